@@ -1,0 +1,31 @@
+#pragma once
+
+#include "pyxo/ir/UniquedValue.h"
+
+namespace pyxo {
+
+/// A constant value. Copied freely; null means absent.
+class Attribute : public detail::UniquedHandle<Attribute> {
+public:
+  using UniquedHandle::UniquedHandle;
+  constexpr Attribute(std::nullptr_t) {}
+  constexpr Attribute() = default;
+};
+
+using AbstractAttribute = detail::AbstractClass<Attribute>;
+using AttributeStorage = detail::UniquedStorage<Attribute>;
+
+namespace detail {
+using AttributeUniquer = HandleUniquer<Attribute>;
+}
+
+PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value);
+
+}  // namespace pyxo
+
+template <>
+struct std::hash<pyxo::Attribute> {
+  size_t operator()(pyxo::Attribute value) const noexcept {
+    return std::hash<const void *>()(value.getAsOpaquePointer());
+  }
+};

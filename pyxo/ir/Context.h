@@ -1,0 +1,69 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "dosk/Function.h"
+#include "dosk/StringRef.h"
+#include "pyxo/ir/TypeID.h"
+
+namespace pyxo {
+
+class DiagnosticEngine;
+class Dialect;
+class DialectRegistry;
+class PYXOContextImpl;
+
+/// Owns what outlives any single program: the dialects, the models of their operations, every attribute and
+/// type, and the texts that IR was read from.
+class PYXO_EXPORT PYXOContext {
+public:
+  PYXOContext();
+  explicit PYXOContext(const DialectRegistry &registry);
+  ~PYXOContext();
+  PYXOContext(const PYXOContext &) = delete;
+  PYXOContext &operator=(const PYXOContext &) = delete;
+
+  /// Dialects recorded here are loaded the first time their prefix is needed.
+  void appendDialectRegistry(const DialectRegistry &registry);
+  const DialectRegistry &getDialectRegistry();
+
+  /// The loaded dialect, or null.
+  Dialect *getLoadedDialect(dosk::StringRef name);
+  template <class T>
+  T *getLoadedDialect() {
+    return static_cast<T *>(getLoadedDialect(T::getDialectNamespace()));
+  }
+  /// The dialect, loaded if it is recorded; null when nobody knows it.
+  Dialect *getOrLoadDialect(dosk::StringRef name);
+  template <class T>
+  T *getOrLoadDialect() {
+    return static_cast<T *>(getOrLoadDialect(T::getDialectNamespace(), TypeID::get<T>(),
+                                             [this]() -> std::unique_ptr<Dialect> { return std::make_unique<T>(this); }));
+  }
+  /// The existing dialect of this class, or the one that `construct` makes.
+  Dialect *getOrLoadDialect(dosk::StringRef name, TypeID dialectID,
+                            dosk::function_ref<std::unique_ptr<Dialect>()> construct);
+  /// Whether the dialect is being built right now: it is no dependency to load then, so cycles end.
+  bool isDialectLoading(dosk::StringRef name);
+  void loadAllAvailableDialects();
+  /// In the order in which they were loaded.
+  std::vector<Dialect *> getLoadedDialects();
+
+  /// Whether operations of dialects that nobody registered are accepted.
+  void allowUnregisteredDialects(bool allow = true);
+  bool allowsUnregisteredDialects() const;
+
+  /// Makes uniquing and diagnostics safe for several threads. Off until asked for.
+  void enableMultithreading(bool enable = true);
+  bool isMultithreadingEnabled() const;
+
+  DiagnosticEngine &getDiagEngine();
+
+  PYXOContextImpl &getImpl() { return *impl; }
+
+private:
+  std::unique_ptr<PYXOContextImpl> impl;
+};
+
+}  // namespace pyxo

@@ -1,0 +1,185 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "dosk/Function.h"
+#include "dosk/Result.h"
+#include "dosk/StringRef.h"
+#include "pyxo/ir/Location.h"
+#include "pyxo/ir/Type.h"
+
+namespace pyxo {
+
+class Operation;
+class OperationName;
+class StringAttr;
+class TypeRange;
+
+enum class DiagnosticSeverity { Note, Remark, Warning, Error };
+
+/// One message with its place and the notes that belong to it.
+class PYXO_EXPORT Diagnostic {
+public:
+  Diagnostic(Location location, DiagnosticSeverity severity) : location(location), severity(severity) {}
+  Diagnostic(Diagnostic &&) = default;
+  Diagnostic &operator=(Diagnostic &&) = default;
+
+  Location getLocation() const { return location; }
+  DiagnosticSeverity getSeverity() const { return severity; }
+  const std::string &str() const { return text; }
+  const std::vector<std::unique_ptr<Diagnostic>> &getNotes() const { return notes; }
+
+  Diagnostic &operator<<(dosk::StringRef value);
+  Diagnostic &operator<<(const char *value) { return *this << dosk::StringRef(value); }
+  Diagnostic &operator<<(const std::string &value) { return *this << dosk::StringRef(value); }
+  Diagnostic &operator<<(char value) { return *this << dosk::StringRef(&value, 1); }
+  template <class T>
+  std::enable_if_t<std::is_arithmetic_v<T>, Diagnostic &> operator<<(T value) {
+    if constexpr (std::is_floating_point_v<T>)
+      return appendDouble(value);
+    else if constexpr (std::is_signed_v<T>)
+      return appendSigned(value);
+    else
+      return appendUnsigned(value);
+  }
+  Diagnostic &operator<<(Type value);
+  Diagnostic &operator<<(Attribute value);
+  /// The raw text, without quotes.
+  Diagnostic &operator<<(StringAttr value);
+  Diagnostic &operator<<(OperationName value);
+  Diagnostic &operator<<(Operation &value);
+  Diagnostic &operator<<(Operation *value) { return *this << *value; }
+  /// Types, joined by ", ".
+  Diagnostic &operator<<(const TypeRange &value);
+  /// Anything that can be iterated and whose elements can be streamed, joined by ", ".
+  template <class Range>
+  auto operator<<(const Range &range) -> std::enable_if_t<
+      !std::is_convertible_v<Range, dosk::StringRef> && !std::is_convertible_v<Range, Attribute> &&
+          !std::is_convertible_v<Range, Type> && !std::is_convertible_v<Range, TypeRange>,
+      decltype(std::begin(range), *this)> {
+    const char *separator = "";
+    for (const auto &element : range) {
+      *this << separator << element;
+      separator = ", ";
+    }
+    return *this;
+  }
+
+  /// A note without a place of its own stands at the place of what it belongs to.
+  Diagnostic &attachNote(std::optional<Location> noteLocation = std::nullopt);
+
+private:
+  Diagnostic &appendSigned(int64_t value);
+  Diagnostic &appendUnsigned(uint64_t value);
+  Diagnostic &appendDouble(double value);
+
+  Location location;
+  DiagnosticSeverity severity;
+  std::string text;
+  std::vector<std::unique_ptr<Diagnostic>> notes;
+};
+
+/// A diagnostic that is still being written; it is reported when it ends. An inactive one swallows what is
+/// streamed into it.
+class PYXO_EXPORT [[nodiscard]] InFlightDiagnostic {
+public:
+  InFlightDiagnostic() = default;
+  explicit InFlightDiagnostic(Diagnostic &&diagnostic) : diagnostic(std::move(diagnostic)) {}
+  InFlightDiagnostic(InFlightDiagnostic &&other) : diagnostic(std::move(other.diagnostic)) { other.diagnostic.reset(); }
+  InFlightDiagnostic &operator=(InFlightDiagnostic &&) = delete;
+  ~InFlightDiagnostic() {
+    if (isActive())
+      report();
+  }
+
+  template <class T>
+  InFlightDiagnostic &operator<<(T &&value) & {
+    if (isActive())
+      *diagnostic << std::forward<T>(value);
+    return *this;
+  }
+  template <class T>
+  InFlightDiagnostic &&operator<<(T &&value) && {
+    return std::move(*this << std::forward<T>(value));
+  }
+
+  /// Call only on an active diagnostic.
+  Diagnostic &attachNote(std::optional<Location> noteLocation = std::nullopt) {
+    return diagnostic->attachNote(noteLocation);
+  }
+
+  bool isActive() const { return diagnostic.has_value(); }
+  void report();
+  void abandon() { diagnostic.reset(); }
+
+  /// Failure while active, success otherwise: code that must fail returns failure itself.
+  operator dosk::LogicalResult() const { return dosk::failure(isActive()); }
+  operator dosk::ParseResult() const { return dosk::LogicalResult(*this); }
+  template <class T>
+  operator dosk::FailureOr<T>() const {
+    return dosk::failure();
+  }
+
+private:
+  std::optional<Diagnostic> diagnostic;
+};
+
+/// Where a context's diagnostics go: the handler registered last gets them first, and passes on what it
+/// refuses. Without any handler they are written to standard error.
+class PYXO_EXPORT DiagnosticEngine {
+public:
+  using HandlerID = uint64_t;
+  /// Success means handled.
+  using Handler = std::function<dosk::LogicalResult(Diagnostic &)>;
+
+  DiagnosticEngine();
+  ~DiagnosticEngine();
+
+  HandlerID registerHandler(Handler handler);
+  void eraseHandler(HandlerID id);
+  void emit(Diagnostic &&diagnostic);
+  /// How many errors have been emitted, so that a caller can tell whether a failure has said something.
+  uint64_t getErrorCount() const;
+
+private:
+  struct Impl;
+  std::unique_ptr<Impl> impl;
+};
+
+/// Registers a handler for as long as it lives.
+class ScopedDiagnosticHandler {
+public:
+  ScopedDiagnosticHandler(DiagnosticEngine &engine, DiagnosticEngine::Handler handler)
+      : engine(engine), id(engine.registerHandler(std::move(handler))) {}
+  ~ScopedDiagnosticHandler() { engine.eraseHandler(id); }
+  ScopedDiagnosticHandler(const ScopedDiagnosticHandler &) = delete;
+
+private:
+  DiagnosticEngine &engine;
+  DiagnosticEngine::HandlerID id;
+};
+
+PYXO_EXPORT InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity, dosk::StringRef text = {});
+
+inline InFlightDiagnostic emitError(Location location, dosk::StringRef text = {}) {
+  return emitDiagnostic(location, DiagnosticSeverity::Error, text);
+}
+inline InFlightDiagnostic emitWarning(Location location, dosk::StringRef text = {}) {
+  return emitDiagnostic(location, DiagnosticSeverity::Warning, text);
+}
+inline InFlightDiagnostic emitRemark(Location location, dosk::StringRef text = {}) {
+  return emitDiagnostic(location, DiagnosticSeverity::Remark, text);
+}
+
+/// Reports the pieces as one error when there is a location; fails either way.
+template <class... Pieces>
+dosk::LogicalResult emitOptionalError(std::optional<Location> location, Pieces &&...pieces) {
+  if (location)
+    ((emitError(*location) << ... << std::forward<Pieces>(pieces))).report();
+  return dosk::failure();
+}
+
+}  // namespace pyxo

@@ -1,0 +1,77 @@
+#pragma once
+
+#include <cstdlib>
+#include <new>
+#include <utility>
+
+#include "dosk/SmallVector.h"
+#include "pyxo/ir/TypeID.h"
+
+namespace pyxo::detail {
+
+/// The method tables of one registered class, found by interface identity.
+///
+/// A table is a plain struct of function pointers; the map owns it. Tables of base interfaces are inserted
+/// before those of interfaces derived from them, because a derived table refers to its bases' tables.
+class PYXO_EXPORT InterfaceMap {
+public:
+  InterfaceMap() = default;
+  InterfaceMap(InterfaceMap &&other) noexcept : tables(std::move(other.tables)) { other.tables.clear(); }
+  InterfaceMap &operator=(InterfaceMap &&other) noexcept {
+    std::swap(tables, other.tables);
+    return *this;
+  }
+  ~InterfaceMap();
+
+  /// One table for each interface trait of the list, in its order; plain traits add nothing.
+  template <class... Traits>
+  void insertPotentialInterfaces() {
+    (insertPotentialInterface<Traits>(), ...);
+  }
+
+  /// Takes ownership of `table`, which came from `allocate`. The first table of an interface stays.
+  void insert(TypeID interfaceID, void *table);
+
+  /// Makes a table of class `Model`, its references to base interfaces resolved in this map, and inserts it.
+  template <class Model>
+  void insertModel() {
+    static_assert(std::is_trivially_destructible_v<Model>, "a method table holds functions only");
+    Model *table = new (std::malloc(sizeof(Model))) Model();
+    table->initializeBaseInterfaces(*this);
+    insert(Model::Interface::getInterfaceID(), table);
+  }
+
+  void *lookup(TypeID interfaceID) const {
+    const Entry *first = tables.begin();
+    size_t count = tables.size();
+    while (count > 0) {
+      size_t half = count / 2;
+      if (first[half].first < interfaceID) {
+        first += half + 1;
+        count -= half + 1;
+      } else {
+        count = half;
+      }
+    }
+    return first != tables.end() && first->first == interfaceID ? first->second : nullptr;
+  }
+
+  template <class Interface>
+  typename Interface::Concept *lookup() const {
+    return static_cast<typename Interface::Concept *>(lookup(Interface::getInterfaceID()));
+  }
+
+private:
+  using Entry = std::pair<TypeID, void *>;
+
+  /// A trait that brings an interface names its table class `ModelT`; an irregular one inserts by itself.
+  template <class Trait>
+  void insertPotentialInterface() {
+    if constexpr (requires { typename Trait::ModelT; })
+      insertModel<typename Trait::ModelT>();
+  }
+
+  dosk::SmallVector<Entry, 3> tables;
+};
+
+}  // namespace pyxo::detail

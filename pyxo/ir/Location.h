@@ -1,0 +1,60 @@
+#pragma once
+
+#include "pyxo/ir/Attribute.h"
+
+namespace pyxo {
+
+/// The base of all location attributes, those of other dialects included.
+class PYXO_EXPORT LocationAttr : public Attribute {
+public:
+  using Attribute::Attribute;
+
+  static bool classof(Attribute value);
+  static LocationAttr castFrom(Attribute value) { return LocationAttr(value.getImpl()); }
+};
+
+/// Where something comes from; never null.
+///
+/// A place in a source text that was read is kept as a buffer number and an offset, and becomes an attribute
+/// only when somebody asks: most locations of a program are never looked at.
+class PYXO_EXPORT Location {
+public:
+  Location(LocationAttr attribute) : bits(reinterpret_cast<uintptr_t>(attribute.getAsOpaquePointer())) {
+    assert(attribute && "a location is never null");
+  }
+  /// The place `offset` bytes into a registered source buffer; see SourceBuffer.h.
+  static Location atSource(uint32_t buffer, uint64_t offset) {
+    return Location((static_cast<uint64_t>(buffer) << 40) | (offset << 1) | 1);
+  }
+
+  operator LocationAttr() const { return getAttribute(); }
+  operator Attribute() const { return getAttribute(); }
+  LocationAttr getAttribute() const {
+    return isSourcePlace() ? resolve() : LocationAttr(static_cast<const AttributeStorage *>(getOpaque()));
+  }
+  PYXOContext *getContext() const { return getAttribute().getContext(); }
+
+  bool isSourcePlace() const { return bits & 1; }
+  uint32_t getSourceBuffer() const { return static_cast<uint32_t>(bits >> 40); }
+  uint64_t getSourceOffset() const { return (bits & ((uint64_t(1) << 40) - 1)) >> 1; }
+
+  friend bool operator==(Location left, Location right) {
+    return left.bits == right.bits || left.getAttribute() == right.getAttribute();
+  }
+
+  void print(dosk::raw_ostream &stream) const { getAttribute().print(stream); }
+
+private:
+  explicit Location(uint64_t bits) : bits(bits) {}
+  const void *getOpaque() const { return reinterpret_cast<const void *>(bits); }
+  LocationAttr resolve() const;
+
+  uint64_t bits;
+};
+
+template <>
+struct CastSource<Location> {
+  static Attribute get(Location location) { return location; }
+};
+
+}  // namespace pyxo

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "pyxo/ir/UniquedValue.h"
+
+namespace pyxo {
+
+/// The type of a value. Copied freely; null means absent.
+class PYXO_EXPORT Type : public detail::UniquedHandle<Type> {
+public:
+  using UniquedHandle::UniquedHandle;
+  constexpr Type(std::nullptr_t) {}
+  constexpr Type() = default;
+
+  bool isIndex() const;
+  bool isF32() const;
+  bool isF64() const;
+  bool isF80() const;
+  /// An integer of any signedness; `index` is none.
+  bool isInteger() const;
+  bool isInteger(unsigned width) const;
+  bool isSignlessInteger() const;
+  bool isSignlessInteger(unsigned width) const;
+  bool isSignedInteger() const;
+  bool isSignedInteger(unsigned width) const;
+  bool isUnsignedInteger() const;
+  bool isUnsignedInteger(unsigned width) const;
+  bool isIntOrIndex() const;
+  bool isIntOrFloat() const;
+  bool isIntOrIndexOrFloat() const;
+  /// Defined for integers and floats only.
+  unsigned getIntOrFloatBitWidth() const;
+};
+
+using AbstractType = detail::AbstractClass<Type>;
+using TypeStorage = detail::UniquedStorage<Type>;
+
+namespace detail {
+using TypeUniquer = HandleUniquer<Type>;
+}
+
+PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value);
+
+}  // namespace pyxo
+
+template <>
+struct std::hash<pyxo::Type> {
+  size_t operator()(pyxo::Type value) const noexcept {
+    return std::hash<const void *>()(value.getAsOpaquePointer());
+  }
+};

@@ -1,0 +1,271 @@
+#pragma once
+
+#include "dosk/ArrayRef.h"
+#include "dosk/Function.h"
+#include "dosk/Hashing.h"
+#include "dosk/Result.h"
+#include "dosk/StringRef.h"
+#include "pyxo/ir/Casting.h"
+#include "pyxo/ir/InterfaceMap.h"
+#include "pyxo/ir/StorageUniquer.h"
+
+// Attributes and types follow one plan: a handle that points to a uniqued record, which points to what the
+// context knows of the class. The plan stands here, once; Attribute.h and Type.h give it its two names.
+
+namespace dosk {
+class raw_ostream;
+}
+
+namespace pyxo {
+
+class Attribute;
+class Dialect;
+class InFlightDiagnostic;
+class PYXOContext;
+class Type;
+
+/// Opens a fresh error each time it is called; may be empty, and then only the result tells of a failure.
+using EmitErrorFn = dosk::function_ref<InFlightDiagnostic()>;
+
+namespace detail {
+
+/// Callbacks of the walk over immediate sub-elements; nulls are skipped.
+using WalkAttributesFn = dosk::function_ref<void(Attribute)>;
+using WalkTypesFn = dosk::function_ref<void(Type)>;
+
+/// What a context knows of one registered attribute or type class.
+template <class Handle>
+class AbstractClass {
+public:
+  using HasTraitFn = bool (*)(TypeID trait);
+  using WalkFn = void (*)(Handle value, WalkAttributesFn walkAttributes, WalkTypesFn walkTypes);
+  using ReplaceFn = Handle (*)(Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types);
+
+  AbstractClass(Dialect &dialect, InterfaceMap &&interfaces, HasTraitFn hasTraitFn, WalkFn walk, ReplaceFn replace,
+                TypeID typeID, dosk::StringRef name)
+      : dialect(&dialect), interfaces(std::move(interfaces)), hasTraitFn(hasTraitFn), walk(walk), replace(replace),
+        typeID(typeID), name(name) {}
+
+  /// The record of the class `Concrete`, its functions taken from the members that the class declares.
+  template <class Concrete>
+  static AbstractClass get(Dialect &dialect) {
+    WalkFn walk = nullptr;
+    ReplaceFn replace = nullptr;
+    if constexpr (Concrete::hasSubElements) {
+      walk = [](Handle value, WalkAttributesFn attributes, WalkTypesFn types) {
+        Concrete::castFrom(value).walkImmediateSubElements(attributes, types);
+      };
+      replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
+        return Concrete::castFrom(value).replaceImmediateSubElements(attributes, types);
+      };
+    }
+    return AbstractClass(dialect, Concrete::getInterfaceMap(), &Concrete::hasTraitID, walk, replace,
+                         Concrete::getTypeID(), Concrete::name);
+  }
+
+  /// The record of a registered class; asking for another one is a fatal error.
+  PYXO_EXPORT static const AbstractClass &lookup(TypeID typeID, PYXOContext *context);
+  /// The record to attach interface models to, or null when the class is not registered.
+  PYXO_EXPORT static AbstractClass *lookupMutable(TypeID typeID, PYXOContext *context);
+
+  Dialect &getDialect() const { return *dialect; }
+  TypeID getTypeID() const { return typeID; }
+  /// The full name, as in "test.compound_attr".
+  dosk::StringRef getName() const { return name; }
+  bool hasTrait(TypeID trait) const { return hasTraitFn && hasTraitFn(trait); }
+  void *getInterface(TypeID interfaceID) const { return interfaces.lookup(interfaceID); }
+  InterfaceMap &getInterfaceMap() { return interfaces; }
+
+  void walkImmediateSubElements(Handle value, WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+    if (walk)
+      walk(value, walkAttributes, walkTypes);
+  }
+  Handle replaceImmediateSubElements(Handle value, dosk::ArrayRef<Attribute> attributes,
+                                     dosk::ArrayRef<Type> types) const {
+    return replace ? replace(value, attributes, types) : value;
+  }
+
+private:
+  Dialect *dialect;
+  InterfaceMap interfaces;
+  HasTraitFn hasTraitFn;
+  WalkFn walk;
+  ReplaceFn replace;
+  TypeID typeID;
+  dosk::StringRef name;
+};
+
+/// The base of the records of all values of a kind.
+template <class Handle>
+class UniquedStorage : public StorageUniquer::BaseStorage {
+public:
+  const AbstractClass<Handle> &getAbstractClass() const { return *abstractClass; }
+  void initializeAbstractClass(const AbstractClass<Handle> &record) { abstractClass = &record; }
+
+private:
+  const AbstractClass<Handle> *abstractClass = nullptr;
+};
+
+/// What attribute and type handles can do alike. Two of them compare by comparing two pointers.
+template <class Handle>
+class UniquedHandle {
+public:
+  using Storage = UniquedStorage<Handle>;
+  using ImplType = Storage;
+
+  constexpr UniquedHandle() = default;
+  explicit UniquedHandle(const Storage *impl) : impl(impl) {}
+
+  explicit operator bool() const { return impl != nullptr; }
+  friend bool operator==(const UniquedHandle &left, const UniquedHandle &right) { return left.impl == right.impl; }
+  friend dosk::hash_code hash_value(const UniquedHandle &value) { return dosk::hash_value(value.getAsOpaquePointer()); }
+
+  static bool classof(Handle) { return true; }
+  static Handle castFrom(Handle value) { return value; }
+
+  const AbstractClass<Handle> &getAbstractClass() const { return impl->getAbstractClass(); }
+  TypeID getTypeID() const { return getAbstractClass().getTypeID(); }
+  Dialect &getDialect() const { return getAbstractClass().getDialect(); }
+  PYXO_EXPORT PYXOContext *getContext() const;
+
+  template <template <class> class Trait>
+  bool hasTrait() const {
+    return getAbstractClass().hasTrait(TypeID::get<Trait>());
+  }
+  /// Whether the class has the interface, or somebody has promised to attach it.
+  template <class Interface>
+  bool hasPromiseOrImplementsInterface() const {
+    return hasPromiseOrImplementsInterface(Interface::getInterfaceID());
+  }
+  PYXO_EXPORT bool hasPromiseOrImplementsInterface(TypeID interfaceID) const;
+
+  /// The full textual form, without aliases; null prints too.
+  PYXO_EXPORT void print(dosk::raw_ostream &stream) const;
+  /// Prints to standard error, for the debugger.
+  PYXO_EXPORT void dump() const;
+
+  void walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+    getAbstractClass().walkImmediateSubElements(Handle(impl), walkAttributes, walkTypes);
+  }
+  /// The value rebuilt with other sub-elements, which come in the order of the walk. Nothing is verified.
+  Handle replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const {
+    return getAbstractClass().replaceImmediateSubElements(Handle(impl), attributes, types);
+  }
+
+  const void *getAsOpaquePointer() const { return impl; }
+  static Handle getFromOpaquePointer(const void *pointer) { return Handle(static_cast<const Storage *>(pointer)); }
+  const Storage *getImpl() const { return impl; }
+
+protected:
+  const Storage *impl = nullptr;
+};
+
+/// Finds or makes the storage of values in their context.
+template <class Handle>
+struct HandleUniquer {
+  using Root = Handle;
+  using RootStorage = UniquedStorage<Handle>;
+
+  template <class Concrete, class... Args>
+  static Concrete get(PYXOContext *context, Args &&...arguments) {
+    using Storage = typename Concrete::ImplType;
+    TypeID typeID = Concrete::getTypeID();
+    if constexpr (std::is_same_v<Storage, RootStorage>)
+      return Concrete(getUniquer(context).template get<Storage>(typeID));
+    else
+      return Concrete(getUniquer(context).template get<Storage>(
+          [&](Storage *storage) { initializeStorage(storage, context, typeID); }, typeID,
+          std::forward<Args>(arguments)...));
+  }
+
+  template <class Storage, class... Args>
+  static dosk::LogicalResult mutate(PYXOContext *context, TypeID typeID, Storage *storage, Args &&...arguments) {
+    return getUniquer(context).mutate(typeID, storage, std::forward<Args>(arguments)...);
+  }
+
+  /// Tells the uniquer how values of a class are stored; belongs to the registration of the class.
+  template <class Concrete>
+  static void registerStorage(PYXOContext *context) {
+    using Storage = typename Concrete::ImplType;
+    TypeID typeID = Concrete::getTypeID();
+    if constexpr (std::is_same_v<Storage, RootStorage>)
+      getUniquer(context).template registerSingletonStorageType<Storage>(
+          typeID, [&](Storage *storage) { initializeStorage(storage, context, typeID); });
+    else
+      getUniquer(context).template registerParametricStorageType<Storage>(typeID);
+  }
+
+  static void initializeStorage(RootStorage *storage, PYXOContext *context, TypeID typeID) {
+    storage->initializeAbstractClass(AbstractClass<Handle>::lookup(typeID, context));
+  }
+
+private:
+  PYXO_EXPORT static StorageUniquer &getUniquer(PYXOContext *context);
+};
+
+/// What every attribute and type class has in common: uniqued construction, its identity and the answers of
+/// its trait list. `BaseT` is the plain handle or a class between it and this one.
+///
+/// A class with sub-elements sets `hasSubElements` and declares
+///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const` and
+///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`.
+template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>
+class StorageUserBase : public BaseT, public Traits<Concrete>... {
+public:
+  using Base = StorageUserBase<Concrete, BaseT, StorageT, Uniquer, Traits...>;
+  using ImplType = StorageT;
+  using Root = typename Uniquer::Root;
+  static constexpr bool hasSubElements = false;
+
+  constexpr StorageUserBase() = default;
+  explicit StorageUserBase(const typename Uniquer::RootStorage *storage) : BaseT(storage) {}
+
+  static TypeID getTypeID() { return TypeID::get<Concrete>(); }
+  static bool classof(Root value) { return value.getTypeID() == getTypeID(); }
+  static Concrete castFrom(Root value) { return Concrete(value.getImpl()); }
+
+  static InterfaceMap getInterfaceMap() {
+    InterfaceMap map;
+    map.insertPotentialInterfaces<Traits<Concrete>...>();
+    return map;
+  }
+  static bool hasTraitID([[maybe_unused]] TypeID trait) { return ((TypeID::get<Traits>() == trait) || ...); }
+
+  template <class... Args>
+  static Concrete get(PYXOContext *context, Args &&...arguments) {
+    return Uniquer::template get<Concrete>(context, std::forward<Args>(arguments)...);
+  }
+
+  /// Verifies the parameters first; the null handle after a failure.
+  template <class... Args>
+  static Concrete getChecked(EmitErrorFn emitError, PYXOContext *context, Args... arguments) {
+    if constexpr (requires { Concrete::verifyInvariants(emitError, arguments...); }) {
+      if (failed(Concrete::verifyInvariants(emitError, arguments...)))
+        return Concrete();
+    }
+    return Concrete::get(context, std::move(arguments)...);
+  }
+
+protected:
+  const StorageT *getImpl() const { return static_cast<const StorageT *>(this->impl); }
+
+  /// Changes the mutable part of the storage, for classes whose key is only a part of their record.
+  template <class... Args>
+  dosk::LogicalResult mutate(Args &&...arguments) {
+    return Uniquer::mutate(this->getContext(), getTypeID(), const_cast<StorageT *>(getImpl()),
+                           std::forward<Args>(arguments)...);
+  }
+};
+
+}  // namespace detail
+
+template <class From>
+struct CastSource<From, std::enable_if_t<std::is_base_of_v<detail::UniquedHandle<Attribute>, From>>> {
+  static const Attribute &get(const From &from) { return from; }
+};
+template <class From>
+struct CastSource<From, std::enable_if_t<std::is_base_of_v<detail::UniquedHandle<Type>, From>>> {
+  static const Type &get(const From &from) { return from; }
+};
+
+}  // namespace pyxo

@@ -1,0 +1,197 @@
+#pragma once
+
+#include "dosk/Function.h"
+#include "pyxo/ir/Casting.h"
+#include "pyxo/ir/Location.h"
+#include "pyxo/ir/Type.h"
+#include "pyxo/ir/UseList.h"
+
+namespace pyxo {
+
+class Block;
+class OpOperand;
+class Region;
+
+namespace detail {
+
+/// What a value is made of. Those of results lie right in front of their operation, in reverse order.
+struct ValueImpl {
+  enum class Kind : uint32_t { OpResult, BlockArgument };
+
+  ValueImpl(Type type, Kind kind, uint32_t index) : type(type), index(index), kind(kind) {}
+
+  Type type;
+  OpOperand *firstUse = nullptr;
+  uint32_t index;
+  Kind kind;
+};
+
+struct BlockArgumentImpl : ValueImpl {
+  BlockArgumentImpl(Type type, uint32_t index, Block *owner, Location location)
+      : ValueImpl(type, Kind::BlockArgument, index), owner(owner), location(location) {}
+
+  Block *owner;
+  Location location;
+};
+
+}  // namespace detail
+
+/// A result of an operation or an argument of a block. Compared by identity; null means absent.
+class PYXO_EXPORT Value {
+public:
+  constexpr Value() = default;
+  constexpr Value(std::nullptr_t) {}
+  explicit Value(detail::ValueImpl *impl) : impl(impl) {}
+
+  explicit operator bool() const { return impl != nullptr; }
+  friend bool operator==(const Value &left, const Value &right) { return left.impl == right.impl; }
+  friend dosk::hash_code hash_value(const Value &value) { return dosk::hash_value(static_cast<const void *>(value.impl)); }
+  static bool classof(Value) { return true; }
+  static Value castFrom(Value value) { return value; }
+
+  Type getType() const { return impl->type; }
+  void setType(Type type) { impl->type = type; }
+  PYXOContext *getContext() const { return getType().getContext(); }
+
+  /// The operation whose result it is; null for a block argument.
+  Operation *getDefiningOp() const;
+  template <class OpT>
+  OpT getDefiningOp() const {
+    return dyn_cast_or_null<OpT>(getDefiningOp());
+  }
+  Location getLoc() const;
+  Block *getParentBlock() const;
+  Region *getParentRegion() const;
+
+  detail::UseRange<OpOperand> getUses() const { return detail::UseRange<OpOperand>(impl->firstUse); }
+  bool use_empty() const { return impl->firstUse == nullptr; }
+  bool hasOneUse() const;
+  /// The operations that use it, one entry for each use.
+  detail::UserRange<OpOperand> getUsers() const { return detail::UserRange<OpOperand>(impl->firstUse); }
+  void replaceAllUsesWith(Value other) const;
+  void replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const;
+  bool isUsedOutsideOfBlock(Block *block) const;
+
+  void print(dosk::raw_ostream &stream) const;
+  void dump() const;
+
+  detail::ValueImpl *getImpl() const { return impl; }
+  const void *getAsOpaquePointer() const { return impl; }
+
+protected:
+  detail::ValueImpl *impl = nullptr;
+};
+
+/// A slot that holds a value as an operand of an operation; it has an address of its own.
+class PYXO_EXPORT OpOperand : public detail::Use<OpOperand, Value> {
+public:
+  OpOperand(Operation *owner, Value value) : Use(owner) { insert(value); }
+
+  Value get() const { return value; }
+  void set(Value newValue) {
+    unlink();
+    insert(newValue);
+  }
+  void drop() { set(Value()); }
+  /// Takes over the value of `other` and its place among that value's uses.
+  void moveFrom(OpOperand &other) {
+    unlink();
+    value = other.value;
+    other.value = Value();
+    takePlaceOf(other);
+  }
+  unsigned getOperandNumber() const;
+
+private:
+  void insert(Value newValue) {
+    value = newValue;
+    if (value)
+      link(&value.getImpl()->firstUse);
+  }
+
+  Value value;
+};
+
+inline bool Value::hasOneUse() const { return impl->firstUse && !impl->firstUse->getNextUse(); }
+
+/// A result of an operation.
+class PYXO_EXPORT OpResult : public Value {
+public:
+  using Value::Value;
+  static bool classof(Value value) { return value.getImpl()->kind == detail::ValueImpl::Kind::OpResult; }
+  static OpResult castFrom(Value value) { return OpResult(value.getImpl()); }
+
+  Operation *getOwner() const { return reinterpret_cast<Operation *>(impl + impl->index + 1); }
+  unsigned getResultNumber() const { return impl->index; }
+};
+
+/// An argument of a block.
+class PYXO_EXPORT BlockArgument : public Value {
+public:
+  using Value::Value;
+  static bool classof(Value value) { return value.getImpl()->kind == detail::ValueImpl::Kind::BlockArgument; }
+  static BlockArgument castFrom(Value value) { return BlockArgument(value.getImpl()); }
+
+  Block *getOwner() const { return getArgument()->owner; }
+  unsigned getArgNumber() const { return impl->index; }
+  Location getLoc() const { return getArgument()->location; }
+  void setLoc(Location location) { getArgument()->location = location; }
+
+private:
+  detail::BlockArgumentImpl *getArgument() const { return static_cast<detail::BlockArgumentImpl *>(impl); }
+};
+
+inline Operation *Value::getDefiningOp() const {
+  return OpResult::classof(*this) ? OpResult::castFrom(*this).getOwner() : nullptr;
+}
+
+/// A value whose type is known to the compiler.
+template <class T>
+class TypedValue : public Value {
+public:
+  TypedValue() = default;
+  TypedValue(std::nullptr_t) {}
+  explicit TypedValue(detail::ValueImpl *impl) : Value(impl) {}
+  static bool classof(Value value) { return isa<T>(value.getType()); }
+  static TypedValue castFrom(Value value) { return TypedValue(value.getImpl()); }
+
+  T getType() const { return cast<T>(Value::getType()); }
+};
+
+template <class From>
+struct CastSource<From, std::enable_if_t<std::is_base_of_v<Value, From>>> {
+  static const Value &get(const From &from) { return from; }
+};
+
+/// An attribute or a value, in the room of one pointer: what a fold answers, or a size that may be known.
+class OpFoldResult {
+public:
+  OpFoldResult() = default;
+  OpFoldResult(std::nullptr_t) {}
+  OpFoldResult(Attribute attribute) : bits(reinterpret_cast<uintptr_t>(attribute.getAsOpaquePointer())) {}
+  OpFoldResult(Value value) : bits(value ? reinterpret_cast<uintptr_t>(value.getAsOpaquePointer()) | 1 : 0) {}
+
+  explicit operator bool() const { return bits != 0; }
+  friend bool operator==(OpFoldResult, OpFoldResult) = default;
+
+  /// The attribute, or null when it holds none.
+  Attribute getAttribute() const {
+    return bits & 1 ? Attribute() : Attribute(reinterpret_cast<const AttributeStorage *>(bits));
+  }
+  /// The value, or null when it holds none.
+  Value getValue() const {
+    return bits & 1 ? Value(reinterpret_cast<detail::ValueImpl *>(bits & ~uintptr_t(1))) : Value();
+  }
+
+private:
+  uintptr_t bits = 0;
+};
+
+}  // namespace pyxo
+
+template <>
+struct std::hash<pyxo::Value> {
+  size_t operator()(pyxo::Value value) const noexcept {
+    return std::hash<const void *>()(value.getAsOpaquePointer());
+  }
+};
