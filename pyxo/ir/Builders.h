@@ -1,0 +1,201 @@
+#pragma once
+
+#include "pyxo/ir/OpDefinition.h"
+
+namespace pyxo {
+
+class IRMapping;
+
+/// Makes attributes and types in a context.
+class PYXO_EXPORT Builder {
+public:
+  explicit Builder(PYXOContext *context) : context(context) {}
+  explicit Builder(Operation *op) : Builder(op->getContext()) {}
+
+  PYXOContext *getContext() const { return context; }
+
+  Location getUnknownLoc();
+  Location getFusedLoc(dosk::ArrayRef<Location> locations, Attribute metadata = {});
+
+  IntegerType getIntegerType(unsigned width);
+  IntegerType getIntegerType(unsigned width, bool isSigned);
+  IntegerType getI1Type() { return getIntegerType(1); }
+  IntegerType getI32Type() { return getIntegerType(32); }
+  IntegerType getI64Type() { return getIntegerType(64); }
+  IndexType getIndexType();
+  FloatType getF32Type();
+  FloatType getF64Type();
+  NoneType getNoneType();
+  FunctionType getFunctionType(TypeRange inputs, TypeRange results);
+
+  UnitAttr getUnitAttr();
+  BoolAttr getBoolAttr(bool value);
+  StringAttr getStringAttr(dosk::StringRef value);
+  IntegerAttr getIntegerAttr(Type type, int64_t value);
+  IntegerAttr getIntegerAttr(Type type, const dosk::APInt &value);
+  IntegerAttr getI32IntegerAttr(int32_t value) { return getIntegerAttr(getI32Type(), value); }
+  IntegerAttr getI64IntegerAttr(int64_t value) { return getIntegerAttr(getI64Type(), value); }
+  IntegerAttr getIndexAttr(int64_t value);
+  FloatAttr getFloatAttr(Type type, double value);
+  ArrayAttr getArrayAttr(dosk::ArrayRef<Attribute> elements);
+  ArrayAttr getTypeArrayAttr(TypeRange types);
+  DictionaryAttr getDictionaryAttr(dosk::ArrayRef<NamedAttribute> entries);
+  NamedAttribute getNamedAttr(dosk::StringRef name, Attribute value);
+  DenseBoolArrayAttr getDenseBoolArrayAttr(dosk::ArrayRef<bool> values);
+  DenseI8ArrayAttr getDenseI8ArrayAttr(dosk::ArrayRef<int8_t> values);
+  DenseI16ArrayAttr getDenseI16ArrayAttr(dosk::ArrayRef<int16_t> values);
+  DenseI32ArrayAttr getDenseI32ArrayAttr(dosk::ArrayRef<int32_t> values);
+  DenseI64ArrayAttr getDenseI64ArrayAttr(dosk::ArrayRef<int64_t> values);
+  DenseF32ArrayAttr getDenseF32ArrayAttr(dosk::ArrayRef<float> values);
+  DenseF64ArrayAttr getDenseF64ArrayAttr(dosk::ArrayRef<double> values);
+
+protected:
+  PYXOContext *context;
+};
+
+/// Makes operations and blocks at a place in the IR, and tells a listener of each.
+class PYXO_EXPORT OpBuilder : public Builder {
+public:
+  /// A place to insert operations: before one of them or at the end of a block. May be unset. It stays before
+  /// its operation when that moves to another block.
+  class PYXO_EXPORT InsertPoint {
+  public:
+    InsertPoint() = default;
+    InsertPoint(Block *block, Operation *before) : block(block), before(before) {}
+
+    bool isSet() const { return block != nullptr; }
+    /// Null when unset.
+    Block *getBlock() const { return before ? before->getBlock() : block; }
+    /// The operation it stands before, or null at the end of the block.
+    Operation *getOperation() const { return before; }
+    friend bool operator==(InsertPoint left, InsertPoint right) {
+      return left.getBlock() == right.getBlock() && left.before == right.before;
+    }
+
+  private:
+    Block *block = nullptr;
+    Operation *before = nullptr;
+  };
+
+  /// Hears of what is inserted. Rewriters have a listener of a richer kind.
+  class PYXO_EXPORT Listener {
+  public:
+    virtual ~Listener();
+    /// `previous` is where the operation was; unset when it was in no block.
+    virtual void notifyOperationInserted([[maybe_unused]] Operation *op, [[maybe_unused]] InsertPoint previous) {}
+    /// `previous` is the region the block was in, or null, and `previousNext` the block that followed it there.
+    virtual void notifyBlockInserted([[maybe_unused]] Block *block, [[maybe_unused]] Region *previous,
+                                     [[maybe_unused]] Block *previousNext) {}
+    /// Whether it is a `RewriterBase::Listener`.
+    virtual bool isRewriteListener() const { return false; }
+  };
+
+  explicit OpBuilder(PYXOContext *context, Listener *listener = nullptr) : Builder(context), listener(listener) {}
+  explicit OpBuilder(Operation *op, Listener *listener = nullptr) : OpBuilder(op->getContext(), listener) {
+    setInsertionPoint(op);
+  }
+  static OpBuilder atBlockBegin(Block *block, Listener *listener = nullptr);
+  static OpBuilder atBlockEnd(Block *block, Listener *listener = nullptr);
+  virtual ~OpBuilder() = default;
+
+  void setListener(Listener *newListener) { listener = newListener; }
+  Listener *getListener() const { return listener; }
+
+  InsertPoint saveInsertionPoint() const { return point; }
+  void restoreInsertionPoint(InsertPoint saved) { point = saved; }
+  void clearInsertionPoint() { point = InsertPoint(); }
+  void setInsertionPoint(Operation *before) { point = InsertPoint(before->getBlock(), before); }
+  void setInsertionPoint(Block *block, Operation *before) { point = InsertPoint(block, before); }
+  void setInsertionPointAfter(Operation *op) { point = InsertPoint(op->getBlock(), op->getNextNode()); }
+  void setInsertionPointAfterValue(Value value);
+  void setInsertionPointToStart(Block *block) { point = InsertPoint(block, block->empty() ? nullptr : &block->front()); }
+  void setInsertionPointToEnd(Block *block) { point = InsertPoint(block, nullptr); }
+  Block *getInsertionBlock() const { return point.getBlock(); }
+  /// The operation that new ones are put before, or null at the end of the block.
+  Operation *getInsertionOperation() const { return point.getOperation(); }
+
+  /// Restores the insertion point when it goes.
+  class InsertionGuard {
+  public:
+    explicit InsertionGuard(OpBuilder &builder) : builder(builder), saved(builder.saveInsertionPoint()) {}
+    ~InsertionGuard() { builder.restoreInsertionPoint(saved); }
+    InsertionGuard(const InsertionGuard &) = delete;
+
+  private:
+    OpBuilder &builder;
+    InsertPoint saved;
+  };
+
+  /// Makes the operation and inserts it; without an insertion point it stays in no block.
+  Operation *create(OperationState &state);
+  Operation *create(Location location, OperationName name, ValueRange operands, TypeRange types = {},
+                    dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
+  Operation *create(Location location, dosk::StringRef name, ValueRange operands, TypeRange types = {},
+                    dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
+  /// The operation of a class, made by one of its `build` functions.
+  template <class OpT, class... Args>
+  OpT create(Location location, Args &&...arguments) {
+    OperationState state(location, getRegisteredName(TypeID::get<OpT>(), OpT::getOperationName()));
+    OpT::build(*this, state, std::forward<Args>(arguments)...);
+    return dyn_cast<OpT>(create(state));
+  }
+  /// Creates the operation and folds it at once. Values: the new operation is gone and `results` holds them.
+  /// Otherwise it stays and `results` holds its own.
+  template <class OpT, class... Args>
+  void createOrFold(dosk::SmallVectorImpl<Value> &results, Location location, Args &&...arguments) {
+    OperationState state(location, getRegisteredName(TypeID::get<OpT>(), OpT::getOperationName()));
+    OpT::build(*this, state, std::forward<Args>(arguments)...);
+    createOrFold(results, state);
+  }
+  /// The same for an operation with one result.
+  template <class OpT, class... Args>
+  Value createOrFold(Location location, Args &&...arguments) {
+    dosk::SmallVector<Value, 1> results;
+    createOrFold<OpT>(results, location, std::forward<Args>(arguments)...);
+    return results.empty() ? Value() : results.front();
+  }
+  /// Folds an operation that is in its block already; success gives values in place of its results.
+  dosk::LogicalResult tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results);
+
+  virtual Operation *insert(Operation *op);
+  Operation *clone(Operation &op, IRMapping &mapping);
+  Operation *clone(Operation &op);
+
+  /// Makes a block before `before`, or at the end of the region, and inserts into it from then on.
+  Block *createBlock(Region *region, Block *before = nullptr, TypeRange types = {},
+                     dosk::ArrayRef<Location> locations = {});
+  Block *createBlock(Block *before, TypeRange types = {}, dosk::ArrayRef<Location> locations = {});
+  void cloneRegionBefore(Region &region, Region &destination, Block *before);
+  void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
+
+protected:
+  Listener *listener = nullptr;
+
+private:
+  /// Naming a class that is not registered in the context is a fatal error that names the operation.
+  OperationName getRegisteredName(TypeID typeID, dosk::StringRef name);
+  void createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state);
+
+  InsertPoint point;
+};
+
+/// A builder that gives every operation the same location.
+class PYXO_EXPORT ImplicitLocOpBuilder : public OpBuilder {
+public:
+  ImplicitLocOpBuilder(Location location, PYXOContext *context, Listener *listener = nullptr)
+      : OpBuilder(context, listener), location(location) {}
+  ImplicitLocOpBuilder(Location location, const OpBuilder &builder) : OpBuilder(builder), location(location) {}
+
+  Location getLoc() const { return location; }
+  void setLoc(Location newLocation) { location = newLocation; }
+  using OpBuilder::create;
+  template <class OpT, class... Args>
+  OpT create(Args &&...arguments) {
+    return OpBuilder::create<OpT>(location, std::forward<Args>(arguments)...);
+  }
+
+private:
+  Location location;
+};
+
+}  // namespace pyxo

@@ -1,0 +1,297 @@
+#pragma once
+
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/OperationState.h"
+
+namespace pyxo {
+
+/// The size and order of everything that lies in one allocation with an operation:
+///
+///   results (last one first) | Operation | operands | successors | regions | properties
+struct OperationLayout {
+  uint32_t prefix;
+  uint32_t operands;
+  uint32_t successors;
+  uint32_t regions;
+  uint32_t properties;
+  uint32_t end;
+
+  static OperationLayout compute(unsigned results, unsigned operands, unsigned successors, unsigned regions,
+                                 unsigned propertyBytes);
+};
+
+/// What to do after the callback of a walk has seen an operation.
+enum class WalkResult { Advance, Skip, Interrupt };
+/// Whether a walk shows the holder before or after what it holds.
+enum class WalkOrder { PreOrder, PostOrder };
+
+/// One operation with all that it holds. Owned by its block, or by whoever holds it while it is in none.
+class PYXO_EXPORT Operation : public detail::ListNode<Operation> {
+public:
+  // Creation.
+
+  /// An operation in no block. The state's regions move into it; nothing is verified.
+  static Operation *create(OperationState &state);
+  /// The same without a state, for readers that make many. The attributes are discardable ones.
+  static Operation *create(Location location, OperationName name, TypeRange types, ValueRange operands,
+                           DictionaryAttr discardable, PropertyRef properties, BlockRange successors,
+                           unsigned numRegions);
+  /// Destroys an operation that is in no block.
+  void destroy();
+  /// Takes it out of its block, if any, and destroys it. Uses of its results are left without a value.
+  void erase();
+  Operation *clone(IRMapping &mapping) const;
+  Operation *clone() const;
+  /// Everything but the regions' content.
+  Operation *cloneWithoutRegions(IRMapping &mapping) const;
+
+  // What it is.
+
+  OperationName getName() const { return name; }
+  bool isRegistered() const { return name.isRegistered(); }
+  PYXOContext *getContext() const { return name.getContext(); }
+  Dialect *getDialect() const { return name.getDialect(); }
+  Location getLoc() const { return location; }
+  void setLoc(Location newLocation) { location = newLocation; }
+
+  template <template <class> class Trait>
+  bool hasTrait() const {
+    return name.hasTrait<Trait>();
+  }
+  /// Whether its class is a terminator; an unregistered operation might be one.
+  bool isKnownTerminator() const { return name.getFacts().isTerminator; }
+  bool mightBeTerminator() const { return !isRegistered() || isKnownTerminator(); }
+
+  // Where it is.
+
+  Block *getBlock() const { return block; }
+  Region *getParentRegion() const { return block ? block->getParent() : nullptr; }
+  Operation *getParentOp() const { return block ? block->getParentOp() : nullptr; }
+  /// The closest holder of the given class or interface, or null.
+  template <class OpT>
+  OpT getParentOfType() const {
+    for (Operation *op = getParentOp(); op; op = op->getParentOp())
+      if (OpT found = dyn_cast<OpT>(op))
+        return found;
+    return OpT();
+  }
+  bool isProperAncestor(const Operation *other) const;
+  bool isAncestor(const Operation *other) const { return this == other || isProperAncestor(other); }
+  /// Both must be in the same block.
+  bool isBeforeInBlock(const Operation *other) const;
+  void moveBefore(Operation *other);
+  void moveAfter(Operation *other);
+  void moveBefore(Block *newBlock, Operation *before);
+  void remove() { block->remove(this); }
+
+  // Operands.
+
+  unsigned getNumOperands() const { return numOperands; }
+  Value getOperand(unsigned index) const { return getOpOperands()[index].get(); }
+  void setOperand(unsigned index, Value value) { getOpOperands()[index].set(value); }
+  OperandRange getOperands() const { return OperandRange(operands, numOperands); }
+  dosk::MutableArrayRef<OpOperand> getOpOperands() const { return {operands, numOperands}; }
+  OpOperand &getOpOperand(unsigned index) const { return getOpOperands()[index]; }
+  TypeRange getOperandTypes() const { return getOperands().getTypes(); }
+  void setOperands(ValueRange values);
+  /// Replaces `length` operands from `start` on by any number of values.
+  void setOperands(unsigned start, unsigned length, ValueRange values);
+  void insertOperands(unsigned index, ValueRange values) { setOperands(index, 0, values); }
+  void eraseOperand(unsigned index) { eraseOperands(index, 1); }
+  void eraseOperands(unsigned index, unsigned length = 1) { setOperands(index, length, {}); }
+  void replaceUsesOfWith(Value from, Value to);
+
+  // Results.
+
+  unsigned getNumResults() const { return numResults; }
+  OpResult getResult(unsigned index) const {
+    assert(index < numResults && "no such result");
+    return OpResult(const_cast<detail::ValueImpl *>(reinterpret_cast<const detail::ValueImpl *>(this)) - 1 - index);
+  }
+  ResultRange getResults() const {
+    return ResultRange(detail::ResultSource{const_cast<detail::ValueImpl *>(reinterpret_cast<const detail::ValueImpl *>(this)) - 1},
+                       numResults);
+  }
+  ResultRange getOpResults() const { return getResults(); }
+  TypeRange getResultTypes() const { return getResults().getTypes(); }
+  bool use_empty() const { return getResults().use_empty(); }
+  void replaceAllUsesWith(ValueRange values);
+  void replaceAllUsesWith(Operation *other) { replaceAllUsesWith(ValueRange(other->getResults())); }
+  /// The operations that use any of its results, one entry for each use.
+  dosk::SmallVector<Operation *, 4> getUsers() const;
+
+  // Regions and successors.
+
+  unsigned getNumRegions() const { return numRegions; }
+  dosk::MutableArrayRef<Region> getRegions() const;
+  Region &getRegion(unsigned index) const { return getRegions()[index]; }
+  unsigned getNumSuccessors() const { return numSuccessors; }
+  bool hasSuccessors() const { return numSuccessors != 0; }
+  dosk::MutableArrayRef<BlockOperand> getBlockOperands() const;
+  Block *getSuccessor(unsigned index) const { return getBlockOperands()[index].get(); }
+  void setSuccessor(Block *successor, unsigned index) { getBlockOperands()[index].set(successor); }
+  SuccessorRange getSuccessors() const {
+    dosk::MutableArrayRef<BlockOperand> successors = getBlockOperands();
+    return SuccessorRange(successors.data(), successors.size());
+  }
+
+  // Attributes. Inherent ones belong to the class and live in its properties; all others are discardable.
+
+  /// The inherent attribute, or none when the class does not answer for the name. The answer may be null.
+  std::optional<Attribute> getInherentAttr(dosk::StringRef attributeName) const;
+  void setInherentAttr(StringAttr attributeName, Attribute value);
+  Attribute getDiscardableAttr(dosk::StringRef attributeName) const { return discardable.get(attributeName); }
+  Attribute getDiscardableAttr(StringAttr attributeName) const { return discardable.get(attributeName); }
+  void setDiscardableAttr(StringAttr attributeName, Attribute value);
+  void setDiscardableAttr(dosk::StringRef attributeName, Attribute value);
+  Attribute removeDiscardableAttr(StringAttr attributeName);
+  /// The stored dictionary: discardable attributes alone.
+  DictionaryAttr getDiscardableAttrDictionary() const { return discardable; }
+  dosk::ArrayRef<NamedAttribute> getDiscardableAttrs() const { return discardable.getValue(); }
+  void setDiscardableAttrs(DictionaryAttr attributes) { discardable = attributes; }
+
+  /// By name, wherever it lives; null when absent.
+  Attribute getAttr(dosk::StringRef attributeName) const;
+  Attribute getAttr(StringAttr attributeName) const { return getAttr(attributeName.getValue()); }
+  template <class AttributeT>
+  AttributeT getAttrOfType(dosk::StringRef attributeName) const {
+    return dyn_cast_or_null<AttributeT>(getAttr(attributeName));
+  }
+  bool hasAttr(dosk::StringRef attributeName) const { return static_cast<bool>(getAttr(attributeName)); }
+  void setAttr(StringAttr attributeName, Attribute value);
+  void setAttr(dosk::StringRef attributeName, Attribute value);
+  Attribute removeAttr(StringAttr attributeName);
+  Attribute removeAttr(dosk::StringRef attributeName);
+  /// Inherent and discardable attributes together, sorted by name. Plain properties are not among them.
+  DictionaryAttr getAttrDictionary() const;
+  dosk::ArrayRef<NamedAttribute> getAttrs() const { return getAttrDictionary().getValue(); }
+
+  // Properties.
+
+  PropertyRef getPropertiesStorage() const;
+  template <class Properties>
+  Properties &getProperties() const {
+    return *static_cast<Properties *>(getPropertiesStorage().getStorage());
+  }
+  Attribute getPropertiesAsAttribute() const;
+  dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
+  void copyProperties(PropertyRef source);
+
+  // Walking. The callback takes `Operation *`, an operation class or an interface, and returns nothing or a
+  // WalkResult. It may erase the operation it is shown, unless the walk is in pre-order and goes on inside.
+
+  template <WalkOrder order = WalkOrder::PostOrder, class Callback>
+  WalkResult walk(Callback &&callback);
+  WalkResult walkOperations(WalkOrder order, dosk::function_ref<WalkResult(Operation *)> callback);
+
+  dosk::LogicalResult fold(dosk::ArrayRef<Attribute> constants, dosk::SmallVectorImpl<OpFoldResult> &results);
+  void dropAllReferences();
+  void dropAllUses();
+
+  // Diagnostics at its location.
+
+  /// "'NAME' op ", then the text.
+  InFlightDiagnostic emitOpError(dosk::Twine text = {});
+  InFlightDiagnostic emitError(dosk::Twine text = {}) { return pyxo::emitError(getLoc(), text); }
+  InFlightDiagnostic emitWarning(dosk::Twine text = {}) { return pyxo::emitWarning(getLoc(), text); }
+  InFlightDiagnostic emitRemark(dosk::Twine text = {}) { return pyxo::emitRemark(getLoc(), text); }
+
+  void print(dosk::raw_ostream &stream);
+  void dump();
+
+private:
+  friend class Block;
+  friend class Region;
+
+  Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numResults,
+            unsigned numSuccessors, unsigned numRegions);
+  ~Operation();
+  OperationLayout getLayout() const;
+  char *at(uint32_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
+
+  Block *block = nullptr;
+  Location location;
+  OperationName name;
+  DictionaryAttr discardable;
+  OpOperand *operands;
+  uint32_t numOperands = 0;
+  /// How many operands there was room for at creation, and how many there is room for where they are now.
+  uint32_t inlineOperands = 0;
+  uint32_t operandCapacity = 0;
+  uint32_t numResults;
+  uint32_t numSuccessors;
+  uint32_t numRegions;
+  /// Increases along a block as long as the block says so.
+  mutable uint32_t order = 0;
+};
+
+inline OperationLayout OperationLayout::compute(unsigned results, unsigned operands, unsigned successors,
+                                                unsigned regions, unsigned propertyBytes) {
+  OperationLayout layout;
+  layout.prefix = results * sizeof(detail::ValueImpl);
+  layout.operands = sizeof(Operation);
+  layout.successors = layout.operands + operands * sizeof(OpOperand);
+  layout.regions = layout.successors + successors * sizeof(BlockOperand);
+  layout.properties = layout.regions + regions * sizeof(Region);
+  layout.end = layout.properties + (propertyBytes + 7) / 8 * 8;
+  return layout;
+}
+
+inline OperationLayout Operation::getLayout() const {
+  return OperationLayout::compute(numResults, inlineOperands, numSuccessors, numRegions, name.getFacts().propertyBytes);
+}
+inline dosk::MutableArrayRef<Region> Operation::getRegions() const {
+  return {reinterpret_cast<Region *>(at(getLayout().regions)), numRegions};
+}
+inline dosk::MutableArrayRef<BlockOperand> Operation::getBlockOperands() const {
+  return {reinterpret_cast<BlockOperand *>(at(getLayout().successors)), numSuccessors};
+}
+inline PropertyRef Operation::getPropertiesStorage() const {
+  if (!name.hasProperties())
+    return PropertyRef();
+  return PropertyRef(name.getPropertiesTypeID(), at(getLayout().properties));
+}
+
+namespace detail {
+
+template <class Callback>
+struct WalkedType : WalkedType<decltype(&Callback::operator())> {};
+template <class Class, class Result, class Argument>
+struct WalkedType<Result (Class::*)(Argument) const> {
+  using type = Argument;
+};
+template <class Class, class Result, class Argument>
+struct WalkedType<Result (Class::*)(Argument)> {
+  using type = Argument;
+};
+
+}  // namespace detail
+
+template <WalkOrder order, class Callback>
+WalkResult Operation::walk(Callback &&callback) {
+  using Walked = typename detail::WalkedType<std::remove_cvref_t<Callback>>::type;
+  return walkOperations(order, [&](Operation *op) -> WalkResult {
+    auto visit = [&](auto &&walked) {
+      if constexpr (std::is_void_v<decltype(callback(walked))>) {
+        callback(walked);
+        return WalkResult::Advance;
+      } else {
+        return callback(walked);
+      }
+    };
+    if constexpr (std::is_same_v<Walked, Operation *>) {
+      return visit(op);
+    } else {
+      if (Walked walked = dyn_cast<Walked>(op))
+        return visit(walked);
+      return WalkResult::Advance;
+    }
+  });
+}
+
+inline Region *Value::getParentRegion() const {
+  Block *parent = getParentBlock();
+  return parent ? parent->getParent() : nullptr;
+}
+
+}  // namespace pyxo

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <memory>
+
+#include "dosk/SmallVector.h"
+#include "pyxo/ir/NamedAttrList.h"
+#include "pyxo/ir/OperationName.h"
+#include "pyxo/ir/Ranges.h"
+
+namespace pyxo {
+
+/// Everything an operation is made of, before it is made. Nothing here is checked.
+struct PYXO_EXPORT OperationState {
+  Location location;
+  OperationName name;
+  dosk::SmallVector<Value, 4> operands;
+  dosk::SmallVector<Type, 4> types;
+  NamedAttrList attributes;
+  dosk::SmallVector<Block *, 1> successors;
+  dosk::SmallVector<std::unique_ptr<Region>, 1> regions;
+
+  OperationState(Location location, OperationName name) : location(location), name(name) {}
+  OperationState(Location location, dosk::StringRef name);
+  OperationState(const OperationState &) = delete;
+  OperationState(OperationState &&other) noexcept;
+  ~OperationState() { releaseProperties(); }
+
+  void addOperands(ValueRange values);
+  void addTypes(TypeRange newTypes);
+  void addTypes(dosk::ArrayRef<Type> newTypes) { types.append(newTypes.begin(), newTypes.end()); }
+  void addAttribute(dosk::StringRef attributeName, Attribute value);
+  void addAttribute(StringAttr attributeName, Attribute value) { attributes.append(attributeName, value); }
+  void addAttributes(dosk::ArrayRef<NamedAttribute> newAttributes);
+  void addSuccessors(Block *successor) { successors.push_back(successor); }
+  void addSuccessors(BlockRange newSuccessors);
+  /// A new region without blocks.
+  Region *addRegion();
+  void addRegion(std::unique_ptr<Region> region) { regions.push_back(std::move(region)); }
+  void addRegions(dosk::SmallVectorImpl<std::unique_ptr<Region>> &&newRegions);
+  PYXOContext *getContext() const { return name.getContext(); }
+
+  /// The properties of the class `P`, made on first use with the defaults of its members.
+  template <class P>
+  P &getOrAddProperties() {
+    if (!properties) {
+      properties = PropertyRef(TypeID::get<P>(), new P{});
+      destroyProperties = [](void *storage) { delete static_cast<P *>(storage); };
+    }
+    assert(properties.getTypeID() == TypeID::get<P>() && "the state holds properties of another class");
+    return *static_cast<P *>(properties.getStorage());
+  }
+  /// Borrows the caller's value, which must outlive the state and stays as it is.
+  template <class P>
+  void useProperties(P &borrowed) {
+    releaseProperties();
+    properties = PropertyRef::of(borrowed);
+  }
+  PropertyRef getRawProperties() const { return properties; }
+  /// Fills the properties from an attribute, through the hook of the operation's class.
+  dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
+
+private:
+  void releaseProperties() {
+    if (destroyProperties)
+      destroyProperties(properties.getStorage());
+    destroyProperties = nullptr;
+    properties = PropertyRef();
+  }
+
+  PropertyRef properties;
+  void (*destroyProperties)(void *) = nullptr;
+};
+
+}  // namespace pyxo

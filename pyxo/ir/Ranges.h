@@ -1,0 +1,401 @@
+#pragma once
+
+#include <optional>
+
+#include "dosk/ArrayRef.h"
+#include "dosk/SmallVector.h"
+#include "pyxo/ir/Block.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/Region.h"
+#include "pyxo/ir/Value.h"
+
+// Views of what operations hold: values, types, regions and blocks. All are small, passed by value, sliceable,
+// and good as long as what they look at stays where it is.
+
+namespace pyxo {
+
+namespace detail {
+
+/// A random-access view. `Source` says where the elements lie: `get(index)` gives one, `advance(count)` the source
+/// without the first few.
+template <class Derived, class Source, class Element>
+class IndexedRange {
+public:
+  class iterator {
+  public:
+    using iterator_category = std::random_access_iterator_tag;
+    using value_type = Element;
+    using difference_type = std::ptrdiff_t;
+    using pointer = void;
+    using reference = Element;
+
+    iterator() = default;
+    iterator(Source source, std::ptrdiff_t index) : source(source), index(index) {}
+
+    Element operator*() const { return source.get(index); }
+    Element operator[](std::ptrdiff_t offset) const { return source.get(index + offset); }
+    iterator &operator+=(std::ptrdiff_t offset) {
+      index += offset;
+      return *this;
+    }
+    iterator &operator-=(std::ptrdiff_t offset) { return *this += -offset; }
+    iterator &operator++() { return *this += 1; }
+    iterator &operator--() { return *this += -1; }
+    iterator operator++(int) {
+      iterator before = *this;
+      ++*this;
+      return before;
+    }
+    iterator operator--(int) {
+      iterator before = *this;
+      --*this;
+      return before;
+    }
+    friend iterator operator+(iterator it, std::ptrdiff_t offset) { return it += offset; }
+    friend iterator operator+(std::ptrdiff_t offset, iterator it) { return it += offset; }
+    friend iterator operator-(iterator it, std::ptrdiff_t offset) { return it -= offset; }
+    friend std::ptrdiff_t operator-(iterator left, iterator right) { return left.index - right.index; }
+    friend bool operator==(iterator left, iterator right) { return left.index == right.index; }
+    friend auto operator<=>(iterator left, iterator right) { return left.index <=> right.index; }
+
+  private:
+    Source source;
+    std::ptrdiff_t index = 0;
+  };
+
+  IndexedRange() = default;
+  IndexedRange(Source source, size_t count) : source(source), count(count) {}
+
+  size_t size() const { return count; }
+  bool empty() const { return count == 0; }
+  Element operator[](size_t index) const {
+    assert(index < count && "past the end of the range");
+    return source.get(static_cast<std::ptrdiff_t>(index));
+  }
+  Element front() const { return (*this)[0]; }
+  Element back() const { return (*this)[count - 1]; }
+  iterator begin() const { return iterator(source, 0); }
+  iterator end() const { return iterator(source, static_cast<std::ptrdiff_t>(count)); }
+
+  Derived slice(size_t start, size_t length) const {
+    assert(start + length <= count && "slice past the end of the range");
+    return Derived(source.advance(static_cast<std::ptrdiff_t>(start)), length);
+  }
+  Derived drop_front(size_t number = 1) const { return slice(number, count - number); }
+  Derived drop_back(size_t number = 1) const { return slice(0, count - number); }
+  Derived take_front(size_t number = 1) const { return slice(0, number); }
+  Derived take_back(size_t number = 1) const { return slice(count - number, number); }
+
+  template <class Other>
+  friend bool operator==(const IndexedRange &left, const Other &right)
+    requires requires { right.begin(), right.size(); }
+  {
+    if (left.size() != static_cast<size_t>(right.size()))
+      return false;
+    auto other = right.begin();
+    for (Element element : left) {
+      if (!(element == *other))
+        return false;
+      ++other;
+    }
+    return true;
+  }
+
+protected:
+  const Source &getSource() const { return source; }
+
+private:
+  Source source;
+  size_t count = 0;
+};
+
+/// Elements that lie one after the other, each turned into what the range gives.
+template <class Stored, class Element>
+struct ArraySource {
+  Stored *first = nullptr;
+
+  ArraySource advance(std::ptrdiff_t count) const { return {first + count}; }
+  Element get(std::ptrdiff_t index) const {
+    if constexpr (requires { Element(first[index].get()); })
+      return Element(first[index].get());
+    else if constexpr (std::is_pointer_v<Element> && !std::is_pointer_v<Stored>)
+      return &first[index];
+    else
+      return Element(first[index]);
+  }
+};
+
+/// Results lie in front of their operation in reverse order.
+struct ResultSource {
+  ValueImpl *first = nullptr;
+
+  ResultSource advance(std::ptrdiff_t count) const { return {first - count}; }
+  OpResult get(std::ptrdiff_t index) const { return OpResult(first - index); }
+};
+
+/// Values as they come from an array, from operands or from results: the kind stands in the low bits.
+struct ValueSource {
+  enum Kind : uintptr_t { Values = 0, Operands = 1, Results = 2 };
+  uintptr_t bits = 0;
+
+  ValueSource() = default;
+  ValueSource(const Value *values) : bits(reinterpret_cast<uintptr_t>(values) | Values) {}
+  ValueSource(OpOperand *operands) : bits(reinterpret_cast<uintptr_t>(operands) | Operands) {}
+  ValueSource(ValueImpl *results) : bits(reinterpret_cast<uintptr_t>(results) | Results) {}
+
+  ValueSource advance(std::ptrdiff_t count) const {
+    switch (bits & 3) {
+    case Values: return asValues() + count;
+    case Operands: return asOperands() + count;
+    default: return asResults() - count;
+    }
+  }
+  Value get(std::ptrdiff_t index) const {
+    switch (bits & 3) {
+    case Values: return asValues()[index];
+    case Operands: return asOperands()[index].get();
+    default: return Value(asResults() - index);
+    }
+  }
+
+private:
+  const Value *asValues() const { return reinterpret_cast<const Value *>(bits & ~uintptr_t(3)); }
+  OpOperand *asOperands() const { return reinterpret_cast<OpOperand *>(bits & ~uintptr_t(3)); }
+  ValueImpl *asResults() const { return reinterpret_cast<ValueImpl *>(bits & ~uintptr_t(3)); }
+};
+
+/// Types as they come from an array or from values.
+struct TypeSource {
+  const Type *types = nullptr;
+  ValueSource values;
+
+  TypeSource advance(std::ptrdiff_t count) const {
+    return types ? TypeSource{types + count, {}} : TypeSource{nullptr, values.advance(count)};
+  }
+  Type get(std::ptrdiff_t index) const {
+    if (types)
+      return types[index];
+    Value value = values.get(index);
+    return value ? value.getType() : Type();
+  }
+};
+
+}  // namespace detail
+
+class TypeRange;
+
+/// Any values in a row.
+class ValueRange : public detail::IndexedRange<ValueRange, detail::ValueSource, Value> {
+public:
+  using IndexedRange::IndexedRange;
+  ValueRange() = default;
+  ValueRange(std::nullopt_t) {}
+  ValueRange(dosk::ArrayRef<Value> values) : IndexedRange(detail::ValueSource(values.data()), values.size()) {}
+  ValueRange(const dosk::SmallVectorImpl<Value> &values) : ValueRange(dosk::ArrayRef<Value>(values)) {}
+  ValueRange(const std::vector<Value> &values) : ValueRange(dosk::ArrayRef<Value>(values)) {}
+  ValueRange(dosk::ArrayRef<BlockArgument> arguments)
+      : IndexedRange(detail::ValueSource(static_cast<const Value *>(arguments.data())), arguments.size()) {
+    static_assert(sizeof(BlockArgument) == sizeof(Value));
+  }
+  /// One value, which must outlive the range.
+  ValueRange(const Value &value) : IndexedRange(detail::ValueSource(&value), 1) {}
+  /// Good until the end of the full expression.
+  ValueRange(std::initializer_list<Value> values) : IndexedRange(detail::ValueSource(values.begin()), values.size()) {}
+
+  TypeRange getTypes() const;
+  const detail::ValueSource &getValueSource() const { return getSource(); }
+};
+
+/// The operands of an operation, or some of them in a row.
+class OperandRange : public detail::IndexedRange<OperandRange, detail::ArraySource<OpOperand, Value>, Value> {
+public:
+  using IndexedRange::IndexedRange;
+  OperandRange() = default;
+  OperandRange(OpOperand *first, size_t count) : IndexedRange(detail::ArraySource<OpOperand, Value>{first}, count) {}
+
+  operator ValueRange() const { return ValueRange(detail::ValueSource(getSource().first), size()); }
+  TypeRange getTypes() const;
+  TypeRange getType() const;
+  OpOperand *getOperandStart() const { return getSource().first; }
+  /// The number of its first operand in the operation; it must not be empty.
+  unsigned getBeginOperandIndex() const;
+};
+
+/// The results of an operation, or some of them in a row.
+class ResultRange : public detail::IndexedRange<ResultRange, detail::ResultSource, OpResult> {
+public:
+  using IndexedRange::IndexedRange;
+  ResultRange() = default;
+
+  operator ValueRange() const { return ValueRange(detail::ValueSource(getSource().first), size()); }
+  TypeRange getTypes() const;
+  TypeRange getType() const;
+  bool use_empty() const {
+    for (OpResult result : *this)
+      if (!result.use_empty())
+        return false;
+    return true;
+  }
+};
+
+/// Any types in a row, or those of values in a row.
+class TypeRange : public detail::IndexedRange<TypeRange, detail::TypeSource, Type> {
+public:
+  using IndexedRange::IndexedRange;
+  TypeRange() = default;
+  TypeRange(dosk::ArrayRef<Type> types) : IndexedRange(detail::TypeSource{types.data(), {}}, types.size()) {}
+  TypeRange(const dosk::SmallVectorImpl<Type> &types) : TypeRange(dosk::ArrayRef<Type>(types)) {}
+  TypeRange(const std::vector<Type> &types) : TypeRange(dosk::ArrayRef<Type>(types)) {}
+  /// One type, which must outlive the range.
+  TypeRange(const Type &type) : IndexedRange(detail::TypeSource{&type, {}}, 1) {}
+  /// Good until the end of the full expression.
+  TypeRange(std::initializer_list<Type> types) : IndexedRange(detail::TypeSource{types.begin(), {}}, types.size()) {}
+  TypeRange(ValueRange values) : IndexedRange(detail::TypeSource{nullptr, values.getValueSource()}, values.size()) {}
+  TypeRange(OperandRange values) : TypeRange(ValueRange(values)) {}
+  TypeRange(ResultRange values) : TypeRange(ValueRange(values)) {}
+};
+
+inline TypeRange ValueRange::getTypes() const { return TypeRange(*this); }
+inline TypeRange OperandRange::getTypes() const { return TypeRange(*this); }
+inline TypeRange OperandRange::getType() const { return TypeRange(*this); }
+inline TypeRange ResultRange::getTypes() const { return TypeRange(*this); }
+inline TypeRange ResultRange::getType() const { return TypeRange(*this); }
+
+/// Operands split into groups by an array of sizes. Sizes that do not fit the operands are cut to what is there.
+class PYXO_EXPORT OperandRangeRange {
+public:
+  OperandRangeRange(OperandRange operands, Attribute sizes);
+
+  size_t size() const { return groups.size(); }
+  bool empty() const { return groups.empty(); }
+  OperandRange operator[](size_t index) const { return groups[index]; }
+  const OperandRange *begin() const { return groups.begin(); }
+  const OperandRange *end() const { return groups.end(); }
+  /// The groups joined again.
+  OperandRange join() const;
+  TypeRange getTypes() const { return join().getTypes(); }
+
+private:
+  OperandRange operands;
+  dosk::SmallVector<OperandRange, 4> groups;
+};
+
+class MutableOperandRangeRange;
+
+/// Operands of an operation that can be edited as a group. Each edit also corrects the arrays of segment sizes
+/// that the range knows of. Good only until the operands change by other means.
+class PYXO_EXPORT MutableOperandRange {
+public:
+  /// The position of this group in an array of sizes, and that array with the name it stands under.
+  using OperandSegment = std::pair<unsigned, NamedAttribute>;
+
+  MutableOperandRange(Operation *owner, unsigned start, unsigned length, dosk::ArrayRef<OperandSegment> segments = {});
+  explicit MutableOperandRange(Operation *owner);
+  MutableOperandRange(OpOperand &operand);
+
+  MutableOperandRange slice(unsigned subStart, unsigned subLength,
+                            std::optional<OperandSegment> segment = std::nullopt) const;
+  void append(ValueRange values);
+  void assign(ValueRange values);
+  void assign(Value value);
+  void insert(unsigned index, ValueRange values);
+  void erase(unsigned subStart, unsigned subLength = 1);
+  void clear();
+
+  unsigned size() const { return length; }
+  bool empty() const { return length == 0; }
+  Operation *getOwner() const { return owner; }
+  OperandRange getAsOperandRange() const;
+  operator OperandRange() const { return getAsOperandRange(); }
+  operator ValueRange() const { return getAsOperandRange(); }
+  /// One range for each element of a dense 32-bit array, which each range keeps in step.
+  MutableOperandRangeRange split(NamedAttribute sizes) const;
+
+  OpOperand &operator[](unsigned index) const;
+  OpOperand *begin() const;
+  OpOperand *end() const;
+
+private:
+  void updateLength(unsigned newLength);
+
+  Operation *owner;
+  unsigned start;
+  unsigned length;
+  dosk::SmallVector<OperandSegment, 1> segments;
+};
+
+class MutableOperandRangeRange {
+public:
+  explicit MutableOperandRangeRange(std::vector<MutableOperandRange> groups) : groups(std::move(groups)) {}
+  size_t size() const { return groups.size(); }
+  bool empty() const { return groups.empty(); }
+  const MutableOperandRange &operator[](size_t index) const { return groups[index]; }
+  auto begin() const { return groups.begin(); }
+  auto end() const { return groups.end(); }
+
+private:
+  std::vector<MutableOperandRange> groups;
+};
+
+namespace detail {
+
+/// Regions as they lie in an operation, or as a state that is still being filled holds them.
+struct RegionSource {
+  Region *inPlace = nullptr;
+  const std::unique_ptr<Region> *owned = nullptr;
+
+  RegionSource advance(std::ptrdiff_t count) const {
+    return owned ? RegionSource{nullptr, owned + count} : RegionSource{inPlace + count, nullptr};
+  }
+  Region *get(std::ptrdiff_t index) const { return owned ? owned[index].get() : inPlace + index; }
+};
+
+}  // namespace detail
+
+class RegionRange : public detail::IndexedRange<RegionRange, detail::RegionSource, Region *> {
+public:
+  using IndexedRange::IndexedRange;
+  RegionRange() = default;
+  RegionRange(dosk::MutableArrayRef<Region> regions)
+      : IndexedRange(detail::RegionSource{regions.data(), nullptr}, regions.size()) {}
+  RegionRange(const dosk::SmallVectorImpl<std::unique_ptr<Region>> &regions)
+      : IndexedRange(detail::RegionSource{nullptr, regions.begin()}, regions.size()) {}
+};
+
+/// The successors of an operation, or some of them in a row.
+class SuccessorRange : public detail::IndexedRange<SuccessorRange, detail::ArraySource<BlockOperand, Block *>, Block *> {
+public:
+  using IndexedRange::IndexedRange;
+  SuccessorRange() = default;
+  SuccessorRange(BlockOperand *first, size_t count)
+      : IndexedRange(detail::ArraySource<BlockOperand, Block *>{first}, count) {}
+
+  BlockOperand *getSuccessorStart() const { return getSource().first; }
+};
+
+namespace detail {
+
+struct BlockSource {
+  Block *const *blocks = nullptr;
+  BlockOperand *successors = nullptr;
+
+  BlockSource advance(std::ptrdiff_t count) const {
+    return successors ? BlockSource{nullptr, successors + count} : BlockSource{blocks + count, nullptr};
+  }
+  Block *get(std::ptrdiff_t index) const { return successors ? successors[index].get() : blocks[index]; }
+};
+
+}  // namespace detail
+
+class BlockRange : public detail::IndexedRange<BlockRange, detail::BlockSource, Block *> {
+public:
+  using IndexedRange::IndexedRange;
+  BlockRange() = default;
+  BlockRange(dosk::ArrayRef<Block *> blocks) : IndexedRange(detail::BlockSource{blocks.data(), nullptr}, blocks.size()) {}
+  BlockRange(const dosk::SmallVectorImpl<Block *> &blocks) : BlockRange(dosk::ArrayRef<Block *>(blocks)) {}
+  BlockRange(std::initializer_list<Block *> blocks) : IndexedRange(detail::BlockSource{blocks.begin(), nullptr}, blocks.size()) {}
+  BlockRange(SuccessorRange successors)
+      : IndexedRange(detail::BlockSource{nullptr, successors.getSuccessorStart()}, successors.size()) {}
+};
+
+}  // namespace pyxo

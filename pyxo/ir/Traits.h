@@ -1,0 +1,444 @@
+#pragma once
+
+#include "pyxo/ir/OpDefinition.h"
+
+// The structural traits of operations. A trait checks with `verifyTrait` before the nested operations are looked
+// at, with `verifyRegionTrait` after; the checks themselves are the functions of OpTrait::impl.
+
+namespace pyxo::OpTrait {
+
+namespace impl {
+
+PYXO_EXPORT dosk::LogicalResult verifyZeroOperands(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyOneOperand(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyNOperands(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyAtLeastNOperands(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyZeroResults(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyOneResult(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyNResults(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyAtLeastNResults(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyZeroRegions(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyOneRegion(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyNRegions(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyAtLeastNRegions(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyZeroSuccessors(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyOneSuccessor(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyNSuccessors(Operation *op, unsigned count);
+PYXO_EXPORT dosk::LogicalResult verifyAtLeastNSuccessors(Operation *op, unsigned count);
+
+PYXO_EXPORT dosk::LogicalResult verifyOperandSizeAttr(Operation *op, dosk::StringRef attributeName);
+PYXO_EXPORT dosk::LogicalResult verifyResultSizeAttr(Operation *op, dosk::StringRef attributeName);
+/// Checks the sizes of a group of groups against the number of values in it.
+PYXO_EXPORT dosk::LogicalResult verifyValueSizeAttr(Operation *op, dosk::StringRef attributeName,
+                                                    dosk::StringRef groupName, size_t expectedCount);
+
+PYXO_EXPORT dosk::LogicalResult verifyHasParent(Operation *op, dosk::ArrayRef<TypeID> classes,
+                                                dosk::ArrayRef<dosk::StringRef> names);
+PYXO_EXPORT dosk::LogicalResult verifyHasAncestor(Operation *op, dosk::ArrayRef<TypeID> classes,
+                                                  dosk::ArrayRef<dosk::StringRef> names);
+PYXO_EXPORT dosk::LogicalResult verifySingleBlock(Operation *op, bool hasNoTerminator);
+PYXO_EXPORT dosk::LogicalResult verifyImplicitTerminator(Operation *op, TypeID terminator, dosk::StringRef name);
+PYXO_EXPORT dosk::LogicalResult verifyIsTerminator(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyIsIsolatedFromAbove(Operation *op);
+
+PYXO_EXPORT dosk::LogicalResult verifySameOperandsAndResultType(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifySameOperandsAndResultElementType(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifySameOperandsAndResultShape(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifySameOperandsAndResultRank(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifySameOperandsElementType(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifySameOperandsShape(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyElementwise(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyCompatibleOperandBroadcast(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyIsIdempotent(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyIsInvolution(Operation *op);
+
+PYXO_EXPORT OpFoldResult foldIdempotent(Operation *op);
+PYXO_EXPORT OpFoldResult foldInvolution(Operation *op);
+PYXO_EXPORT dosk::LogicalResult foldCommutative(Operation *op, dosk::ArrayRef<Attribute> constants,
+                                                dosk::SmallVectorImpl<OpFoldResult> &results);
+
+}  // namespace impl
+
+/// A trait that says something and checks nothing.
+template <class Concrete, template <class> class Trait>
+class MarkerTrait : public TraitBase<Concrete, Trait> {};
+
+// How many regions, results, successors and operands there are.
+
+template <class Concrete>
+class ZeroRegions : public TraitBase<Concrete, ZeroRegions> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroRegions(op); }
+};
+
+template <class Concrete>
+class OneRegion : public TraitBase<Concrete, OneRegion> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneRegion(op); }
+  Region &getRegion() const { return this->getOperation()->getRegion(0); }
+};
+
+template <unsigned count>
+struct NRegions {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, NRegions<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNRegions(op, count); }
+  };
+};
+
+template <unsigned count>
+struct AtLeastNRegions {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, AtLeastNRegions<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNRegions(op, count); }
+  };
+};
+
+template <class Concrete>
+class VariadicRegions : public MarkerTrait<Concrete, VariadicRegions> {};
+
+template <class Concrete>
+class ZeroResults : public TraitBase<Concrete, ZeroResults> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroResults(op); }
+};
+
+template <class Concrete>
+class OneResult : public TraitBase<Concrete, OneResult> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneResult(op); }
+  Value getResult() const { return this->getOperation()->getResult(0); }
+  Type getType() const { return getResult().getType(); }
+  operator Value() const { return getResult(); }
+};
+
+/// Gives the one result its type. Stands after `OneResult`.
+template <class ResultT>
+struct OneTypedResult {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, OneTypedResult<ResultT>::template Impl> {
+  public:
+    TypedValue<ResultT> getResult() const { return cast<TypedValue<ResultT>>(Value(this->getOperation()->getResult(0))); }
+    ResultT getType() const { return getResult().getType(); }
+  };
+};
+
+template <unsigned count>
+struct NResults {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, NResults<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNResults(op, count); }
+  };
+};
+
+template <unsigned count>
+struct AtLeastNResults {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, AtLeastNResults<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNResults(op, count); }
+  };
+};
+
+template <class Concrete>
+class VariadicResults : public MarkerTrait<Concrete, VariadicResults> {};
+
+template <class Concrete>
+class ZeroSuccessors : public TraitBase<Concrete, ZeroSuccessors> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroSuccessors(op); }
+};
+
+template <class Concrete>
+class OneSuccessor : public TraitBase<Concrete, OneSuccessor> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneSuccessor(op); }
+  Block *getSuccessor() const { return this->getOperation()->getSuccessor(0); }
+};
+
+template <unsigned count>
+struct NSuccessors {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, NSuccessors<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNSuccessors(op, count); }
+  };
+};
+
+template <unsigned count>
+struct AtLeastNSuccessors {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, AtLeastNSuccessors<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNSuccessors(op, count); }
+  };
+};
+
+template <class Concrete>
+class VariadicSuccessors : public MarkerTrait<Concrete, VariadicSuccessors> {};
+
+template <class Concrete>
+class ZeroOperands : public TraitBase<Concrete, ZeroOperands> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroOperands(op); }
+};
+
+template <class Concrete>
+class OneOperand : public TraitBase<Concrete, OneOperand> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneOperand(op); }
+  Value getOperand() const { return this->getOperation()->getOperand(0); }
+  void setOperand(Value value) const { this->getOperation()->setOperand(0, value); }
+};
+
+template <unsigned count>
+struct NOperands {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, NOperands<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNOperands(op, count); }
+  };
+};
+
+template <unsigned count>
+struct AtLeastNOperands {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, AtLeastNOperands<count>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNOperands(op, count); }
+  };
+};
+
+template <class Concrete>
+class VariadicOperands : public MarkerTrait<Concrete, VariadicOperands> {};
+
+// Segment sizes.
+
+template <class Concrete>
+class AttrSizedOperandSegments : public TraitBase<Concrete, AttrSizedOperandSegments> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) {
+    return impl::verifyOperandSizeAttr(op, "operandSegmentSizes");
+  }
+};
+
+template <class Concrete>
+class AttrSizedResultSegments : public TraitBase<Concrete, AttrSizedResultSegments> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyResultSizeAttr(op, "resultSegmentSizes"); }
+};
+
+// Place, blocks and terminators.
+
+/// The blocks of its regions need no terminator.
+template <class Concrete>
+class NoTerminator : public MarkerTrait<Concrete, NoTerminator> {};
+
+/// Each region has at most one block, which holds something.
+template <class Concrete>
+class SingleBlock : public TraitBase<Concrete, SingleBlock> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) {
+    return impl::verifySingleBlock(op, Concrete::template hasTrait<NoTerminator>());
+  }
+  Block *getBody(unsigned index = 0) const { return this->getOperation()->getRegion(index).getEntryBlock(); }
+};
+
+/// Each region ends in an operation of class `Terminator`, which the custom form may leave out.
+template <class Terminator>
+struct SingleBlockImplicitTerminator {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, SingleBlockImplicitTerminator<Terminator>::template Impl> {
+  public:
+    using ImplicitTerminatorOpT = Terminator;
+
+    static dosk::LogicalResult verifyRegionTrait(Operation *op) {
+      return impl::verifyImplicitTerminator(op, TypeID::get<Terminator>(), Terminator::getOperationName());
+    }
+    /// The terminator that text may leave out, in no block yet.
+    static Operation *buildTerminator(OpBuilder &builder, Location location);
+    static void ensureTerminator(Region &region, OpBuilder &builder, Location location);
+  };
+};
+
+template <class... Parents>
+struct HasParent {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, HasParent<Parents...>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) {
+      return impl::verifyHasParent(op, {TypeID::get<Parents>()...}, {Parents::getOperationName()...});
+    }
+  };
+};
+
+template <class... Ancestors>
+struct HasAncestor {
+  template <class Concrete>
+  class Impl : public TraitBase<Concrete, HasAncestor<Ancestors...>::template Impl> {
+  public:
+    static dosk::LogicalResult verifyTrait(Operation *op) {
+      return impl::verifyHasAncestor(op, {TypeID::get<Ancestors>()...}, {Ancestors::getOperationName()...});
+    }
+  };
+};
+
+template <class Concrete>
+class IsTerminator : public TraitBase<Concrete, IsTerminator> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyIsTerminator(op); }
+};
+
+/// Nothing in its regions uses a value from outside.
+template <class Concrete>
+class IsIsolatedFromAbove : public TraitBase<Concrete, IsIsolatedFromAbove> {
+public:
+  static dosk::LogicalResult verifyRegionTrait(Operation *op) { return impl::verifyIsIsolatedFromAbove(op); }
+};
+
+// How the types of operands and results relate.
+
+template <class Concrete>
+class SameOperandsAndResultType : public TraitBase<Concrete, SameOperandsAndResultType> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultType(op); }
+};
+
+template <class Concrete>
+class SameOperandsAndResultElementType : public TraitBase<Concrete, SameOperandsAndResultElementType> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultElementType(op); }
+};
+
+template <class Concrete>
+class SameOperandsAndResultShape : public TraitBase<Concrete, SameOperandsAndResultShape> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultShape(op); }
+};
+
+template <class Concrete>
+class SameOperandsAndResultRank : public TraitBase<Concrete, SameOperandsAndResultRank> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultRank(op); }
+};
+
+template <class Concrete>
+class SameOperandsElementType : public TraitBase<Concrete, SameOperandsElementType> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsElementType(op); }
+};
+
+template <class Concrete>
+class SameOperandsShape : public TraitBase<Concrete, SameOperandsShape> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsShape(op); }
+};
+
+template <class Concrete>
+class Elementwise : public TraitBase<Concrete, Elementwise> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyElementwise(op); }
+};
+
+template <class Concrete>
+class ResultsBroadcastableShape : public TraitBase<Concrete, ResultsBroadcastableShape> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyCompatibleOperandBroadcast(op); }
+};
+
+// Traits that fold.
+
+/// f(f(x)) is f(x).
+template <class Concrete>
+class IsIdempotent : public TraitBase<Concrete, IsIdempotent> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyIsIdempotent(op); }
+  static dosk::LogicalResult foldTrait(Operation *op, dosk::ArrayRef<Attribute>,
+                                       dosk::SmallVectorImpl<OpFoldResult> &results) {
+    return detail::takeSingleFoldResult(op, impl::foldIdempotent(op), results);
+  }
+};
+
+/// f(f(x)) is x.
+template <class Concrete>
+class IsInvolution : public TraitBase<Concrete, IsInvolution> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyIsInvolution(op); }
+  static dosk::LogicalResult foldTrait(Operation *op, dosk::ArrayRef<Attribute>,
+                                       dosk::SmallVectorImpl<OpFoldResult> &results) {
+    return detail::takeSingleFoldResult(op, impl::foldInvolution(op), results);
+  }
+};
+
+template <class Concrete>
+class IsCommutative : public TraitBase<Concrete, IsCommutative> {
+public:
+  static dosk::LogicalResult foldTrait(Operation *op, dosk::ArrayRef<Attribute> constants,
+                                       dosk::SmallVectorImpl<OpFoldResult> &results) {
+    return impl::foldCommutative(op, constants, results);
+  }
+};
+
+// Traits that only say something.
+
+template <class Concrete>
+class SymbolTable;
+
+template <class Concrete>
+class AffineScope : public MarkerTrait<Concrete, AffineScope> {};
+template <class Concrete>
+class AutomaticAllocationScope : public MarkerTrait<Concrete, AutomaticAllocationScope> {};
+/// Its result is a constant that it folds to.
+template <class Concrete>
+class ConstantLike : public MarkerTrait<Concrete, ConstantLike> {};
+template <class Concrete>
+class HasRecursiveMemoryEffects : public MarkerTrait<Concrete, HasRecursiveMemoryEffects> {};
+template <class Concrete>
+class MemRefsNormalizable : public MarkerTrait<Concrete, MemRefsNormalizable> {};
+template <class Concrete>
+class Scalarizable : public MarkerTrait<Concrete, Scalarizable> {};
+template <class Concrete>
+class Tensorizable : public MarkerTrait<Concrete, Tensorizable> {};
+template <class Concrete>
+class Vectorizable : public MarkerTrait<Concrete, Vectorizable> {};
+template <class Concrete>
+class TokenConsumerTrait : public MarkerTrait<Concrete, TokenConsumerTrait> {};
+template <class Concrete>
+class TokenProducerTrait : public MarkerTrait<Concrete, TokenProducerTrait> {};
+
+}  // namespace pyxo::OpTrait
+
+#include "pyxo/ir/Builders.h"
+
+namespace pyxo {
+
+namespace impl {
+
+/// Gives a region the terminator that its text left out: the detached operation of the callback is appended
+/// unless the last block ends in a terminator already. A region without blocks gets one first.
+PYXO_EXPORT void ensureRegionTerminator(Region &region, OpBuilder &builder, Location location,
+                                        dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator);
+
+}  // namespace impl
+
+template <class Terminator>
+template <class Concrete>
+Operation *OpTrait::SingleBlockImplicitTerminator<Terminator>::Impl<Concrete>::buildTerminator(OpBuilder &builder,
+                                                                                             Location location) {
+  OperationState state(location, Terminator::getOperationName());
+  Terminator::build(builder, state);
+  return Operation::create(state);
+}
+
+template <class Terminator>
+template <class Concrete>
+void OpTrait::SingleBlockImplicitTerminator<Terminator>::Impl<Concrete>::ensureTerminator(Region &region,
+                                                                                        OpBuilder &builder,
+                                                                                        Location location) {
+  pyxo::impl::ensureRegionTerminator(region, builder, location, &buildTerminator);
+}
+
+}  // namespace pyxo
