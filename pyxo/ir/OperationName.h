@@ -75,7 +75,8 @@ public:
     detail::InterfaceMap &getInterfaceMap() { return interfaces; }
     dosk::ArrayRef<StringAttr> getAttributeNames() const { return attributeNames; }
     const Facts &getFacts() const { return facts; }
-    bool isRegistered() const { return static_cast<bool>(typeID); }
+    bool isRegistered() const { return registered; }
+    void setName(StringAttr identifier) { name = identifier; }
 
   protected:
     TypeID propertiesTypeID;
@@ -91,6 +92,7 @@ public:
     detail::InterfaceMap interfaces;
     std::vector<StringAttr> attributeNames;
     Facts facts;
+    bool registered = false;
   };
 
   OperationName(dosk::StringRef name, PYXOContext *context);

@@ -1,0 +1,237 @@
+#include "pyxo/ir/Builders.h"
+
+#include <string>
+
+#include "dosk/Process.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/IRMapping.h"
+#include "pyxo/ir/Matchers.h"
+
+namespace pyxo {
+
+using dosk::ArrayRef;
+using dosk::StringRef;
+
+// Attributes and types.
+
+Location Builder::getUnknownLoc() { return UnknownLoc::get(context); }
+Location Builder::getFusedLoc(ArrayRef<Location> locations, Attribute metadata) {
+  return FusedLoc::get(context, locations, metadata);
+}
+
+IntegerType Builder::getIntegerType(unsigned width) { return IntegerType::get(context, width); }
+IntegerType Builder::getIntegerType(unsigned width, bool isSigned) {
+  return IntegerType::get(context, width, isSigned ? IntegerType::Signed : IntegerType::Unsigned);
+}
+IndexType Builder::getIndexType() { return IndexType::get(context); }
+FloatType Builder::getF32Type() { return Float32Type::get(context); }
+FloatType Builder::getF64Type() { return Float64Type::get(context); }
+NoneType Builder::getNoneType() { return NoneType::get(context); }
+FunctionType Builder::getFunctionType(TypeRange inputs, TypeRange results) {
+  dosk::SmallVector<Type, 4> inputTypes(inputs.begin(), inputs.end());
+  dosk::SmallVector<Type, 4> resultTypes(results.begin(), results.end());
+  return FunctionType::get(context, inputTypes, resultTypes);
+}
+
+UnitAttr Builder::getUnitAttr() { return UnitAttr::get(context); }
+BoolAttr Builder::getBoolAttr(bool value) { return BoolAttr::get(context, value); }
+StringAttr Builder::getStringAttr(StringRef value) { return StringAttr::get(context, value); }
+IntegerAttr Builder::getIntegerAttr(Type type, int64_t value) { return IntegerAttr::get(type, value); }
+IntegerAttr Builder::getIntegerAttr(Type type, const dosk::APInt &value) { return IntegerAttr::get(type, value); }
+IntegerAttr Builder::getIndexAttr(int64_t value) { return IntegerAttr::get(getIndexType(), value); }
+FloatAttr Builder::getFloatAttr(Type type, double value) { return FloatAttr::get(type, value); }
+ArrayAttr Builder::getArrayAttr(ArrayRef<Attribute> elements) { return ArrayAttr::get(context, elements); }
+ArrayAttr Builder::getTypeArrayAttr(TypeRange types) {
+  dosk::SmallVector<Attribute, 4> elements;
+  for (Type type : types)
+    elements.push_back(TypeAttr::get(type));
+  return getArrayAttr(elements);
+}
+DictionaryAttr Builder::getDictionaryAttr(ArrayRef<NamedAttribute> entries) {
+  return DictionaryAttr::get(context, entries);
+}
+NamedAttribute Builder::getNamedAttr(StringRef name, Attribute value) {
+  return NamedAttribute(getStringAttr(name), value);
+}
+DenseBoolArrayAttr Builder::getDenseBoolArrayAttr(ArrayRef<bool> values) {
+  return DenseBoolArrayAttr::get(context, values);
+}
+DenseI8ArrayAttr Builder::getDenseI8ArrayAttr(ArrayRef<int8_t> values) { return DenseI8ArrayAttr::get(context, values); }
+DenseI16ArrayAttr Builder::getDenseI16ArrayAttr(ArrayRef<int16_t> values) {
+  return DenseI16ArrayAttr::get(context, values);
+}
+DenseI32ArrayAttr Builder::getDenseI32ArrayAttr(ArrayRef<int32_t> values) {
+  return DenseI32ArrayAttr::get(context, values);
+}
+DenseI64ArrayAttr Builder::getDenseI64ArrayAttr(ArrayRef<int64_t> values) {
+  return DenseI64ArrayAttr::get(context, values);
+}
+DenseF32ArrayAttr Builder::getDenseF32ArrayAttr(ArrayRef<float> values) {
+  return DenseF32ArrayAttr::get(context, values);
+}
+DenseF64ArrayAttr Builder::getDenseF64ArrayAttr(ArrayRef<double> values) {
+  return DenseF64ArrayAttr::get(context, values);
+}
+
+// Operations and blocks.
+
+OpBuilder::Listener::~Listener() = default;
+
+OpBuilder OpBuilder::atBlockBegin(Block *block, Listener *listener) {
+  OpBuilder builder(block->getParentOp()->getContext(), listener);
+  builder.setInsertionPointToStart(block);
+  return builder;
+}
+
+OpBuilder OpBuilder::atBlockEnd(Block *block, Listener *listener) {
+  OpBuilder builder(block->getParentOp()->getContext(), listener);
+  builder.setInsertionPointToEnd(block);
+  return builder;
+}
+
+void OpBuilder::setInsertionPointAfterValue(Value value) {
+  if (Operation *op = value.getDefiningOp())
+    setInsertionPointAfter(op);
+  else
+    setInsertionPointToStart(value.getParentBlock());
+}
+
+Operation *OpBuilder::insert(Operation *op) {
+  Block *block = getInsertionBlock();
+  if (!block)
+    return op;
+  block->insert(getInsertionOperation(), op);
+  if (listener)
+    listener->notifyOperationInserted(op, InsertPoint());
+  return op;
+}
+
+Operation *OpBuilder::create(OperationState &state) { return insert(Operation::create(state)); }
+
+Operation *OpBuilder::create(Location location, OperationName name, ValueRange operands, TypeRange types,
+                             ArrayRef<NamedAttribute> attributes, BlockRange successors) {
+  OperationState state(location, name);
+  state.addOperands(operands);
+  state.addTypes(types);
+  state.addAttributes(attributes);
+  state.addSuccessors(successors);
+  return create(state);
+}
+
+Operation *OpBuilder::create(Location location, StringRef name, ValueRange operands, TypeRange types,
+                             ArrayRef<NamedAttribute> attributes, BlockRange successors) {
+  return create(location, OperationName(name, context), operands, types, attributes, successors);
+}
+
+OperationName OpBuilder::getRegisteredName(TypeID typeID, StringRef name) {
+  if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
+    return *registered;
+  dosk::report_fatal_error("building operation '" + name.str() + "', whose dialect is not loaded in this context");
+}
+
+dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results) {
+  // A constant would only fold to itself.
+  if (op->getName().getFacts().isConstantLike)
+    return dosk::failure();
+
+  dosk::SmallVector<Attribute, 4> constants;
+  for (Value operand : op->getOperands())
+    constants.push_back(operand ? getConstantValue(operand) : Attribute());
+  dosk::SmallVector<OpFoldResult, 4> folded;
+  if (failed(op->fold(constants, folded)) || folded.size() != op->getNumResults() || folded.empty())
+    return dosk::failure();
+  for (unsigned i = 0; i < folded.size(); ++i)
+    if (Value value = folded[i].getValue(); value && value.getType() != op->getResult(i).getType())
+      return dosk::failure();
+
+  // Constants are made apart first: when one can't be had, nothing has happened.
+  dosk::SmallVector<Operation *, 1> made;
+  OpBuilder detached(context);
+  size_t start = results.size();
+  for (unsigned i = 0; i < folded.size(); ++i) {
+    if (Value value = folded[i].getValue()) {
+      results.push_back(value);
+      continue;
+    }
+    Dialect *dialect = op->getDialect();
+    Operation *constant = dialect && folded[i] ? dialect->materializeConstant(detached, folded[i].getAttribute(),
+                                                                              op->getResult(i).getType(), op->getLoc())
+                                               : nullptr;
+    if (!constant) {
+      for (Operation *unused : made)
+        unused->destroy();
+      results.resize(start);
+      return dosk::failure();
+    }
+    made.push_back(constant);
+    results.push_back(constant->getResult(0));
+  }
+  for (Operation *constant : made)
+    insert(constant);
+  return dosk::success();
+}
+
+void OpBuilder::createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state) {
+  Operation *op = Operation::create(state);
+  // Folds may look at where the operation stands; the listener hears of it only if it stays.
+  if (Block *block = getInsertionBlock())
+    block->insert(getInsertionOperation(), op);
+  if (succeeded(tryFold(op, results))) {
+    op->erase();
+    return;
+  }
+  if (listener && op->getBlock())
+    listener->notifyOperationInserted(op, InsertPoint());
+  for (OpResult result : op->getResults())
+    results.push_back(result);
+}
+
+Operation *OpBuilder::clone(Operation &op, IRMapping &mapping) {
+  Operation *copy = insert(op.clone(mapping));
+  if (listener)
+    copy->walk([&](Operation *nested) {
+      if (nested != copy)
+        listener->notifyOperationInserted(nested, InsertPoint());
+    });
+  return copy;
+}
+
+Operation *OpBuilder::clone(Operation &op) {
+  IRMapping mapping;
+  return clone(op, mapping);
+}
+
+Block *OpBuilder::createBlock(Region *region, Block *before, TypeRange types, ArrayRef<Location> locations) {
+  assert(types.size() == locations.size() && "one location for each argument");
+  Block *block = new Block();
+  for (size_t i = 0; i < types.size(); ++i)
+    block->addArgument(types[i], locations[i]);
+  region->insert(before, block);
+  setInsertionPointToEnd(block);
+  if (listener)
+    listener->notifyBlockInserted(block, nullptr, nullptr);
+  return block;
+}
+
+Block *OpBuilder::createBlock(Block *before, TypeRange types, ArrayRef<Location> locations) {
+  return createBlock(before->getParent(), before, types, locations);
+}
+
+void OpBuilder::cloneRegionBefore(Region &region, Region &destination, Block *before) {
+  IRMapping mapping;
+  cloneRegionBefore(region, destination, before, mapping);
+}
+
+void OpBuilder::cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) {
+  region.cloneInto(&destination, before, mapping);
+  if (!listener)
+    return;
+  for (Block &block : region) {
+    Block *copy = mapping.lookupOrNull(&block);
+    listener->notifyBlockInserted(copy, nullptr, nullptr);
+    for (Operation &op : *copy)
+      op.walk([&](Operation *nested) { listener->notifyOperationInserted(nested, InsertPoint()); });
+  }
+}
+
+}  // namespace pyxo

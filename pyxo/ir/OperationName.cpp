@@ -1,0 +1,175 @@
+#include "pyxo/ir/OperationName.h"
+
+#include "dosk/Stream.h"
+#include "pyxo/ir/ContextImpl.h"
+#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OperationNameRegistry.h"
+#include "pyxo/ir/Traits.h"
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::StringRef;
+using dosk::success;
+
+// What every model shares.
+
+OperationName::Impl::Impl(StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces)
+    : nameText(name), dialect(dialect), typeID(typeID), interfaces(std::move(interfaces)) {}
+
+OperationName::Impl::~Impl() = default;
+
+namespace {
+
+/// The model of a name that no dialect has registered.
+class UnregisteredOperationModel final : public PropertylessOperationModel {
+public:
+  UnregisteredOperationModel(StringRef name, Dialect *dialect)
+      : PropertylessOperationModel(name, dialect, TypeID(), detail::InterfaceMap()) {}
+
+  LogicalResult foldHook(Operation *, dosk::ArrayRef<Attribute>, OperationName::FoldResults &) final {
+    return failure();
+  }
+  void getCanonicalizationPatterns(RewritePatternSet &, PYXOContext *) final {}
+  bool hasTrait(TypeID) final { return false; }
+  OperationName::ParseAssemblyFn getParseAssemblyFn() final { return &OpState::parse; }
+  void printAssembly(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) final {
+    OpState::print(op, printer, defaultDialect);
+  }
+  LogicalResult verifyInvariants(Operation *) final { return success(); }
+  LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
+};
+
+StringRef getPrefix(StringRef name) { return name.split('.').first; }
+
+}  // namespace
+
+void PropertylessOperationModel::populateDefaultAttrs(const OperationName &, NamedAttrList &) {}
+std::optional<Attribute> PropertylessOperationModel::getInherentAttr(Operation *, StringRef) { return std::nullopt; }
+void PropertylessOperationModel::setInherentAttr(Operation *, StringAttr, Attribute) {}
+void PropertylessOperationModel::populateInherentAttrs(Operation *, NamedAttrList &) {}
+LogicalResult PropertylessOperationModel::verifyInherentAttrs(OperationName, NamedAttrList &, EmitErrorFn) {
+  return success();
+}
+int PropertylessOperationModel::getOpPropertyByteSize() { return 0; }
+void PropertylessOperationModel::initProperties(OperationName, PropertyRef, PropertyRef) {}
+void PropertylessOperationModel::deleteProperties(PropertyRef) {}
+void PropertylessOperationModel::populateDefaultProperties(OperationName, PropertyRef) {}
+LogicalResult PropertylessOperationModel::setPropertiesFromAttr(OperationName, PropertyRef, Attribute,
+                                                                EmitErrorFn emitError) {
+  if (emitError)
+    emitError() << "this operation has empty properties";
+  return failure();
+}
+Attribute PropertylessOperationModel::getPropertiesAsAttr(Operation *) { return Attribute(); }
+void PropertylessOperationModel::copyProperties(PropertyRef, PropertyRef) {}
+bool PropertylessOperationModel::compareProperties(PropertyRef, PropertyRef) { return true; }
+dosk::hash_code PropertylessOperationModel::hashProperties(PropertyRef) { return dosk::hash_code(0); }
+
+// Names.
+
+OperationName::OperationName(StringRef name, PYXOContext *context)
+    : impl(context->getImpl().operationNames.getOrInsert(name, context)) {}
+
+StringRef OperationName::getDialectNamespace() const {
+  StringRef name = getStringRef();
+  return name.contains('.') ? getPrefix(name) : StringRef();
+}
+
+StringRef OperationName::stripDialect() const {
+  StringRef name = getStringRef();
+  size_t dot = name.find('.');
+  return dot == StringRef::npos ? name : name.drop_front(dot + 1);
+}
+
+void OperationName::print(dosk::raw_ostream &stream) const { stream << getStringRef(); }
+
+dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name) { return stream << name.getStringRef(); }
+
+std::optional<RegisteredOperationName> RegisteredOperationName::lookup(StringRef name, PYXOContext *context) {
+  if (OperationName::Impl *impl = context->getImpl().operationNames.lookupRegistered(name))
+    return RegisteredOperationName(impl);
+  return std::nullopt;
+}
+
+std::optional<RegisteredOperationName> RegisteredOperationName::lookup(TypeID typeID, PYXOContext *context) {
+  if (OperationName::Impl *impl = context->getImpl().operationNames.lookupRegistered(typeID))
+    return RegisteredOperationName(impl);
+  return std::nullopt;
+}
+
+void RegisteredOperationName::insert(std::unique_ptr<OperationName::Impl> model,
+                                     dosk::ArrayRef<StringRef> attributeNames) {
+  PYXOContext *context = model->getDialect()->getContext();
+  model->name = StringAttr::get(context, model->nameText);
+  model->registered = true;
+  for (StringRef name : attributeNames)
+    model->attributeNames.push_back(StringAttr::get(context, name));
+
+  auto has = [&]<template <class> class Trait>() { return model->hasTrait(TypeID::get<Trait>()); };
+  model->facts.isTerminator = has.template operator()<OpTrait::IsTerminator>();
+  model->facts.hasNoTerminator = has.template operator()<OpTrait::NoTerminator>();
+  model->facts.isConstantLike = has.template operator()<OpTrait::ConstantLike>();
+  model->facts.isCommutative = has.template operator()<OpTrait::IsCommutative>();
+  model->facts.isIsolatedFromAbove = has.template operator()<OpTrait::IsIsolatedFromAbove>();
+  model->facts.isSymbolTable = has.template operator()<OpTrait::SymbolTable>();
+  model->facts.propertyBytes = static_cast<uint32_t>(model->getOpPropertyByteSize());
+  context->getImpl().operationNames.insert(std::move(model));
+}
+
+// The names of a context.
+
+namespace detail {
+
+OperationName::Impl *OperationNameRegistry::getOrInsert(StringRef name, PYXOContext *context) {
+  {
+    std::lock_guard lock(mutex);
+    auto found = entries.find(name);
+    if (found != entries.end())
+      return found->second.get();
+  }
+  // Loading the dialect may register the name.
+  Dialect *dialect = name.contains('.') ? context->getOrLoadDialect(getPrefix(name)) : nullptr;
+  StringAttr identifier = StringAttr::get(context, name);
+
+  std::lock_guard lock(mutex);
+  auto found = entries.find(name);
+  if (found != entries.end())
+    return found->second.get();
+  auto model = std::make_unique<UnregisteredOperationModel>(name, dialect);
+  OperationName::Impl *impl = model.get();
+  impl->setName(identifier);
+  entries.emplace(impl->getNameText(), std::move(model));
+  return impl;
+}
+
+OperationName::Impl *OperationNameRegistry::lookupRegistered(StringRef name) const {
+  std::lock_guard lock(mutex);
+  auto found = entries.find(name);
+  return found != entries.end() && found->second->isRegistered() ? found->second.get() : nullptr;
+}
+
+OperationName::Impl *OperationNameRegistry::lookupRegistered(TypeID typeID) const {
+  std::lock_guard lock(mutex);
+  auto found = registered.find(typeID);
+  return found == registered.end() ? nullptr : found->second;
+}
+
+void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
+  std::lock_guard lock(mutex);
+  auto found = entries.find(model->getNameText());
+  if (found != entries.end()) {
+    if (found->second->isRegistered())
+      return;
+    replaced.push_back(std::move(found->second));
+    entries.erase(found);
+  }
+  OperationName::Impl *impl = model.get();
+  entries.emplace(impl->getNameText(), std::move(model));
+  if (impl->getTypeID())
+    registered.emplace(impl->getTypeID(), impl);
+}
+
+}  // namespace detail
+}  // namespace pyxo

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <string_view>
+#include <unordered_map>
+
+#include "pyxo/ir/OperationName.h"
+
+namespace pyxo::detail {
+
+/// The operation names of one context, registered or met in some text.
+class OperationNameRegistry {
+public:
+  /// The entry of a name; an unregistered one is made on first sight.
+  OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
+  OperationName::Impl *lookupRegistered(dosk::StringRef name) const;
+  OperationName::Impl *lookupRegistered(TypeID typeID) const;
+  /// Destroys the model when the name is registered already.
+  void insert(std::unique_ptr<OperationName::Impl> model);
+
+private:
+  mutable std::mutex mutex;
+  /// The keys lie in the entries. An entry stays where it is: a name met before its registration keeps its
+  /// unregistered entry in `replaced`.
+  std::unordered_map<std::string_view, std::unique_ptr<OperationName::Impl>> entries;
+  std::unordered_map<TypeID, OperationName::Impl *> registered;
+  std::vector<std::unique_ptr<OperationName::Impl>> replaced;
+};
+
+}  // namespace pyxo::detail

@@ -1,0 +1,70 @@
+#include "pyxo/ir/OperationState.h"
+
+#include <cstdlib>
+
+#include "pyxo/ir/Operation.h"
+
+namespace pyxo {
+
+OperationState::OperationState(Location location, dosk::StringRef name)
+    : OperationState(location, OperationName(name, location.getContext())) {}
+
+OperationState::OperationState(OperationState &&other) noexcept
+    : location(other.location), name(other.name), operands(std::move(other.operands)), types(std::move(other.types)),
+      attributes(std::move(other.attributes)), successors(std::move(other.successors)),
+      regions(std::move(other.regions)), properties(std::exchange(other.properties, PropertyRef())),
+      destroyProperties(std::exchange(other.destroyProperties, nullptr)) {}
+
+void OperationState::addOperands(ValueRange values) { operands.append(values.begin(), values.end()); }
+void OperationState::addTypes(TypeRange newTypes) { types.append(newTypes.begin(), newTypes.end()); }
+
+void OperationState::addAttribute(dosk::StringRef attributeName, Attribute value) {
+  attributes.append(StringAttr::get(getContext(), attributeName), value);
+}
+
+void OperationState::addAttributes(dosk::ArrayRef<NamedAttribute> newAttributes) {
+  for (NamedAttribute attribute : newAttributes)
+    attributes.push_back(attribute);
+}
+
+void OperationState::addSuccessors(BlockRange newSuccessors) {
+  successors.append(newSuccessors.begin(), newSuccessors.end());
+}
+
+Region *OperationState::addRegion() {
+  regions.push_back(std::make_unique<Region>());
+  return regions.back().get();
+}
+
+void OperationState::addRegions(dosk::SmallVectorImpl<std::unique_ptr<Region>> &&newRegions) {
+  for (std::unique_ptr<Region> &region : newRegions)
+    addRegion(std::move(region));
+}
+
+dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
+  OperationName::Impl *model = name.getImpl();
+  if (name.hasProperties() && !properties) {
+    // The state outlives nothing that the model needs, so a heap block with the model behind it will do.
+    struct Holder {
+      OperationName::Impl *model;
+      TypeID typeID;
+      alignas(std::max_align_t) char storage[1];
+    };
+    constexpr size_t offset = offsetof(Holder, storage);
+    auto *holder = static_cast<Holder *>(std::malloc(offset + name.getFacts().propertyBytes));
+    if (!holder)
+      std::abort();
+    holder->model = model;
+    holder->typeID = name.getPropertiesTypeID();
+    properties = PropertyRef(name.getPropertiesTypeID(), holder->storage);
+    model->initProperties(name, properties, PropertyRef());
+    destroyProperties = [](void *storage) {
+      auto *holder = reinterpret_cast<Holder *>(static_cast<char *>(storage) - offset);
+      holder->model->deleteProperties(PropertyRef(holder->typeID, storage));
+      std::free(holder);
+    };
+  }
+  return model->setPropertiesFromAttr(name, properties, value, emitError);
+}
+
+}  // namespace pyxo

@@ -1,0 +1,116 @@
+#include "pyxo/ir/Ranges.h"
+
+#include "pyxo/ir/Operation.h"
+
+namespace pyxo {
+
+unsigned OperandRange::getBeginOperandIndex() const {
+  assert(!empty() && "an empty range stands nowhere");
+  return getOperandStart()->getOperandNumber();
+}
+
+OperandRangeRange::OperandRangeRange(OperandRange operands, Attribute sizes) : operands(operands) {
+  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes);
+  if (!array)
+    return;
+  size_t start = 0;
+  for (int32_t size : array.asArrayRef()) {
+    size_t length = std::min<size_t>(std::max(size, 0), operands.size() - start);
+    groups.push_back(operands.slice(start, length));
+    start += length;
+  }
+}
+
+OperandRange OperandRangeRange::join() const {
+  size_t total = 0;
+  for (OperandRange group : groups)
+    total += group.size();
+  return operands.take_front(total);
+}
+
+MutableOperandRange::MutableOperandRange(Operation *owner, unsigned start, unsigned length,
+                                         dosk::ArrayRef<OperandSegment> segments)
+    : owner(owner), start(start), length(length), segments(segments.begin(), segments.end()) {
+  assert(start + length <= owner->getNumOperands() && "no such operands");
+}
+
+MutableOperandRange::MutableOperandRange(Operation *owner) : MutableOperandRange(owner, 0, owner->getNumOperands()) {}
+
+MutableOperandRange::MutableOperandRange(OpOperand &operand)
+    : MutableOperandRange(operand.getOwner(), operand.getOperandNumber(), 1) {}
+
+MutableOperandRange MutableOperandRange::slice(unsigned subStart, unsigned subLength,
+                                               std::optional<OperandSegment> segment) const {
+  assert(subStart + subLength <= length && "slice past the end of the range");
+  MutableOperandRange sub(owner, start + subStart, subLength, segments);
+  if (segment)
+    sub.segments.push_back(*segment);
+  return sub;
+}
+
+void MutableOperandRange::append(ValueRange values) { insert(length, values); }
+
+void MutableOperandRange::assign(ValueRange values) {
+  owner->setOperands(start, length, values);
+  updateLength(static_cast<unsigned>(values.size()));
+}
+
+void MutableOperandRange::assign(Value value) { assign(ValueRange(value)); }
+
+void MutableOperandRange::insert(unsigned index, ValueRange values) {
+  if (values.empty())
+    return;
+  owner->insertOperands(start + index, values);
+  updateLength(length + static_cast<unsigned>(values.size()));
+}
+
+void MutableOperandRange::erase(unsigned subStart, unsigned subLength) {
+  assert(subStart + subLength <= length && "no such operands in the range");
+  owner->eraseOperands(start + subStart, subLength);
+  updateLength(length - subLength);
+}
+
+void MutableOperandRange::clear() {
+  if (length)
+    erase(0, length);
+}
+
+OperandRange MutableOperandRange::getAsOperandRange() const { return owner->getOperands().slice(start, length); }
+
+MutableOperandRangeRange MutableOperandRange::split(NamedAttribute sizes) const {
+  std::vector<MutableOperandRange> groups;
+  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes.getValue());
+  unsigned position = 0;
+  for (size_t i = 0, count = array ? array.size() : 0; i < count; ++i) {
+    unsigned size = static_cast<unsigned>(std::max(array[i], 0));
+    size = std::min(size, length - position);
+    groups.push_back(slice(position, size, OperandSegment(static_cast<unsigned>(i), sizes)));
+    position += size;
+  }
+  return MutableOperandRangeRange(std::move(groups));
+}
+
+OpOperand &MutableOperandRange::operator[](unsigned index) const {
+  assert(index < length && "past the end of the range");
+  return owner->getOpOperand(start + index);
+}
+OpOperand *MutableOperandRange::begin() const { return owner->getOpOperands().data() + start; }
+OpOperand *MutableOperandRange::end() const { return begin() + length; }
+
+void MutableOperandRange::updateLength(unsigned newLength) {
+  int32_t change = static_cast<int32_t>(newLength) - static_cast<int32_t>(length);
+  length = newLength;
+  if (!change)
+    return;
+  for (auto &[index, sizes] : segments) {
+    auto old = dyn_cast_or_null<DenseI32ArrayAttr>(sizes.getValue());
+    if (!old || index >= static_cast<size_t>(old.size()))
+      continue;
+    dosk::SmallVector<int32_t, 8> updated(old.asArrayRef().begin(), old.asArrayRef().end());
+    updated[index] += change;
+    sizes.setValue(DenseI32ArrayAttr::get(owner->getContext(), updated));
+    owner->setAttr(sizes.getName(), sizes.getValue());
+  }
+}
+
+}  // namespace pyxo

@@ -1,0 +1,112 @@
+#include "pyxo/ir/Region.h"
+
+#include "pyxo/ir/Operation.h"
+#include "pyxo/ir/RegionCloner.h"
+
+namespace pyxo {
+
+Region::~Region() { clear(); }
+
+void Region::clear() {
+  // Blocks name each other, and operations use values of other blocks: let go of everything first.
+  dropAllReferences();
+  while (!empty())
+    back().erase();
+}
+
+Region *Region::getParentRegion() const { return container ? container->getParentRegion() : nullptr; }
+
+PYXOContext *Region::getContext() const {
+  assert(container && "a region of no operation has no context");
+  return container->getContext();
+}
+
+unsigned Region::getRegionNumber() const { return static_cast<unsigned>(this - container->getRegions().data()); }
+
+size_t Region::size() const {
+  size_t count = 0;
+  for ([[maybe_unused]] Block &block : *this)
+    ++count;
+  return count;
+}
+
+Block &Region::emplaceBlock() {
+  push_back(new Block());
+  return back();
+}
+
+void Region::insert(Block *before, Block *block) {
+  assert(!block->parent && "the block is in a region already");
+  blocks.insertBefore(before, block);
+  block->parent = this;
+}
+
+void Region::remove(Block *block) {
+  blocks.remove(block);
+  block->parent = nullptr;
+}
+
+void Region::takeBlocks(Region &other, Block *before) {
+  for (Block &block : other)
+    block.parent = this;
+  blocks.splice(before, other.blocks, other.blocks.getFirst(), nullptr);
+}
+
+void Region::takeBody(Region &other) {
+  clear();
+  takeBlocks(other);
+}
+
+dosk::ArrayRef<BlockArgument> Region::getArguments() const {
+  return empty() ? dosk::ArrayRef<BlockArgument>() : front().getArguments();
+}
+
+TypeRange Region::getArgumentTypes() const { return ValueRange(getArguments()).getTypes(); }
+
+bool Region::isProperAncestor(const Region *other) const {
+  while ((other = other->getParentRegion()))
+    if (other == this)
+      return true;
+  return false;
+}
+
+bool Region::isAncestor(const Region *other) const { return this == other || isProperAncestor(other); }
+
+Block *Region::findAncestorBlockInRegion(Block &block) const {
+  Block *current = &block;
+  while (current && current->getParent() != this) {
+    Operation *holder = current->getParentOp();
+    current = holder ? holder->getBlock() : nullptr;
+  }
+  return current;
+}
+
+Operation *Region::findAncestorOpInRegion(Operation &op) const {
+  Operation *current = &op;
+  while (current && current->getParentRegion() != this)
+    current = current->getParentOp();
+  return current;
+}
+
+void Region::cloneInto(Region *destination, Block *before, IRMapping &mapping) {
+  detail::RegionCloner cloner(mapping);
+  cloner.cloneBlocks(*this, *destination, before);
+  cloner.connect();
+}
+
+void Region::dropAllReferences() {
+  for (Block &block : *this)
+    block.dropAllReferences();
+}
+
+void Region::walk(dosk::function_ref<void(Operation *)> callback) {
+  for (auto block = begin(); block != end();) {
+    Block &current = *block++;
+    for (auto op = current.begin(); op != current.end();) {
+      Operation &nested = *op++;
+      nested.walk([&](Operation *found) { callback(found); });
+    }
+  }
+}
+
+}  // namespace pyxo

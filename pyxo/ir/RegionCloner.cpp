@@ -1,0 +1,55 @@
+#include "pyxo/ir/RegionCloner.h"
+
+namespace pyxo::detail {
+
+Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
+  dosk::SmallVector<Value, 8> values;
+  for (Value operand : op.getOperands())
+    values.push_back(operand ? mapping.lookupOrDefault(operand) : operand);
+  dosk::SmallVector<Block *, 2> successors;
+  for (Block *successor : op.getSuccessors())
+    successors.push_back(mapping.lookupOrDefault(successor));
+
+  Operation *copy =
+      Operation::create(op.getLoc(), op.getName(), op.getResultTypes(), ValueRange(values),
+                        op.getDiscardableAttrDictionary(), op.getPropertiesStorage(), BlockRange(successors),
+                        op.getNumRegions());
+  for (unsigned i = 0; i < op.getNumOperands(); ++i)
+    if (Value operand = op.getOperand(i); operand && !mapping.contains(operand))
+      unresolved.push_back(&copy->getOpOperand(i));
+
+  mapping.map(const_cast<Operation *>(&op), copy);
+  for (unsigned i = 0; i < op.getNumResults(); ++i)
+    mapping.map(op.getResult(i), copy->getResult(i));
+  return copy;
+}
+
+Operation *RegionCloner::clone(const Operation &op) {
+  Operation *copy = cloneWithoutRegions(op);
+  for (unsigned i = 0; i < op.getNumRegions(); ++i)
+    cloneBlocks(op.getRegion(i), copy->getRegion(i), nullptr);
+  return copy;
+}
+
+void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *before) {
+  // Successors may be blocks that come later.
+  for (Block &block : source) {
+    Block *copy = new Block();
+    mapping.map(&block, copy);
+    for (BlockArgument argument : block.getArguments())
+      mapping.map(argument, copy->addArgument(argument.getType(), argument.getLoc()));
+    destination.insert(before, copy);
+  }
+  for (Block &block : source) {
+    Block *copy = mapping.lookupOrNull(&block);
+    for (Operation &op : block)
+      copy->push_back(clone(op));
+  }
+}
+
+void RegionCloner::connect() {
+  for (OpOperand *operand : unresolved)
+    operand->set(mapping.lookupOrDefault(operand->get()));
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,51 @@
+#include "pyxo/ir/Value.h"
+
+#include "pyxo/ir/Operation.h"
+
+namespace pyxo {
+
+Location Value::getLoc() const {
+  if (Operation *op = getDefiningOp())
+    return op->getLoc();
+  return BlockArgument::castFrom(*this).getLoc();
+}
+
+Block *Value::getParentBlock() const {
+  if (Operation *op = getDefiningOp())
+    return op->getBlock();
+  return BlockArgument::castFrom(*this).getOwner();
+}
+
+void Value::replaceAllUsesWith(Value other) const {
+  if (other == *this)
+    return;
+  while (!use_empty())
+    getUses().begin()->set(other);
+}
+
+void Value::replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const {
+  if (other == *this)
+    return;
+  for (auto use = getUses().begin(); use != getUses().end();) {
+    OpOperand &current = *use++;
+    if (shouldReplace(current))
+      current.set(other);
+  }
+}
+
+bool Value::isUsedOutsideOfBlock(Block *block) const {
+  for (Operation *user : getUsers())
+    if (user->getBlock() != block)
+      return true;
+  return false;
+}
+
+unsigned OpOperand::getOperandNumber() const {
+  return static_cast<unsigned>(this - getOwner()->getOpOperands().data());
+}
+
+unsigned BlockOperand::getOperandNumber() const {
+  return static_cast<unsigned>(this - getOwner()->getBlockOperands().data());
+}
+
+}  // namespace pyxo
