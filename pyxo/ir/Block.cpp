@@ -1,5 +1,7 @@
 #include "pyxo/ir/Block.h"
 
+#include <algorithm>
+
 #include "pyxo/ir/Operation.h"
 
 namespace pyxo {
@@ -80,16 +82,40 @@ size_t Block::size() const {
 
 void Block::insert(Operation *before, Operation *op) {
   assert(!op->block && "the operation is in a block already");
-  // Appending, which is what readers and builders mostly do, keeps the order known.
-  if (orderIsValid) {
-    Operation *last = operations.getLast();
-    if (before)
-      orderIsValid = false;
-    else
-      op->order = last ? last->order + 1 : 0;
-  }
   operations.insertBefore(before, op);
   op->block = this;
+  if (orderIsValid)
+    numberOperation(op);
+}
+
+namespace {
+
+/// The distance between neighbours in a freshly numbered block, and the most that an insertion takes of it: room
+/// for thousands of operations put in front of the same one before the block must be numbered again.
+constexpr int64_t orderDistance = int64_t(1) << 32;
+constexpr int64_t insertionDistance = int64_t(1) << 16;
+
+}  // namespace
+
+void Block::renumberOperations() {
+  int64_t next = 0;
+  for (Operation &op : *this)
+    op.order = next += orderDistance;
+  orderIsValid = true;
+}
+
+void Block::numberOperation(Operation *op) {
+  Operation *previous = op->getPrevNode();
+  Operation *next = op->getNextNode();
+  if (!next) {
+    op->order = previous ? previous->order + orderDistance : 0;
+  } else if (!previous) {
+    op->order = next->order - orderDistance;
+  } else {
+    int64_t gap = next->order - previous->order;
+    op->order = previous->order + std::min(gap / 2, insertionDistance);
+    orderIsValid = gap > 1;
+  }
 }
 
 void Block::remove(Operation *op) {

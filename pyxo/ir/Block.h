@@ -107,6 +107,9 @@ private:
   friend class Region;
 
   void renumberArgumentsFrom(unsigned index);
+  void renumberOperations();
+  /// Gives a newly linked operation a number between its neighbours'.
+  void numberOperation(Operation *op);
 
   Region *parent = nullptr;
   BlockOperand *firstUse = nullptr;

@@ -80,14 +80,21 @@ public:
   /// Hears of what is inserted. Rewriters have a listener of a richer kind.
   class PYXO_EXPORT Listener {
   public:
+    enum class Kind { Builder, Rewriter };
+
+    explicit Listener(Kind kind = Kind::Builder) : kind(kind) {}
     virtual ~Listener();
     /// `previous` is where the operation was; unset when it was in no block.
     virtual void notifyOperationInserted([[maybe_unused]] Operation *op, [[maybe_unused]] InsertPoint previous) {}
     /// `previous` is the region the block was in, or null, and `previousNext` the block that followed it there.
     virtual void notifyBlockInserted([[maybe_unused]] Block *block, [[maybe_unused]] Region *previous,
                                      [[maybe_unused]] Block *previousNext) {}
-    /// Whether it is a `RewriterBase::Listener`.
-    virtual bool isRewriteListener() const { return false; }
+
+    /// Tells a plain listener from a `RewriterBase::Listener`.
+    Kind getKind() const { return kind; }
+
+  private:
+    Kind kind;
   };
 
   explicit OpBuilder(PYXOContext *context, Listener *listener = nullptr) : Builder(context), listener(listener) {}

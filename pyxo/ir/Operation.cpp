@@ -148,12 +148,8 @@ bool Operation::isProperAncestor(const Operation *other) const {
 
 bool Operation::isBeforeInBlock(const Operation *other) const {
   assert(block && block == other->block && "operations of two blocks have no order");
-  if (!block->orderIsValid) {
-    uint32_t next = 0;
-    for (Operation &op : *block)
-      op.order = next++;
-    block->orderIsValid = true;
-  }
+  if (!block->orderIsValid)
+    block->renumberOperations();
   return order < other->order;
 }
 

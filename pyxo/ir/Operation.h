@@ -221,8 +221,8 @@ private:
   uint32_t numResults;
   uint32_t numSuccessors;
   uint32_t numRegions;
-  /// Increases along a block as long as the block says so.
-  mutable uint32_t order = 0;
+  /// Increases along a block, with gaps, as long as the block says so.
+  mutable int64_t order = 0;
 };
 
 inline OperationLayout OperationLayout::compute(unsigned results, unsigned operands, unsigned successors,

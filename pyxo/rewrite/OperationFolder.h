@@ -1,0 +1,60 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "pyxo/rewrite/PatternRewriter.h"
+
+namespace pyxo {
+
+/// What became of an operation that was asked to fold.
+enum class FoldOutcome {
+  /// Nothing is known about its results: it stays as it is.
+  Unchanged,
+  /// It changed itself. Whoever uses its results deserves another look.
+  ChangedInPlace,
+  /// Every result has a replacement. The caller redirects the uses and erases the operation.
+  Replaced,
+};
+
+/// Folds operations, makes constants of what comes out and keeps one constant of a kind for each region.
+class PYXO_EXPORT OperationFolder {
+public:
+  /// Constants stay inside `limit`, or inside the outermost region when it is null.
+  OperationFolder(RewriterBase &rewriter, Region *limit, bool mergeConstants)
+      : rewriter(rewriter), limit(limit), mergeConstants(mergeConstants) {}
+
+  FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements);
+
+  /// Looks at a constant that the folder did not make. True when an equal one took its place and it is gone.
+  bool visitConstant(Operation *constant);
+  /// Must be told of every operation that goes, before it goes.
+  void forget(Operation *op);
+
+private:
+  struct ConstantKey {
+    Region *region;
+    Dialect *dialect;
+    Attribute value;
+    Type type;
+    friend bool operator==(const ConstantKey &, const ConstantKey &) = default;
+  };
+  struct ConstantKeyHash {
+    size_t operator()(const ConstantKey &key) const {
+      return static_cast<size_t>(
+          dosk::hash_combine(static_cast<const void *>(key.region), static_cast<const void *>(key.dialect),
+                             key.value.getAsOpaquePointer(), key.type.getAsOpaquePointer()));
+    }
+  };
+
+  Region *getConstantRegion(Operation *op) const;
+  Value getOrMakeConstant(Operation *op, Attribute value, Type type);
+  void record(Operation *constant, const ConstantKey &key);
+
+  RewriterBase &rewriter;
+  Region *limit;
+  bool mergeConstants;
+  std::unordered_map<ConstantKey, Operation *, ConstantKeyHash> constants;
+  std::unordered_map<Operation *, ConstantKey> keys;
+};
+
+}  // namespace pyxo

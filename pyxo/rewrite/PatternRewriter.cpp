@@ -1,0 +1,192 @@
+#include "pyxo/rewrite/PatternRewriter.h"
+
+#include "pyxo/ir/IRMapping.h"
+
+namespace pyxo {
+
+using dosk::function_ref;
+
+void RewriterBase::leaveOperation(Operation *op) {
+  if (getInsertionOperation() && op->isAncestor(getInsertionOperation()))
+    setInsertionPoint(op->getBlock(), op->getNextNode());
+}
+
+Value RewriterBase::makePlaceholder(Value value, Operation *before) {
+  OperationState state(value.getLoc(), OperationName("builtin.unrealized_conversion_cast", getContext()));
+  state.addTypes(value.getType());
+  Operation *placeholder = Operation::create(state);
+  before->getBlock()->insert(before, placeholder);
+  return placeholder->getResult(0);
+}
+
+// Replacing and erasing.
+
+void RewriterBase::replaceOp(Operation *op, ValueRange values) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationReplaced(op, values);
+  replaceAllOpUsesWith(op, values);
+  eraseOp(op);
+}
+
+void RewriterBase::replaceOp(Operation *op, Operation *replacement) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationReplaced(op, replacement);
+  replaceAllOpUsesWith(op, replacement->getResults());
+  eraseOp(op);
+}
+
+void RewriterBase::eraseOp(Operation *op) {
+  leaveOperation(op);
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationErased(op);
+  // What is nested in the operation goes with it; only uses outside need something in its place.
+  op->dropAllReferences();
+  if (op->getBlock())
+    for (OpResult result : op->getResults())
+      if (!result.use_empty())
+        result.replaceAllUsesWith(makePlaceholder(result, op));
+  op->erase();
+}
+
+void RewriterBase::eraseBlock(Block *block) {
+  for (BlockOperand &use : block->getUses())
+    if (use.getOwner()->getBlock() != block && !block->findAncestorOpInBlock(*use.getOwner()))
+      return;
+  if (getInsertionBlock() && (getInsertionBlock() == block || block->findAncestorOpInBlock(*getInsertionBlock()->getParentOp())))
+    clearInsertionPoint();
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyBlockErased(block);
+
+  block->dropAllReferences();
+  // Nothing else is sure to come before the uses that are left, so each gets a placeholder of its own.
+  auto replaceUsesOf = [&](Value value) {
+    while (!value.use_empty()) {
+      OpOperand &use = *value.getUses().begin();
+      use.set(makePlaceholder(value, use.getOwner()));
+    }
+  };
+  for (BlockArgument argument : block->getArguments())
+    replaceUsesOf(argument);
+  for (Operation &op : *block)
+    for (OpResult result : op.getResults())
+      replaceUsesOf(result);
+  block->erase();
+}
+
+// Changes in place.
+
+void RewriterBase::finalizeOpModification(Operation *op) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationModified(op);
+}
+
+void RewriterBase::replaceUse(OpOperand &use, Value value) {
+  modifyOpInPlace(use.getOwner(), [&] { use.set(value); });
+}
+
+void RewriterBase::replaceAllUsesWith(Value from, Value to) {
+  if (from == to)
+    return;
+  while (!from.use_empty())
+    replaceUse(*from.getUses().begin(), to);
+}
+
+void RewriterBase::replaceAllUsesWith(ValueRange from, ValueRange to) {
+  // The new values may be read from operands that change on the way.
+  dosk::SmallVector<Value, 4> replacements(to.begin(), to.end());
+  for (size_t i = 0; i < std::min(from.size(), replacements.size()); ++i)
+    if (replacements[i])
+      replaceAllUsesWith(from[i], replacements[i]);
+}
+
+void RewriterBase::replaceAllOpUsesWith(Operation *op, ValueRange values) {
+  replaceAllUsesWith(ValueRange(op->getResults()), values);
+}
+
+void RewriterBase::replaceUsesWithIf(Value from, Value to, function_ref<bool(OpOperand &)> shouldReplace,
+                                     bool *allReplaced) {
+  bool all = true;
+  for (auto use = from.getUses().begin(); use != from.getUses().end();) {
+    OpOperand &current = *use++;
+    if (shouldReplace(current))
+      replaceUse(current, to);
+    else
+      all = false;
+  }
+  if (allReplaced)
+    *allReplaced = all;
+}
+
+// Moving.
+
+void RewriterBase::moveOpBefore(Operation *op, Block *block, Operation *before) {
+  if (op == before || (op->getBlock() == block && op->getNextNode() == before))
+    return;
+  InsertPoint previous(op->getBlock(), op->getNextNode());
+  op->moveBefore(block, before);
+  if (listener)
+    listener->notifyOperationInserted(op, previous);
+}
+
+void RewriterBase::moveOpBefore(Operation *op, Operation *other) {
+  if (other->getBlock())
+    moveOpBefore(op, other->getBlock(), other);
+}
+
+void RewriterBase::moveOpAfter(Operation *op, Operation *other) {
+  if (other->getBlock())
+    moveOpBefore(op, other->getBlock(), other->getNextNode() == op ? op->getNextNode() : other->getNextNode());
+}
+
+void RewriterBase::moveBlockBefore(Block *block, Region *region, Block *before) {
+  Region *previous = block->getParent();
+  Block *previousNext = block->getNextNode();
+  if (block == before || (previous == region && previousNext == before))
+    return;
+  block->moveBefore(region, before);
+  if (listener)
+    listener->notifyBlockInserted(block, previous, previousNext);
+}
+
+Block *RewriterBase::splitBlock(Block *block, Operation *before) {
+  Block *rest = new Block();
+  block->getParent()->insert(block->getNextNode(), rest);
+  if (listener)
+    listener->notifyBlockInserted(rest, nullptr, nullptr);
+  while (before) {
+    Operation *next = before->getNextNode();
+    moveOpBefore(before, rest, nullptr);
+    before = next;
+  }
+  return rest;
+}
+
+void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operation *before, ValueRange values) {
+  for (unsigned i = 0; i < source->getNumArguments(); ++i)
+    if (i < values.size())
+      replaceAllUsesWith(source->getArgument(i), values[i]);
+  while (!source->empty())
+    moveOpBefore(&source->front(), destination, before);
+  while (!source->use_empty()) {
+    BlockOperand &use = *source->getUses().begin();
+    modifyOpInPlace(use.getOwner(), [&] { use.set(destination); });
+  }
+  if (getInsertionBlock() == source)
+    setInsertionPoint(destination, before);
+  eraseBlock(source);
+}
+
+void RewriterBase::inlineRegionBefore(Region &region, Region &parent, Block *before) {
+  while (!region.empty())
+    moveBlockBefore(&region.front(), &parent, before);
+}
+
+// Match failures.
+
+dosk::LogicalResult RewriterBase::reportMatchFailure(Location location, function_ref<void(Diagnostic &)> reason) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyMatchFailure(location, reason);
+  return dosk::failure();
+}
+
+}  // namespace pyxo
