@@ -1,0 +1,67 @@
+#pragma once
+
+#include "pyxo/ir/Operation.h"
+#include "pyxo/text/AsmPrinter.h"
+
+namespace pyxo {
+
+/// Writes operations. Their `print` members are given one after their name has been written.
+class PYXO_EXPORT OpAsmPrinter : public AsmPrinter {
+public:
+  using AsmPrinter::AsmPrinter;
+  using AsmPrinter::printFunctionalType;
+
+  // Names. Null prints too: as `<<null>>`, which does not read back.
+
+  /// `%name`, or `%name#N` for one of a group of results.
+  void printOperand(Value value);
+  void printOperand(Value value, dosk::raw_ostream &other);
+  void printOperands(ValueRange values);
+  void printSuccessor(Block *block);
+
+  // Regions.
+
+  /// "{", the operations, "}".
+  ///
+  /// Without `entryArguments` the header of the first block is left out: the parser of the operation names the
+  /// arguments itself. Without `terminators` the last operation of each block is left out if it is a terminator:
+  /// the parser puts it back. `emptyBlock` shows the header of an only block without operations, which would
+  /// otherwise read back as a region without blocks; pass false when the parser adds the block itself.
+  void printRegion(Region &region, bool entryArguments = true, bool terminators = true, bool emptyBlock = true);
+  /// From now on the entry arguments print under the names of these values.
+  void shadowRegionArguments(Region &region, ValueRange values);
+  /// `%name`, or `%name: type`.
+  void printRegionArgument(BlockArgument argument, bool withType = true);
+
+  // The parts of an operation.
+
+  /// " {a = 1 : i32}"; nothing when every attribute is elided.
+  void printOptionalAttributeDictionary(dosk::ArrayRef<NamedAttribute> attributes,
+                                        dosk::ArrayRef<dosk::StringRef> elidedNames = {});
+  /// " attributes {a = 1 : i32}"; nothing when every attribute is elided.
+  void printOptionalAttributeDictionaryWithKeyword(dosk::ArrayRef<NamedAttribute> attributes,
+                                                   dosk::ArrayRef<dosk::StringRef> elidedNames = {});
+  /// A blank and the location. Any other attribute prints in its place too, null as nothing.
+  void printOptionalLocationSpecifier(Attribute location);
+  /// The types of its operands and results.
+  void printFunctionalType(Operation *op);
+  /// The whole generic form with the quoted name, without results.
+  void printGenericOperation(Operation *op);
+};
+
+/// Values and blocks print under their names; for all else see AsmPrinter.h.
+template <class T>
+  requires std::is_convertible_v<const T &, Value>
+OpAsmPrinter &operator<<(OpAsmPrinter &printer, const T &value) {
+  printer.printOperand(value);
+  return printer;
+}
+inline OpAsmPrinter &operator<<(OpAsmPrinter &printer, Block *block) {
+  printer.printSuccessor(block);
+  return printer;
+}
+
+/// Sizes joined by "x", "?" for a dynamic one; `[]` for none.
+PYXO_EXPORT void printDimensionList(OpAsmPrinter &printer, Operation *op, dosk::ArrayRef<int64_t> dimensions);
+
+}  // namespace pyxo
