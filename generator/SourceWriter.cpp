@@ -1,0 +1,128 @@
+#include "generator/SourceWriter.h"
+
+#include <cstdlib>
+#include <fstream>
+#include <iostream>
+#include <sstream>
+
+namespace generator {
+
+namespace {
+
+constexpr size_t lineWidth = 110;
+
+/// Where to cut a line that is too long: after the last comma that fits and stands outside of quotes, or
+/// none.
+size_t findCut(std::string_view line, size_t width) {
+  size_t cut = std::string_view::npos;
+  bool quoted = false;
+  for (size_t i = 0; i < line.size() && i < width; ++i) {
+    if (line[i] == '"' && (i == 0 || line[i - 1] != '\\'))
+      quoted = !quoted;
+    else if (!quoted && line.substr(i, 2) == ", ")
+      cut = i + 1;
+  }
+  return cut;
+}
+
+}  // namespace
+
+std::string format(std::string_view text, const std::vector<std::string_view> &arguments) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    size_t index = i + 1 < text.size() ? static_cast<size_t>(text[i + 1] - '0') : arguments.size();
+    if (text[i] == '$' && index < arguments.size()) {
+      result += arguments[index];
+      ++i;
+    } else {
+      result += text[i];
+    }
+  }
+  return result;
+}
+
+void SourceWriter::comment(std::string_view comment, std::string_view prefix) {
+  size_t room = lineWidth - depth * 2 - prefix.size();
+  while (comment.size() > room) {
+    size_t cut = comment.rfind(' ', room);
+    if (cut == std::string_view::npos)
+      break;
+    appendLine(std::string(prefix) + std::string(comment.substr(0, cut)));
+    comment.remove_prefix(cut + 1);
+  }
+  if (!comment.empty())
+    appendLine(std::string(prefix) + std::string(comment));
+}
+
+void SourceWriter::label(std::string_view label) {
+  --depth;
+  append(label);
+  ++depth;
+  atStart = true;
+}
+
+void SourceWriter::inNamespace(std::string_view name) {
+  if (name == currentNamespace)
+    return;
+  if (!currentNamespace.empty()) {
+    blank();
+    line("}  // namespace $0", currentNamespace);
+    blank();
+  }
+  currentNamespace = name;
+  if (!name.empty()) {
+    blank();
+    line("namespace $0 {", name);
+    blank();
+  }
+}
+
+void SourceWriter::append(std::string_view lines) {
+  while (true) {
+    size_t end = lines.find('\n');
+    appendLine(lines.substr(0, end));
+    if (end == std::string_view::npos)
+      return;
+    lines.remove_prefix(end + 1);
+  }
+}
+
+void SourceWriter::appendLine(std::string_view line) {
+  if (line.empty()) {
+    blank();
+    return;
+  }
+  if (wantsBlank && !atStart)
+    text += '\n';
+  wantsBlank = atStart = false;
+
+  std::string indentation(depth * 2, ' ');
+  while (indentation.size() + line.size() > lineWidth && !line.starts_with("//")) {
+    size_t cut = findCut(line, lineWidth - indentation.size());
+    if (cut == std::string_view::npos)
+      break;
+    text.append(indentation).append(line.substr(0, cut)) += '\n';
+    line.remove_prefix(cut + 1);
+    indentation.assign(depth * 2 + 4, ' ');
+  }
+  text.append(indentation).append(line) += '\n';
+}
+
+void writeIfChanged(const std::filesystem::path &path, std::string_view text) {
+  std::ifstream existing(path, std::ios::binary);
+  std::ostringstream content;
+  if (existing && content << existing.rdbuf() && content.view() == text)
+    return;
+  existing.close();
+
+  std::filesystem::create_directories(path.parent_path());
+  std::ofstream file(path, std::ios::binary);
+  file << text;
+  file.close();
+  if (!file) {
+    std::cerr << "can't write " << path.string() << '\n';
+    std::exit(EXIT_FAILURE);
+  }
+}
+
+}  // namespace generator

@@ -1,0 +1,438 @@
+#include "generator/interfaces/InterfaceEmitter.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <iostream>
+
+#include "generator/SourceWriter.h"
+
+namespace generator {
+
+namespace {
+
+using Bases = std::vector<const InterfaceDefinition *>;
+
+/// Gathers the bases of an interface, indirect ones too, each after its own bases.
+void collectBases(const InterfaceDefinition &definition, const InterfaceSet &interfaces, Bases &bases) {
+  for (const std::string &name : definition.bases) {
+    const InterfaceDefinition *base = interfaces.find(name);
+    if (!base) {
+      std::cerr << "interface " << definition.qualifiedName() << ": its base " << name << " is not defined\n";
+      std::exit(EXIT_FAILURE);
+    }
+    collectBases(*base, interfaces, bases);
+    if (std::find(bases.begin(), bases.end(), base) == bases.end())
+      bases.push_back(base);
+  }
+}
+
+/// "Type type" or "Type &type".
+std::string declare(const std::string &type, const std::string &name) {
+  bool touches = type.ends_with('&') || type.ends_with('*');
+  return type + (touches || name.empty() ? "" : " ") + name;
+}
+
+std::string join(const std::vector<std::string> &pieces) {
+  std::string result;
+  for (const std::string &piece : pieces)
+    result += (result.empty() ? "" : ", ") + piece;
+  return result;
+}
+
+std::string declareParameters(const std::vector<Parameter> &parameters,
+                              std::vector<std::string> before = {}) {
+  for (const Parameter &parameter : parameters)
+    before.push_back(declare(parameter.type, parameter.name));
+  return join(before);
+}
+
+std::string nameParameters(const std::vector<Parameter> &parameters, std::vector<std::string> before = {}) {
+  for (const Parameter &parameter : parameters)
+    before.push_back(parameter.name);
+  return join(before);
+}
+
+class HeaderEmitter {
+public:
+  HeaderEmitter(const InterfaceDefinition &definition, const InterfaceSet &interfaces,
+                const std::string &headerPrefix)
+      : definition(definition),
+        headerPrefix(headerPrefix),
+        framework(definition.nameSpace == "pyxo" ? "" : "pyxo::"),
+        self(framework + definition.selfType()),
+        traits(definition.name + "InterfaceTraits") {
+    collectBases(definition, interfaces, bases);
+  }
+
+  std::string emit() {
+    out.line("#pragma once");
+    emitIncludes();
+    emitForwardDeclarations();
+    emitHelpers();
+    emitTraits();
+    emitHandle();
+    emitModels();
+    emitLateMembers();
+    out.inNamespace("");
+    return out.str();
+  }
+
+private:
+  bool isOp() const { return definition.kind == InterfaceKind::Operation; }
+  bool hasDefaults() const {
+    return std::any_of(definition.methods.begin(), definition.methods.end(), usesDefaults);
+  }
+  /// Whether the text of a method stands in `Defaults`. That of a static one needs the class and stands in
+  /// the trait.
+  static bool usesDefaults(const InterfaceMethod &method) {
+    return method.body != InterfaceMethod::Body::Own && !method.isStatic;
+  }
+  /// The name of another interface as this one's namespace sees it.
+  std::string shorten(const InterfaceDefinition &other) const {
+    return other.nameSpace == definition.nameSpace ? other.name : other.qualifiedName();
+  }
+  static std::string entryName(const InterfaceDefinition &base) {
+    std::string name = base.name;
+    name[0] = static_cast<char>(std::tolower(name[0]));
+    return name;
+  }
+
+  void emitIncludes() {
+    std::vector<std::string> headers = definition.includes;
+    for (const InterfaceDefinition *base : bases)
+      headers.push_back(headerPrefix + base->name + ".h");
+    switch (definition.kind) {
+    case InterfaceKind::Operation:
+      headers.push_back("pyxo/ir/OpDefinition.h");
+      break;
+    case InterfaceKind::Attribute:
+      headers.push_back("pyxo/ir/Attribute.h");
+      headers.push_back("pyxo/ir/Interface.h");
+      break;
+    case InterfaceKind::Type:
+      headers.push_back("pyxo/ir/Interface.h");
+      headers.push_back("pyxo/ir/Type.h");
+      break;
+    }
+    std::sort(headers.begin(), headers.end());
+    headers.erase(std::unique(headers.begin(), headers.end()), headers.end());
+    // Those of the standard library stand in a group of their own, which sorts to the front.
+    out.blank();
+    for (size_t i = 0; i < headers.size(); ++i) {
+      bool isStandard = headers[i].front() == '<';
+      if (i > 0 && !isStandard && headers[i - 1].front() == '<')
+        out.blank();
+      out.line(isStandard ? "#include $0" : "#include \"$0\"", headers[i]);
+    }
+  }
+
+  void emitForwardDeclarations() {
+    if (!definition.forwardDeclarations.empty()) {
+      out.inNamespace("pyxo");
+      for (const std::string &declaration : definition.forwardDeclarations)
+        out.line("$0;", declaration);
+    }
+    out.inNamespace(definition.nameSpace);
+    out.line("class $0;", definition.name);
+  }
+
+  /// The functions behind defaults and checks, which are written by hand.
+  void emitHelpers() {
+    for (const InterfaceDefinition::Helper &helper : definition.helpers) {
+      size_t separator = helper.function.rfind("::");
+      if (separator == std::string::npos)
+        out.inNamespace(definition.nameSpace);
+      else
+        out.inNamespace(definition.nameSpace + "::" + helper.function.substr(0, separator));
+      std::string name =
+          separator == std::string::npos ? helper.function : helper.function.substr(separator + 2);
+      out.line("PYXO_EXPORT $0($1);", declare(helper.result, name),
+               declareParameters(helper.parameters, {declare(self, "self")}));
+    }
+  }
+
+  void emitTraits() {
+    out.inNamespace(definition.nameSpace + "::detail");
+    out.block(format("struct $0 {", {traits}), "};", [&] {
+      out.line("/// The method table of a class.");
+      out.block("struct Concept {", "};", [&] {
+        for (const InterfaceMethod &method : definition.methods)
+          emitTableEntry(method);
+        for (const InterfaceDefinition *base : bases)
+          out.line(
+              "/// Null when the class lists this interface before its base.\nconst $0::Concept *$1 = "
+              "nullptr;",
+              shorten(*base), entryName(*base));
+        out.blank();
+        if (bases.empty())
+          out.line("void initializeBaseInterfaces(const $0detail::InterfaceMap &) {}", framework);
+        else
+          emitBaseInitialization();
+      });
+      out.blank();
+      out.line("template <class $0>\nstruct Model;\ntemplate <class ConcreteModel>\nstruct FallbackModel;",
+               concreteName());
+    });
+  }
+
+  void emitTableEntry(const InterfaceMethod &method) {
+    std::vector<std::string> types;
+    if (!method.isStatic)
+      types = {"const Concept *", self};
+    for (const Parameter &parameter : method.parameters)
+      types.push_back(parameter.type);
+    out.line("$0($1);", declare(method.result, "(*" + method.entry + ")"), join(types));
+  }
+
+  void emitBaseInitialization() {
+    out.block(format("void initializeBaseInterfaces(const $0detail::InterfaceMap &map) {", {framework}), "}",
+              [&] {
+                for (const InterfaceDefinition *base : bases)
+                  out.line("$0 = map.lookup<$1>();", entryName(*base), shorten(*base));
+              });
+  }
+
+  void emitHandle() {
+    out.inNamespace(definition.nameSpace);
+    out.comment(definition.summary);
+    std::string interfaceBase =
+        isOp() ? format("$2OpInterface<$0, detail::$1>", {definition.name, traits, framework})
+               : format("$3detail::UniquedValueInterface<$0, $1, detail::$2>",
+                        {definition.name, self, traits, framework});
+    out.block(format("class PYXO_EXPORT $0 : public $1 {", {definition.name, interfaceBase}), "};", [&] {
+      out.label("public:");
+      out.line("using InterfaceBase::InterfaceBase;");
+      out.blank();
+      for (const InterfaceMethod &method : definition.methods)
+        emitCall(method);
+      for (const InterfaceDefinition *base : bases)
+        emitBaseCalls(*base);
+      if (!definition.extraMembers.empty()) {
+        out.blank();
+        out.line(definition.extraMembers);
+      }
+      if (!definition.condition.empty())
+        emitCondition();
+      if (hasDefaults())
+        emitDefaults();
+      emitTrait();
+    });
+  }
+
+  /// The member of the handle through which a method is called.
+  void emitCall(const InterfaceMethod &method) {
+    if (!method.comment.empty())
+      out.comment(method.comment);
+    std::string head =
+        format("$0($1) const", {declare(method.result, method.name), declareParameters(method.parameters)});
+    if (definition.lateIncludes.empty())
+      emitBody(head, "return " + callThroughTable(method) + ";");
+    else
+      out.line("$0;", head);
+  }
+
+  std::string callThroughTable(const InterfaceMethod &method) const {
+    std::vector<std::string> before;
+    if (!method.isStatic)
+      before = {"getMethods()", "*this"};
+    return format("getMethods()->$0($1)", {method.entry, nameParameters(method.parameters, before)});
+  }
+
+  void emitBaseCalls(const InterfaceDefinition &base) {
+    out.blank();
+    out.line("// What $0 offers.", base.name);
+    out.blank();
+    for (const InterfaceMethod &method : base.methods)
+      emitBody(
+          format("$0($1) const", {declare(method.result, method.name), declareParameters(method.parameters)}),
+          format("return $0(*this, getMethods()->$1).$2($3);",
+                 {shorten(base), entryName(base), method.name, nameParameters(method.parameters)}));
+  }
+
+  /// A function of at most one statement: on one line where it fits.
+  void emitBody(const std::string &head, const std::string &statement) {
+    if (statement.empty())
+      out.line("$0 {}", head);
+    else if (head.size() + statement.size() < 100)
+      out.line("$0 { $1 }", head, statement);
+    else
+      out.block(head + " {", "}", [&] { out.line(statement); });
+  }
+
+  void emitCondition() {
+    out.blank();
+    out.line("/// Null as well where the value itself says that it does not implement the interface.");
+    std::string instance = isOp() ? framework + "OpState" : self;
+    out.block(format("static const Concept *getInterfaceFor($0 value) {", {instance}), "}", [&] {
+      out.line("const Concept *methods = InterfaceBase::getInterfaceFor(value);");
+      out.line("return methods && methods->$0(methods, value) ? methods : nullptr;", definition.condition);
+    });
+  }
+
+  void emitDefaults() {
+    out.blank();
+    out.line(
+        "/// What the methods do where a class has no version of its own. Models from outside may derive "
+        "from it.");
+    out.block("struct Defaults {", "};", [&] {
+      for (const InterfaceMethod &method : definition.methods)
+        if (usesDefaults(method))
+          emitBody(format("static $0($1)", {declare(method.result, method.name), declareUsed(method)}),
+                   returnText(method));
+    });
+  }
+
+  static std::string returnText(const InterfaceMethod &method) {
+    return method.text.empty() ? "" : "return " + method.text + ";";
+  }
+
+  /// The parameters of a default; those that its text does not use stay without a name.
+  std::string declareUsed(const InterfaceMethod &method) const {
+    auto nameIfUsed = [&](const std::string &name) {
+      return mentions(method.text, name) ? name : std::string();
+    };
+    std::vector<std::string> declared;
+    if (!method.isStatic)
+      declared.push_back(declare(self, nameIfUsed("self")));
+    for (const Parameter &parameter : method.parameters)
+      declared.push_back(declare(parameter.type, nameIfUsed(parameter.name)));
+    return join(declared);
+  }
+
+  static bool mentions(const std::string &text, const std::string &name) {
+    auto isWord = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; };
+    for (size_t at = text.find(name); at != std::string::npos; at = text.find(name, at + 1)) {
+      size_t end = at + name.size();
+      if ((at == 0 || !isWord(text[at - 1])) && (end == text.size() || !isWord(text[end])))
+        return true;
+    }
+    return false;
+  }
+
+  std::string concreteName() const {
+    switch (definition.kind) {
+    case InterfaceKind::Operation:
+      return "ConcreteOp";
+    case InterfaceKind::Attribute:
+      return "ConcreteAttr";
+    case InterfaceKind::Type:
+      break;
+    }
+    return "ConcreteType";
+  }
+
+  /// The trait that a class lists to say that it implements the interface.
+  void emitTrait() {
+    std::string concrete = concreteName();
+    out.blank();
+    out.line("template <class $0>", concrete);
+    std::string base =
+        isOp() ? format(" : public $1OpTrait::TraitBase<$0, Trait>", {concrete, framework}) : "";
+    out.block(format("class Trait$0 {", {base}), "};", [&] {
+      out.label("public:");
+      out.line("using ModelT = detail::$0::Model<$1>;", traits, concrete);
+      if (!definition.verifier.empty() || !definition.regionVerifier.empty())
+        out.blank();
+      if (!definition.verifier.empty())
+        emitBody(format("static dosk::LogicalResult verifyTrait($0Operation *op)", {framework}),
+                 format("return $0(op);", {definition.verifier}));
+      if (!definition.regionVerifier.empty())
+        emitBody(format("static dosk::LogicalResult verifyRegionTrait($0Operation *op)", {framework}),
+                 format("return $0(op);", {definition.regionVerifier}));
+      out.blank();
+      for (const InterfaceMethod &method : definition.methods)
+        if (method.body == InterfaceMethod::Body::Default)
+          emitTraitMember(method);
+    });
+  }
+
+  void emitTraitMember(const InterfaceMethod &method) {
+    if (method.isStatic) {
+      emitBody(format("static $0($1)", {declare(method.result, method.name), declareUsed(method)}),
+               returnText(method));
+      return;
+    }
+    std::string instance =
+        isOp() ? "this->getOperation()" : format("static_cast<const $0 &>(*this)", {concreteName()});
+    emitBody(
+        format("$0($1) const", {declare(method.result, method.name), declareParameters(method.parameters)}),
+        format("return Defaults::$0($1);", {method.name, nameParameters(method.parameters, {instance})}));
+  }
+
+  /// The tables: of a class, whose members answer, and of a class of static functions that answer for another
+  /// class.
+  void emitModels() {
+    out.inNamespace(definition.nameSpace + "::detail");
+    out.line("/// The table of a class that lists the trait.");
+    emitModel("Model", concreteName(), concreteName() + "::castFrom(self).", {});
+    out.blank();
+    out.line(
+        "/// The table of a class that is given the interface from outside, by static functions that take "
+        "the value\n"
+        "/// first.");
+    emitModel("FallbackModel", "ConcreteModel", "ConcreteModel::", {"self"});
+  }
+
+  void emitModel(const std::string &model, const std::string &concrete, const std::string &callee,
+                 const std::vector<std::string> &before) {
+    out.line("template <class $0>", concrete);
+    out.block(format("struct $0::$1 : $0::Concept {", {traits, model}), "};", [&] {
+      out.line("using Interface = $0;", definition.name);
+      out.blank();
+      if (definition.methods.empty())
+        return;
+      out.block(format("$0() {", {model}), "}", [&] {
+        for (const InterfaceMethod &method : definition.methods)
+          emitModelEntry(method, concrete, callee, before);
+      });
+    });
+  }
+
+  void emitModelEntry(const InterfaceMethod &method, const std::string &concrete, const std::string &callee,
+                      const std::vector<std::string> &before) {
+    std::vector<std::string> head;
+    std::string call = concrete + "::" + method.name + "(" + nameParameters(method.parameters) + ")";
+    if (!method.isStatic) {
+      head = {"const Concept *", declare(self, "self")};
+      call = callee + method.name + "(" + nameParameters(method.parameters, before) + ")";
+    }
+    if (usesDefaults(method) && method.body == InterfaceMethod::Body::Fixed)
+      call = "Interface::Defaults::" + method.name + "(" + nameParameters(method.parameters, {"self"}) + ")";
+    std::string result = method.result == "void" ? "" : " -> " + method.result;
+    out.block(
+        format("this->$0 = []($1)$2 {", {method.entry, declareParameters(method.parameters, head), result}),
+        "};", [&] { out.line("return $0;", call); });
+  }
+
+  void emitLateMembers() {
+    if (definition.lateIncludes.empty())
+      return;
+    out.inNamespace("");
+    for (const std::string &header : definition.lateIncludes)
+      out.line("#include \"$0\"", header);
+    out.inNamespace(definition.nameSpace);
+    for (const InterfaceMethod &method : definition.methods)
+      emitBody(format("inline $0($1) const", {declare(method.result, definition.name + "::" + method.name),
+                                              declareParameters(method.parameters)}),
+               "return " + callThroughTable(method) + ";");
+  }
+
+  const InterfaceDefinition &definition;
+  const std::string &headerPrefix;
+  /// What names of the framework need in front here.
+  std::string framework;
+  std::string self;
+  std::string traits;
+  Bases bases;
+  SourceWriter out;
+};
+
+}  // namespace
+
+std::string emitInterfaceHeader(const InterfaceDefinition &definition, const InterfaceSet &interfaces,
+                                const std::string &headerPrefix) {
+  return HeaderEmitter(definition, interfaces, headerPrefix).emit();
+}
+
+}  // namespace generator
