@@ -1,0 +1,24 @@
+#pragma once
+
+#include "dosk/StringRef.h"
+
+// What a name may look like when it stands in text without quotes.
+
+namespace pyxo::detail {
+
+constexpr bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
+constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool beginsKeyword(char c) { return isLetter(c) || c == '_'; }
+constexpr bool continuesKeyword(char c) { return beginsKeyword(c) || isDigit(c) || c == '$' || c == '.'; }
+
+/// Whether the text is read back whole as one bare word.
+inline bool isKeyword(dosk::StringRef text) {
+  if (text.empty() || !beginsKeyword(text[0]))
+    return false;
+  for (char c : text)
+    if (!continuesKeyword(c))
+      return false;
+  return true;
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,76 @@
+#include "pyxo/text/StringLiteral.h"
+
+namespace pyxo::detail {
+
+namespace {
+
+constexpr char hexDigits[] = "0123456789ABCDEF";
+
+/// -1 for a character that is no digit.
+int valueOfHexDigit(char c) {
+  if (c >= '0' && c <= '9')
+    return c - '0';
+  if (c >= 'A' && c <= 'F')
+    return c - 'A' + 10;
+  if (c >= 'a' && c <= 'f')
+    return c - 'a' + 10;
+  return -1;
+}
+
+bool standsForItself(char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; }
+
+}  // namespace
+
+void writeEscaped(dosk::StringRef bytes, dosk::raw_ostream &stream) {
+  size_t begin = 0;
+  for (size_t i = 0; i < bytes.size(); ++i) {
+    char c = bytes[i];
+    if (standsForItself(c))
+      continue;
+    stream << dosk::StringRef(bytes.data() + begin, i - begin) << '\\';
+    begin = i + 1;
+    if (c == '"' || c == '\\')
+      stream << c;
+    else if (c == '\n')
+      stream << 'n';
+    else if (c == '\t')
+      stream << 't';
+    else
+      stream << hexDigits[static_cast<unsigned char>(c) >> 4] << hexDigits[c & 15];
+  }
+  stream << dosk::StringRef(bytes.data() + begin, bytes.size() - begin);
+}
+
+std::optional<std::string> decodeEscaped(dosk::StringRef literal) {
+  std::string bytes;
+  bytes.reserve(literal.size());
+  for (size_t i = 0; i < literal.size(); ++i) {
+    if (literal[i] != '\\') {
+      bytes += literal[i];
+      continue;
+    }
+    if (++i == literal.size())
+      return std::nullopt;
+    switch (literal[i]) {
+    case '"':
+    case '\\':
+      bytes += literal[i];
+      continue;
+    case 'n':
+      bytes += '\n';
+      continue;
+    case 't':
+      bytes += '\t';
+      continue;
+    }
+    int high = valueOfHexDigit(literal[i]);
+    int low = i + 1 < literal.size() ? valueOfHexDigit(literal[i + 1]) : -1;
+    if (high < 0 || low < 0)
+      return std::nullopt;
+    bytes += static_cast<char>(high << 4 | low);
+    ++i;
+  }
+  return bytes;
+}
+
+}  // namespace pyxo::detail
