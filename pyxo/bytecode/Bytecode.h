@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+
+#include "dosk/Result.h"
+#include "pyxo/bytecode/DialectVersion.h"
+#include "pyxo/ir/Operation.h"
+
+// IR as compact, versioned files. The layout is described byte by byte in docs/bytecode.md.
+
+namespace dosk {
+class raw_ostream;
+}
+
+namespace pyxo {
+
+/// The bytes of a file that was read, kept alive by whoever uses some of them where they lie.
+class PYXO_EXPORT BytecodeBuffer {
+public:
+  /// Maps the file into memory.
+  static std::shared_ptr<BytecodeBuffer> open(const std::string &path);
+  static std::shared_ptr<BytecodeBuffer> own(std::string bytes);
+  virtual ~BytecodeBuffer();
+
+  dosk::StringRef getBytes() const { return bytes; }
+
+protected:
+  dosk::StringRef bytes;
+};
+
+struct BytecodeWriterOptions {
+  static constexpr uint64_t oldestVersion = 5;
+  static constexpr uint64_t currentVersion = 6;
+
+  uint64_t formatVersion = currentVersion;
+  /// Versions asked of dialects by name; the others write their current one.
+  std::map<std::string, std::shared_ptr<DialectVersion>, std::less<>> dialectVersions;
+};
+
+/// Whether the bytes begin as a bytecode file does.
+PYXO_EXPORT bool isBytecode(dosk::StringRef bytes);
+
+/// Fails, having said why, when something can't be carried; what was written until then is of no use.
+PYXO_EXPORT dosk::LogicalResult writeBytecode(Operation *op, dosk::raw_ostream &stream,
+                                              const BytecodeWriterOptions &options = {});
+
+/// Reads a file into a context; null after an error. `name` stands for the file in diagnostics. The IR has been
+/// upgraded to the current versions of its dialects, but not verified.
+PYXO_EXPORT Operation *readBytecode(std::shared_ptr<BytecodeBuffer> buffer, dosk::StringRef name, PYXOContext *context);
+
+}  // namespace pyxo
