@@ -1,0 +1,160 @@
+#include "dosk/APFloat.h"
+
+#include <bit>
+#include <charconv>
+#include <cmath>
+#include <cstring>
+
+// The 80-bit format of the machine holds every number of the smaller formats exactly.
+
+namespace dosk {
+
+const fltSemantics APFloatBase::semIEEEhalf = {16, 5, 10, false};
+const fltSemantics APFloatBase::semBFloat = {16, 8, 7, false};
+const fltSemantics APFloatBase::semIEEEsingle = {32, 8, 23, false};
+const fltSemantics APFloatBase::semIEEEdouble = {64, 11, 52, false};
+const fltSemantics APFloatBase::semX87DoubleExtended = {80, 15, 63, true};
+
+APFloat::APFloat(float value) : semantics(&semIEEEsingle), low(std::bit_cast<uint32_t>(value)) {}
+APFloat::APFloat(double value) : semantics(&semIEEEdouble), low(std::bit_cast<uint64_t>(value)) {}
+
+APFloat::APFloat(const fltSemantics &semantics, const APInt &bits) : semantics(&semantics) {
+  APInt fitting = bits.zextOrTrunc(semantics.bits);
+  ArrayRef<uint64_t> words = fitting.getRawData();
+  low = words[0];
+  high = words.size() > 1 ? static_cast<uint16_t>(words[1]) : 0;
+}
+
+APInt APFloat::bitcastToAPInt() const {
+  uint64_t words[] = {low, high};
+  return APInt(semantics->bits, words);
+}
+
+bool APFloat::isNegative() const {
+  return semantics->bits == 80 ? high >> 15 : low >> (semantics->bits - 1) & 1;
+}
+
+namespace {
+
+uint64_t getExponent(const fltSemantics &semantics, uint64_t low, uint16_t high) {
+  uint64_t mask = (uint64_t(1) << semantics.exponentBits) - 1;
+  return (semantics.bits == 80 ? high : low >> semantics.fractionBits) & mask;
+}
+uint64_t getFraction(const fltSemantics &semantics, uint64_t low) {
+  return low & ((uint64_t(1) << semantics.fractionBits) - 1);
+}
+
+}  // namespace
+
+bool APFloat::isNaN() const {
+  return getExponent(*semantics, low, high) + 1 == uint64_t(1) << semantics->exponentBits &&
+         getFraction(*semantics, low) != 0;
+}
+bool APFloat::isInfinity() const {
+  return getExponent(*semantics, low, high) + 1 == uint64_t(1) << semantics->exponentBits &&
+         getFraction(*semantics, low) == 0;
+}
+
+long double APFloat::toNative() const {
+  switch (semantics->bits) {
+  case 32: return std::bit_cast<float>(static_cast<uint32_t>(low));
+  case 64: return std::bit_cast<double>(low);
+  case 80: {
+    long double value = 0;
+    std::memcpy(&value, &low, 8);
+    std::memcpy(reinterpret_cast<char *>(&value) + 8, &high, 2);
+    return value;
+  }
+  default: break;
+  }
+  int64_t exponent = static_cast<int64_t>(getExponent(*semantics, low, high));
+  int64_t bias = (int64_t(1) << (semantics->exponentBits - 1)) - 1;
+  uint64_t fraction = getFraction(*semantics, low);
+  long double magnitude;
+  if (isNaN())
+    magnitude = std::nan("");
+  else if (isInfinity())
+    magnitude = INFINITY;
+  else if (exponent == 0)
+    magnitude = std::ldexp(static_cast<long double>(fraction), static_cast<int>(1 - bias - semantics->fractionBits));
+  else
+    magnitude = std::ldexp(static_cast<long double>(fraction | uint64_t(1) << semantics->fractionBits),
+                           static_cast<int>(exponent - bias - semantics->fractionBits));
+  return std::copysign(magnitude, isNegative() ? -1.0L : 1.0L);
+}
+
+APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
+  APFloat result(semantics);
+  switch (semantics.bits) {
+  case 32: return APFloat(static_cast<float>(value));
+  case 64: return APFloat(static_cast<double>(value));
+  case 80:
+    std::memcpy(&result.low, &value, 8);
+    std::memcpy(&result.high, reinterpret_cast<const char *>(&value) + 8, 2);
+    return result;
+  default: break;
+  }
+  uint64_t sign = std::signbit(value) ? uint64_t(1) << (semantics.bits - 1) : 0;
+  uint64_t infinity = ((uint64_t(1) << semantics.exponentBits) - 1) << semantics.fractionBits;
+  long double magnitude = std::fabs(value);
+  if (std::isnan(value)) {
+    result.low = sign | infinity | uint64_t(1) << (semantics.fractionBits - 1);
+    return result;
+  }
+  if (std::isinf(value) || magnitude == 0) {
+    result.low = sign | (magnitude == 0 ? 0 : infinity);
+    return result;
+  }
+  int bias = (1 << (semantics.exponentBits - 1)) - 1;
+  int exponent = std::max(std::ilogb(magnitude), 1 - bias);
+  // The number in units of its last place; rounding half to even is the machine's default.
+  auto units = static_cast<uint64_t>(std::nearbyint(std::ldexp(magnitude, static_cast<int>(semantics.fractionBits) - exponent)));
+  // A carry out of the fraction moves the exponent up by itself, as does the leading one of normal numbers.
+  uint64_t bits = (static_cast<uint64_t>(exponent + bias - 1) << semantics.fractionBits) + units;
+  result.low = sign | std::min(bits, infinity);
+  return result;
+}
+
+bool APFloat::fromText(const fltSemantics &semantics, StringRef text, APFloat &value) {
+  auto read = [&](auto native) {
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), native);
+    if (end != text.data() + text.size() || error == std::errc::invalid_argument)
+      return false;
+    // Out of range is infinity or zero, which only the general way tells apart.
+    if (error == std::errc::result_out_of_range)
+      native = static_cast<decltype(native)>(std::strtold(text.str().c_str(), nullptr));
+    value = fromNative(semantics, native);
+    return true;
+  };
+  switch (semantics.bits) {
+  case 32: return read(0.0f);
+  case 64: return read(0.0);
+  default: return read(0.0L);
+  }
+}
+
+std::string APFloat::toText() const {
+  char digits[128];
+  char *end = digits;
+  switch (semantics->bits) {
+  case 32: end = std::to_chars(digits, digits + sizeof digits, convertToFloat()).ptr; break;
+  case 64: end = std::to_chars(digits, digits + sizeof digits, convertToDouble()).ptr; break;
+  case 80: end = std::to_chars(digits, digits + sizeof digits, toNative()).ptr; break;
+  default:
+    // No format of the machine's own: the fewest digits that give the same bits.
+    for (int precision = 1; precision <= 9; ++precision) {
+      end = std::to_chars(digits, digits + sizeof digits, convertToDouble(), std::chars_format::general, precision).ptr;
+      APFloat again(*semantics);
+      if (fromText(*semantics, StringRef(digits, static_cast<size_t>(end - digits)), again) && again == *this)
+        break;
+    }
+  }
+  std::string text(digits, end);
+  if (text.find('.') == std::string::npos) {
+    size_t exponent = text.find('e');
+    text.insert(exponent == std::string::npos ? text.size() : exponent, ".0");
+  }
+  return text;
+}
+
+}  // namespace dosk

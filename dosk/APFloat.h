@@ -1,0 +1,81 @@
+#pragma once
+
+#include <compare>
+#include <string>
+
+#include "dosk/APInt.h"
+
+namespace dosk {
+
+/// How the bits of a floating-point format are read. Formats are told apart by the address of their description.
+struct fltSemantics {
+  unsigned bits;
+  unsigned exponentBits;
+  /// Without the leading one, which only the 80-bit format stores.
+  unsigned fractionBits;
+  bool hasExplicitOne;
+};
+
+struct DOSK_EXPORT APFloatBase {
+  static const fltSemantics semIEEEhalf;
+  static const fltSemantics semBFloat;
+  static const fltSemantics semIEEEsingle;
+  static const fltSemantics semIEEEdouble;
+  static const fltSemantics semX87DoubleExtended;
+
+  static const fltSemantics &IEEEhalf() { return semIEEEhalf; }
+  static const fltSemantics &BFloat() { return semBFloat; }
+  static const fltSemantics &IEEEsingle() { return semIEEEsingle; }
+  static const fltSemantics &IEEEdouble() { return semIEEEdouble; }
+  static const fltSemantics &x87DoubleExtended() { return semX87DoubleExtended; }
+};
+
+/// A floating-point number in one of five formats, kept as its bits.
+class DOSK_EXPORT APFloat : public APFloatBase {
+public:
+  explicit APFloat(float value);
+  explicit APFloat(double value);
+  /// Positive zero.
+  explicit APFloat(const fltSemantics &semantics) : semantics(&semantics) {}
+  APFloat(const fltSemantics &semantics, const APInt &bits);
+  /// The nearest number of the format.
+  static APFloat fromDouble(const fltSemantics &semantics, double value) { return fromNative(semantics, value); }
+  static APFloat getZero(const fltSemantics &semantics) { return APFloat(semantics); }
+  /// Reads a decimal number, rounded once to the format; false for anything else.
+  static bool fromText(const fltSemantics &semantics, StringRef text, APFloat &value);
+
+  const fltSemantics &getSemantics() const { return *semantics; }
+  APInt bitcastToAPInt() const;
+  double convertToDouble() const { return static_cast<double>(toNative()); }
+  float convertToFloat() const { return static_cast<float>(toNative()); }
+  APFloat convert(const fltSemantics &target) const { return fromNative(target, toNative()); }
+
+  bool isNaN() const;
+  bool isInfinity() const;
+  bool isFinite() const { return !isNaN() && !isInfinity(); }
+  bool isZero() const { return toNative() == 0; }
+  bool isNegative() const;
+
+  /// The shortest decimal text that reads back as the same number; always with a point. Finite numbers only.
+  std::string toText() const;
+
+  /// As numbers: both zeros are equal, a NaN is unordered with everything.
+  std::partial_ordering compare(const APFloat &other) const { return toNative() <=> other.toNative(); }
+  bool bitwiseIsEqual(const APFloat &other) const {
+    return semantics == other.semantics && low == other.low && high == other.high;
+  }
+  friend bool operator==(const APFloat &left, const APFloat &right) { return left.bitwiseIsEqual(right); }
+  friend hash_code hash_value(const APFloat &value) {
+    return hash_combine(static_cast<const void *>(value.semantics), value.low, value.high);
+  }
+
+private:
+  static APFloat fromNative(const fltSemantics &semantics, long double value);
+  long double toNative() const;
+
+  const fltSemantics *semantics;
+  uint64_t low = 0;
+  uint16_t high = 0;
+};
+
+}  // namespace dosk

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "dosk/ArrayRef.h"
+#include "dosk/Hashing.h"
+
+namespace dosk {
+
+/// An integer of a width that is chosen at run time. It has no sign of its own: operations say how they read it. All
+/// arithmetic wraps. Up to 64 bits lie in the object itself.
+class DOSK_EXPORT APInt {
+public:
+  APInt() : APInt(1, 0) {}
+  /// The value is extended to the width, with its sign if it has one, or cut to it.
+  APInt(unsigned width, uint64_t value, bool isSigned = false);
+  /// From words, the lowest first; missing ones are zero.
+  APInt(unsigned width, ArrayRef<uint64_t> words);
+  APInt(const APInt &other);
+  APInt(APInt &&other) noexcept : width(other.width), word(other.word) {
+    other.width = 0;
+    other.word = 0;
+  }
+  APInt &operator=(const APInt &other);
+  APInt &operator=(APInt &&other) noexcept;
+  ~APInt() {
+    if (!isSingleWord())
+      delete[] words;
+  }
+
+  static APInt getZero(unsigned width) { return APInt(width, 0); }
+  static APInt getMaxValue(unsigned width);
+  static APInt getSignedMaxValue(unsigned width);
+  static APInt getSignedMinValue(unsigned width);
+  /// Reads digits of radix 10 or 16, with an optional "-". The width is what the digits need, at least 1, and one
+  /// more for the sign when `isSigned`; false for anything else.
+  static bool fromText(StringRef text, unsigned radix, bool isSigned, APInt &value);
+
+  unsigned getBitWidth() const { return width; }
+  unsigned getNumWords() const { return (width + 63) / 64; }
+  ArrayRef<uint64_t> getRawData() const { return {isSingleWord() ? &word : words, std::max(1u, getNumWords())}; }
+
+  bool isZero() const { return getActiveBits() == 0; }
+  bool isNegative() const { return width != 0 && (getRawData()[(width - 1) / 64] >> ((width - 1) % 64) & 1); }
+  bool isNonNegative() const { return !isNegative(); }
+  bool isStrictlyPositive() const { return !isNegative() && !isZero(); }
+  bool isOne() const { return getActiveBits() == 1; }
+  /// How many bits the value needs without and with a sign.
+  unsigned getActiveBits() const;
+  unsigned getSignificantBits() const;
+  bool isIntN(unsigned bits) const { return getActiveBits() <= bits; }
+  bool isSignedIntN(unsigned bits) const { return getSignificantBits() <= bits; }
+
+  /// The low 64 bits, the missing ones zero or copies of the sign.
+  uint64_t getZExtValue() const { return getRawData()[0]; }
+  int64_t getSExtValue() const;
+  uint64_t getLimitedValue(uint64_t limit = UINT64_MAX) const {
+    return getActiveBits() > 64 ? limit : std::min(getZExtValue(), limit);
+  }
+
+  APInt zext(unsigned newWidth) const { return withWidth(newWidth, false); }
+  APInt sext(unsigned newWidth) const { return withWidth(newWidth, true); }
+  APInt trunc(unsigned newWidth) const { return withWidth(newWidth, false); }
+  APInt zextOrTrunc(unsigned newWidth) const { return withWidth(newWidth, false); }
+  APInt sextOrTrunc(unsigned newWidth) const { return withWidth(newWidth, true); }
+
+  APInt operator+(const APInt &other) const;
+  APInt operator-(const APInt &other) const { return *this + -other; }
+  APInt operator*(const APInt &other) const;
+  APInt operator-() const { return ~*this + APInt(width, 1); }
+  APInt operator~() const;
+  /// Addition that stops at the largest and smallest value of the width.
+  APInt uadd_sat(const APInt &other) const;
+  APInt sadd_sat(const APInt &other) const;
+
+  /// Comparisons are for equal widths.
+  friend bool operator==(const APInt &left, const APInt &right) {
+    return left.width == right.width && left.getRawData() == right.getRawData();
+  }
+  bool ult(const APInt &other) const;
+  bool slt(const APInt &other) const {
+    return isNegative() != other.isNegative() ? isNegative() : ult(other);
+  }
+  bool ule(const APInt &other) const { return !other.ult(*this); }
+  bool sle(const APInt &other) const { return !other.slt(*this); }
+  bool ugt(const APInt &other) const { return other.ult(*this); }
+  bool sgt(const APInt &other) const { return other.slt(*this); }
+
+  /// Decimal, read with or without a sign.
+  std::string toString(bool isSigned) const;
+
+  friend hash_code hash_value(const APInt &value) {
+    return hash_combine(value.width, hash_combine_range(value.getRawData()));
+  }
+
+private:
+  bool isSingleWord() const { return width <= 64; }
+  uint64_t *getWords() { return isSingleWord() ? &word : words; }
+  void clearUnusedBits();
+  APInt withWidth(unsigned newWidth, bool copySign) const;
+
+  unsigned width;
+  union {
+    uint64_t word;
+    uint64_t *words;
+  };
+};
+
+}  // namespace dosk

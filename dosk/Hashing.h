@@ -1,0 +1,145 @@
+#pragma once
+
+#include <cstdint>
+#include <cstring>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <type_traits>
+
+#include "dosk/ArrayRef.h"
+#include "dosk/Export.h"
+#include "dosk/StringRef.h"
+
+namespace dosk {
+
+/// The hash of something. Equal things hash equally; the numbers themselves mean nothing and differ between
+/// versions.
+class hash_code {
+public:
+  constexpr hash_code() = default;
+  constexpr hash_code(size_t value) : value(value) {}
+  constexpr explicit operator size_t() const { return value; }
+  friend constexpr bool operator==(hash_code, hash_code) = default;
+  friend constexpr hash_code hash_value(hash_code code) { return code; }
+
+private:
+  size_t value = 0;
+};
+
+namespace detail {
+
+/// Spreads every bit of two words over the result.
+inline uint64_t mixHashes(uint64_t left, uint64_t right) {
+  unsigned __int128 product =
+      static_cast<unsigned __int128>(left ^ 0x9E3779B97F4A7C15ull) * (right ^ 0xE7037ED1A0B428DBull);
+  return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
+}
+
+DOSK_EXPORT uint64_t hashBytes(const void *data, size_t size);
+
+}  // namespace detail
+
+/// Numbers and enumerations hash by their value.
+template <class T>
+  requires(std::is_integral_v<T> || std::is_enum_v<T>)
+hash_code hash_value(T value) {
+  return detail::mixHashes(static_cast<uint64_t>(value), 0);
+}
+inline hash_code hash_value(const void *pointer) {
+  return detail::mixHashes(reinterpret_cast<uintptr_t>(pointer), 0);
+}
+inline hash_code hash_value(float value) {
+  uint32_t bits;
+  std::memcpy(&bits, &value, sizeof bits);
+  return hash_value(bits);
+}
+inline hash_code hash_value(double value) {
+  uint64_t bits;
+  std::memcpy(&bits, &value, sizeof bits);
+  return hash_value(bits);
+}
+inline hash_code hash_value(StringRef text) { return detail::hashBytes(text.data(), text.size()); }
+inline hash_code hash_value(const std::string &text) { return hash_value(StringRef(text)); }
+inline hash_code hash_value(const char *) = delete;
+
+template <class T>
+hash_code hash_value(const std::optional<T> &value);
+template <class First, class Second>
+hash_code hash_value(const std::pair<First, Second> &pair);
+template <class T>
+hash_code hash_value(ArrayRef<T> elements);
+template <class T>
+class SmallVectorImpl;
+template <class T>
+hash_code hash_value(const SmallVectorImpl<T> &elements);
+template <class T>
+hash_code hash_value(const std::vector<T> &elements);
+template <class T, size_t n>
+hash_code hash_value(const std::array<T, n> &elements);
+
+/// The hash of several things in their order; of none, one fixed value.
+template <class... Values>
+hash_code hash_combine(const Values &...values) {
+  uint64_t combined = 0x2545F4914F6CDD1Dull;
+  ((combined = detail::mixHashes(combined, static_cast<size_t>(hash_value(values)))), ...);
+  return combined;
+}
+
+template <class It>
+hash_code hash_combine_range(It from, It to) {
+  using Element = std::remove_cvref_t<decltype(*from)>;
+  if constexpr (std::is_integral_v<Element> && std::contiguous_iterator<It>) {
+    return detail::hashBytes(std::to_address(from), static_cast<size_t>(to - from) * sizeof(Element));
+  } else {
+    uint64_t combined = 0x2545F4914F6CDD1Dull;
+    for (; from != to; ++from)
+      combined = detail::mixHashes(combined, static_cast<size_t>(hash_value(static_cast<const Element &>(*from))));
+    return combined;
+  }
+}
+template <class Range>
+hash_code hash_combine_range(const Range &range) {
+  return hash_combine_range(std::begin(range), std::end(range));
+}
+
+template <class T>
+hash_code hash_value(const std::optional<T> &value) {
+  return value ? hash_combine(true, *value) : hash_value(false);
+}
+template <class First, class Second>
+hash_code hash_value(const std::pair<First, Second> &pair) {
+  return hash_combine(pair.first, pair.second);
+}
+template <class T>
+hash_code hash_value(ArrayRef<T> elements) {
+  return hash_combine_range(elements);
+}
+template <class T>
+hash_code hash_value(const SmallVectorImpl<T> &elements) {
+  return hash_combine_range(elements);
+}
+template <class T>
+hash_code hash_value(const std::vector<T> &elements) {
+  return hash_combine_range(elements);
+}
+template <class T, size_t n>
+hash_code hash_value(const std::array<T, n> &elements) {
+  return hash_combine_range(elements);
+}
+
+template <class T>
+struct DenseMapInfo;
+
+template <>
+struct DenseMapInfo<StringRef> {
+  static unsigned getHashValue(StringRef text) { return static_cast<unsigned>(static_cast<size_t>(hash_value(text))); }
+};
+
+}  // namespace dosk
+
+template <>
+struct std::hash<dosk::hash_code> {
+  size_t operator()(dosk::hash_code code) const noexcept { return static_cast<size_t>(code); }
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <charconv>
+#include <string>
+#include <type_traits>
+#include <vector>
+
+#include "dosk/Result.h"
+#include "dosk/StringRef.h"
+
+namespace dosk {
+
+/// One name that an enumeration option takes.
+template <class T>
+struct OptionChoice {
+  std::string name;
+  T value;
+  std::string help;
+};
+
+/// Reads the value of an option. Only texts that mean exactly one value are taken.
+template <class T>
+LogicalResult parseOptionValue(StringRef text, T &value, const std::vector<OptionChoice<T>> &choices = {}) {
+  if constexpr (std::is_same_v<T, bool>) {
+    value = text == "true";
+    return success(value || text == "false");
+  } else if constexpr (std::is_integral_v<T>) {
+    T read;
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), read);
+    if (error != std::errc() || end != text.data() + text.size())
+      return failure();
+    value = read;
+    return success();
+  } else if constexpr (std::is_enum_v<T>) {
+    for (const OptionChoice<T> &choice : choices) {
+      if (text == choice.name) {
+        value = choice.value;
+        return success();
+      }
+    }
+    return failure();
+  } else {
+    value = text.str();
+    return success();
+  }
+}
+
+}  // namespace dosk

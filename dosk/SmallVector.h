@@ -1,0 +1,277 @@
+#pragma once
+
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <memory>
+#include <new>
+
+#include "dosk/ArrayRef.h"
+
+namespace dosk {
+
+/// A growable list, whatever room it has inside: what functions take to fill for their caller.
+template <class T>
+class SmallVectorImpl {
+public:
+  using value_type = T;
+  using size_type = size_t;
+  using difference_type = std::ptrdiff_t;
+  using reference = T &;
+  using const_reference = const T &;
+  using pointer = T *;
+  using iterator = T *;
+  using const_iterator = const T *;
+
+  SmallVectorImpl(const SmallVectorImpl &) = delete;
+  SmallVectorImpl &operator=(const SmallVectorImpl &other) {
+    if (this != &other)
+      assign(other.begin(), other.end());
+    return *this;
+  }
+  SmallVectorImpl &operator=(SmallVectorImpl &&other) noexcept {
+    if (this != &other) {
+      clear();
+      takeFrom(other);
+    }
+    return *this;
+  }
+
+  T *data() { return first; }
+  const T *data() const { return first; }
+  size_t size() const { return count; }
+  size_t capacity() const { return room; }
+  bool empty() const { return count == 0; }
+  T *begin() { return first; }
+  T *end() { return first + count; }
+  const T *begin() const { return first; }
+  const T *end() const { return first + count; }
+  auto rbegin() { return std::make_reverse_iterator(end()); }
+  auto rend() { return std::make_reverse_iterator(begin()); }
+  auto rbegin() const { return std::make_reverse_iterator(end()); }
+  auto rend() const { return std::make_reverse_iterator(begin()); }
+  T &operator[](size_t index) {
+    assert(index < count && "past the end of the list");
+    return first[index];
+  }
+  const T &operator[](size_t index) const {
+    assert(index < count && "past the end of the list");
+    return first[index];
+  }
+  T &front() { return (*this)[0]; }
+  const T &front() const { return (*this)[0]; }
+  T &back() { return (*this)[count - 1]; }
+  const T &back() const { return (*this)[count - 1]; }
+
+  void push_back(const T &element) { emplace_back(element); }
+  void push_back(T &&element) { emplace_back(std::move(element)); }
+  template <class... Args>
+  T &emplace_back(Args &&...arguments) {
+    if (count == room) {
+      // The arguments may refer to an element that moves.
+      T element(std::forward<Args>(arguments)...);
+      grow(count + 1);
+      return *new (first + count++) T(std::move(element));
+    }
+    return *new (first + count++) T(std::forward<Args>(arguments)...);
+  }
+  void pop_back() {
+    assert(count && "nothing to remove");
+    first[--count].~T();
+  }
+  T pop_back_val() {
+    T last = std::move(back());
+    pop_back();
+    return last;
+  }
+
+  void clear() { truncate(0); }
+  void reserve(size_t number) {
+    if (number > room)
+      grow(number);
+  }
+  /// Drops what is beyond `number`.
+  void truncate(size_t number) {
+    std::destroy(first + number, first + count);
+    count = number;
+  }
+  /// Drops what is beyond `number`, or adds value-initialised elements.
+  void resize(size_t number) {
+    if (number < count)
+      return truncate(number);
+    reserve(number);
+    for (; count < number; ++count)
+      new (first + count) T();
+  }
+  void resize(size_t number, const T &element) {
+    if (number < count)
+      truncate(number);
+    else
+      append(number - count, element);
+  }
+
+  template <std::input_iterator It>
+  void append(It from, It to) {
+    if constexpr (std::forward_iterator<It> || std::random_access_iterator<It>)
+      reserve(count + static_cast<size_t>(std::distance(from, to)));
+    for (; from != to; ++from)
+      emplace_back(*from);
+  }
+  void append(size_t number, const T &element) {
+    T copy = element;
+    reserve(count + number);
+    for (size_t i = 0; i < number; ++i)
+      emplace_back(copy);
+  }
+  void append(std::initializer_list<T> elements) { append(elements.begin(), elements.end()); }
+  template <class Range>
+    requires requires(const Range &range) { std::begin(range), std::end(range); }
+  void append(const Range &range) {
+    append(std::begin(range), std::end(range));
+  }
+  template <std::input_iterator It>
+  void assign(It from, It to) {
+    clear();
+    append(from, to);
+  }
+  void assign(size_t number, const T &element) {
+    T copy = element;
+    clear();
+    append(number, copy);
+  }
+  void assign(ArrayRef<T> elements) { assign(elements.begin(), elements.end()); }
+
+  T *insert(const T *position, T element) {
+    size_t index = static_cast<size_t>(position - first);
+    emplace_back(std::move(element));
+    std::rotate(first + index, first + count - 1, first + count);
+    return first + index;
+  }
+  template <std::forward_iterator It>
+  T *insert(const T *position, It from, It to) {
+    size_t index = static_cast<size_t>(position - first);
+    size_t old = count;
+    append(from, to);
+    std::rotate(first + index, first + old, first + count);
+    return first + index;
+  }
+  T *erase(const T *position) { return erase(position, position + 1); }
+  T *erase(const T *from, const T *to) {
+    T *start = first + (from - first);
+    T *newEnd = std::move(first + (to - first), end(), start);
+    truncate(static_cast<size_t>(newEnd - first));
+    return start;
+  }
+
+  friend bool operator==(const SmallVectorImpl &left, const SmallVectorImpl &right) {
+    return left.size() == right.size() && std::equal(left.begin(), left.end(), right.begin());
+  }
+  friend auto operator<=>(const SmallVectorImpl &left, const SmallVectorImpl &right)
+    requires std::three_way_comparable<T>
+  {
+    return std::lexicographical_compare_three_way(left.begin(), left.end(), right.begin(), right.end());
+  }
+
+protected:
+  SmallVectorImpl(void *inlineRoom, size_t room) : first(static_cast<T *>(inlineRoom)), room(room), inlineRoom(room) {}
+  ~SmallVectorImpl() {
+    std::destroy(first, first + count);
+    if (!isInline())
+      std::free(first);
+  }
+
+  /// Takes what `other` has on the heap, or moves its elements one by one.
+  void takeFrom(SmallVectorImpl &other) {
+    if (other.isInline()) {
+      reserve(other.count);
+      std::uninitialized_move(other.begin(), other.end(), first);
+      count = other.count;
+      other.clear();
+      return;
+    }
+    if (!isInline())
+      std::free(first);
+    first = other.first;
+    count = other.count;
+    room = other.room;
+    other.first = other.getInlineRoom();
+    other.count = 0;
+    other.room = other.inlineRoom;
+  }
+
+private:
+  /// The room inside lies right behind this object, in SmallVector.
+  T *getInlineRoom() const {
+    constexpr size_t alignment = alignof(T) > alignof(void *) ? alignof(T) : alignof(void *);
+    constexpr size_t offset = (sizeof(SmallVectorImpl) + alignment - 1) / alignment * alignment;
+    return reinterpret_cast<T *>(reinterpret_cast<char *>(const_cast<SmallVectorImpl *>(this)) + offset);
+  }
+  bool isInline() const { return first == getInlineRoom(); }
+
+  [[gnu::noinline]] void grow(size_t needed) {
+    size_t newRoom = std::max(needed, room * 2 + 1);
+    T *grown = static_cast<T *>(std::malloc(newRoom * sizeof(T)));
+    if (!grown)
+      std::abort();
+    if constexpr (std::is_trivially_copyable_v<T>) {
+      if (count)
+        std::memcpy(static_cast<void *>(grown), first, count * sizeof(T));
+    } else {
+      std::uninitialized_move(begin(), end(), grown);
+      std::destroy(begin(), end());
+    }
+    if (!isInline())
+      std::free(first);
+    first = grown;
+    room = newRoom;
+  }
+
+  T *first;
+  size_t count = 0;
+  size_t room;
+  size_t inlineRoom;
+};
+
+namespace detail {
+
+/// As many elements as fit into 48 bytes, and 40 of one byte.
+template <class T>
+constexpr size_t defaultInlineCount = sizeof(T) == 1 ? 40 : sizeof(T) > 48 ? 1 : 48 / sizeof(T);
+
+}  // namespace detail
+
+/// A growable list with room for `N` elements inside; the heap is used only beyond that.
+template <class T, size_t N = detail::defaultInlineCount<T>>
+class SmallVector : public SmallVectorImpl<T> {
+public:
+  SmallVector() : SmallVectorImpl<T>(inlineElements, N) {}
+  explicit SmallVector(size_t number) : SmallVector() { this->resize(number); }
+  SmallVector(size_t number, const T &element) : SmallVector() { this->append(number, element); }
+  template <std::input_iterator It>
+  SmallVector(It from, It to) : SmallVector() {
+    this->append(from, to);
+  }
+  SmallVector(std::initializer_list<T> elements) : SmallVector() { this->append(elements); }
+  SmallVector(ArrayRef<T> elements) : SmallVector() { this->append(elements.begin(), elements.end()); }
+  SmallVector(const SmallVector &other) : SmallVector() { this->append(other.begin(), other.end()); }
+  SmallVector(const SmallVectorImpl<T> &other) : SmallVector() { this->append(other.begin(), other.end()); }
+  SmallVector(SmallVector &&other) noexcept : SmallVector() { this->takeFrom(other); }
+  SmallVector(SmallVectorImpl<T> &&other) : SmallVector() { this->takeFrom(other); }
+  SmallVector &operator=(const SmallVector &other) {
+    SmallVectorImpl<T>::operator=(other);
+    return *this;
+  }
+  SmallVector &operator=(SmallVector &&other) noexcept {
+    SmallVectorImpl<T>::operator=(std::move(other));
+    return *this;
+  }
+  SmallVector &operator=(std::initializer_list<T> elements) {
+    this->assign(elements.begin(), elements.end());
+    return *this;
+  }
+
+private:
+  alignas(alignof(T) > alignof(void *) ? alignof(T) : alignof(void *)) char inlineElements[(N ? N : 1) * sizeof(T)];
+};
+
+}  // namespace dosk

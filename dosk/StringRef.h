@@ -1,0 +1,88 @@
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "dosk/Export.h"
+
+namespace dosk {
+
+/// A view of bytes of any value. It may have no data at all; its owned copy is then the empty string.
+class StringRef : public std::string_view {
+public:
+  using std::string_view::string_view;
+  constexpr StringRef() = default;
+  constexpr StringRef(std::nullptr_t) = delete;
+  constexpr StringRef(const char *text) : std::string_view(text ? std::string_view(text) : std::string_view()) {}
+  constexpr StringRef(std::string_view text) : std::string_view(text) {}
+  StringRef(const std::string &text) : std::string_view(text) {}
+
+  std::string str() const { return std::string(data() ? data() : "", size()); }
+  operator std::string() const { return str(); }
+
+  constexpr StringRef substr(size_t start, size_t count = npos) const {
+    return start >= size() ? StringRef(data() + size(), size_t(0)) : StringRef(std::string_view::substr(start, count));
+  }
+  constexpr StringRef drop_front(size_t count = 1) const { return substr(count); }
+  constexpr StringRef drop_back(size_t count = 1) const { return substr(0, size() - std::min(count, size())); }
+  constexpr StringRef take_front(size_t count = 1) const { return substr(0, count); }
+  constexpr StringRef take_back(size_t count = 1) const { return substr(size() - std::min(count, size())); }
+  constexpr bool contains(std::string_view part) const { return find(part) != npos; }
+  constexpr bool contains(char part) const { return find(part) != npos; }
+  constexpr bool consume_front(std::string_view prefix) {
+    if (!starts_with(prefix))
+      return false;
+    remove_prefix(prefix.size());
+    return true;
+  }
+  constexpr bool consume_back(std::string_view suffix) {
+    if (!ends_with(suffix))
+      return false;
+    remove_suffix(suffix.size());
+    return true;
+  }
+
+  /// What stands before and after the first separator; everything and nothing when there is none.
+  constexpr std::pair<StringRef, StringRef> split(char separator) const {
+    size_t position = find(separator);
+    if (position == npos)
+      return {*this, StringRef()};
+    return {substr(0, position), substr(position + 1)};
+  }
+  /// Without blanks, tabs and line breaks at both ends.
+  constexpr StringRef trim() const {
+    constexpr std::string_view blanks = " \t\n\v\f\r";
+    size_t first = find_first_not_of(blanks);
+    return first == npos ? StringRef() : substr(first, find_last_not_of(blanks) - first + 1);
+  }
+  /// Below, at or above 0, without regard to ASCII case.
+  DOSK_EXPORT int compare_insensitive(StringRef other) const;
+  bool equals_insensitive(StringRef other) const { return size() == other.size() && compare_insensitive(other) == 0; }
+};
+
+/// The text argument of diagnostics.
+using Twine = StringRef;
+
+/// The pieces between separators, empty ones kept; the empty text gives one empty piece.
+DOSK_EXPORT std::vector<StringRef> split(StringRef text, StringRef separator);
+
+template <class Range>
+std::string join(const Range &pieces, StringRef separator) {
+  std::string joined;
+  bool isFirst = true;
+  for (const auto &piece : pieces) {
+    if (!isFirst)
+      joined.append(separator);
+    isFirst = false;
+    joined.append(std::string_view(piece));
+  }
+  return joined;
+}
+
+}  // namespace dosk
+
+template <>
+struct std::hash<dosk::StringRef> : std::hash<std::string_view> {};
