@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dosk/ArrayRef.h"
-#include "dosk/MapVector.h"
+#include "dosk/OrderedSet.h"
 #include "pyxo/interfaces/DataLayoutEntryInterface.h"
 
 namespace pyxo {

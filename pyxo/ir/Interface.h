@@ -1,9 +1,24 @@
 #pragma once
 
+#include "dosk/Process.h"
 #include "pyxo/ir/InterfaceMap.h"
 #include "pyxo/ir/TypeID.h"
 
+namespace pyxo {
+
+class Dialect;
+class PYXOContext;
+
+namespace dialect_extension_detail {
+PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
+}
+
+}  // namespace pyxo
+
 namespace pyxo::detail {
+
+template <class Handle>
+class AbstractClass;
 
 /// The handle of an interface: a value and the method table of its class. Null when the class has none.
 ///
@@ -22,12 +37,12 @@ public:
   InterfaceHandle() = default;
   InterfaceHandle(std::nullptr_t) {}
   InterfaceHandle(ValueT value) : InterfaceHandle(value, value ? Concrete::getInterfaceFor(value) : nullptr) {}
+  /// For whoever has the table already; without one the handle is null.
+  InterfaceHandle(ValueT value, const Concept *methods) : ValueT(methods ? value : ValueT()), methods(methods) {}
 
   static TypeID getInterfaceID() { return TypeID::get<Concrete>(); }
 
 protected:
-  InterfaceHandle(ValueT value, const Concept *methods) : ValueT(methods ? value : ValueT()), methods(methods) {}
-
   const Concept *getMethods() const { return methods; }
 
 private:
@@ -48,6 +63,26 @@ public:
 
   static const Concept *getInterfaceFor(ValueT value) {
     return static_cast<const Concept *>(value.getAbstractClass().getInterface(Concrete::getInterfaceID()));
+  }
+
+  /// Gives the interface to a class that does not list it. `ConcreteModel` has a static function for each method, which
+  /// takes the value first. A class that is not registered in the context is a fatal error.
+  template <class ValueClass, class ConcreteModel>
+  static void attachModel(PYXOContext *context) {
+    InterfaceMap &interfaces = prepareAttachment<AbstractClass<ValueT>>(ValueClass::getTypeID(), context);
+    interfaces.insertModel<typename Concrete::template FallbackModel<ConcreteModel>>();
+  }
+
+private:
+  /// The map of the class, once whoever promised the interface has been told that it comes.
+  template <class Record>
+  static InterfaceMap &prepareAttachment(TypeID classID, PYXOContext *context) {
+    Record *record = Record::lookupMutable(classID, context);
+    if (!record)
+      dosk::report_fatal_error("Registering an interface for an attribute/type that is not itself registered.");
+    dialect_extension_detail::handleAdditionOfUndefinedPromisedInterface(record->getDialect(), classID,
+                                                                         Concrete::getInterfaceID());
+    return record->getInterfaceMap();
   }
 };
 

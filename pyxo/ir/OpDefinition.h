@@ -72,6 +72,17 @@ public:
     return dialect ? static_cast<const Concept *>(dialect->getRegisteredInterfaceForOp(Concrete::getInterfaceID(), name))
                    : nullptr;
   }
+
+  /// Gives the interface to an operation class that does not list it; see UniquedValueInterface.
+  template <class OpT, class ConcreteModel>
+  static void attachModel(PYXOContext *context) {
+    std::optional<RegisteredOperationName> name = RegisteredOperationName::lookup(TypeID::get<OpT>(), context);
+    if (!name)
+      dosk::report_fatal_error("Registering an interface for an operation that is not itself registered.");
+    dialect_extension_detail::handleAdditionOfUndefinedPromisedInterface(*name->getDialect(), name->getTypeID(),
+                                                                         Concrete::getInterfaceID());
+    name->getImpl()->getInterfaceMap().template insertModel<typename Concrete::template FallbackModel<ConcreteModel>>();
+  }
 };
 
 namespace OpTrait {

@@ -3,7 +3,7 @@
 #include <string>
 
 #include "dosk/ArrayRef.h"
-#include "dosk/SetVector.h"
+#include "dosk/OrderedSet.h"
 #include "pyxo/ir/Dialect.h"
 #include "pyxo/ir/DialectResources.h"
 #include "pyxo/text/AliasResult.h"

@@ -58,7 +58,7 @@ bool hasStaticShape() const;)")
       .type("pyxo::DestructurableTypeInterface",
             "A type of memory that can be taken apart into smaller pieces.")
       .include("<optional>")
-      .include("dosk/MapVector.h")
+      .include("dosk/OrderedSet.h")
       .include("pyxo/ir/Attribute.h")
       .method("std::optional<dosk::MapVector<Attribute, Type>>", "getSubelementIndexMap")
       .says(
@@ -80,6 +80,7 @@ bool hasStaticShape() const;)")
             "class.")
       .include("dosk/TypeSize.h")
       .include("pyxo/interfaces/DataLayoutEntries.h")
+      .include("pyxo/ir/Location.h")
       .include("pyxo/interfaces/DataLayoutSpecInterface.h")
       .forward("class DataLayout")
       .method("dosk::TypeSize", "getTypeSize",

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo {
+
+class ConversionTarget;
+class TypeConverter;
+
+/// How the operations and types of a dialect become those of emitc.
+class PYXO_EXPORT ConvertToEmitCPatternInterface
+    : public DialectInterface::Base<ConvertToEmitCPatternInterface> {
+public:
+  explicit ConvertToEmitCPatternInterface(Dialect *dialect) : Base(dialect) {}
+
+  virtual void populateConvertToEmitCConversionPatterns(ConversionTarget &target,
+                                                        TypeConverter &typeConverter,
+                                                        RewritePatternSet &patterns,
+                                                        std::optional<bool> lowerToCpp) const = 0;
+};
+
+}  // namespace pyxo

@@ -1,0 +1,119 @@
+#include "pyxo/interfaces/definitions/Definitions.h"
+
+void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
+  interfaces.op("pyxo::BranchOpInterface", "A terminator that hands control, and values, to other blocks.")
+      .include("pyxo/interfaces/ControlFlow.h")
+      .method("SuccessorOperands", "getSuccessorOperands", {{"unsigned", "index"}})
+      .method("std::optional<BlockArgument>", "getSuccessorBlockArgument", {{"unsigned", "operandIndex"}})
+      .says("The argument that an operand is handed to, or nothing.")
+      .byDefaultCalls("detail::findSuccessorBlockArgument")
+      .method("Block *", "getSuccessorForOperands", {{"dosk::ArrayRef<Attribute>", "constants"}})
+      .says("The one successor that control goes to when the operands have these values, or null.")
+      .byDefault("nullptr")
+      .method("bool", "areTypesCompatible", {{"Type", "operand"}, {"Type", "argument"}})
+      .byDefault("operand == argument")
+      .verifiedBy("detail::verifyBranchOpInterface");
+
+  interfaces
+      .op("pyxo::RegionBranchOpInterface", "An operation that says how control moves between its regions.")
+      .include("pyxo/interfaces/ControlFlow.h")
+      .method("OperandRange", "getEntrySuccessorOperands", {{"RegionSuccessor", "successor"}})
+      .says("The operands that go along where control first goes.")
+      .byDefault("self->getOperands().take_back(0)")
+      .method("void", "getEntrySuccessorRegions",
+              {{"dosk::ArrayRef<Attribute>", "constants"},
+               {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
+      .says("Where control first goes when the operands have these values.")
+      .byDefault("RegionBranchOpInterface(self).getSuccessorRegions(RegionBranchPoint::parent(), successors)")
+      .method("void", "getSuccessorRegions",
+              {{"RegionBranchPoint", "point"}, {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
+      .method("void", "getSuccessorRegions",
+              {{"Region &", "region"}, {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
+      .says("Where control goes from any terminator of the region.")
+      .byDefaultCalls("detail::appendSuccessorsOfRegion")
+      .method("ValueRange", "getSuccessorInputs", {{"RegionSuccessor", "successor"}})
+      .says("What takes the values that go along: results or block arguments.")
+      .byDefault("{}")
+      .method(
+          "void", "getPredecessors",
+          {{"RegionSuccessor", "successor"}, {"dosk::SmallVectorImpl<RegionBranchPoint> &", "predecessors"}})
+      .byDefaultCalls("detail::appendRegionPredecessors")
+      .method(
+          "void", "getPredecessorValues",
+          {{"RegionSuccessor", "successor"}, {"int", "index"}, {"dosk::SmallVectorImpl<Value> &", "values"}})
+      .says("All values that the input of this number can have.")
+      .byDefaultCalls("detail::appendRegionPredecessorValues")
+      .method("void", "getRegionInvocationBounds",
+              {{"dosk::ArrayRef<Attribute>", "constants"},
+               {"dosk::SmallVectorImpl<InvocationBounds> &", "bounds"}})
+      .byDefault("bounds.append(self->getNumRegions(), InvocationBounds::getUnknown())")
+      .method("bool", "areTypesCompatible", {{"Type", "value"}, {"Type", "input"}})
+      .byDefault("value == input")
+      .verifiedWithRegionsBy("detail::verifyRegionBranchOpInterface")
+      .members(
+          R"(/// The operation itself, then the terminators in its regions that say where control goes on, in their order.
+dosk::SmallVector<RegionBranchPoint, 4> getAllRegionBranchPoints() const;
+/// The values that go along from one point to a successor.
+OperandRange getSuccessorOperands(RegionBranchPoint point, RegionSuccessor successor) const;)");
+
+  interfaces
+      .op("pyxo::RegionBranchTerminatorOpInterface",
+          "A terminator from which control goes on in or after its parent.")
+      .include("pyxo/interfaces/ControlFlow.h")
+      .method("MutableOperandRange", "getMutableSuccessorOperands", {{"RegionSuccessor", "successor"}})
+      .method("void", "getSuccessorRegions",
+              {{"dosk::ArrayRef<Attribute>", "constants"},
+               {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
+      .byDefaultCalls("detail::appendSuccessorsOfTerminator");
+
+  interfaces.op("pyxo::LoopLikeOpInterface", "An operation that runs some of its regions again and again.")
+      .forward("class RewriterBase")
+      .include("dosk/APInt.h")
+      .method("bool", "isDefinedOutsideOfLoop", {{"Value", "value"}})
+      .byDefaultCalls("detail::isDefinedOutsideOfLoop")
+      .method("dosk::SmallVector<Region *>", "getLoopRegions")
+      .method("void", "moveOutOfLoop", {{"Operation *", "op"}})
+      .byDefault("op->moveBefore(self)")
+      .method("dosk::LogicalResult", "promoteIfSingleIteration", {{"RewriterBase &", "rewriter"}})
+      .says("Puts the body in place of a loop that runs once.")
+      .byDefault("dosk::failure()")
+      .method("std::optional<dosk::SmallVector<Value>>", "getLoopInductionVars")
+      .byDefault("std::nullopt")
+      .method("std::optional<dosk::SmallVector<OpFoldResult>>", "getLoopLowerBounds")
+      .byDefault("std::nullopt")
+      .method("std::optional<dosk::SmallVector<OpFoldResult>>", "getLoopSteps")
+      .byDefault("std::nullopt")
+      .method("std::optional<dosk::SmallVector<OpFoldResult>>", "getLoopUpperBounds")
+      .byDefault("std::nullopt")
+      .method("MutableOperandRange", "getInitsMutable")
+      .says("The operands that the first iteration starts from.")
+      .byDefault("MutableOperandRange(self, self->getNumOperands(), 0)")
+      .method("dosk::ArrayRef<BlockArgument>", "getRegionIterArgs")
+      .says("The block arguments that change from one iteration to the next.")
+      .byDefault("{}")
+      .method("std::optional<MutableOperandRange>", "getYieldedValuesMutable")
+      .says("What an iteration hands to the next one.")
+      .byDefault("std::nullopt")
+      .method("std::optional<ResultRange>", "getLoopResults")
+      .byDefault("std::nullopt")
+      .method("dosk::FailureOr<LoopLikeOpInterface>", "replaceWithAdditionalYields",
+              {{"RewriterBase &", "rewriter"},
+               {"ValueRange", "newInits"},
+               {"bool", "replaceInitUsesInLoop"},
+               {"dosk::function_ref<dosk::SmallVector<Value>(OpBuilder &, Location, "
+                "dosk::ArrayRef<BlockArgument>)>",
+                "makeYieldedValues"}})
+      .says("Puts a loop in its place that carries more values around.")
+      .byDefault("dosk::failure()")
+      .method("std::optional<dosk::APInt>", "getStaticTripCount")
+      .byDefault("std::nullopt")
+      .method("bool", "isValidInductionVarType", {{"Type", "type"}})
+      .byDefault("type.isIndex()")
+      .method("dosk::LogicalResult", "setLoopLowerBounds", {{"dosk::ArrayRef<OpFoldResult>", "bounds"}})
+      .byDefault("dosk::failure()")
+      .method("dosk::LogicalResult", "setLoopUpperBounds", {{"dosk::ArrayRef<OpFoldResult>", "bounds"}})
+      .byDefault("dosk::failure()")
+      .method("dosk::LogicalResult", "setLoopSteps", {{"dosk::ArrayRef<OpFoldResult>", "steps"}})
+      .byDefault("dosk::failure()")
+      .verifiedWithRegionsBy("detail::verifyLoopLikeOpInterface");
+}

@@ -1,0 +1,38 @@
+#include "pyxo/interfaces/definitions/Definitions.h"
+
+void defineShapeInterfaces(generator::InterfaceSet &interfaces) {
+  interfaces
+      .op("pyxo::InferShapedTypeOpInterface",
+          "An operation that tells the shapes of its results, now or at run time.")
+      .include("pyxo/interfaces/ShapedTypeComponents.h")
+      .staticMethod("dosk::LogicalResult", "inferReturnTypeComponents",
+                    {{"PYXOContext *", "context"},
+                     {"std::optional<Location>", "location"},
+                     {"ValueShapeRange", "operands"},
+                     {"DictionaryAttr", "attributes"},
+                     {"PropertyRef", "properties"},
+                     {"RegionRange", "regions"},
+                     {"dosk::SmallVectorImpl<ShapedTypeComponents> &", "components"}})
+      .says("Appends what is known of the type of each result.")
+      .byDefault("dosk::failure()")
+      .method("dosk::LogicalResult", "reifyReturnTypeShapes",
+              {{"OpBuilder &", "builder"},
+               {"ValueRange", "operands"},
+               {"dosk::SmallVectorImpl<Value> &", "shapes"}})
+      .says("Builds a list of sizes for each result.");
+
+  interfaces
+      .op("pyxo::ReifyRankedShapedTypeOpInterface",
+          "An operation that builds the sizes of its results. Failures are silent, so that a caller can try "
+          "another way; "
+          "a size may be null, when nothing is known of it alone.")
+      .include("pyxo/interfaces/ReifiedShapes.h")
+      .method("dosk::LogicalResult", "reifyResultShapes",
+              {{"OpBuilder &", "builder"}, {"ReifiedRankedShapedTypeDims &", "shapes"}})
+      .method("dosk::FailureOr<dosk::SmallVector<OpFoldResult>>", "reifyShapeOfResult",
+              {{"OpBuilder &", "builder"}, {"int", "resultIndex"}})
+      .byDefaultCalls("detail::reifyShapeOfResult")
+      .method("dosk::FailureOr<OpFoldResult>", "reifyDimOfResult",
+              {{"OpBuilder &", "builder"}, {"int", "resultIndex"}, {"int", "dimension"}})
+      .byDefaultCalls("detail::reifyDimOfResult");
+}
