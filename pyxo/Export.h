@@ -1,4 +1,4 @@
 #pragma once
 
 /// Marks what plug-ins and hosts may link against; everything else stays inside the library.
-#define PYXO_EXPORT __attribute__((visibility("default")))
+#define PYXO_EXPORT [[gnu::visibility("default")]]

@@ -1,0 +1,118 @@
+#pragma once
+
+#include "pyxo/text/AsmParser.h"
+
+namespace pyxo {
+
+/// How a parameter or property of the C++ type `T` is read. Enumerations and classes of their own kind
+/// specialise it; what the framework knows stands below.
+template <class T, class Second = T>
+struct FieldParser;
+
+template <std::integral T>
+struct FieldParser<T, T> {
+  template <class ParserT>
+  static dosk::FailureOr<T> parse(ParserT &parser) {
+    T value{};
+    if (parser.parseInteger(value))
+      return dosk::failure();
+    return value;
+  }
+};
+
+template <>
+struct FieldParser<std::string, std::string> {
+  template <class ParserT>
+  static dosk::FailureOr<std::string> parse(ParserT &parser) {
+    std::string text;
+    if (parser.parseString(text))
+      return dosk::failure();
+    return text;
+  }
+};
+
+/// The bytes live as long as the context.
+template <>
+struct FieldParser<dosk::StringRef, dosk::StringRef> {
+  template <class ParserT>
+  static dosk::FailureOr<dosk::StringRef> parse(ParserT &parser) {
+    std::string text;
+    if (parser.parseString(text))
+      return dosk::failure();
+    return StringAttr::get(parser.getContext(), text).getValue();
+  }
+};
+
+/// Attributes and types with a body of their own may stand without prefix; all others stand in full.
+template <class T>
+requires std::derived_from<T, Attribute>
+struct FieldParser<T, T> {
+  template <class ParserT>
+  static dosk::FailureOr<T> parse(ParserT &parser) {
+    T value;
+    if (parser.parseCustomAttributeWithFallback(value))
+      return dosk::failure();
+    return value;
+  }
+};
+template <class T>
+requires std::derived_from<T, Type>
+struct FieldParser<T, T> {
+  template <class ParserT>
+  static dosk::FailureOr<T> parse(ParserT &parser) {
+    T value;
+    if (parser.parseCustomTypeWithFallback(value))
+      return dosk::failure();
+    return value;
+  }
+};
+
+/// Nothing, when no integer or attribute follows.
+template <class T>
+requires(std::integral<T> ||
+         std::derived_from<T, Attribute>) struct FieldParser<std::optional<T>, std::optional<T>> {
+  template <class ParserT>
+  static dosk::FailureOr<std::optional<T>> parse(ParserT &parser) {
+    T value{};
+    OptionalParseResult read = [&] {
+      if constexpr (std::integral<T>)
+        return parser.parseOptionalInteger(value);
+      else
+        return parser.parseOptionalAttribute(value);
+    }();
+    if (!read.has_value())
+      return std::optional<T>();
+    if (failed(*read))
+      return dosk::failure();
+    return std::optional<T>(value);
+  }
+};
+
+/// One or more elements, separated by commas.
+template <class ContainerT>
+requires requires(ContainerT &container, typename ContainerT::value_type element) {
+  container.push_back(std::move(element));
+  requires !std::same_as<ContainerT, std::string>;
+}
+struct FieldParser<ContainerT, ContainerT> {
+  template <class ParserT>
+  static dosk::FailureOr<ContainerT> parse(ParserT &parser) {
+    ContainerT elements;
+    dosk::ParseResult result = parser.parseCommaSeparatedList([&]() -> dosk::ParseResult {
+      auto element = FieldParser<typename ContainerT::value_type>::parse(parser);
+      if (failed(element))
+        return dosk::failure();
+      elements.push_back(std::move(*element));
+      return dosk::success();
+    });
+    if (result)
+      return dosk::failure();
+    return elements;
+  }
+};
+
+/// A view has to have something to look at: the caller keeps the list.
+template <class T>
+struct FieldParser<dosk::ArrayRef<T>, dosk::ArrayRef<T>> : FieldParser<dosk::SmallVector<T>> {};
+
+}  // namespace pyxo

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+
+#include "dosk/StringRef.h"
+
+namespace pyxo::detail {
+
+/// What a piece of text is, before anybody knows what it means.
+enum class TokenKind : uint8_t {
+  End,
+  /// No token begins so; the lexer leaves it to the parser to complain.
+  Unknown,
+  /// A string whose closing quote is missing.
+  OpenString,
+
+  Keyword,
+  Integer,
+  Float,
+  String,
+  /// `%name`, `^name`, `@name`, `#name` and `!name`; the sign is part of the token.
+  Value,
+  Block,
+  Symbol,
+  AttributeName,
+  TypeName,
+
+  Arrow,
+  Colon,
+  Comma,
+  Equal,
+  Less,
+  Greater,
+  LeftParenthesis,
+  RightParenthesis,
+  LeftSquare,
+  RightSquare,
+  LeftBrace,
+  RightBrace,
+  Question,
+  Plus,
+  Minus,
+  Star,
+  Slash,
+  VerticalBar,
+  Ellipsis,
+};
+
+/// A token is a view of the text it was read from.
+struct Token {
+  const char *begin = nullptr;
+  const char *end = nullptr;
+  TokenKind kind = TokenKind::End;
+
+  bool is(TokenKind other) const { return kind == other; }
+  dosk::StringRef getText() const { return {begin, static_cast<size_t>(end - begin)}; }
+  /// Without the sign that names begin with, or without the quotes of a string.
+  dosk::StringRef getName() const { return getText().drop_front(); }
+  dosk::StringRef getStringLiteral() const { return getText().drop_front().drop_back(); }
+};
+
+}  // namespace pyxo::detail
