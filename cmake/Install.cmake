@@ -1,0 +1,35 @@
+# What another project gets by `find_package(pyxo)`: the three shared libraries, as targets pyxo::NAME, and all headers
+# below one folder of their own.
+include(GNUInstallDirs)
+include(CMakePackageConfigHelpers)
+
+set(headers ${CMAKE_INSTALL_INCLUDEDIR}/pyxo)
+set(package ${CMAKE_INSTALL_LIBDIR}/cmake/pyxo)
+
+foreach(library dosk pyxo test-dialect)
+  if(TARGET ${library})
+    target_compile_features(${library} PUBLIC cxx_std_20)
+    target_include_directories(${library} INTERFACE $<INSTALL_INTERFACE:${headers}>)
+    set_target_properties(${library} PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}
+                                                INSTALL_RPATH "$ORIGIN")
+    install(TARGETS ${library} EXPORT pyxo)
+  endif()
+endforeach()
+if(TARGET pyxo-host)
+  set_target_properties(pyxo-host PROPERTIES INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
+  install(TARGETS pyxo-host)
+endif()
+
+foreach(folder dosk pyxo dialect attributes types ops patterns)
+  if(IS_DIRECTORY ${PROJECT_SOURCE_DIR}/${folder})
+    install(DIRECTORY ${folder} DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
+  endif()
+endforeach()
+install(DIRECTORY ${PROJECT_BINARY_DIR}/generated/ DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
+
+install(EXPORT pyxo NAMESPACE pyxo:: FILE pyxo-targets.cmake DESTINATION ${package})
+configure_package_config_file(cmake/pyxo-config.cmake.in ${PROJECT_BINARY_DIR}/pyxo-config.cmake
+                              INSTALL_DESTINATION ${package})
+write_basic_package_version_file(${PROJECT_BINARY_DIR}/pyxo-config-version.cmake COMPATIBILITY SameMinorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/pyxo-config.cmake ${PROJECT_BINARY_DIR}/pyxo-config-version.cmake
+        DESTINATION ${package})

@@ -1,0 +1,3 @@
+#include "dosk/Stream.h"
+
+int main() { dosk::outs() << "linked\n"; }

@@ -1,0 +1,16 @@
+# Installs the build tree BUILD into a folder of its own, and builds and runs a project that finds it there.
+set(scratch ${BUILD}/package-test)
+file(REMOVE_RECURSE ${scratch})
+
+function(must_run)
+  execute_process(COMMAND ${ARGN} OUTPUT_VARIABLE output ERROR_VARIABLE output RESULT_VARIABLE status)
+  if(NOT status EQUAL 0)
+    message(FATAL_ERROR "${ARGN}\nfailed (${status}):\n${output}")
+  endif()
+endfunction()
+
+must_run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${scratch}/installed)
+must_run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/host -B ${scratch}/build -G Ninja
+         -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
+must_run(${CMAKE_COMMAND} --build ${scratch}/build)
+must_run(${scratch}/build/host)
