@@ -22,6 +22,7 @@ public:
   Location(LocationAttr attribute) : bits(reinterpret_cast<uintptr_t>(attribute.getAsOpaquePointer())) {
     assert(attribute && "a location is never null");
   }
+  static constexpr uint32_t maxSourceBuffers = 1 << 24;
   /// The place `offset` bytes into a registered source buffer; see SourceBuffer.h.
   static Location atSource(uint32_t buffer, uint64_t offset) {
     return Location((static_cast<uint64_t>(buffer) << 40) | (offset << 1) | 1);

@@ -156,6 +156,13 @@ OperationName::Impl *OperationNameRegistry::lookupRegistered(TypeID typeID) cons
   return found == registered.end() ? nullptr : found->second;
 }
 
+void OperationNameRegistry::adoptNames(Dialect &dialect) {
+  std::lock_guard lock(mutex);
+  for (auto &[name, model] : entries)
+    if (!model->getDialect() && getPrefix(name) == dialect.getNamespace())
+      model->setDialect(&dialect);
+}
+
 void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
   std::lock_guard lock(mutex);
   auto found = entries.find(model->getNameText());

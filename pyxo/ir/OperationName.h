@@ -77,6 +77,7 @@ public:
     const Facts &getFacts() const { return facts; }
     bool isRegistered() const { return registered; }
     void setName(StringAttr identifier) { name = identifier; }
+    void setDialect(Dialect *newDialect) { dialect = newDialect; }
 
   protected:
     TypeID propertiesTypeID;

@@ -16,6 +16,8 @@ public:
   OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
   OperationName::Impl *lookupRegistered(dosk::StringRef name) const;
   OperationName::Impl *lookupRegistered(TypeID typeID) const;
+  /// Names of the dialect that were met before it was loaded belong to it from now on.
+  void adoptNames(Dialect &dialect);
   /// Destroys the model when the name is registered already.
   void insert(std::unique_ptr<OperationName::Impl> model);
 

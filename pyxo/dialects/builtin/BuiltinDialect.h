@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo {
+
+/// The framework's own attributes, types and operations. Every context has it.
+class PYXO_EXPORT BuiltinDialect : public Dialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "builtin"; }
+
+  explicit BuiltinDialect(PYXOContext *context);
+
+private:
+  void registerAttributes();
+  void registerTypes();
+  void registerOperations();
+};
+
+}  // namespace pyxo
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::BuiltinDialect)

@@ -1,0 +1,389 @@
+#pragma once
+
+#include "dosk/APFloat.h"
+#include "dosk/APInt.h"
+#include "pyxo/interfaces/ElementsAttr.h"
+#include "pyxo/interfaces/MemRefLayoutAttrInterface.h"
+#include "pyxo/interfaces/TypedAttr.h"
+#include "pyxo/ir/AffineMap.h"
+#include "pyxo/ir/BuiltinTypes.h"
+
+// The attributes that every program may use. Constants are compared by identity, so however one is made (from text,
+// by a builder, from raw bytes), equal values give the identical handle.
+
+namespace pyxo {
+
+class AffineMapAttr;
+class ArrayAttr;
+class DictionaryAttr;
+class FloatAttr;
+class IntegerAttr;
+class StringAttr;
+class SymbolRefAttr;
+class TypeAttr;
+class UnitAttr;
+class DenseIntOrFPElementsAttr;
+class DenseStringElementsAttr;
+
+}  // namespace pyxo
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::AffineMapAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::ArrayAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DictionaryAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::FloatAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::IntegerAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::StringAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::SymbolRefAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::TypeAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnitAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DenseIntOrFPElementsAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DenseStringElementsAttr)
+
+namespace pyxo {
+
+namespace detail {
+
+struct AffineMapAttrStorage;
+struct ArrayAttrStorage;
+struct DictionaryAttrStorage;
+struct FloatAttrStorage;
+struct IntegerAttrStorage;
+struct StringAttrStorage;
+struct SymbolRefAttrStorage;
+struct TypeAttrStorage;
+struct DenseIntOrFPElementsAttrStorage;
+struct DenseStringElementsAttrStorage;
+
+template <class Concrete, class Storage, template <class> class... Traits>
+using AttributeBase = StorageUserBase<Concrete, Attribute, Storage, AttributeUniquer, Traits...>;
+
+}  // namespace detail
+
+/// Says something by being there.
+class PYXO_EXPORT UnitAttr : public detail::AttributeBase<UnitAttr, AttributeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.unit";
+  using Base::Base;
+  static UnitAttr get(PYXOContext *context) { return Base::get(context); }
+};
+
+/// A text of any bytes, with a type if it was given one.
+class PYXO_EXPORT StringAttr : public detail::AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.string";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static StringAttr get(PYXOContext *context, dosk::StringRef text = {});
+  static StringAttr get(dosk::StringRef text, Type type);
+
+  dosk::StringRef getValue() const;
+  dosk::StringRef strref() const { return getValue(); }
+  std::string str() const { return getValue().str(); }
+  size_t size() const { return getValue().size(); }
+  bool empty() const { return getValue().empty(); }
+  operator dosk::StringRef() const { return getValue(); }
+  /// The type none for a plain text.
+  Type getType() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  StringAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+/// An attribute and the name it stands under.
+class NamedAttribute {
+public:
+  NamedAttribute() = default;
+  NamedAttribute(StringAttr name, Attribute value) : name(name), value(value) {}
+
+  StringAttr getName() const { return name; }
+  Attribute getValue() const { return value; }
+  void setName(StringAttr newName) { name = newName; }
+  void setValue(Attribute newValue) { value = newValue; }
+
+  friend bool operator==(const NamedAttribute &, const NamedAttribute &) = default;
+  friend bool operator<(const NamedAttribute &left, const NamedAttribute &right) {
+    return left.name.getValue() < right.name.getValue();
+  }
+  friend dosk::hash_code hash_value(const NamedAttribute &attribute) {
+    return dosk::hash_combine(attribute.name.getAsOpaquePointer(), attribute.value.getAsOpaquePointer());
+  }
+
+private:
+  StringAttr name;
+  Attribute value;
+};
+
+/// Attributes by name, sorted, each name once.
+class PYXO_EXPORT DictionaryAttr : public detail::AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.dictionary";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  /// Of entries with the same name the first stays.
+  static DictionaryAttr get(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries = {});
+  /// For entries that are sorted already and have different names.
+  static DictionaryAttr getWithSorted(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries);
+
+  dosk::ArrayRef<NamedAttribute> getValue() const;
+  Attribute get(dosk::StringRef key) const;
+  Attribute get(StringAttr key) const;
+  template <class AttributeT>
+  AttributeT getAs(dosk::StringRef key) const {
+    return dyn_cast_or_null<AttributeT>(get(key));
+  }
+  bool contains(dosk::StringRef key) const { return static_cast<bool>(get(key)); }
+  bool contains(StringAttr key) const { return static_cast<bool>(get(key)); }
+  size_t size() const { return getValue().size(); }
+  bool empty() const { return getValue().empty(); }
+  const NamedAttribute *begin() const { return getValue().begin(); }
+  const NamedAttribute *end() const { return getValue().end(); }
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
+  DictionaryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+};
+
+class PYXO_EXPORT ArrayAttr : public detail::AttributeBase<ArrayAttr, detail::ArrayAttrStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.array";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static ArrayAttr get(PYXOContext *context, dosk::ArrayRef<Attribute> elements);
+
+  dosk::ArrayRef<Attribute> getValue() const;
+  size_t size() const { return getValue().size(); }
+  bool empty() const { return getValue().empty(); }
+  Attribute operator[](size_t index) const { return getValue()[index]; }
+  const Attribute *begin() const { return getValue().begin(); }
+  const Attribute *end() const { return getValue().end(); }
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
+  ArrayAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+};
+
+/// An integer of an integer type or of `index`.
+class PYXO_EXPORT IntegerAttr : public detail::AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.integer";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  /// The value is cut to the width of the type, so that a number and its bit pattern give the same attribute.
+  static IntegerAttr get(Type type, int64_t value);
+  static IntegerAttr get(Type type, const dosk::APInt &value);
+
+  dosk::APInt getValue() const;
+  Type getType() const;
+  /// Sign-extended to 64 bits, whatever the type says of signs.
+  int64_t getInt() const;
+  int64_t getSInt() const { return getInt(); }
+  /// Zero-extended to 64 bits.
+  uint64_t getUInt() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  IntegerAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+/// A one-bit integer seen as true or false.
+class PYXO_EXPORT BoolAttr : public IntegerAttr {
+public:
+  using IntegerAttr::IntegerAttr;
+  static BoolAttr get(PYXOContext *context, bool value);
+  static bool classof(Attribute attribute);
+  static BoolAttr castFrom(Attribute attribute) { return BoolAttr(attribute.getImpl()); }
+
+  bool getValue() const { return getUInt() != 0; }
+};
+
+class PYXO_EXPORT FloatAttr : public detail::AttributeBase<FloatAttr, detail::FloatAttrStorage, TypedAttr::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.float";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static FloatAttr get(Type type, double value);
+  /// The value is brought to the format of the type.
+  static FloatAttr get(Type type, const dosk::APFloat &value);
+
+  dosk::APFloat getValue() const;
+  double getValueAsDouble() const { return getValue().convertToDouble(); }
+  Type getType() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  FloatAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+class PYXO_EXPORT TypeAttr : public detail::AttributeBase<TypeAttr, detail::TypeAttrStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.type";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static TypeAttr get(Type type);
+
+  Type getValue() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  TypeAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+class FlatSymbolRefAttr;
+
+/// A symbol by its name, or by the names of the tables it is nested in.
+class PYXO_EXPORT SymbolRefAttr : public detail::AttributeBase<SymbolRefAttr, detail::SymbolRefAttrStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.symbol_ref";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static SymbolRefAttr get(StringAttr root, dosk::ArrayRef<FlatSymbolRefAttr> nested = {});
+  static SymbolRefAttr get(PYXOContext *context, dosk::StringRef root, dosk::ArrayRef<FlatSymbolRefAttr> nested = {});
+
+  StringAttr getRootReference() const;
+  dosk::ArrayRef<FlatSymbolRefAttr> getNestedReferences() const;
+  /// The innermost name.
+  StringAttr getLeafReference() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
+  SymbolRefAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+};
+
+/// A symbol by its name alone.
+class PYXO_EXPORT FlatSymbolRefAttr : public SymbolRefAttr {
+public:
+  using SymbolRefAttr::SymbolRefAttr;
+  static FlatSymbolRefAttr get(StringAttr symbol) { return castFrom(SymbolRefAttr::get(symbol)); }
+  static FlatSymbolRefAttr get(PYXOContext *context, dosk::StringRef symbol) {
+    return castFrom(SymbolRefAttr::get(context, symbol));
+  }
+  static bool classof(Attribute attribute);
+  static FlatSymbolRefAttr castFrom(Attribute attribute) { return FlatSymbolRefAttr(attribute.getImpl()); }
+
+  StringAttr getAttr() const { return getRootReference(); }
+  dosk::StringRef getValue() const { return getRootReference().getValue(); }
+};
+
+class PYXO_EXPORT AffineMapAttr
+    : public detail::AttributeBase<AffineMapAttr, detail::AffineMapAttrStorage, MemRefLayoutAttrInterface::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.affine_map";
+  using Base::Base;
+  static AffineMapAttr get(AffineMap map);
+
+  AffineMap getValue() const;
+  AffineMap getAffineMap() const { return getValue(); }
+  bool isIdentity() const { return getValue().isIdentity(); }
+  dosk::LogicalResult verifyLayout(dosk::ArrayRef<int64_t> shape, EmitErrorFn emitError) const;
+  dosk::LogicalResult getStridesAndOffset(dosk::ArrayRef<int64_t> shape, dosk::SmallVectorImpl<int64_t> &strides,
+                                          int64_t &offset) const;
+};
+
+namespace detail {
+
+template <class T>
+struct DenseArrayAttrStorage;
+
+/// Numbers of one kind in a row, without a shape.
+template <class T>
+class PYXO_EXPORT DenseArrayAttrImpl : public AttributeBase<DenseArrayAttrImpl<T>, DenseArrayAttrStorage<T>> {
+public:
+  using Base = AttributeBase<DenseArrayAttrImpl<T>, DenseArrayAttrStorage<T>>;
+  static const dosk::StringRef name;
+  /// The keyword of the element type, as in "i32".
+  static dosk::StringRef getElementKeyword();
+
+  using Base::Base;
+  static DenseArrayAttrImpl get(PYXOContext *context, dosk::ArrayRef<T> values);
+
+  dosk::ArrayRef<T> asArrayRef() const;
+  operator dosk::ArrayRef<T>() const { return asArrayRef(); }
+  int64_t size() const { return static_cast<int64_t>(asArrayRef().size()); }
+  bool empty() const { return asArrayRef().empty(); }
+  T operator[](size_t index) const { return asArrayRef()[index]; }
+  const T *begin() const { return asArrayRef().begin(); }
+  const T *end() const { return asArrayRef().end(); }
+
+  /// The short form: the numbers in square brackets. Defined with the text of builtin values.
+  static Attribute parse(class ::pyxo::AsmParser &parser, Type type);
+  void print(class ::pyxo::AsmPrinter &printer) const;
+};
+
+}  // namespace detail
+
+using DenseBoolArrayAttr = detail::DenseArrayAttrImpl<bool>;
+using DenseI8ArrayAttr = detail::DenseArrayAttrImpl<int8_t>;
+using DenseI16ArrayAttr = detail::DenseArrayAttrImpl<int16_t>;
+using DenseI32ArrayAttr = detail::DenseArrayAttrImpl<int32_t>;
+using DenseI64ArrayAttr = detail::DenseArrayAttrImpl<int64_t>;
+using DenseF32ArrayAttr = detail::DenseArrayAttrImpl<float>;
+using DenseF64ArrayAttr = detail::DenseArrayAttrImpl<double>;
+
+/// A value for each element of a tensor or vector of static shape. Elements that are all equal are kept once.
+class PYXO_EXPORT DenseElementsAttr : public Attribute {
+public:
+  using Attribute::Attribute;
+  static bool classof(Attribute attribute);
+  static DenseElementsAttr castFrom(Attribute attribute) { return DenseElementsAttr(attribute.getImpl()); }
+
+  /// One value stands for all elements.
+  static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APInt> values);
+  static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APFloat> values);
+  static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::StringRef> values);
+  /// Attributes of the element type.
+  static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<Attribute> values);
+  /// Elements as they lie in memory, each in whole bytes, the lowest first; one element stands for all.
+  static DenseElementsAttr getFromRawBuffer(ShapedType type, dosk::ArrayRef<char> bytes);
+  static DenseElementsAttr getRawIntOrFloat(ShapedType type, dosk::ArrayRef<char> bytes, int64_t elementBytes,
+                                            bool isInteger, bool isSigned);
+
+  ShapedType getShapedType() const;
+  Type getType() const { return getShapedType(); }
+  Type getElementType() const { return getShapedType().getElementType(); }
+  int64_t getNumElements() const { return getShapedType().getNumElements(); }
+  bool isSplat() const;
+  template <class T>
+  T getSplatValue() const {
+    return *ElementsAttr(*this).getValues<T>()->begin();
+  }
+  template <class T>
+  ElementsRange<T> getValues() const {
+    return *ElementsAttr(*this).getValues<T>();
+  }
+};
+
+/// Elements that are integers, `index`, floats, complex numbers or of a type that converts itself to bytes.
+class PYXO_EXPORT DenseIntOrFPElementsAttr
+    : public detail::StorageUserBase<DenseIntOrFPElementsAttr, DenseElementsAttr, detail::DenseIntOrFPElementsAttrStorage,
+                                     detail::AttributeUniquer, TypedAttr::Trait, ElementsAttr::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.dense_elements";
+  using Base::Base;
+  using Base::getType;
+
+  ShapedType getShapedType() const;
+  Type getType() const { return getShapedType(); }
+  bool isSplat() const;
+  /// One element when it is a splat, all of them otherwise.
+  dosk::ArrayRef<char> getRawData() const;
+  dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
+};
+
+class PYXO_EXPORT DenseStringElementsAttr
+    : public detail::StorageUserBase<DenseStringElementsAttr, DenseElementsAttr, detail::DenseStringElementsAttrStorage,
+                                     detail::AttributeUniquer, TypedAttr::Trait, ElementsAttr::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.dense_string_elements";
+  using Base::Base;
+
+  ShapedType getShapedType() const;
+  Type getType() const { return getShapedType(); }
+  bool isSplat() const;
+  dosk::ArrayRef<dosk::StringRef> getRawStringData() const;
+  dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
+};
+
+/// Dense elements of an integer type, whatever its width and sign, or of `index`.
+class PYXO_EXPORT DenseIntElementsAttr : public DenseElementsAttr {
+public:
+  using DenseElementsAttr::DenseElementsAttr;
+  static bool classof(Attribute attribute);
+  static DenseIntElementsAttr castFrom(Attribute attribute) { return DenseIntElementsAttr(attribute.getImpl()); }
+};
+
+/// Dense elements of a float type.
+class PYXO_EXPORT DenseFPElementsAttr : public DenseElementsAttr {
+public:
+  using DenseElementsAttr::DenseElementsAttr;
+  static bool classof(Attribute attribute);
+  static DenseFPElementsAttr castFrom(Attribute attribute) { return DenseFPElementsAttr(attribute.getImpl()); }
+};
+
+}  // namespace pyxo

@@ -1,0 +1,345 @@
+#include "pyxo/ir/BuiltinTypes.h"
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/ContextImpl.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/ParametricStorage.h"
+#include "pyxo/ir/Value.h"
+#include "pyxo/interfaces/MemRefElementTypeInterface.h"
+#include "pyxo/interfaces/VerifiableTensorEncoding.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::IntegerType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::IndexType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::NoneType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::TokenType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::BFloat16Type)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::Float16Type)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::Float32Type)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::Float64Type)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::Float80Type)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::ComplexType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::TupleType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::FunctionType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::VectorType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::RankedTensorType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnrankedTensorType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::MemRefType)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnrankedMemRefType)
+
+namespace pyxo {
+
+using detail::WalkAttributesFn;
+using detail::WalkTypesFn;
+using dosk::ArrayRef;
+using dosk::LogicalResult;
+
+using Shape = ArrayRef<int64_t>;
+
+namespace detail {
+
+struct IntegerTypeStorage
+    : ParametricStorage<IntegerTypeStorage, TypeStorage, unsigned, IntegerType::SignednessSemantics> {};
+struct ComplexTypeStorage : ParametricStorage<ComplexTypeStorage, TypeStorage, Type> {};
+struct TupleTypeStorage : ParametricStorage<TupleTypeStorage, TypeStorage, ArrayRef<Type>> {};
+struct FunctionTypeStorage : ParametricStorage<FunctionTypeStorage, TypeStorage, ArrayRef<Type>, ArrayRef<Type>> {};
+struct VectorTypeStorage : ParametricStorage<VectorTypeStorage, TypeStorage, Shape, Type, ArrayRef<bool>> {};
+struct RankedTensorTypeStorage : ParametricStorage<RankedTensorTypeStorage, TypeStorage, Shape, Type, Attribute> {};
+struct UnrankedTensorTypeStorage : ParametricStorage<UnrankedTensorTypeStorage, TypeStorage, Type> {};
+struct MemRefTypeStorage : ParametricStorage<MemRefTypeStorage, TypeStorage, Shape, Type, Attribute, Attribute> {};
+struct UnrankedMemRefTypeStorage : ParametricStorage<UnrankedMemRefTypeStorage, TypeStorage, Type, Attribute> {};
+
+}  // namespace detail
+
+// Questions that any type answers.
+
+bool Type::isIndex() const { return isa<IndexType>(*this); }
+bool Type::isF32() const { return isa<Float32Type>(*this); }
+bool Type::isF64() const { return isa<Float64Type>(*this); }
+bool Type::isF80() const { return isa<Float80Type>(*this); }
+bool Type::isInteger() const { return isa<IntegerType>(*this); }
+bool Type::isInteger(unsigned width) const { return isInteger() && cast<IntegerType>(*this).getWidth() == width; }
+bool Type::isSignlessInteger() const { return isInteger() && cast<IntegerType>(*this).isSignless(); }
+bool Type::isSignlessInteger(unsigned width) const { return isSignlessInteger() && isInteger(width); }
+bool Type::isSignedInteger() const { return isInteger() && cast<IntegerType>(*this).isSigned(); }
+bool Type::isSignedInteger(unsigned width) const { return isSignedInteger() && isInteger(width); }
+bool Type::isUnsignedInteger() const { return isInteger() && cast<IntegerType>(*this).isUnsigned(); }
+bool Type::isUnsignedInteger(unsigned width) const { return isUnsignedInteger() && isInteger(width); }
+bool Type::isIntOrIndex() const { return isInteger() || isIndex(); }
+bool Type::isIntOrFloat() const { return isInteger() || isa<FloatType>(*this); }
+bool Type::isIntOrIndexOrFloat() const { return isIntOrIndex() || isa<FloatType>(*this); }
+unsigned Type::getIntOrFloatBitWidth() const {
+  return isInteger() ? cast<IntegerType>(*this).getWidth() : cast<FloatType>(*this).getWidth();
+}
+
+// Scalars.
+
+IntegerType IntegerType::get(PYXOContext *context, unsigned width, SignednessSemantics signedness) {
+  const CommonValues &common = context->getImpl().common;
+  if (signedness == Signless && width < std::size(common.signlessIntegers) && common.signlessIntegers[width])
+    return IntegerType(common.signlessIntegers[width].getImpl());
+  return Base::get(context, width, signedness);
+}
+unsigned IntegerType::getWidth() const { return getImpl()->get<0>(); }
+IntegerType::SignednessSemantics IntegerType::getSignedness() const { return getImpl()->get<1>(); }
+
+IndexType IndexType::get(PYXOContext *context) { return IndexType(context->getImpl().common.index.getImpl()); }
+
+bool FloatType::classof(Type type) { return isa<BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type>(type); }
+
+const dosk::fltSemantics &FloatType::getFloatSemantics() const {
+  using dosk::APFloatBase;
+  if (isF32())
+    return APFloatBase::semIEEEsingle;
+  if (isF64())
+    return APFloatBase::semIEEEdouble;
+  if (isF80())
+    return APFloatBase::semX87DoubleExtended;
+  return isa<Float16Type>(*this) ? APFloatBase::semIEEEhalf : APFloatBase::semBFloat;
+}
+
+// Types made of types.
+
+ComplexType ComplexType::get(Type elementType) { return Base::get(elementType.getContext(), elementType); }
+Type ComplexType::getElementType() const { return getImpl()->get<0>(); }
+void ComplexType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getElementType()); }
+ComplexType ComplexType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+  return get(types[0]);
+}
+
+TupleType TupleType::get(PYXOContext *context, ArrayRef<Type> types) { return Base::get(context, types); }
+ArrayRef<Type> TupleType::getTypes() const { return getImpl()->get<0>(); }
+void TupleType::getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const {
+  for (Type type : getTypes()) {
+    if (auto nested = dyn_cast<TupleType>(type))
+      nested.getFlattenedTypes(types);
+    else
+      types.push_back(type);
+  }
+}
+void TupleType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  for (Type type : getTypes())
+    walkTypes(type);
+}
+TupleType TupleType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+  return get(getContext(), types);
+}
+
+FunctionType FunctionType::get(PYXOContext *context, ArrayRef<Type> inputs, ArrayRef<Type> results) {
+  return Base::get(context, inputs, results);
+}
+ArrayRef<Type> FunctionType::getInputs() const { return getImpl()->get<0>(); }
+ArrayRef<Type> FunctionType::getResults() const { return getImpl()->get<1>(); }
+FunctionType FunctionType::clone(ArrayRef<Type> inputs, ArrayRef<Type> results) const {
+  return get(getContext(), inputs, results);
+}
+void FunctionType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  for (Type type : getInputs())
+    walkTypes(type);
+  for (Type type : getResults())
+    walkTypes(type);
+}
+FunctionType FunctionType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+  return clone(types.take_front(getNumInputs()), types.drop_front(getNumInputs()));
+}
+
+// Vectors.
+
+VectorType VectorType::get(Shape shape, Type elementType, ArrayRef<bool> scalable) {
+  bool hasScalable = std::find(scalable.begin(), scalable.end(), true) != scalable.end();
+  return Base::get(elementType.getContext(), shape, elementType, hasScalable ? scalable : ArrayRef<bool>());
+}
+Shape VectorType::getShape() const { return getImpl()->get<0>(); }
+Type VectorType::getElementType() const { return getImpl()->get<1>(); }
+ArrayRef<bool> VectorType::getScalableDims() const { return getImpl()->get<2>(); }
+bool VectorType::isScalable() const { return !getScalableDims().empty(); }
+ShapedType VectorType::cloneWith(std::optional<Shape> shape, Type elementType) const {
+  bool keepsRank = !shape || shape->size() == getShape().size();
+  return get(shape.value_or(getShape()), elementType, keepsRank ? getScalableDims() : ArrayRef<bool>());
+}
+void VectorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getElementType()); }
+VectorType VectorType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+  return get(getShape(), types[0], getScalableDims());
+}
+
+// Tensors.
+
+bool TensorType::classof(Type type) { return isa<RankedTensorType, UnrankedTensorType>(type); }
+Type TensorType::getElementType() const { return ShapedType(*this).getElementType(); }
+bool TensorType::hasRank() const { return ShapedType(*this).hasRank(); }
+Shape TensorType::getShape() const { return ShapedType(*this).getShape(); }
+
+namespace {
+
+/// The attributes and types inside a shaped type, in the order of their parameters.
+void walkElements(Type elementType, std::initializer_list<Attribute> attributes, WalkAttributesFn walkAttributes,
+                  WalkTypesFn walkTypes) {
+  walkTypes(elementType);
+  for (Attribute attribute : attributes)
+    if (attribute)
+      walkAttributes(attribute);
+}
+
+/// The next replacement for an attribute that was walked; null stays null.
+Attribute takeReplacement(Attribute old, ArrayRef<Attribute> &replacements) {
+  if (!old)
+    return old;
+  Attribute replacement = replacements.front();
+  replacements = replacements.drop_front();
+  return replacement;
+}
+
+LogicalResult acceptAnyBuffer(bufferization::BufferLikeType, EmitErrorFn) { return dosk::success(); }
+
+}  // namespace
+
+RankedTensorType RankedTensorType::get(Shape shape, Type elementType, Attribute encoding) {
+  return Base::get(elementType.getContext(), shape, elementType, encoding);
+}
+RankedTensorType RankedTensorType::getChecked(EmitErrorFn emitError, Shape shape, Type elementType, Attribute encoding) {
+  if (failed(verifyInvariants(emitError, shape, elementType, encoding)))
+    return RankedTensorType();
+  return get(shape, elementType, encoding);
+}
+LogicalResult RankedTensorType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType,
+                                                 Attribute encoding) {
+  if (auto judge = dyn_cast_or_null<VerifiableTensorEncoding>(encoding))
+    return judge.verifyEncoding(shape, elementType, emitError);
+  return dosk::success();
+}
+Shape RankedTensorType::getShape() const { return getImpl()->get<0>(); }
+Type RankedTensorType::getElementType() const { return getImpl()->get<1>(); }
+Attribute RankedTensorType::getEncoding() const { return getImpl()->get<2>(); }
+ShapedType RankedTensorType::cloneWith(std::optional<Shape> shape, Type elementType) const {
+  return get(shape.value_or(getShape()), elementType, getEncoding());
+}
+LogicalResult RankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
+                                                           EmitErrorFn emitError) const {
+  return acceptAnyBuffer(buffer, emitError);
+}
+void RankedTensorType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+  walkElements(getElementType(), {getEncoding()}, walkAttributes, walkTypes);
+}
+RankedTensorType RankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
+                                                               ArrayRef<Type> types) const {
+  return get(getShape(), types[0], takeReplacement(getEncoding(), attributes));
+}
+
+UnrankedTensorType UnrankedTensorType::get(Type elementType) { return Base::get(elementType.getContext(), elementType); }
+Type UnrankedTensorType::getElementType() const { return getImpl()->get<0>(); }
+ShapedType UnrankedTensorType::cloneWith(std::optional<Shape> shape, Type elementType) const {
+  if (shape)
+    return RankedTensorType::get(*shape, elementType);
+  return get(elementType);
+}
+LogicalResult UnrankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
+                                                             EmitErrorFn emitError) const {
+  return acceptAnyBuffer(buffer, emitError);
+}
+void UnrankedTensorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getElementType());
+}
+UnrankedTensorType UnrankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+  return get(types[0]);
+}
+
+// Memrefs.
+
+bool BaseMemRefType::classof(Type type) { return isa<MemRefType, UnrankedMemRefType>(type); }
+Type BaseMemRefType::getElementType() const { return ShapedType(*this).getElementType(); }
+bool BaseMemRefType::hasRank() const { return ShapedType(*this).hasRank(); }
+Shape BaseMemRefType::getShape() const { return ShapedType(*this).getShape(); }
+Attribute BaseMemRefType::getMemorySpace() const {
+  if (auto ranked = dyn_cast<MemRefType>(*this))
+    return ranked.getMemorySpace();
+  return cast<UnrankedMemRefType>(*this).getMemorySpace();
+}
+
+MemRefType MemRefType::get(Shape shape, Type elementType, Attribute layout, Attribute memorySpace) {
+  PYXOContext *context = elementType.getContext();
+  if (!layout)
+    layout = AffineMapAttr::get(AffineMap::getMultiDimIdentityMap(static_cast<unsigned>(shape.size()), context));
+  return Base::get(context, shape, elementType, layout, memorySpace);
+}
+MemRefType MemRefType::getChecked(EmitErrorFn emitError, Shape shape, Type elementType, Attribute layout,
+                                  Attribute memorySpace) {
+  if (failed(verifyInvariants(emitError, shape, elementType, layout, memorySpace)))
+    return MemRefType();
+  return get(shape, elementType, layout, memorySpace);
+}
+LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType, Attribute layout,
+                                           Attribute) {
+  auto fail = [&](dosk::StringRef text) -> LogicalResult {
+    if (emitError)
+      emitError() << text;
+    return dosk::failure();
+  };
+  // Types of the framework may stand in memory; those of dialects say so themselves.
+  bool isBuiltin = elementType.getDialect().getNamespace() == "builtin";
+  if (!isBuiltin && !isa<MemRefElementTypeInterface>(elementType))
+    return fail("invalid memref element type");
+  if (!layout)
+    return dosk::success();
+  auto judge = dyn_cast<MemRefLayoutAttrInterface>(layout);
+  return judge ? judge.verifyLayout(shape, emitError) : fail("memref layout has no layout interface");
+}
+Shape MemRefType::getShape() const { return getImpl()->get<0>(); }
+Type MemRefType::getElementType() const { return getImpl()->get<1>(); }
+Attribute MemRefType::getLayout() const { return getImpl()->get<2>(); }
+Attribute MemRefType::getMemorySpace() const { return getImpl()->get<3>(); }
+ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) const {
+  // An identity layout follows the rank; any other one belongs to the old shape.
+  bool keepsRank = !shape || shape->size() == getShape().size();
+  return get(shape.value_or(getShape()), elementType, keepsRank ? getLayout() : Attribute(), getMemorySpace());
+}
+std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMap() const {
+  constexpr int64_t mostElements = 16;
+  if (getRank() != 1 || !hasStaticShape() || getShape()[0] > mostElements)
+    return std::nullopt;
+  dosk::MapVector<Attribute, Type> elements;
+  Type index = IndexType::get(getContext());
+  for (int64_t i = 0; i < getShape()[0]; ++i)
+    elements.insert({IntegerAttr::get(index, i), getElementType()});
+  return elements;
+}
+void MemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+  walkElements(getElementType(), {getLayout(), getMemorySpace()}, walkAttributes, walkTypes);
+}
+MemRefType MemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type> types) const {
+  Attribute layout = takeReplacement(getLayout(), attributes);
+  return get(getShape(), types[0], layout, takeReplacement(getMemorySpace(), attributes));
+}
+
+UnrankedMemRefType UnrankedMemRefType::get(Type elementType, Attribute memorySpace) {
+  return Base::get(elementType.getContext(), elementType, memorySpace);
+}
+Type UnrankedMemRefType::getElementType() const { return getImpl()->get<0>(); }
+Attribute UnrankedMemRefType::getMemorySpace() const { return getImpl()->get<1>(); }
+ShapedType UnrankedMemRefType::cloneWith(std::optional<Shape> shape, Type elementType) const {
+  if (shape)
+    return MemRefType::get(*shape, elementType, Attribute(), getMemorySpace());
+  return get(elementType, getMemorySpace());
+}
+void UnrankedMemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+  walkElements(getElementType(), {getMemorySpace()}, walkAttributes, walkTypes);
+}
+UnrankedMemRefType UnrankedMemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
+                                                                   ArrayRef<Type> types) const {
+  return get(types[0], takeReplacement(getMemorySpace(), attributes));
+}
+
+// Helpers.
+
+Type getElementTypeOrSelf(Type type) {
+  if (auto shaped = dyn_cast<ShapedType>(type))
+    return shaped.getElementType();
+  return type;
+}
+Type getElementTypeOrSelf(Value value) { return getElementTypeOrSelf(value.getType()); }
+
+dosk::SmallVector<Type, 10> getFlattenedTypes(TupleType tuple) {
+  dosk::SmallVector<Type, 10> types;
+  tuple.getFlattenedTypes(types);
+  return types;
+}
+
+}  // namespace pyxo

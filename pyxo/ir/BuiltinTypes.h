@@ -1,0 +1,381 @@
+#pragma once
+
+#include "dosk/APFloat.h"
+#include "dosk/ArrayRef.h"
+#include "dosk/SmallVector.h"
+#include "pyxo/interfaces/BufferLikeType.h"
+#include "pyxo/interfaces/DestructurableTypeInterface.h"
+#include "pyxo/interfaces/ShapedType.h"
+#include "pyxo/interfaces/TensorLikeType.h"
+#include "pyxo/ir/Attribute.h"
+#include "pyxo/ir/Type.h"
+
+// The types that every program may use. They are uniqued like all others: equal parameters give the identical
+// handle.
+
+namespace pyxo {
+
+class IntegerType;
+class IndexType;
+class NoneType;
+class TokenType;
+class BFloat16Type;
+class Float16Type;
+class Float32Type;
+class Float64Type;
+class Float80Type;
+class ComplexType;
+class TupleType;
+class FunctionType;
+class VectorType;
+class RankedTensorType;
+class UnrankedTensorType;
+class MemRefType;
+class UnrankedMemRefType;
+
+}  // namespace pyxo
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::IntegerType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::IndexType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::NoneType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::TokenType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::BFloat16Type)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::Float16Type)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::Float32Type)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::Float64Type)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::Float80Type)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::ComplexType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::TupleType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::FunctionType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::VectorType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::RankedTensorType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnrankedTensorType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::MemRefType)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnrankedMemRefType)
+
+namespace pyxo {
+
+/// Containers that are values themselves, rather than places in memory.
+template <class Concrete>
+class ValueSemantics {};
+
+namespace detail {
+
+struct IntegerTypeStorage;
+struct ComplexTypeStorage;
+struct TupleTypeStorage;
+struct FunctionTypeStorage;
+struct VectorTypeStorage;
+struct RankedTensorTypeStorage;
+struct UnrankedTensorTypeStorage;
+struct MemRefTypeStorage;
+struct UnrankedMemRefTypeStorage;
+
+/// The common base of types without parameters and of those with them.
+template <class Concrete, class Storage, template <class> class... Traits>
+using TypeBase = StorageUserBase<Concrete, Type, Storage, TypeUniquer, Traits...>;
+
+}  // namespace detail
+
+class PYXO_EXPORT IntegerType : public detail::TypeBase<IntegerType, detail::IntegerTypeStorage> {
+public:
+  enum SignednessSemantics : uint32_t { Signless, Signed, Unsigned };
+  static constexpr dosk::StringRef name = "builtin.integer";
+
+  using Base::Base;
+  static IntegerType get(PYXOContext *context, unsigned width, SignednessSemantics signedness = Signless);
+
+  unsigned getWidth() const;
+  SignednessSemantics getSignedness() const;
+  bool isSignless() const { return getSignedness() == Signless; }
+  bool isSigned() const { return getSignedness() == Signed; }
+  bool isUnsigned() const { return getSignedness() == Unsigned; }
+};
+
+class PYXO_EXPORT IndexType : public detail::TypeBase<IndexType, TypeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.index";
+  /// How wide its values are when they are computed with.
+  static constexpr unsigned kInternalStorageBitWidth = 64;
+
+  using Base::Base;
+  static IndexType get(PYXOContext *context);
+};
+
+class PYXO_EXPORT NoneType : public detail::TypeBase<NoneType, TypeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.none";
+  using Base::Base;
+  static NoneType get(PYXOContext *context) { return Base::get(context); }
+};
+
+/// Ties operations together; it holds no value.
+class PYXO_EXPORT TokenType : public detail::TypeBase<TokenType, TypeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.token";
+  using Base::Base;
+  static TokenType get(PYXOContext *context) { return Base::get(context); }
+};
+
+/// Any floating-point type.
+class PYXO_EXPORT FloatType : public Type {
+public:
+  using Type::Type;
+  static bool classof(Type type);
+  static FloatType castFrom(Type type) { return FloatType(type.getImpl()); }
+
+  const dosk::fltSemantics &getFloatSemantics() const;
+  unsigned getWidth() const { return getFloatSemantics().bits; }
+};
+
+namespace detail {
+
+template <class Concrete>
+using FloatTypeBase = StorageUserBase<Concrete, FloatType, TypeStorage, TypeUniquer>;
+
+}  // namespace detail
+
+class PYXO_EXPORT BFloat16Type : public detail::FloatTypeBase<BFloat16Type> {
+public:
+  static constexpr dosk::StringRef name = "builtin.bf16";
+  using Base::Base;
+};
+class PYXO_EXPORT Float16Type : public detail::FloatTypeBase<Float16Type> {
+public:
+  static constexpr dosk::StringRef name = "builtin.f16";
+  using Base::Base;
+};
+class PYXO_EXPORT Float32Type : public detail::FloatTypeBase<Float32Type> {
+public:
+  static constexpr dosk::StringRef name = "builtin.f32";
+  using Base::Base;
+};
+class PYXO_EXPORT Float64Type : public detail::FloatTypeBase<Float64Type> {
+public:
+  static constexpr dosk::StringRef name = "builtin.f64";
+  using Base::Base;
+};
+class PYXO_EXPORT Float80Type : public detail::FloatTypeBase<Float80Type> {
+public:
+  static constexpr dosk::StringRef name = "builtin.f80";
+  using Base::Base;
+};
+
+class PYXO_EXPORT ComplexType : public detail::TypeBase<ComplexType, detail::ComplexTypeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.complex";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static ComplexType get(Type elementType);
+
+  Type getElementType() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  ComplexType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+class PYXO_EXPORT TupleType : public detail::TypeBase<TupleType, detail::TupleTypeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.tuple";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static TupleType get(PYXOContext *context, dosk::ArrayRef<Type> types = {});
+
+  dosk::ArrayRef<Type> getTypes() const;
+  size_t size() const { return getTypes().size(); }
+  Type getType(size_t index) const { return getTypes()[index]; }
+  /// The types of its elements, nested tuples replaced by theirs.
+  void getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  TupleType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+class PYXO_EXPORT FunctionType : public detail::TypeBase<FunctionType, detail::FunctionTypeStorage> {
+public:
+  static constexpr dosk::StringRef name = "builtin.function";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static FunctionType get(PYXOContext *context, dosk::ArrayRef<Type> inputs, dosk::ArrayRef<Type> results);
+
+  dosk::ArrayRef<Type> getInputs() const;
+  dosk::ArrayRef<Type> getResults() const;
+  unsigned getNumInputs() const { return static_cast<unsigned>(getInputs().size()); }
+  unsigned getNumResults() const { return static_cast<unsigned>(getResults().size()); }
+  Type getInput(unsigned index) const { return getInputs()[index]; }
+  Type getResult(unsigned index) const { return getResults()[index]; }
+  FunctionType clone(dosk::ArrayRef<Type> inputs, dosk::ArrayRef<Type> results) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  FunctionType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+class PYXO_EXPORT VectorType
+    : public detail::TypeBase<VectorType, detail::VectorTypeStorage, ShapedType::Trait, ValueSemantics> {
+public:
+  static constexpr dosk::StringRef name = "builtin.vector";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  /// `scalable` names the dimensions whose size is a multiple known at run time; none when it is empty.
+  static VectorType get(dosk::ArrayRef<int64_t> shape, Type elementType, dosk::ArrayRef<bool> scalable = {});
+
+  dosk::ArrayRef<int64_t> getShape() const;
+  Type getElementType() const;
+  dosk::ArrayRef<bool> getScalableDims() const;
+  bool isScalable() const;
+  bool hasRank() const { return true; }
+  int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
+  ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  VectorType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+/// A tensor with or without rank.
+class PYXO_EXPORT TensorType : public Type {
+public:
+  using Type::Type;
+  static bool classof(Type type);
+  static TensorType castFrom(Type type) { return TensorType(type.getImpl()); }
+
+  Type getElementType() const;
+  bool hasRank() const;
+  dosk::ArrayRef<int64_t> getShape() const;
+  operator ShapedType() const { return ShapedType(*this); }
+};
+
+class PYXO_EXPORT RankedTensorType
+    : public detail::StorageUserBase<RankedTensorType, TensorType, detail::RankedTensorTypeStorage, detail::TypeUniquer,
+                                     ShapedType::Trait, bufferization::TensorLikeType::Trait, ValueSemantics> {
+public:
+  static constexpr dosk::StringRef name = "builtin.tensor";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static RankedTensorType get(dosk::ArrayRef<int64_t> shape, Type elementType, Attribute encoding = {});
+  static RankedTensorType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
+                                     Attribute encoding = {});
+  /// An encoding that can judge is asked.
+  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
+                                              Attribute encoding);
+
+  dosk::ArrayRef<int64_t> getShape() const;
+  Type getElementType() const;
+  Attribute getEncoding() const;
+  bool hasRank() const { return true; }
+  int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
+  bool hasStaticShape() const { return ShapedType(*this).hasStaticShape(); }
+  int64_t getNumElements() const { return ShapedType::getNumElements(getShape()); }
+  ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
+  dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer, EmitErrorFn emitError) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
+  RankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const;
+};
+
+class PYXO_EXPORT UnrankedTensorType
+    : public detail::StorageUserBase<UnrankedTensorType, TensorType, detail::UnrankedTensorTypeStorage,
+                                     detail::TypeUniquer, ShapedType::Trait, bufferization::TensorLikeType::Trait,
+                                     ValueSemantics> {
+public:
+  static constexpr dosk::StringRef name = "builtin.unranked_tensor";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static UnrankedTensorType get(Type elementType);
+
+  Type getElementType() const;
+  dosk::ArrayRef<int64_t> getShape() const { return {}; }
+  bool hasRank() const { return false; }
+  ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
+  dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer, EmitErrorFn emitError) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  UnrankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+};
+
+/// A memref with or without rank.
+class PYXO_EXPORT BaseMemRefType : public Type {
+public:
+  using Type::Type;
+  static bool classof(Type type);
+  static BaseMemRefType castFrom(Type type) { return BaseMemRefType(type.getImpl()); }
+
+  Type getElementType() const;
+  bool hasRank() const;
+  dosk::ArrayRef<int64_t> getShape() const;
+  Attribute getMemorySpace() const;
+  operator ShapedType() const { return ShapedType(*this); }
+};
+
+class PYXO_EXPORT MemRefType
+    : public detail::StorageUserBase<MemRefType, BaseMemRefType, detail::MemRefTypeStorage, detail::TypeUniquer,
+                                     ShapedType::Trait, bufferization::BufferLikeType::Trait,
+                                     DestructurableTypeInterface::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.memref";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  /// No layout means the identity layout of the rank.
+  static MemRefType get(dosk::ArrayRef<int64_t> shape, Type elementType, Attribute layout = {},
+                        Attribute memorySpace = {});
+  static MemRefType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
+                               Attribute layout = {}, Attribute memorySpace = {});
+  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
+                                              Attribute layout, Attribute memorySpace);
+
+  dosk::ArrayRef<int64_t> getShape() const;
+  Type getElementType() const;
+  /// Never null; an identity map when none was given.
+  Attribute getLayout() const;
+  Attribute getMemorySpace() const;
+  bool hasRank() const { return true; }
+  int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
+  bool hasStaticShape() const { return ShapedType(*this).hasStaticShape(); }
+  int64_t getNumElements() const { return ShapedType::getNumElements(getShape()); }
+  ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
+  /// What each index gives, for memrefs small enough to be taken apart.
+  std::optional<dosk::MapVector<Attribute, Type>> getSubelementIndexMap() const;
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
+  MemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const;
+};
+
+class PYXO_EXPORT UnrankedMemRefType
+    : public detail::StorageUserBase<UnrankedMemRefType, BaseMemRefType, detail::UnrankedMemRefTypeStorage,
+                                     detail::TypeUniquer, ShapedType::Trait, bufferization::BufferLikeType::Trait> {
+public:
+  static constexpr dosk::StringRef name = "builtin.unranked_memref";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static UnrankedMemRefType get(Type elementType, Attribute memorySpace = {});
+
+  Type getElementType() const;
+  Attribute getMemorySpace() const;
+  dosk::ArrayRef<int64_t> getShape() const { return {}; }
+  bool hasRank() const { return false; }
+  ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
+  UnrankedMemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const;
+};
+
+/// The shape of a result before it has become a type.
+class ShapedTypeComponents {
+public:
+  /// Without a rank.
+  explicit ShapedTypeComponents(Type elementType = {}) : elementType(elementType) {}
+  ShapedTypeComponents(dosk::ArrayRef<int64_t> dims, Type elementType = {}, Attribute attribute = {})
+      : dims(dims.begin(), dims.end()), elementType(elementType), attribute(attribute), ranked(true) {}
+  explicit ShapedTypeComponents(ShapedType type)
+      : dims(type.getShape().begin(), type.getShape().end()), elementType(type.getElementType()),
+        ranked(type.hasRank()) {}
+
+  dosk::ArrayRef<int64_t> getDims() const { return dims; }
+  bool hasRank() const { return ranked; }
+  Type getElementType() const { return elementType; }
+  Attribute getAttribute() const { return attribute; }
+
+private:
+  dosk::SmallVector<int64_t, 3> dims;
+  Type elementType;
+  Attribute attribute;
+  bool ranked = false;
+};
+
+/// The element type of a shaped type; any other type itself.
+PYXO_EXPORT Type getElementTypeOrSelf(Type type);
+PYXO_EXPORT Type getElementTypeOrSelf(class Value value);
+PYXO_EXPORT dosk::SmallVector<Type, 10> getFlattenedTypes(TupleType tuple);
+
+}  // namespace pyxo

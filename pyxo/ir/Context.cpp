@@ -1,0 +1,81 @@
+#include "pyxo/ir/Context.h"
+
+#include <algorithm>
+
+#include "dosk/Process.h"
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/ir/ContextImpl.h"
+
+namespace pyxo {
+
+using dosk::StringRef;
+
+PYXOContext::PYXOContext() : impl(std::make_unique<PYXOContextImpl>()) {
+  getOrLoadDialect<BuiltinDialect>();
+  CommonValues &common = impl->common;
+  for (unsigned width : {1, 8, 16, 32, 64, 128})
+    common.signlessIntegers[width] = IntegerType::get(this, width);
+  common.emptyDictionary = DictionaryAttr::get(this);
+}
+
+PYXOContext::PYXOContext(const DialectRegistry &registry) : PYXOContext() { appendDialectRegistry(registry); }
+PYXOContext::~PYXOContext() = default;
+
+void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) { registry.appendTo(impl->registry); }
+const DialectRegistry &PYXOContext::getDialectRegistry() { return impl->registry; }
+
+Dialect *PYXOContext::getLoadedDialect(StringRef name) {
+  auto found = impl->dialects.find(name.str());
+  return found == impl->dialects.end() ? nullptr : found->second.get();
+}
+
+Dialect *PYXOContext::getOrLoadDialect(StringRef name) {
+  if (Dialect *dialect = getLoadedDialect(name))
+    return dialect;
+  if (isDialectLoading(name))
+    return nullptr;
+  DialectAllocatorFunction allocate = impl->registry.getDialectAllocator(name);
+  return allocate ? allocate(this) : nullptr;
+}
+
+Dialect *PYXOContext::getOrLoadDialect(StringRef name, TypeID dialectID,
+                                       dosk::function_ref<std::unique_ptr<Dialect>()> construct) {
+  if (Dialect *dialect = getLoadedDialect(name)) {
+    if (dialect->getTypeID() != dialectID)
+      dosk::report_fatal_error("two dialects have the namespace '" + name.str() + "'");
+    return dialect;
+  }
+  impl->loadingDialects.push_back(name.str());
+  std::unique_ptr<Dialect> made = construct();
+  std::erase(impl->loadingDialects, name.str());
+  Dialect *dialect = made.get();
+  impl->dialects.emplace(name.str(), std::move(made));
+  impl->loadedDialects.push_back(dialect);
+  impl->operationNames.adoptNames(*dialect);
+  return dialect;
+}
+
+bool PYXOContext::isDialectLoading(StringRef name) {
+  const std::vector<std::string> &loading = impl->loadingDialects;
+  return std::find(loading.begin(), loading.end(), name) != loading.end();
+}
+
+void PYXOContext::loadAllAvailableDialects() {
+  for (StringRef name : impl->registry.getDialectNames())
+    getOrLoadDialect(name);
+}
+
+std::vector<Dialect *> PYXOContext::getLoadedDialects() { return impl->loadedDialects; }
+
+void PYXOContext::allowUnregisteredDialects(bool allow) { impl->allowsUnregisteredDialects = allow; }
+bool PYXOContext::allowsUnregisteredDialects() const { return impl->allowsUnregisteredDialects; }
+
+void PYXOContext::enableMultithreading(bool enable) {
+  impl->isMultithreaded = enable;
+  impl->uniquer.enableThreading(enable);
+}
+bool PYXOContext::isMultithreadingEnabled() const { return impl->isMultithreaded; }
+
+DiagnosticEngine &PYXOContext::getDiagEngine() { return impl->diagnostics; }
+
+}  // namespace pyxo

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Dialect.h"
+#include "pyxo/ir/OperationNameRegistry.h"
+#include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/ir/StorageUniquer.h"
+
+namespace pyxo {
+
+/// Values that are asked for all the time, found without a look-up.
+struct CommonValues {
+  /// By width; null where a width is rare.
+  Type signlessIntegers[129];
+  Type index;
+  Type none;
+  Attribute emptyDictionary;
+  Attribute unknownLocation;
+};
+
+/// What a context owns. Members are destroyed from the last to the first: values go before the dialects that
+/// registered their classes.
+class PYXOContextImpl {
+public:
+  DiagnosticEngine diagnostics;
+  DialectRegistry registry;
+  std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
+
+  std::unordered_map<TypeID, std::unique_ptr<AbstractAttribute>> attributeClasses;
+  std::unordered_map<TypeID, std::unique_ptr<AbstractType>> typeClasses;
+  /// (class, interface) pairs that somebody has promised to connect.
+  std::unordered_set<std::string> promisedInterfaces;
+
+  std::unordered_map<std::string, std::unique_ptr<Dialect>> dialects;
+  std::vector<Dialect *> loadedDialects;
+  std::vector<std::string> loadingDialects;
+
+  detail::OperationNameRegistry operationNames;
+  StorageUniquer uniquer;
+  CommonValues common;
+
+  bool allowsUnregisteredDialects = false;
+  bool isMultithreaded = false;
+};
+
+}  // namespace pyxo

@@ -1,0 +1,227 @@
+#include <algorithm>
+#include <cstring>
+
+#include "pyxo/interfaces/DenseElementType.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/ParametricStorage.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::DenseIntOrFPElementsAttr)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::DenseStringElementsAttr)
+
+namespace pyxo {
+
+using dosk::APFloat;
+using dosk::APInt;
+using dosk::ArrayRef;
+using dosk::StringRef;
+
+namespace detail {
+
+/// The shaped type, and one element or all of them.
+struct DenseIntOrFPElementsAttrStorage
+    : ParametricStorage<DenseIntOrFPElementsAttrStorage, AttributeStorage, Type, ArrayRef<char>> {};
+
+struct DenseStringElementsAttrStorage
+    : ParametricStorage<DenseStringElementsAttrStorage, AttributeStorage, Type, ArrayRef<StringRef>> {
+  /// The texts themselves must outlive the caller too.
+  static DenseStringElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
+    dosk::SmallVector<StringRef, 8> texts;
+    for (StringRef text : std::get<1>(key))
+      texts.push_back(allocator.copyInto(text));
+    std::get<1>(key) = texts;
+    return ParametricStorage::construct(allocator, std::move(key));
+  }
+};
+
+}  // namespace detail
+
+namespace {
+
+/// How many bytes an element takes: a machine integer's worth where one is wide enough, whole words beyond.
+size_t getElementBytes(Type type) {
+  if (auto complex = dyn_cast<ComplexType>(type))
+    return 2 * getElementBytes(complex.getElementType());
+  size_t bits = type.isIndex() ? 64 : 0;
+  if (auto dense = dyn_cast<DenseElementType>(type))
+    bits = dense.getDenseElementBitSize();
+  else if (type.isIntOrFloat())
+    bits = type.getIntOrFloatBitWidth();
+  for (size_t bytes = 1; bytes <= 8; bytes *= 2)
+    if (bits <= bytes * 8)
+      return bytes;
+  return (bits + 63) / 64 * 8;
+}
+
+void appendBits(const APInt &value, size_t size, std::string &bytes) {
+  ArrayRef<uint64_t> words = value.getRawData();
+  size_t start = bytes.size();
+  bytes.resize(start + size);
+  std::memcpy(bytes.data() + start, words.data(), std::min(size, words.size() * 8));
+}
+
+APInt readBits(const char *bytes, unsigned width) {
+  dosk::SmallVector<uint64_t, 4> words((width + 63) / 64 + 1, 0);
+  std::memcpy(words.data(), bytes, (width + 7) / 8);
+  return APInt(width, words);
+}
+
+template <class T>
+DenseElementsAttr getFromNumbers(ShapedType type, ArrayRef<T> values) {
+  size_t size = getElementBytes(type.getElementType());
+  std::string bytes;
+  for (const T &value : values) {
+    if constexpr (std::is_same_v<T, APFloat>)
+      appendBits(value.bitcastToAPInt(), size, bytes);
+    else
+      appendBits(value, size, bytes);
+  }
+  return DenseElementsAttr::getFromRawBuffer(type, bytes);
+}
+
+}  // namespace
+
+bool DenseElementsAttr::classof(Attribute attribute) {
+  return isa<DenseIntOrFPElementsAttr, DenseStringElementsAttr>(attribute);
+}
+
+DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values) { return getFromNumbers(type, values); }
+DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> values) {
+  return getFromNumbers(type, values);
+}
+
+DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
+  if (!values.empty() && std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
+    values = values.take_front();
+  return DenseStringElementsAttr::get(type.getContext(), Type(type), values);
+}
+
+DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> values) {
+  Type elementType = type.getElementType();
+  size_t size = getElementBytes(elementType);
+  std::string bytes;
+  for (Attribute value : values) {
+    if (auto dense = dyn_cast<DenseElementType>(elementType)) {
+      dosk::SmallVector<char, 16> element;
+      if (failed(dense.convertFromAttribute(value, element)))
+        return DenseElementsAttr();
+      element.resize(size);
+      bytes.append(element.data(), size);
+    } else if (auto integer = dyn_cast<IntegerAttr>(value)) {
+      appendBits(integer.getValue(), size, bytes);
+    } else if (auto number = dyn_cast<FloatAttr>(value)) {
+      appendBits(number.getValue().bitcastToAPInt(), size, bytes);
+    } else {
+      return DenseElementsAttr();
+    }
+  }
+  return getFromRawBuffer(type, bytes);
+}
+
+DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<char> bytes) {
+  // Equal elements are kept once, so that every way of making a constant gives the same one.
+  size_t size = getElementBytes(type.getElementType());
+  bool isSplat = bytes.size() > size && std::memcmp(bytes.data(), bytes.data() + size, bytes.size() - size) == 0;
+  if (isSplat)
+    bytes = bytes.take_front(size);
+  if (type.getNumElements() == 0)
+    bytes = {};
+  return DenseIntOrFPElementsAttr::get(type.getContext(), Type(type), bytes);
+}
+
+DenseElementsAttr DenseElementsAttr::getRawIntOrFloat(ShapedType type, ArrayRef<char> bytes, int64_t elementBytes, bool,
+                                                      bool) {
+  assert(static_cast<size_t>(elementBytes) == getElementBytes(type.getElementType()) && "elements of another width");
+  (void)elementBytes;
+  return getFromRawBuffer(type, bytes);
+}
+
+ShapedType DenseElementsAttr::getShapedType() const { return ElementsAttr(*this).getShapedType(); }
+bool DenseElementsAttr::isSplat() const { return ElementsAttr(*this).isSplat(); }
+
+bool DenseIntElementsAttr::classof(Attribute attribute) {
+  return isa<DenseIntOrFPElementsAttr>(attribute) &&
+         cast<DenseIntOrFPElementsAttr>(attribute).getElementType().isIntOrIndex();
+}
+bool DenseFPElementsAttr::classof(Attribute attribute) {
+  return isa<DenseIntOrFPElementsAttr>(attribute) &&
+         isa<FloatType>(cast<DenseIntOrFPElementsAttr>(attribute).getElementType());
+}
+
+// Numbers.
+
+ShapedType DenseIntOrFPElementsAttr::getShapedType() const { return ShapedType(getImpl()->get<0>()); }
+ArrayRef<char> DenseIntOrFPElementsAttr::getRawData() const { return getImpl()->get<1>(); }
+bool DenseIntOrFPElementsAttr::isSplat() const {
+  return !getRawData().empty() && getRawData().size() == getElementBytes(getElementType());
+}
+
+dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID valueType) const {
+  Type elementType = getElementType();
+  size_t size = getElementBytes(elementType);
+  const char *data = getRawData().data();
+  size_t count = getRawData().size() / size;
+
+  // Integers of the machine's widths are read where they lie.
+  auto hasWidth = [&](unsigned width) {
+    return elementType.isIntOrIndex() && (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) == width;
+  };
+  auto contiguous = [&]<class T>(std::type_identity<T>) {
+    return ElementsIndexer::contiguous(isSplat(), ArrayRef<T>(reinterpret_cast<const T *>(data), count));
+  };
+  if (valueType == TypeID::get<uint64_t>() && hasWidth(64))
+    return contiguous(std::type_identity<uint64_t>());
+  if (valueType == TypeID::get<int64_t>() && hasWidth(64))
+    return contiguous(std::type_identity<int64_t>());
+  if (valueType == TypeID::get<uint32_t>() && hasWidth(32))
+    return contiguous(std::type_identity<uint32_t>());
+  if (valueType == TypeID::get<int32_t>() && hasWidth(32))
+    return contiguous(std::type_identity<int32_t>());
+
+  bool isInteger = elementType.isIntOrIndex();
+  unsigned width = isInteger ? (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) : 0;
+  if (valueType == TypeID::get<APInt>() && isInteger)
+    return ElementsIndexer::computed<APInt>(isSplat(), count,
+                                            [=](size_t index) { return readBits(data + index * size, width); });
+  if (valueType == TypeID::get<APFloat>() && isa<FloatType>(elementType)) {
+    const dosk::fltSemantics &semantics = cast<FloatType>(elementType).getFloatSemantics();
+    return ElementsIndexer::computed<APFloat>(isSplat(), count, [=, &semantics](size_t index) {
+      return APFloat(semantics, readBits(data + index * size, semantics.bits));
+    });
+  }
+  if (valueType == TypeID::get<Attribute>()) {
+    return ElementsIndexer::computed<Attribute>(isSplat(), count, [=](size_t index) -> Attribute {
+      const char *element = data + index * size;
+      if (auto dense = dyn_cast<DenseElementType>(elementType))
+        return dense.convertToAttribute(ArrayRef<char>(element, size));
+      if (isInteger)
+        return IntegerAttr::get(elementType, readBits(element, width));
+      if (auto floatType = dyn_cast<FloatType>(elementType)) {
+        const dosk::fltSemantics &semantics = floatType.getFloatSemantics();
+        return FloatAttr::get(elementType, APFloat(semantics, readBits(element, semantics.bits)));
+      }
+      return Attribute();
+    });
+  }
+  return dosk::failure();
+}
+
+// Strings.
+
+ShapedType DenseStringElementsAttr::getShapedType() const { return ShapedType(getImpl()->get<0>()); }
+ArrayRef<StringRef> DenseStringElementsAttr::getRawStringData() const { return getImpl()->get<1>(); }
+bool DenseStringElementsAttr::isSplat() const { return getRawStringData().size() == 1; }
+
+dosk::FailureOr<ElementsIndexer> DenseStringElementsAttr::getValuesImpl(TypeID valueType) const {
+  ArrayRef<StringRef> texts = getRawStringData();
+  if (valueType == TypeID::get<StringRef>())
+    return ElementsIndexer::contiguous(isSplat(), texts);
+  if (valueType == TypeID::get<Attribute>()) {
+    Type elementType = getElementType();
+    return ElementsIndexer::computed<Attribute>(isSplat(), texts.size(), [=](size_t index) -> Attribute {
+      return StringAttr::get(texts[index], elementType);
+    });
+  }
+  return dosk::failure();
+}
+
+}  // namespace pyxo

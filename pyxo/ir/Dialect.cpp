@@ -1,0 +1,65 @@
+#include "pyxo/ir/Dialect.h"
+
+#include "pyxo/ir/ContextImpl.h"
+
+namespace pyxo {
+
+using dosk::LogicalResult;
+using dosk::StringRef;
+using dosk::success;
+
+DialectInterface::~DialectInterface() = default;
+PYXOContext *DialectInterface::getContext() const { return dialect->getContext(); }
+
+Dialect::Dialect(StringRef name, PYXOContext *context, TypeID dialectID)
+    : name(name.str()), context(context), dialectID(dialectID) {}
+Dialect::~Dialect() = default;
+
+void Dialect::getCanonicalizationPatterns(RewritePatternSet &) const {}
+Operation *Dialect::materializeConstant(OpBuilder &, Attribute, Type, Location) { return nullptr; }
+std::optional<Dialect::ParseOpHook> Dialect::getParseOperationHook(StringRef) const { return std::nullopt; }
+Dialect::PrintOpHook Dialect::getOperationPrinter(Operation *) const { return nullptr; }
+LogicalResult Dialect::verifyRegionArgAttribute(Operation *, unsigned, unsigned, NamedAttribute) { return success(); }
+LogicalResult Dialect::verifyRegionResultAttribute(Operation *, unsigned, unsigned, NamedAttribute) { return success(); }
+LogicalResult Dialect::verifyOperationAttribute(Operation *, NamedAttribute) { return success(); }
+void *Dialect::getRegisteredInterfaceForOp(TypeID, OperationName) { return nullptr; }
+
+void Dialect::addInterface(std::unique_ptr<DialectInterface> interface) { interfaces.push_back(std::move(interface)); }
+
+DialectInterface *Dialect::getInterface(TypeID interfaceID) const {
+  for (const auto &interface : interfaces)
+    if (interface->getID() == interfaceID)
+      return interface.get();
+  return nullptr;
+}
+
+void Dialect::addAttribute(TypeID typeID, AbstractAttribute &&record) {
+  context->getImpl().attributeClasses.emplace(typeID, std::make_unique<AbstractAttribute>(std::move(record)));
+}
+void Dialect::addType(TypeID typeID, AbstractType &&record) {
+  context->getImpl().typeClasses.emplace(typeID, std::make_unique<AbstractType>(std::move(record)));
+}
+
+namespace dialect_extension_detail {
+
+namespace {
+
+std::string makeKey(TypeID classID, TypeID interfaceID) {
+  const void *pair[] = {classID.getAsOpaquePointer(), interfaceID.getAsOpaquePointer()};
+  return std::string(reinterpret_cast<const char *>(pair), sizeof pair);
+}
+
+}  // namespace
+
+void addPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID) {
+  dialect.getContext()->getImpl().promisedInterfaces.insert(makeKey(classID, interfaceID));
+}
+bool hasPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID) {
+  return dialect.getContext()->getImpl().promisedInterfaces.count(makeKey(classID, interfaceID)) != 0;
+}
+void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID) {
+  dialect.getContext()->getImpl().promisedInterfaces.erase(makeKey(classID, interfaceID));
+}
+
+}  // namespace dialect_extension_detail
+}  // namespace pyxo

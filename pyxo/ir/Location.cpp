@@ -1,0 +1,91 @@
+#include "pyxo/ir/Location.h"
+
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/ContextImpl.h"
+#include "pyxo/ir/ParametricStorage.h"
+#include "pyxo/ir/SourceBuffer.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::FileLineColLoc)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::FusedLoc)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::NameLoc)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnknownLoc)
+
+namespace pyxo {
+
+using detail::WalkAttributesFn;
+using detail::WalkTypesFn;
+using dosk::ArrayRef;
+
+namespace detail {
+
+struct FileLineColLocStorage
+    : ParametricStorage<FileLineColLocStorage, AttributeStorage, StringAttr, unsigned, unsigned> {};
+struct FusedLocStorage : ParametricStorage<FusedLocStorage, AttributeStorage, ArrayRef<LocationAttr>, Attribute> {};
+struct NameLocStorage : ParametricStorage<NameLocStorage, AttributeStorage, StringAttr, Attribute> {};
+
+}  // namespace detail
+
+bool LocationAttr::classof(Attribute value) { return value.hasTrait<AttributeTrait::IsLocation>(); }
+
+LocationAttr Location::resolve() const { return SourceBuffer::get(getSourceBuffer()).getLocation(getSourceOffset()); }
+
+UnknownLoc UnknownLoc::get(PYXOContext *context) { return Base::get(context); }
+
+FileLineColLoc FileLineColLoc::get(StringAttr file, unsigned line, unsigned column) {
+  return Base::get(file.getContext(), file, line, column);
+}
+FileLineColLoc FileLineColLoc::get(PYXOContext *context, dosk::StringRef file, unsigned line, unsigned column) {
+  return get(StringAttr::get(context, file), line, column);
+}
+StringAttr FileLineColLoc::getFilename() const { return getImpl()->get<0>(); }
+unsigned FileLineColLoc::getLine() const { return getImpl()->get<1>(); }
+unsigned FileLineColLoc::getColumn() const { return getImpl()->get<2>(); }
+void FileLineColLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
+  walkAttributes(getFilename());
+}
+FileLineColLoc FileLineColLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
+  return get(cast<StringAttr>(attributes[0]), getLine(), getColumn());
+}
+
+NameLoc NameLoc::get(StringAttr locationName) { return Base::get(locationName.getContext(), locationName, Attribute()); }
+NameLoc NameLoc::get(StringAttr locationName, Location child) {
+  return Base::get(locationName.getContext(), locationName, Attribute(child));
+}
+StringAttr NameLoc::getName() const { return getImpl()->get<0>(); }
+LocationAttr NameLoc::getChildLoc() const { return LocationAttr::castFrom(getImpl()->get<1>()); }
+void NameLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
+  walkAttributes(getName());
+  if (getChildLoc())
+    walkAttributes(getChildLoc());
+}
+NameLoc NameLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
+  return Base::get(getContext(), cast<StringAttr>(attributes[0]), getChildLoc() ? attributes[1] : Attribute());
+}
+
+Location FusedLoc::get(PYXOContext *context, ArrayRef<Location> locations, Attribute metadata) {
+  if (locations.size() == 1 && !metadata)
+    return locations[0];
+  dosk::SmallVector<LocationAttr, 4> list;
+  for (Location location : locations)
+    list.push_back(location);
+  return getList(context, list, metadata);
+}
+FusedLoc FusedLoc::getList(PYXOContext *context, ArrayRef<LocationAttr> locations, Attribute metadata) {
+  return Base::get(context, locations, metadata);
+}
+ArrayRef<LocationAttr> FusedLoc::getLocations() const { return getImpl()->get<0>(); }
+Attribute FusedLoc::getMetadata() const { return getImpl()->get<1>(); }
+void FusedLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
+  for (LocationAttr location : getLocations())
+    walkAttributes(location);
+  if (getMetadata())
+    walkAttributes(getMetadata());
+}
+FusedLoc FusedLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
+  dosk::SmallVector<LocationAttr, 4> list;
+  for (size_t i = 0; i < getLocations().size(); ++i)
+    list.push_back(LocationAttr::castFrom(attributes[i]));
+  return getList(getContext(), list, getMetadata() ? attributes.back() : Attribute());
+}
+
+}  // namespace pyxo

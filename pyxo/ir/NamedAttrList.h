@@ -1,0 +1,69 @@
+#pragma once
+
+#include "pyxo/ir/BuiltinAttributes.h"
+
+namespace pyxo {
+
+/// Attributes by name, as they are collected before they become a dictionary. Sorted only when that matters.
+class PYXO_EXPORT NamedAttrList {
+public:
+  using iterator = NamedAttribute *;
+  using const_iterator = const NamedAttribute *;
+
+  NamedAttrList() = default;
+  NamedAttrList(DictionaryAttr dictionary) { assign(dictionary); }
+  NamedAttrList(dosk::ArrayRef<NamedAttribute> entries) { assign(entries); }
+
+  bool empty() const { return entries.empty(); }
+  size_t size() const { return entries.size(); }
+  iterator begin() { return entries.begin(); }
+  iterator end() { return entries.end(); }
+  const_iterator begin() const { return entries.begin(); }
+  const_iterator end() const { return entries.end(); }
+  operator dosk::ArrayRef<NamedAttribute>() const { return entries; }
+  dosk::ArrayRef<NamedAttribute> getAttrs() const { return entries; }
+
+  /// Adds an entry, whatever is there already.
+  void append(StringAttr name, Attribute value) { push_back(NamedAttribute(name, value)); }
+  void append(dosk::StringRef name, Attribute value) { append(StringAttr::get(value.getContext(), name), value); }
+  void append(dosk::ArrayRef<NamedAttribute> more) {
+    for (NamedAttribute entry : more)
+      push_back(entry);
+  }
+  void push_back(NamedAttribute entry) {
+    isSorted = isSorted && (entries.empty() || entries.back() < entry);
+    entries.push_back(entry);
+  }
+  void assign(dosk::ArrayRef<NamedAttribute> newEntries) {
+    clear();
+    append(newEntries);
+  }
+  void assign(DictionaryAttr newDictionary) {
+    entries.assign(newDictionary.getValue());
+    isSorted = true;
+  }
+  void clear() {
+    entries.clear();
+    isSorted = true;
+  }
+
+  Attribute get(dosk::StringRef name) const;
+  Attribute get(StringAttr name) const;
+  /// Replaces the value of the name, or adds it; returns the old one.
+  Attribute set(StringAttr name, Attribute value);
+  Attribute set(dosk::StringRef name, Attribute value) { return set(StringAttr::get(value.getContext(), name), value); }
+  /// Removes the entry and returns its value, or null.
+  Attribute erase(dosk::StringRef name);
+  Attribute erase(StringAttr name) { return erase(name.getValue()); }
+  /// A name that the list holds twice.
+  std::optional<NamedAttribute> findDuplicate() const;
+
+  /// Never null.
+  DictionaryAttr getDictionary(PYXOContext *context) const;
+
+private:
+  dosk::SmallVector<NamedAttribute, 4> entries;
+  bool isSorted = true;
+};
+
+}  // namespace pyxo

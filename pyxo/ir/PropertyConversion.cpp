@@ -1,0 +1,108 @@
+#include "pyxo/ir/PropertyConversion.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace pyxo {
+
+using dosk::ArrayRef;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::SmallVectorImpl;
+using dosk::success;
+
+namespace {
+
+LogicalResult fail(EmitErrorFn emitError, dosk::StringRef expected) {
+  if (emitError)
+    emitError() << "expected " << expected;
+  return failure();
+}
+
+/// Integers of another width or sign are taken when their value fits.
+template <class T>
+LogicalResult readInteger(T &storage, Attribute attribute, EmitErrorFn emitError) {
+  auto integer = dyn_cast_or_null<IntegerAttr>(attribute);
+  if (!integer)
+    return fail(emitError, "IntegerAttr");
+  bool isUnsigned = integer.getType().isUnsignedInteger() || std::is_unsigned_v<T>;
+  dosk::APInt value = integer.getValue();
+  constexpr unsigned width = sizeof(T) * 8;
+  bool fits = isUnsigned ? value.isIntN(width - std::is_signed_v<T>) : value.isSignedIntN(width);
+  if (!fits)
+    return fail(emitError, "IntegerAttr that fits in " + std::to_string(width) + " bits");
+  storage = static_cast<T>(isUnsigned ? integer.getUInt() : static_cast<uint64_t>(integer.getInt()));
+  return success();
+}
+
+template <class T>
+LogicalResult readList(SmallVectorImpl<T> &storage, Attribute attribute, EmitErrorFn emitError) {
+  auto array = dyn_cast_or_null<detail::DenseArrayAttrImpl<T>>(attribute);
+  if (!array)
+    return fail(emitError, sizeof(T) == 8 ? "DenseI64ArrayAttr" : "DenseI32ArrayAttr");
+  storage.assign(array.asArrayRef());
+  return success();
+}
+
+Attribute makeInteger(PYXOContext *context, unsigned width, int64_t value) {
+  return IntegerAttr::get(IntegerType::get(context, width), value);
+}
+
+}  // namespace
+
+Attribute convertToAttribute(PYXOContext *context, int64_t value) { return makeInteger(context, 64, value); }
+Attribute convertToAttribute(PYXOContext *context, int32_t value) { return makeInteger(context, 32, value); }
+Attribute convertToAttribute(PYXOContext *context, int8_t value) { return makeInteger(context, 8, value); }
+Attribute convertToAttribute(PYXOContext *context, uint8_t value) { return makeInteger(context, 8, value); }
+Attribute convertToAttribute(PYXOContext *context, bool value) { return BoolAttr::get(context, value); }
+Attribute convertToAttribute(PYXOContext *context, const std::string &value) { return StringAttr::get(context, value); }
+Attribute convertToAttribute(PYXOContext *context, ArrayRef<int64_t> values) {
+  return DenseI64ArrayAttr::get(context, values);
+}
+Attribute convertToAttribute(PYXOContext *context, ArrayRef<int32_t> values) {
+  return DenseI32ArrayAttr::get(context, values);
+}
+
+LogicalResult convertFromAttribute(int64_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(int32_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(int8_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(bool &storage, Attribute attribute, EmitErrorFn emitError) {
+  auto truth = dyn_cast_or_null<BoolAttr>(attribute);
+  if (!truth)
+    return fail(emitError, "BoolAttr");
+  storage = truth.getValue();
+  return success();
+}
+LogicalResult convertFromAttribute(std::string &storage, Attribute attribute, EmitErrorFn emitError) {
+  auto text = dyn_cast_or_null<StringAttr>(attribute);
+  if (!text)
+    return fail(emitError, "StringAttr");
+  storage = text.str();
+  return success();
+}
+LogicalResult convertFromAttribute(SmallVectorImpl<int64_t> &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readList(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(SmallVectorImpl<int32_t> &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readList(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage, Attribute attribute, EmitErrorFn emitError) {
+  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(attribute);
+  if (!array)
+    return fail(emitError, "DenseI32ArrayAttr");
+  if (static_cast<size_t>(array.size()) != storage.size())
+    return fail(emitError, "an array of " + std::to_string(storage.size()) + " elements, but got " + std::to_string(array.size()));
+  std::copy(array.begin(), array.end(), storage.begin());
+  return success();
+}
+
+}  // namespace pyxo

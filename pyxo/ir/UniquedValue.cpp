@@ -1,0 +1,55 @@
+#include "pyxo/ir/UniquedValue.h"
+
+#include "dosk/Process.h"
+#include "pyxo/ir/ContextImpl.h"
+
+namespace pyxo::detail {
+
+namespace {
+
+auto &getClasses(PYXOContext *context, std::type_identity<Attribute>) { return context->getImpl().attributeClasses; }
+auto &getClasses(PYXOContext *context, std::type_identity<Type>) { return context->getImpl().typeClasses; }
+
+}  // namespace
+
+template <class Handle>
+AbstractClass<Handle> *AbstractClass<Handle>::lookupMutable(TypeID typeID, PYXOContext *context) {
+  auto &classes = getClasses(context, std::type_identity<Handle>());
+  auto found = classes.find(typeID);
+  return found == classes.end() ? nullptr : found->second.get();
+}
+
+template <class Handle>
+const AbstractClass<Handle> &AbstractClass<Handle>::lookup(TypeID typeID, PYXOContext *context) {
+  if (AbstractClass *record = lookupMutable(typeID, context))
+    return *record;
+  dosk::report_fatal_error("using an attribute or type class whose dialect is not loaded in this context");
+}
+
+template <class Handle>
+PYXOContext *UniquedHandle<Handle>::getContext() const {
+  return getDialect().getContext();
+}
+
+template <class Handle>
+bool UniquedHandle<Handle>::hasPromiseOrImplementsInterface(TypeID interfaceID) const {
+  return dialect_extension_detail::hasPromisedInterface(getDialect(), getTypeID(), interfaceID) ||
+         getAbstractClass().getInterface(interfaceID) != nullptr;
+}
+
+template <class Handle>
+StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
+  return context->getImpl().uniquer;
+}
+
+#define PYXO_INSTANTIATE(HANDLE)                                                                     \
+  template AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *);       \
+  template const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);        \
+  template PYXOContext *UniquedHandle<HANDLE>::getContext() const;                                   \
+  template bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;                \
+  template StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);
+
+PYXO_INSTANTIATE(Attribute)
+PYXO_INSTANTIATE(Type)
+
+}  // namespace pyxo::detail
