@@ -33,6 +33,8 @@ struct DOSK_EXPORT APFloatBase {
 /// A floating-point number in one of five formats, kept as its bits.
 class DOSK_EXPORT APFloat : public APFloatBase {
 public:
+  /// A double-precision zero.
+  APFloat() : semantics(&semIEEEdouble) {}
   explicit APFloat(float value);
   explicit APFloat(double value);
   /// Positive zero.

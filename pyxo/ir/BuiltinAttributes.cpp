@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/ParametricStorage.h"
 
@@ -271,4 +272,10 @@ template class DenseArrayAttrImpl<float>;
 template class DenseArrayAttrImpl<double>;
 
 }  // namespace detail
+void BuiltinDialect::registerAttributes() {
+  addAttributes<UnitAttr, StringAttr, DictionaryAttr, ArrayAttr, IntegerAttr, FloatAttr, TypeAttr, SymbolRefAttr,
+                AffineMapAttr, DenseBoolArrayAttr, DenseI8ArrayAttr, DenseI16ArrayAttr, DenseI32ArrayAttr,
+                DenseI64ArrayAttr, DenseF32ArrayAttr, DenseF64ArrayAttr>();
+}
+
 }  // namespace pyxo

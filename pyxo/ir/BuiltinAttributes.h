@@ -13,6 +13,9 @@
 
 namespace pyxo {
 
+class AsmParser;
+class AsmPrinter;
+
 class AffineMapAttr;
 class ArrayAttr;
 class DictionaryAttr;
@@ -292,8 +295,8 @@ public:
   const T *end() const { return asArrayRef().end(); }
 
   /// The short form: the numbers in square brackets. Defined with the text of builtin values.
-  static Attribute parse(class ::pyxo::AsmParser &parser, Type type);
-  void print(class ::pyxo::AsmPrinter &printer) const;
+  static Attribute parse(AsmParser &parser, Type type);
+  void print(AsmPrinter &printer) const;
 };
 
 }  // namespace detail

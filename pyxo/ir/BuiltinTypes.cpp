@@ -1,5 +1,6 @@
 #include "pyxo/ir/BuiltinTypes.h"
 
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
@@ -340,6 +341,12 @@ dosk::SmallVector<Type, 10> getFlattenedTypes(TupleType tuple) {
   dosk::SmallVector<Type, 10> types;
   tuple.getFlattenedTypes(types);
   return types;
+}
+
+void BuiltinDialect::registerTypes() {
+  addTypes<IntegerType, IndexType, NoneType, TokenType, BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type,
+           ComplexType, TupleType, FunctionType, VectorType, RankedTensorType, UnrankedTensorType, MemRefType,
+           UnrankedMemRefType>();
 }
 
 }  // namespace pyxo

@@ -237,7 +237,6 @@ public:
   Type getElementType() const;
   bool hasRank() const;
   dosk::ArrayRef<int64_t> getShape() const;
-  operator ShapedType() const { return ShapedType(*this); }
 };
 
 class PYXO_EXPORT RankedTensorType
@@ -297,7 +296,6 @@ public:
   bool hasRank() const;
   dosk::ArrayRef<int64_t> getShape() const;
   Attribute getMemorySpace() const;
-  operator ShapedType() const { return ShapedType(*this); }
 };
 
 class PYXO_EXPORT MemRefType

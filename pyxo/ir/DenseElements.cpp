@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/DenseElementType.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/ParametricStorage.h"
@@ -222,6 +223,10 @@ dosk::FailureOr<ElementsIndexer> DenseStringElementsAttr::getValuesImpl(TypeID v
     });
   }
   return dosk::failure();
+}
+
+void BuiltinDialect::registerDenseElements() {
+  addAttributes<DenseIntOrFPElementsAttr, DenseStringElementsAttr>();
 }
 
 }  // namespace pyxo

@@ -1,5 +1,6 @@
 #include "pyxo/ir/Location.h"
 
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/ParametricStorage.h"
@@ -86,6 +87,10 @@ FusedLoc FusedLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, A
   for (size_t i = 0; i < getLocations().size(); ++i)
     list.push_back(LocationAttr::castFrom(attributes[i]));
   return getList(getContext(), list, getMetadata() ? attributes.back() : Attribute());
+}
+
+void BuiltinDialect::registerLocations() {
+  addAttributes<UnknownLoc, FileLineColLoc, NameLoc, FusedLoc>();
 }
 
 }  // namespace pyxo

@@ -13,7 +13,7 @@ void RewriterBase::leaveOperation(Operation *op) {
 
 Value RewriterBase::makePlaceholder(Value value, Operation *before) {
   OperationState state(value.getLoc(), OperationName("builtin.unrealized_conversion_cast", getContext()));
-  state.addTypes(value.getType());
+  state.types.push_back(value.getType());
   Operation *placeholder = Operation::create(state);
   before->getBlock()->insert(before, placeholder);
   return placeholder->getResult(0);

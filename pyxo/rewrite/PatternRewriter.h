@@ -123,8 +123,8 @@ private:
 /// The rewriter that patterns get.
 class PYXO_EXPORT PatternRewriter : public RewriterBase {
 public:
-  explicit PatternRewriter(PYXOContext *context) : RewriterBase(context) {}
-  using RewriterBase::RewriterBase;
+  explicit PatternRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr)
+      : RewriterBase(context, listener) {}
 };
 
 /// A rewriter for code that is no pattern.

@@ -13,20 +13,9 @@ BuiltinDialect::BuiltinDialect(PYXOContext *context)
   context->getImpl().common.none = detail::TypeUniquer::get<NoneType>(context);
   context->getImpl().common.index = detail::TypeUniquer::get<IndexType>(context);
   registerAttributes();
+  registerDenseElements();
+  registerLocations();
   registerOperations();
-}
-
-void BuiltinDialect::registerTypes() {
-  addTypes<IntegerType, IndexType, NoneType, TokenType, BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type,
-           ComplexType, TupleType, FunctionType, VectorType, RankedTensorType, UnrankedTensorType, MemRefType,
-           UnrankedMemRefType>();
-}
-
-void BuiltinDialect::registerAttributes() {
-  addAttributes<UnitAttr, StringAttr, DictionaryAttr, ArrayAttr, IntegerAttr, FloatAttr, TypeAttr, SymbolRefAttr,
-                AffineMapAttr, DenseBoolArrayAttr, DenseI8ArrayAttr, DenseI16ArrayAttr, DenseI32ArrayAttr,
-                DenseI64ArrayAttr, DenseF32ArrayAttr, DenseF64ArrayAttr, DenseIntOrFPElementsAttr,
-                DenseStringElementsAttr, UnknownLoc, FileLineColLoc, NameLoc, FusedLoc>();
 }
 
 void BuiltinDialect::registerOperations() {}

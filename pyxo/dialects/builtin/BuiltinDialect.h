@@ -12,8 +12,11 @@ public:
   explicit BuiltinDialect(PYXOContext *context);
 
 private:
-  void registerAttributes();
+  // Each stands beside the storage of what it registers.
   void registerTypes();
+  void registerAttributes();
+  void registerDenseElements();
+  void registerLocations();
   void registerOperations();
 };
 

@@ -29,8 +29,7 @@ dosk::FailureOr<ElementsRange<T>> getValues() const {
       .attribute("pyxo::MemRefLayoutAttrInterface", "Says where in memory the elements of a memref lie.")
       .include("dosk/ArrayRef.h")
       .include("dosk/SmallVector.h")
-      .includeAfter("pyxo/ir/AffineMap.h")
-      .forward("class AffineMap")
+      .include("pyxo/ir/AffineMap.h")
       .method("AffineMap", "getAffineMap")
       .method("bool", "isIdentity")
       .method("dosk::LogicalResult", "verifyLayout",
