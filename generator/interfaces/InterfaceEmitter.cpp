@@ -72,8 +72,8 @@ public:
     emitHelpers();
     emitTraits();
     emitHandle();
-    emitModels();
     emitLateMembers();
+    emitModels();
     out.inNamespace("");
     return out.str();
   }
@@ -393,16 +393,44 @@ private:
                       const std::vector<std::string> &before) {
     std::vector<std::string> head;
     std::string call = concrete + "::" + method.name + "(" + nameParameters(method.parameters) + ")";
+    std::string byDefault =
+        "Interface::Defaults::" + method.name + "(" + nameParameters(method.parameters, {"self"}) + ")";
     if (!method.isStatic) {
       head = {"const Concept *", declare(self, "self")};
       call = callee + method.name + "(" + nameParameters(method.parameters, before) + ")";
     }
     if (usesDefaults(method) && method.body == InterfaceMethod::Body::Fixed)
-      call = "Interface::Defaults::" + method.name + "(" + nameParameters(method.parameters, {"self"}) + ")";
+      call = byDefault;
+
     std::string result = method.result == "void" ? "" : " -> " + method.result;
     out.block(
         format("this->$0 = []($1)$2 {", {method.entry, declareParameters(method.parameters, head), result}),
-        "};", [&] { out.line("return $0;", call); });
+        "};", [&] {
+          if (before.empty() && method.body == InterfaceMethod::Body::Default && isOverloaded(method))
+            emitExactChoice(method, concrete, call, byDefault);
+          else
+            out.line("return $0;", call);
+        });
+  }
+
+  bool isOverloaded(const InterfaceMethod &method) const {
+    return std::count_if(definition.methods.begin(), definition.methods.end(),
+                         [&](const InterfaceMethod &other) { return other.name == method.name; }) > 1;
+  }
+
+  /// A class with its own version of one overload hides the defaults of the others, and its version might
+  /// take their arguments by conversion: only a member with exactly these parameters counts.
+  void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, const std::string &call,
+                       const std::string &byDefault) {
+    std::vector<std::string> types;
+    for (const Parameter &parameter : method.parameters)
+      types.push_back(parameter.type);
+    std::string signature = format("$0($1)", {declare(method.result, "(" + concrete + "::*)"), join(types)});
+    out.line("using Member = $0;", signature);
+    out.line("using ConstMember = $0 const;", signature);
+    out.line("constexpr bool hasOwn = requires { static_cast<Member>(&$0::$1); } ||", concrete, method.name);
+    out.line("    requires { static_cast<ConstMember>(&$0::$1); };", concrete, method.name);
+    out.line("if constexpr (hasOwn)\n  return $0;\nelse\n  return $1;", call, byDefault);
   }
 
   void emitLateMembers() {

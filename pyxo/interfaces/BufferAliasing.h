@@ -5,9 +5,16 @@
 
 namespace pyxo::bufferization {
 
-class AnalysisState;
 struct BufferizationOptions;
 class BufferizationState;
+
+/// What is known of a program before its tensors become buffers.
+class PYXO_EXPORT AnalysisState {
+public:
+  virtual ~AnalysisState();
+  /// Whether the operation may write to the operand's own buffer.
+  virtual bool isInPlace(OpOperand &) const { return true; }
+};
 
 /// How the buffers of two tensors relate when they share memory.
 enum class BufferRelation {

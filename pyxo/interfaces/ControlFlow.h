@@ -78,4 +78,15 @@ struct InvocationBounds {
   friend bool operator==(const InvocationBounds &, const InvocationBounds &) = default;
 };
 
+namespace detail {
+
+/// The block argument that an operand is handed to by the operands for one successor, or nothing.
+PYXO_EXPORT std::optional<BlockArgument> getBranchSuccessorArgument(const SuccessorOperands &operands,
+                                                                    unsigned operandIndex, Block *successor);
+/// Holds what a branch hands to one successor against the arguments there.
+PYXO_EXPORT dosk::LogicalResult verifyBranchSuccessorOperands(Operation *op, unsigned index,
+                                                              const SuccessorOperands &operands);
+
+}  // namespace detail
+
 }  // namespace pyxo

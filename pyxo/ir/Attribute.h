@@ -1,5 +1,7 @@
 #pragma once
 
+#include <concepts>
+
 #include "pyxo/ir/UniquedValue.h"
 
 namespace pyxo {
@@ -23,9 +25,9 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute v
 
 }  // namespace pyxo
 
-template <>
-struct std::hash<pyxo::Attribute> {
-  size_t operator()(pyxo::Attribute value) const noexcept {
+template <std::derived_from<pyxo::Attribute> T>
+struct std::hash<T> {
+  size_t operator()(const T &value) const noexcept {
     return std::hash<const void *>()(value.getAsOpaquePointer());
   }
 };

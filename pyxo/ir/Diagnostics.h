@@ -84,7 +84,7 @@ private:
 
 /// A diagnostic that is still being written; it is reported when it ends. An inactive one swallows what is
 /// streamed into it.
-class PYXO_EXPORT [[nodiscard]] InFlightDiagnostic {
+class [[nodiscard]] PYXO_EXPORT InFlightDiagnostic {
 public:
   InFlightDiagnostic() = default;
   explicit InFlightDiagnostic(Diagnostic &&diagnostic) : diagnostic(std::move(diagnostic)) {}

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <concepts>
+
 #include "pyxo/ir/UniquedValue.h"
 
 namespace pyxo {
@@ -42,9 +44,9 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value)
 
 }  // namespace pyxo
 
-template <>
-struct std::hash<pyxo::Type> {
-  size_t operator()(pyxo::Type value) const noexcept {
+template <std::derived_from<pyxo::Type> T>
+struct std::hash<T> {
+  size_t operator()(const T &value) const noexcept {
     return std::hash<const void *>()(value.getAsOpaquePointer());
   }
 };

@@ -4,7 +4,7 @@ void defineShapeInterfaces(generator::InterfaceSet &interfaces) {
   interfaces
       .op("pyxo::InferShapedTypeOpInterface",
           "An operation that tells the shapes of its results, now or at run time.")
-      .include("pyxo/interfaces/ShapedTypeComponents.h")
+      .include("pyxo/interfaces/ShapeInference.h")
       .staticMethod("dosk::LogicalResult", "inferReturnTypeComponents",
                     {{"PYXOContext *", "context"},
                      {"std::optional<Location>", "location"},

@@ -20,7 +20,7 @@ OpResult getTiedOpResult(OpOperand *init) const;)");
       .op("pyxo::IndexingMapOpInterface",
           "An operation that loops over its operands and says by a map for each one which element a step "
           "looks at.")
-      .forward("class AffineMap")
+      .include("pyxo/ir/AffineMap.h")
       .method("ArrayAttr", "getIndexingMaps")
       .says("Null when the operation has none.")
       .members(R"(// Where a map is missing or unfit, the answers are empty or null.
@@ -40,8 +40,7 @@ dosk::SmallVector<int64_t, 4> getStaticLoopRanges() const;)");
       .op("pyxo::linalg::LinalgOp", "A loop nest over operands, with the work of one step as its region.")
       .base("pyxo::DestinationStyleOpInterface")
       .base("pyxo::IndexingMapOpInterface")
-      .include("<functional>")
-      .include("<string>")
+      .include("pyxo/interfaces/RegionBuilder.h")
       .include("pyxo/interfaces/IteratorType.h")
       .forward("class ImplicitLocOpBuilder")
       .method("dosk::SmallVector<utils::IteratorType>", "getIteratorTypesArray")
@@ -100,16 +99,16 @@ bool hasOnlyProjectedPermutations() const;)");
 
   interfaces.op("pyxo::linalg::ConvolutionOpInterface", "A convolution of an image with a filter.")
       .method("Value", "image")
-      .byDefault("self->getOperand(0)")
+      .byDefault("self->getNumOperands() > 0 ? self->getOperand(0) : Value()")
       .method("Value", "filter")
-      .byDefault("self->getOperand(1)")
+      .byDefault("self->getNumOperands() > 1 ? self->getOperand(1) : Value()")
       .verifiedBy("detail::verifyConvolutionInterface");
 
   interfaces.op("pyxo::linalg::FillOpInterface", "Fills an output with copies of one value.")
       .method("Value", "value")
-      .byDefault("self->getOperand(0)")
+      .byDefault("self->getNumOperands() > 0 ? self->getOperand(0) : Value()")
       .method("Value", "output")
-      .byDefault("self->getOperand(1)")
+      .byDefault("self->getNumOperands() > 1 ? self->getOperand(1) : Value()")
       .method("Value", "result")
       .says("Null for an operation without results.")
       .byDefault("self->getNumResults() == 0 ? Value() : Value(self->getResult(0))")

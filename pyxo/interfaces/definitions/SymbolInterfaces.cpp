@@ -7,7 +7,7 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .says("Null for a symbol without a name.")
       .byDefault("SymbolTable::getSymbolName(self)")
       .method("void", "setName", {{"StringAttr", "name"}})
-      .byDefault("SymbolTable::setSymbolName(self, name)")
+      .byDefault("self->setAttr(SymbolTable::getSymbolAttrName(), name)")
       .method("SymbolTable::Visibility", "getVisibility")
       .byDefault("SymbolTable::getSymbolVisibility(self)")
       .method("bool", "isNested")

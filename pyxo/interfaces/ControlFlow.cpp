@@ -1,0 +1,196 @@
+#include "pyxo/interfaces/ControlFlow.h"
+
+#include "pyxo/interfaces/BranchOpInterface.h"
+#include "pyxo/interfaces/LoopLikeOpInterface.h"
+#include "pyxo/interfaces/RegionBranchOpInterface.h"
+#include "pyxo/interfaces/RegionBranchTerminatorOpInterface.h"
+
+namespace pyxo {
+
+using dosk::LogicalResult;
+using dosk::SmallVectorImpl;
+
+Region *RegionBranchPoint::getRegion() const { return terminator ? terminator->getParentRegion() : nullptr; }
+
+// Branches between blocks.
+
+std::optional<BlockArgument> detail::getBranchSuccessorArgument(const SuccessorOperands &operands,
+                                                                unsigned operandIndex, Block *successor) {
+  const MutableOperandRange &forwarded = operands.getForwarded();
+  if (forwarded.empty())
+    return std::nullopt;
+  unsigned first = forwarded.getAsOperandRange().getBeginOperandIndex();
+  if (operandIndex < first || operandIndex >= first + forwarded.size())
+    return std::nullopt;
+  unsigned argument = operands.getProducedCount() + operandIndex - first;
+  if (!successor || argument >= successor->getNumArguments())
+    return std::nullopt;
+  return successor->getArgument(argument);
+}
+
+std::optional<BlockArgument> detail::findSuccessorBlockArgument(Operation *self, unsigned operandIndex) {
+  BranchOpInterface branch(self);
+  for (unsigned i = 0; i < self->getNumSuccessors(); ++i)
+    if (auto argument =
+            getBranchSuccessorArgument(branch.getSuccessorOperands(i), operandIndex, self->getSuccessor(i)))
+      return argument;
+  return std::nullopt;
+}
+
+LogicalResult detail::verifyBranchSuccessorOperands(Operation *op, unsigned index,
+                                                    const SuccessorOperands &operands) {
+  Block *successor = op->getSuccessor(index);
+  if (operands.size() != successor->getNumArguments())
+    return op->emitOpError() << "successor #" << index << " expected " << successor->getNumArguments()
+                             << " operands, but had " << operands.size();
+  BranchOpInterface branch(op);
+  for (unsigned i = operands.getProducedCount(); i < operands.size(); ++i) {
+    Type argument = successor->getArgument(i).getType();
+    if (!branch.areTypesCompatible(operands[i].getType(), argument))
+      return op->emitOpError() << "successor #" << index << " operand #" << i << " must be " << argument
+                               << ", but got " << operands[i].getType();
+  }
+  return dosk::success();
+}
+
+LogicalResult detail::verifyBranchOpInterface(Operation *self) {
+  BranchOpInterface branch(self);
+  for (unsigned i = 0; i < self->getNumSuccessors(); ++i)
+    if (failed(verifyBranchSuccessorOperands(self, i, branch.getSuccessorOperands(i))))
+      return dosk::failure();
+  return dosk::success();
+}
+
+// Branches between regions.
+
+/// Shows the terminators of a region that say where control goes on, in the order of their blocks.
+static void forEachBranchTerminator(Region &region, dosk::function_ref<void(Operation *)> callback) {
+  for (Block &block : region)
+    if (Operation *terminator = block.getTerminator();
+        terminator && isa<RegionBranchTerminatorOpInterface>(terminator))
+      callback(terminator);
+}
+
+dosk::SmallVector<RegionBranchPoint, 4> RegionBranchOpInterface::getAllRegionBranchPoints() const {
+  dosk::SmallVector<RegionBranchPoint, 4> points{RegionBranchPoint::parent()};
+  for (Region &region : getOperation()->getRegions())
+    forEachBranchTerminator(region,
+                            [&](Operation *terminator) { points.push_back(RegionBranchPoint(terminator)); });
+  return points;
+}
+
+OperandRange RegionBranchOpInterface::getSuccessorOperands(RegionBranchPoint point,
+                                                           RegionSuccessor successor) const {
+  if (point.isParent())
+    return getEntrySuccessorOperands(successor);
+  return RegionBranchTerminatorOpInterface(point.getTerminator()).getMutableSuccessorOperands(successor);
+}
+
+void detail::appendSuccessorsOfRegion(Operation *self, Region &region,
+                                      SmallVectorImpl<RegionSuccessor> &successors) {
+  RegionBranchOpInterface branch(self);
+  forEachBranchTerminator(region, [&](Operation *terminator) {
+    branch.getSuccessorRegions(RegionBranchPoint(terminator), successors);
+  });
+}
+
+void detail::appendSuccessorsOfTerminator(Operation *self, dosk::ArrayRef<Attribute>,
+                                          SmallVectorImpl<RegionSuccessor> &successors) {
+  Operation *parent = self->getParentOp();
+  if (auto branch = dyn_cast_or_null<RegionBranchOpInterface>(parent))
+    branch.getSuccessorRegions(RegionBranchPoint(self), successors);
+}
+
+void detail::appendRegionPredecessors(Operation *self, RegionSuccessor successor,
+                                      SmallVectorImpl<RegionBranchPoint> &predecessors) {
+  RegionBranchOpInterface branch(self);
+  for (RegionBranchPoint point : branch.getAllRegionBranchPoints()) {
+    dosk::SmallVector<RegionSuccessor, 4> successors;
+    branch.getSuccessorRegions(point, successors);
+    if (std::find(successors.begin(), successors.end(), successor) != successors.end())
+      predecessors.push_back(point);
+  }
+}
+
+void detail::appendRegionPredecessorValues(Operation *self, RegionSuccessor successor, int index,
+                                           SmallVectorImpl<Value> &values) {
+  RegionBranchOpInterface branch(self);
+  dosk::SmallVector<RegionBranchPoint, 4> predecessors;
+  branch.getPredecessors(successor, predecessors);
+  for (RegionBranchPoint point : predecessors) {
+    OperandRange operands = branch.getSuccessorOperands(point, successor);
+    if (index >= 0 && static_cast<size_t>(index) < operands.size())
+      values.push_back(operands[static_cast<size_t>(index)]);
+  }
+}
+
+/// The name of one end of an edge between regions: "parent" or "region #0".
+static std::string nameRegion(Region *region) {
+  return region ? "region #" + std::to_string(region->getRegionNumber()) : "parent";
+}
+
+/// What takes the values that go along to a successor. A region without blocks takes none, and the operation,
+/// which might look for the arguments of its first block, is not asked.
+static ValueRange getInputs(RegionBranchOpInterface branch, RegionSuccessor successor) {
+  if (!successor.isParent() && (!successor.getRegion() || successor.getRegion()->empty()))
+    return {};
+  return branch.getSuccessorInputs(successor);
+}
+
+static LogicalResult verifyRegionEdge(RegionBranchOpInterface branch, RegionBranchPoint point,
+                                      RegionSuccessor successor) {
+  OperandRange operands = branch.getSuccessorOperands(point, successor);
+  ValueRange inputs = getInputs(branch, successor);
+  auto report = [&] {
+    return branch.emitOpError() << "branch from " << nameRegion(point.getRegion()) << " to "
+                                << nameRegion(successor.getRegion());
+  };
+  if (operands.size() != inputs.size())
+    return report() << " expected " << inputs.size() << " operands, but had " << operands.size();
+  for (size_t i = 0; i < inputs.size(); ++i)
+    if (!branch.areTypesCompatible(operands[i].getType(), inputs[i].getType()))
+      return report() << " operand #" << i << " must be " << inputs[i].getType() << ", but got "
+                      << operands[i].getType();
+  return dosk::success();
+}
+
+LogicalResult detail::verifyRegionBranchOpInterface(Operation *self) {
+  RegionBranchOpInterface branch(self);
+  for (RegionBranchPoint point : branch.getAllRegionBranchPoints()) {
+    dosk::SmallVector<RegionSuccessor, 4> successors;
+    branch.getSuccessorRegions(point, successors);
+    for (RegionSuccessor successor : successors)
+      if (failed(verifyRegionEdge(branch, point, successor)))
+        return dosk::failure();
+  }
+  return dosk::success();
+}
+
+// Loops.
+
+bool detail::isDefinedOutsideOfLoop(Operation *self, Value value) {
+  Region *region = value.getParentRegion();
+  return !region || !region->getParentOp() || !self->isAncestor(region->getParentOp());
+}
+
+LogicalResult detail::verifyLoopLikeOpInterface(Operation *self) {
+  LoopLikeOpInterface loop(self);
+  // Types are not compared: what is handed on from one iteration to the next may change its type on the way.
+  struct Count {
+    const char *what;
+    size_t number;
+  };
+  dosk::SmallVector<Count, 4> counts{{"inits", loop.getInitsMutable().size()},
+                                     {"iteration arguments", loop.getRegionIterArgs().size()}};
+  if (std::optional<MutableOperandRange> yielded = loop.getYieldedValuesMutable())
+    counts.push_back({"yielded values", yielded->size()});
+  if (std::optional<ResultRange> results = loop.getLoopResults())
+    counts.push_back({"loop results", results->size()});
+  for (const Count &count : counts)
+    if (count.number != counts.front().number)
+      return self->emitOpError() << "expected as many " << count.what << " as inits ("
+                                 << counts.front().number << "), but had " << count.number;
+  return dosk::success();
+}
+
+}  // namespace pyxo

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "dosk/TypeSize.h"
+#include "pyxo/interfaces/DataLayoutEntries.h"
+#include "pyxo/interfaces/DataLayoutSpecInterface.h"
+#include "pyxo/interfaces/TargetSystemSpecInterface.h"
+#include "pyxo/ir/Type.h"
+
+// What the layout of a type is where neither the type nor an enclosing operation says anything else.
+
+namespace pyxo {
+
+class DataLayout;
+class Operation;
+
+namespace impl {
+
+/// The specification attached to the operation as an attribute, or null.
+PYXO_EXPORT DataLayoutSpecInterface getDataLayoutSpec(Operation *op);
+PYXO_EXPORT TargetSystemSpecInterface getTargetSystemSpec(Operation *op);
+PYXO_EXPORT dosk::LogicalResult verifyHasDefaultDLTIDataLayoutTrait(Operation *op);
+
+}  // namespace impl
+
+namespace detail {
+
+/// Rounds up; a scalable size stays one.
+PYXO_EXPORT dosk::TypeSize divideCeil(dosk::TypeSize size, uint64_t divisor);
+
+PYXO_EXPORT dosk::TypeSize getDefaultTypeSizeInBits(Type type, const DataLayout &layout,
+                                                    DataLayoutEntryListRef entries);
+PYXO_EXPORT uint64_t getDefaultABIAlignment(Type type, const DataLayout &layout,
+                                            DataLayoutEntryListRef entries);
+PYXO_EXPORT uint64_t getDefaultPreferredAlignment(Type type, const DataLayout &layout,
+                                                  DataLayoutEntryListRef entries);
+PYXO_EXPORT std::optional<uint64_t> getDefaultIndexBitwidth(Type type, const DataLayout &layout,
+                                                            DataLayoutEntryListRef entries);
+
+// Each of these is given by an entry of its own, which may be null.
+
+PYXO_EXPORT Attribute getDefaultEndianness(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultMemorySpace(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultAllocaMemorySpace(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultManglingMode(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultProgramMemorySpace(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultGlobalMemorySpace(DataLayoutEntryInterface entry);
+PYXO_EXPORT uint64_t getDefaultStackAlignment(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultFunctionPointerAlignment(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDefaultLegalIntWidths(DataLayoutEntryInterface entry);
+PYXO_EXPORT Attribute getDevicePropertyValue(DataLayoutEntryInterface entry);
+
+}  // namespace detail
+
+}  // namespace pyxo

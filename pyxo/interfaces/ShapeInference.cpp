@@ -1,0 +1,41 @@
+#include "pyxo/interfaces/ShapeInference.h"
+#include "pyxo/interfaces/ReifyRankedShapedTypeOpInterface.h"
+
+namespace pyxo::detail {
+
+using dosk::failure;
+
+void inferReturnTensorTypes(dosk::ArrayRef<ShapedTypeComponents> components,
+                            dosk::SmallVectorImpl<Type> &types) {
+  for (const ShapedTypeComponents &component : components) {
+    if (component.hasRank())
+      types.push_back(
+          RankedTensorType::get(component.getDims(), component.getElementType(), component.getAttribute()));
+    else
+      types.push_back(UnrankedTensorType::get(component.getElementType()));
+  }
+}
+
+// The forms of shape reification rest on one another, from one dimension to all results.
+
+dosk::FailureOr<dosk::SmallVector<OpFoldResult>> reifyShapeOfResult(Operation *self, OpBuilder &builder,
+                                                                    int resultIndex) {
+  ReifiedRankedShapedTypeDims shapes;
+  if (failed(ReifyRankedShapedTypeOpInterface(self).reifyResultShapes(builder, shapes)))
+    return failure();
+  if (resultIndex < 0 || static_cast<size_t>(resultIndex) >= shapes.size())
+    return self->emitOpError("invalid result index");
+  return std::move(shapes[static_cast<size_t>(resultIndex)]);
+}
+
+dosk::FailureOr<OpFoldResult> reifyDimOfResult(Operation *self, OpBuilder &builder, int resultIndex,
+                                               int dimension) {
+  auto shape = ReifyRankedShapedTypeOpInterface(self).reifyShapeOfResult(builder, resultIndex);
+  if (failed(shape))
+    return failure();
+  if (dimension < 0 || static_cast<size_t>(dimension) >= shape->size())
+    return self->emitOpError("invalid dimension");
+  return (*shape)[static_cast<size_t>(dimension)];
+}
+
+}  // namespace pyxo::detail

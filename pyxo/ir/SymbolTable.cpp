@@ -1,0 +1,276 @@
+#include "pyxo/ir/SymbolTable.h"
+
+#include "pyxo/interfaces/SymbolUserAttrInterface.h"
+#include "pyxo/interfaces/SymbolUserOpInterface.h"
+#include "pyxo/ir/SubElements.h"
+
+namespace pyxo {
+
+using dosk::LogicalResult;
+
+// Symbols.
+
+constexpr SymbolTable::Visibility visibilities[] = {
+    SymbolTable::Visibility::Public, SymbolTable::Visibility::Private, SymbolTable::Visibility::Nested};
+
+dosk::StringRef stringifyVisibility(SymbolTable::Visibility visibility) {
+  switch (visibility) {
+  case SymbolTable::Visibility::Public:
+    return "public";
+  case SymbolTable::Visibility::Private:
+    return "private";
+  case SymbolTable::Visibility::Nested:
+    return "nested";
+  }
+  return "";
+}
+
+static std::optional<SymbolTable::Visibility> symbolizeVisibility(dosk::StringRef text) {
+  for (SymbolTable::Visibility visibility : visibilities)
+    if (text == stringifyVisibility(visibility))
+      return visibility;
+  return std::nullopt;
+}
+
+StringAttr SymbolTable::getSymbolName(Operation *symbol) {
+  return symbol->getAttrOfType<StringAttr>(getSymbolAttrName());
+}
+
+SymbolTable::Visibility SymbolTable::getSymbolVisibility(Operation *symbol) {
+  auto text = symbol->getAttrOfType<StringAttr>(getVisibilityAttrName());
+  return text ? symbolizeVisibility(text.getValue()).value_or(Visibility::Public) : Visibility::Public;
+}
+
+void SymbolTable::setSymbolVisibility(Operation *symbol, Visibility visibility) {
+  if (visibility == Visibility::Public)
+    symbol->removeAttr(getVisibilityAttrName());
+  else
+    symbol->setAttr(getVisibilityAttrName(),
+                    StringAttr::get(symbol->getContext(), stringifyVisibility(visibility)));
+}
+
+LogicalResult detail::verifySymbol(Operation *op) {
+  Attribute attribute = op->getAttr(SymbolTable::getVisibilityAttrName());
+  if (!attribute)
+    return dosk::success();
+  auto text = dyn_cast<StringAttr>(attribute);
+  if (text && symbolizeVisibility(text.getValue()))
+    return dosk::success();
+  InFlightDiagnostic error = op->emitOpError("invalid visibility '");
+  text ? error << text : error << attribute;
+  return error << "', expected 'public', 'private', or 'nested'";
+}
+
+// Look-up.
+
+static bool isSymbolTable(Operation *op) { return op->getName().getFacts().isSymbolTable; }
+
+/// Shows the operations that can be found by name in a table: those directly in its regions.
+template <class Callback>
+static void forEachSymbol(Operation *table, Callback callback) {
+  for (Region &region : table->getRegions())
+    for (Block &block : region)
+      for (Operation &op : block)
+        if (StringAttr name = SymbolTable::getSymbolName(&op))
+          callback(name, &op);
+}
+
+/// Two names may have a type and then differ as attributes while their text is the same.
+static StringAttr withoutType(StringAttr name) { return StringAttr::get(name.getContext(), name.getValue()); }
+
+SymbolTable::SymbolTable(Operation *table) {
+  forEachSymbol(table, [&](StringAttr name, Operation *op) {
+    symbols.emplace(withoutType(name).getAsOpaquePointer(), op);
+  });
+}
+
+Operation *SymbolTable::lookup(StringAttr name) const {
+  auto found = symbols.find(withoutType(name).getAsOpaquePointer());
+  return found == symbols.end() ? nullptr : found->second;
+}
+
+Operation *SymbolTable::getNearestSymbolTable(Operation *from) {
+  while (from && !isSymbolTable(from))
+    from = from->getParentOp();
+  return from;
+}
+
+Operation *SymbolTable::lookupSymbolIn(Operation *table, StringAttr name) {
+  Operation *found = nullptr;
+  forEachSymbol(table, [&](StringAttr other, Operation *op) {
+    if (!found && other.getValue() == name.getValue())
+      found = op;
+  });
+  return found;
+}
+
+/// Follows a reference from a table inwards; `find` gives the symbol of a name in one table.
+template <class Find>
+static Operation *followReference(Operation *table, SymbolRefAttr reference, Find find) {
+  Operation *symbol = find(table, reference.getRootReference());
+  for (FlatSymbolRefAttr nested : reference.getNestedReferences()) {
+    if (!symbol || !isSymbolTable(symbol))
+      return nullptr;
+    symbol = find(symbol, nested.getAttr());
+  }
+  return symbol;
+}
+
+/// Asks the tables around an operation one after the other, from the nearest on.
+template <class Lookup>
+static Operation *searchOutwards(Operation *from, Lookup lookup) {
+  for (Operation *table = SymbolTable::getNearestSymbolTable(from); table;
+       table = SymbolTable::getNearestSymbolTable(table->getParentOp()))
+    if (Operation *found = lookup(table))
+      return found;
+  return nullptr;
+}
+
+Operation *SymbolTable::lookupSymbolIn(Operation *table, SymbolRefAttr reference) {
+  return followReference(table, reference,
+                         [](Operation *table, StringAttr name) { return lookupSymbolIn(table, name); });
+}
+
+Operation *SymbolTable::lookupNearestSymbolFrom(Operation *from, StringAttr name) {
+  return searchOutwards(from, [&](Operation *table) { return lookupSymbolIn(table, name); });
+}
+
+Operation *SymbolTable::lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference) {
+  return searchOutwards(from, [&](Operation *table) { return lookupSymbolIn(table, reference); });
+}
+
+SymbolTable &SymbolTableCollection::getSymbolTable(Operation *table) {
+  return tables.try_emplace(table, table).first->second;
+}
+
+Operation *SymbolTableCollection::lookupSymbolIn(Operation *table, SymbolRefAttr reference) {
+  return followReference(table, reference, [&](Operation *table, StringAttr name) {
+    return getSymbolTable(table).lookup(name);
+  });
+}
+
+Operation *SymbolTableCollection::lookupNearestSymbolFrom(Operation *from, StringAttr name) {
+  return searchOutwards(from, [&](Operation *table) { return getSymbolTable(table).lookup(name); });
+}
+
+Operation *SymbolTableCollection::lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference) {
+  return searchOutwards(from, [&](Operation *table) { return lookupSymbolIn(table, reference); });
+}
+
+// Uses.
+
+/// Which part of a reference names the symbol: 0 for the root, counting inwards; nothing when none does.
+static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, Operation *symbol,
+                                      StringAttr name) {
+  size_t parts = 1 + reference.getNestedReferences().size();
+  for (size_t i = 0; i < parts; ++i) {
+    StringAttr part =
+        i == 0 ? reference.getRootReference() : reference.getNestedReferences()[i - 1].getAttr();
+    if (part.getValue() != name.getValue())
+      continue;
+    auto prefix =
+        SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
+    if (SymbolTable::lookupNearestSymbolFrom(user, prefix) == symbol)
+      return i;
+  }
+  return std::nullopt;
+}
+
+/// Shows each reference in the attributes of operations from `from` inwards.
+static void forEachReference(Operation *from, dosk::function_ref<void(Operation *, SymbolRefAttr)> callback) {
+  from->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    for (NamedAttribute attribute : op->getAttrs())
+      detail::walkAttributes(attribute.getValue(), [&](Attribute nested) {
+        if (auto reference = dyn_cast<SymbolRefAttr>(nested))
+          callback(op, reference);
+      });
+  });
+}
+
+SymbolTable::UseRange SymbolTable::getSymbolUses(Operation *symbol, Operation *from) {
+  UseRange uses;
+  if (StringAttr name = getSymbolName(symbol))
+    forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
+      if (findPart(user, reference, symbol, name))
+        uses.push_back({user, reference});
+    });
+  return uses;
+}
+
+static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr newName) {
+  if (part == 0)
+    return SymbolRefAttr::get(newName, reference.getNestedReferences());
+  dosk::SmallVector<FlatSymbolRefAttr, 2> nested(reference.getNestedReferences());
+  nested[part - 1] = FlatSymbolRefAttr::get(newName);
+  return SymbolRefAttr::get(reference.getRootReference(), nested);
+}
+
+LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from) {
+  StringAttr name = getSymbolName(symbol);
+  if (!name)
+    return dosk::success();
+  from->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    for (NamedAttribute attribute : op->getAttrs()) {
+      Attribute replaced =
+          detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
+            auto reference = dyn_cast<SymbolRefAttr>(nested);
+            std::optional<size_t> part = reference ? findPart(op, reference, symbol, name) : std::nullopt;
+            return part ? renamePart(reference, *part, newName) : Attribute();
+          });
+      if (replaced != attribute.getValue())
+        op->setAttr(attribute.getName(), replaced);
+    }
+  });
+  return dosk::success();
+}
+
+// Checks.
+
+static LogicalResult verifyUniqueNames(Operation *table) {
+  std::unordered_map<const void *, Operation *> seen;
+  LogicalResult result = dosk::success();
+  forEachSymbol(table, [&](StringAttr name, Operation *op) {
+    auto [first, isNew] = seen.emplace(withoutType(name).getAsOpaquePointer(), op);
+    if (isNew || failed(result))
+      return;
+    InFlightDiagnostic error = op->emitOpError() << "symbol '" << name << "' is defined twice";
+    error.attachNote(first->second->getLoc()) << "first defined here";
+    result = dosk::failure();
+  });
+  return result;
+}
+
+/// Lets an operation, and the attributes that it carries, judge the symbols that they name.
+static LogicalResult verifyUsesOf(Operation *op, SymbolTableCollection &tables) {
+  if (auto user = dyn_cast<SymbolUserOpInterface>(op); user && failed(user.verifySymbolUses(tables)))
+    return dosk::failure();
+  auto verifyAll = [&](dosk::ArrayRef<NamedAttribute> attributes) {
+    for (NamedAttribute attribute : attributes)
+      if (auto user = dyn_cast_or_null<SymbolUserAttrInterface>(attribute.getValue());
+          user && failed(user.verifySymbolUses(op, tables)))
+        return dosk::failure();
+    return dosk::success();
+  };
+  if (failed(verifyAll(op->getDiscardableAttrs())))
+    return dosk::failure();
+  if (!op->getName().hasProperties())
+    return dosk::success();
+  NamedAttrList inherent;
+  op->getName().getImpl()->populateInherentAttrs(op, inherent);
+  return verifyAll(inherent.getAttrs());
+}
+
+LogicalResult detail::verifySymbolTable(Operation *op) {
+  if (failed(verifyUniqueNames(op)))
+    return dosk::failure();
+  SymbolTableCollection tables;
+  WalkResult result = op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
+    // A nested table has done the same for all that is in it.
+    if (nested != op && isSymbolTable(nested))
+      return WalkResult::Skip;
+    return failed(verifyUsesOf(nested, tables)) ? WalkResult::Interrupt : WalkResult::Advance;
+  });
+  return dosk::success(result != WalkResult::Interrupt);
+}
+
+}  // namespace pyxo
