@@ -5,6 +5,29 @@
 
 namespace pyxo {
 
+/// The shape of a result before it has become a type.
+class ShapedTypeComponents {
+public:
+  /// Without a rank.
+  explicit ShapedTypeComponents(Type elementType = {}) : elementType(elementType) {}
+  ShapedTypeComponents(dosk::ArrayRef<int64_t> dims, Type elementType = {}, Attribute attribute = {})
+      : dims(dims.begin(), dims.end()), elementType(elementType), attribute(attribute), ranked(true) {}
+  explicit ShapedTypeComponents(ShapedType type)
+      : dims(type.getShape().begin(), type.getShape().end()), elementType(type.getElementType()),
+        ranked(type.hasRank()) {}
+
+  dosk::ArrayRef<int64_t> getDims() const { return dims; }
+  bool hasRank() const { return ranked; }
+  Type getElementType() const { return elementType; }
+  Attribute getAttribute() const { return attribute; }
+
+private:
+  dosk::SmallVector<int64_t, 3> dims;
+  Type elementType;
+  Attribute attribute;
+  bool ranked = false;
+};
+
 /// Operands as shape inference sees them: their types tell their shapes.
 class ValueShapeRange : public ValueRange {
 public:
