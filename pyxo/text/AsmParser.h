@@ -30,15 +30,8 @@ class Builder;
 class NamedAttrList;
 
 namespace detail {
-
 class TextReader;
-
-template <class T>
-constexpr bool isDenseArray = false;
-template <class T>
-constexpr bool isDenseArray<DenseArrayAttrImpl<T>> = true;
-
-}  // namespace detail
+}
 
 /// What became of a read that may find nothing: absent, and nothing was consumed; or success; or a failure
 /// that has been reported.
@@ -78,8 +71,7 @@ enum class ListDelimiter {
 /// ever undone.
 class PYXO_EXPORT AsmParser {
 public:
-  explicit AsmParser(detail::TextReader &reader, bool isInOperation = false)
-      : reader(reader), isInOperation(isInOperation) {}
+  explicit AsmParser(detail::TextReader &reader) : reader(reader) {}
   AsmParser(const AsmParser &) = delete;
   AsmParser &operator=(const AsmParser &) = delete;
 
@@ -157,6 +149,7 @@ public:
 
   /// That word; `extra` is added to the message when it is missing.
   dosk::ParseResult parseKeyword(dosk::StringRef word, dosk::Twine extra = {});
+  dosk::ParseResult parseKeyword(dosk::StringRef *keyword) = delete;
   /// Any keyword.
   template <std::same_as<dosk::StringRef> Text>
   dosk::ParseResult parseKeyword(Text &keyword) {
@@ -258,7 +251,7 @@ public:
     SourcePosition start = getCurrentLocation();
     Attribute attribute;
     result = T();
-    if (parseAttributeWithFallback(attribute, type, parseBody, detail::isDenseArray<T>))
+    if (parseAttributeWithFallback(attribute, type, parseBody, isDenseArray<T>()))
       return dosk::failure();
     result = dyn_cast<T>(attribute);
     return result ? dosk::success() : reportWrongAttribute(start);
@@ -331,8 +324,6 @@ protected:
   dosk::ParseResult parseOptionalToken(detail::TokenKind kind);
 
   detail::TextReader &reader;
-  /// Whether the next operation may follow, which optional reads must then leave alone.
-  const bool isInOperation;
 
 private:
   dosk::ParseResult parseAnyKeyword(dosk::StringRef &keyword);
@@ -359,11 +350,15 @@ private:
 
   /// The name that messages quote; views and base classes have none.
   template <class T>
-  static dosk::StringRef getNameOfClass() {
+  static constexpr dosk::StringRef getNameOfClass() {
     if constexpr (requires { dosk::StringRef(T::name); })
       return T::name;
     else
       return {};
+  }
+  template <class T>
+  static constexpr bool isDenseArray() {
+    return requires { typename T::DenseArrayElement; };
   }
 
   dosk::ParseResult reportWrongType(SourcePosition start, Type type, dosk::StringRef expectedName);
@@ -380,7 +375,7 @@ private:
 /// What the hooks of a dialect read its attributes and types with.
 class PYXO_EXPORT DialectAsmParser : public AsmParser {
 public:
-  explicit DialectAsmParser(detail::TextReader &reader) : AsmParser(reader) {}
+  using AsmParser::AsmParser;
 };
 
 /// Reads one optional keyword and acts on it:
