@@ -4,11 +4,24 @@
 #include <vector>
 
 #include "dosk/ArrayRef.h"
+#include "dosk/Hashing.h"
 
 // Sets and maps that remember the order in which their elements came: nothing that a user can see follows a hash or
 // an address.
 
 namespace dosk {
+
+namespace detail {
+
+/// Hashes by the `hash_value` that stands beside the type.
+struct ValueHash {
+  template <class T>
+  size_t operator()(const T &value) const {
+    return static_cast<size_t>(hash_value(value));
+  }
+};
+
+}  // namespace detail
 
 /// Unique elements in the order of their first insertion.
 template <class T>
@@ -64,7 +77,7 @@ public:
 
 private:
   std::vector<T> elements;
-  std::unordered_map<T, size_t> positions;
+  std::unordered_map<T, size_t, detail::ValueHash> positions;
 };
 
 /// The parameter type of functions that take a set of pointers or handles.
@@ -114,7 +127,7 @@ public:
 
 private:
   std::vector<value_type> entries;
-  std::unordered_map<K, size_t> positions;
+  std::unordered_map<K, size_t, detail::ValueHash> positions;
 };
 
 }  // namespace dosk

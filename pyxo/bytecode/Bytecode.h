@@ -7,6 +7,7 @@
 #include "dosk/Result.h"
 #include "pyxo/bytecode/DialectVersion.h"
 #include "pyxo/ir/Operation.h"
+#include "pyxo/text/Parser.h"
 
 // IR as compact, versioned files. The layout is described byte by byte in docs/bytecode.md.
 
@@ -48,6 +49,7 @@ PYXO_EXPORT dosk::LogicalResult writeBytecode(Operation *op, dosk::raw_ostream &
 
 /// Reads a file into a context; null after an error. `name` stands for the file in diagnostics. The IR has been
 /// upgraded to the current versions of its dialects, but not verified.
-PYXO_EXPORT Operation *readBytecode(std::shared_ptr<BytecodeBuffer> buffer, dosk::StringRef name, PYXOContext *context);
+PYXO_EXPORT OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, dosk::StringRef name,
+                                        PYXOContext *context);
 
 }  // namespace pyxo

@@ -9,24 +9,50 @@
 
 namespace pyxo::detail {
 
+/// How every file begins.
+constexpr dosk::StringRef bytecodeMark("PYXO\0", 5);
+
 /// Section numbers. A reader skips those that it does not know, so later versions can add some.
 enum class BytecodeSection : uint8_t {
   Dialects = 1,
   Resources = 2,
   Values = 3,
   Shapes = 4,
-  Operations = 5,
-  Locations = 6,
+  Locations = 5,
+  Operations = 6,
   ResourceData = 7,
 };
 
-/// How an attribute or type is recorded.
-enum class ValueEncoding : uint8_t {
-  /// The full textual form, without aliases.
-  Text = 0,
-  /// The dialect's own, preceded by the dialect's number.
-  Dialect = 1,
+enum class ValueKind : uint8_t { Attribute = 0, Type = 1 };
+
+/// The first byte of an attribute's or type's record: its kind, and whether the dialect has a record of its own for
+/// it or it stands there as text.
+constexpr uint8_t encodeValueHeader(ValueKind kind, bool hasOwnRecord) {
+  return static_cast<uint8_t>(static_cast<unsigned>(kind) << 1 | static_cast<unsigned>(hasOwnRecord));
+}
+
+/// Small for numbers near zero on both sides.
+constexpr uint64_t encodeSigned(int64_t value) {
+  return (static_cast<uint64_t>(value) << 1) ^ static_cast<uint64_t>(value >> 63);
+}
+constexpr int64_t decodeSigned(uint64_t value) { return static_cast<int64_t>((value >> 1) ^ (~(value & 1) + 1)); }
+
+enum class LocationKind : uint8_t {
+  /// In the current file, so many lines further on; a column follows.
+  Place = 0,
+  /// Any attribute.
+  Attribute = 1,
+  /// The one before once more.
+  Same = 2,
+  /// No location: names the file that those after it are in, and starts again at its first line.
+  File = 3,
 };
+constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) { return value << 2 | static_cast<uint64_t>(kind); }
+
+/// An operation with more results than that lists their types itself, so that no small file makes many results.
+constexpr unsigned mostSharedResults = 4;
+/// The data of resources begins at a multiple of this, counted from the start of the file.
+constexpr size_t resourceDataAlignment = 4096;
 
 /// Bytes that grow at the end.
 class ByteSink {
@@ -44,14 +70,18 @@ public:
     encoded[length++] = static_cast<char>(value);
     bytes.append(encoded, length);
   }
-  /// Small for numbers near zero on both sides.
-  void writeSigned(int64_t value) {
-    writeUnsigned((static_cast<uint64_t>(value) << 1) ^ static_cast<uint64_t>(value >> 63));
-  }
   void writeString(dosk::StringRef value) {
     writeUnsigned(value.size());
     writeBytes(value);
   }
+  void writeZeros(size_t count) { bytes.append(count, '\0'); }
+  /// The size, padding up to a multiple of the alignment, and the bytes.
+  void writeAligned(dosk::StringRef value, size_t alignment) {
+    writeUnsigned(value.size());
+    writeZeros(getPadding(size(), alignment));
+    writeBytes(value);
+  }
+  static size_t getPadding(size_t offset, size_t alignment) { return alignment ? (~offset + 1) % alignment : 0; }
   void writeSection(BytecodeSection section, const ByteSink &content) {
     writeByte(static_cast<uint8_t>(section));
     writeString(content.getBytes());
@@ -88,13 +118,6 @@ public:
     }
     return readLongUnsigned(value);
   }
-  bool readSigned(int64_t &value) {
-    uint64_t encoded;
-    if (!readUnsigned(encoded))
-      return false;
-    value = static_cast<int64_t>((encoded >> 1) ^ (~(encoded & 1) + 1));
-    return true;
-  }
   /// An unsigned number below `limit`.
   bool readIndex(size_t limit, size_t &value) {
     uint64_t read;
@@ -111,6 +134,13 @@ public:
       return false;
     value = dosk::StringRef(position, size);
     position += size;
+    return true;
+  }
+
+  bool skip(size_t count) {
+    if (count > getRemainingSize())
+      return false;
+    position += count;
     return true;
   }
 

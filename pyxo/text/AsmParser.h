@@ -30,8 +30,15 @@ class Builder;
 class NamedAttrList;
 
 namespace detail {
+
 class TextReader;
-}
+
+template <class T>
+constexpr bool isDenseArray = false;
+template <class T>
+constexpr bool isDenseArray<DenseArrayAttrImpl<T>> = true;
+
+}  // namespace detail
 
 /// What became of a read that may find nothing: absent, and nothing was consumed; or success; or a failure
 /// that has been reported.
@@ -71,7 +78,8 @@ enum class ListDelimiter {
 /// ever undone.
 class PYXO_EXPORT AsmParser {
 public:
-  explicit AsmParser(detail::TextReader &reader) : reader(reader) {}
+  explicit AsmParser(detail::TextReader &reader, bool isInOperation = false)
+      : reader(reader), isInOperation(isInOperation) {}
   AsmParser(const AsmParser &) = delete;
   AsmParser &operator=(const AsmParser &) = delete;
 
@@ -149,7 +157,6 @@ public:
 
   /// That word; `extra` is added to the message when it is missing.
   dosk::ParseResult parseKeyword(dosk::StringRef word, dosk::Twine extra = {});
-  dosk::ParseResult parseKeyword(dosk::StringRef *keyword) = delete;
   /// Any keyword.
   template <std::same_as<dosk::StringRef> Text>
   dosk::ParseResult parseKeyword(Text &keyword) {
@@ -251,7 +258,7 @@ public:
     SourcePosition start = getCurrentLocation();
     Attribute attribute;
     result = T();
-    if (parseAttributeWithFallback(attribute, type, parseBody, isDenseArray<T>()))
+    if (parseAttributeWithFallback(attribute, type, parseBody, detail::isDenseArray<T>))
       return dosk::failure();
     result = dyn_cast<T>(attribute);
     return result ? dosk::success() : reportWrongAttribute(start);
@@ -324,6 +331,8 @@ protected:
   dosk::ParseResult parseOptionalToken(detail::TokenKind kind);
 
   detail::TextReader &reader;
+  /// Whether the next operation may follow, which optional reads must then leave alone.
+  const bool isInOperation;
 
 private:
   dosk::ParseResult parseAnyKeyword(dosk::StringRef &keyword);
@@ -350,15 +359,11 @@ private:
 
   /// The name that messages quote; views and base classes have none.
   template <class T>
-  static constexpr dosk::StringRef getNameOfClass() {
+  static dosk::StringRef getNameOfClass() {
     if constexpr (requires { dosk::StringRef(T::name); })
       return T::name;
     else
       return {};
-  }
-  template <class T>
-  static constexpr bool isDenseArray() {
-    return requires { typename T::DenseArrayElement; };
   }
 
   dosk::ParseResult reportWrongType(SourcePosition start, Type type, dosk::StringRef expectedName);
@@ -375,7 +380,7 @@ private:
 /// What the hooks of a dialect read its attributes and types with.
 class PYXO_EXPORT DialectAsmParser : public AsmParser {
 public:
-  using AsmParser::AsmParser;
+  explicit DialectAsmParser(detail::TextReader &reader) : AsmParser(reader) {}
 };
 
 /// Reads one optional keyword and acts on it:

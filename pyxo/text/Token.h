@@ -20,6 +20,8 @@ enum class TokenKind : uint8_t {
   String,
   /// `%name`, `^name`, `@name`, `#name` and `!name`; the sign is part of the token.
   Value,
+  /// The `#1` that picks a result out of a group.
+  ResultNumber,
   Block,
   Symbol,
   AttributeName,
@@ -39,7 +41,6 @@ enum class TokenKind : uint8_t {
   RightBrace,
   Question,
   Plus,
-  Minus,
   Star,
   Slash,
   VerticalBar,

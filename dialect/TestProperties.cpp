@@ -1,0 +1,168 @@
+#include "dialect/TestProperties.h"
+
+#include "pyxo/ir/Builders.h"
+
+namespace test {
+
+using namespace pyxo;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::ParseResult;
+using dosk::StringRef;
+using dosk::success;
+
+namespace {
+
+LogicalResult fail(EmitErrorFn emitError, StringRef text) {
+  if (emitError)
+    emitError() << text;
+  return failure();
+}
+
+LogicalResult failKey(EmitErrorFn emitError, StringRef expected, StringRef key) {
+  return fail(emitError, "expected " + expected.str() + " for key `" + key.str() + "`");
+}
+
+}  // namespace
+
+// PropertiesWithCustomPrint.
+
+const std::string &PropertiesWithCustomPrint::getLabel() const {
+  static const std::string none;
+  return label ? *label : none;
+}
+
+LogicalResult setPropertiesFromAttribute(PropertiesWithCustomPrint &properties, Attribute attribute,
+                                         EmitErrorFn emitError) {
+  auto dictionary = dyn_cast_or_null<DictionaryAttr>(attribute);
+  if (!dictionary)
+    return fail(emitError, "expected DictionaryAttr to set TestProperties");
+  auto label = dictionary.getAs<StringAttr>("label");
+  if (!label)
+    return failKey(emitError, "StringAttr", "label");
+  auto value = dictionary.getAs<IntegerAttr>("value");
+  if (!value)
+    return failKey(emitError, "IntegerAttr", "value");
+  properties.label = std::make_shared<const std::string>(label.str());
+  properties.value = static_cast<int32_t>(value.getInt());
+  return success();
+}
+
+DictionaryAttr getPropertiesAsAttribute(PYXOContext *context, const PropertiesWithCustomPrint &properties) {
+  Builder builder(context);
+  return builder.getDictionaryAttr({builder.getNamedAttr("label", builder.getStringAttr(properties.getLabel())),
+                                    builder.getNamedAttr("value", builder.getI32IntegerAttr(properties.value))});
+}
+
+dosk::hash_code computeHash(const PropertiesWithCustomPrint &properties) {
+  return dosk::hash_combine(properties.value, StringRef(properties.getLabel()));
+}
+
+void customPrintProperties(OpAsmPrinter &printer, const PropertiesWithCustomPrint &properties) {
+  printer.printKeywordOrString(properties.getLabel());
+  printer << " is " << properties.value;
+}
+
+ParseResult customParseProperties(OpAsmParser &parser, PropertiesWithCustomPrint &properties) {
+  std::string label;
+  if (parser.parseKeywordOrString(label) || parser.parseKeyword("is") || parser.parseInteger(properties.value))
+    return failure();
+  properties.label = std::make_shared<const std::string>(std::move(label));
+  return success();
+}
+
+// VersionedProperties.
+
+LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attribute attribute, EmitErrorFn emitError) {
+  auto dictionary = dyn_cast_or_null<DictionaryAttr>(attribute);
+  if (!dictionary)
+    return fail(emitError, "expected DictionaryAttr to set VersionedProperties");
+  auto value1 = dictionary.getAs<IntegerAttr>("value1");
+  if (!value1)
+    return failKey(emitError, "IntegerAttr", "value1");
+  auto value2 = dictionary.getAs<IntegerAttr>("value2");
+  if (!value2)
+    return failKey(emitError, "IntegerAttr", "value2");
+  properties.value1 = static_cast<int32_t>(value1.getInt());
+  properties.value2 = static_cast<int32_t>(value2.getInt());
+  return success();
+}
+
+DictionaryAttr getPropertiesAsAttribute(PYXOContext *context, const VersionedProperties &properties) {
+  Builder builder(context);
+  return builder.getDictionaryAttr({builder.getNamedAttr("value1", builder.getI32IntegerAttr(properties.value1)),
+                                    builder.getNamedAttr("value2", builder.getI32IntegerAttr(properties.value2))});
+}
+
+dosk::hash_code computeHash(const VersionedProperties &properties) {
+  return dosk::hash_combine(properties.value1, properties.value2);
+}
+
+void customPrintProperties(OpAsmPrinter &printer, const VersionedProperties &properties) {
+  printer << properties.value1 << " | " << properties.value2;
+}
+
+ParseResult customParseProperties(OpAsmParser &parser, VersionedProperties &properties) {
+  if (parser.parseInteger(properties.value1) || parser.parseVerticalBar() || parser.parseInteger(properties.value2))
+    return failure();
+  return success();
+}
+
+// MyPropStruct.
+
+namespace test_properties {
+
+Attribute MyPropStruct::asAttribute(PYXOContext *context) const { return StringAttr::get(context, content); }
+
+LogicalResult MyPropStruct::setFromAttr(MyPropStruct &properties, Attribute attribute, EmitErrorFn emitError) {
+  auto text = dyn_cast_or_null<StringAttr>(attribute);
+  if (!text) {
+    if (emitError)
+      emitError() << "Expect StringAttr but got " << attribute;
+    return failure();
+  }
+  properties.content = text.str();
+  return success();
+}
+
+dosk::hash_code MyPropStruct::hash() const { return dosk::hash_value(StringRef(content)); }
+
+}  // namespace test_properties
+
+LogicalResult readFromPyxoBytecode(DialectBytecodeReader &reader, test_properties::MyPropStruct &properties) {
+  StringRef content;
+  if (failed(reader.readString(content)))
+    return failure();
+  properties.content = content.str();
+  return success();
+}
+
+void writeToPyxoBytecode(DialectBytecodeWriter &writer, test_properties::MyPropStruct &properties) {
+  writer.writeOwnedString(properties.content);
+}
+
+// Arrays of numbers.
+
+LogicalResult readFromPyxoBytecode(DialectBytecodeReader &reader, dosk::MutableArrayRef<int64_t> properties) {
+  uint64_t count;
+  if (failed(reader.readUnsigned(count)))
+    return failure();
+  if (count != properties.size())
+    return reader.emitError("array size mismach when reading properties: ")
+           << count << " vs expected " << properties.size();
+  for (int64_t &property : properties) {
+    uint64_t value;
+    if (failed(reader.readUnsigned(value)))
+      return failure();
+    property = static_cast<int64_t>(value);
+  }
+  return success();
+}
+
+void writeToPyxoBytecode(DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> properties) {
+  writer.writeUnsigned(properties.size());
+  for (int64_t property : properties)
+    writer.writeUnsigned(static_cast<uint64_t>(property));
+}
+
+}  // namespace test

@@ -1,0 +1,630 @@
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/bytecode/DialectBytecodeReader.h"
+#include "pyxo/bytecode/Encoding.h"
+#include "pyxo/bytecode/ValueText.h"
+#include "pyxo/interfaces/BytecodeDialectInterface.h"
+#include "pyxo/interfaces/BytecodeOpInterface.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/ContextImpl.h"
+#include "pyxo/text/OpAsmDialectInterface.h"
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::StringRef;
+using dosk::success;
+
+namespace {
+
+/// The locations of a file. Operations name them by their number; they become attributes when somebody asks.
+class LocationTable final : public SourceBuffer {
+public:
+  struct Place {
+    /// The file's name, or the location itself.
+    Attribute attribute;
+    uint32_t line = 0;
+    uint32_t column = 0;
+  };
+
+  using SourceBuffer::SourceBuffer;
+
+  LocationAttr getLocation(uint64_t offset) const override {
+    const Place &place = places[offset];
+    if (auto file = dyn_cast<StringAttr>(place.attribute))
+      return FileLineColLoc::get(file, place.line, place.column);
+    return cast<LocationAttr>(place.attribute);
+  }
+
+  std::vector<Place> places;
+};
+
+}  // namespace
+
+namespace detail {
+
+/// Reads one file. Nothing in it is trusted: every number is held against what there is.
+class BytecodeFileReader {
+public:
+  BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context)
+      : buffer(std::move(buffer)), name(name), context(context) {}
+
+  OwnedOperation read() {
+    OwnedOperation top;
+    ByteCursor file(buffer->getBytes());
+    if (failed(readHeader(file)))
+      return nullptr;
+    while (!file.atEnd()) {
+      uint8_t section;
+      StringRef content;
+      if (!file.readByte(section) || !file.readString(content)) {
+        (void)fail("a section", file);
+        return nullptr;
+      }
+      ByteCursor cursor(content);
+      if (failed(readSection(static_cast<BytecodeSection>(section), cursor, top)))
+        return nullptr;
+    }
+    if (!top) {
+      emitError() << "the file holds no operation";
+      return nullptr;
+    }
+    return succeeded(upgradeDialects(top.get())) ? std::move(top) : nullptr;
+  }
+
+  PYXOContext *getContext() const { return context; }
+  uint64_t getFormatVersion() const { return formatVersion; }
+  const DialectVersion *getDialectVersion(StringRef dialect) const {
+    for (const DialectEntry &entry : dialects)
+      if (entry.name == dialect)
+        return entry.version.get();
+    return nullptr;
+  }
+  InFlightDiagnostic emitError() const { return pyxo::emitError(FileLineColLoc::get(context, name, 1, 1)); }
+
+  /// Attributes and types are named by their number plus one; 0 is null.
+  bool readValue(ByteCursor &cursor, Attribute &value) const { return readValue(cursor, attributes, value); }
+  bool readValue(ByteCursor &cursor, Type &value) const { return readValue(cursor, types, value); }
+
+private:
+  struct DialectEntry {
+    StringRef name;
+    /// Null when the context doesn't know it.
+    Dialect *dialect;
+    std::unique_ptr<DialectVersion> version;
+  };
+  /// What operations with the same number have in common.
+  struct Shape {
+    OperationName name;
+    DictionaryAttr discardable;
+    bool hasProperties;
+    uint32_t operands;
+    uint32_t successors;
+    uint32_t regions;
+    uint32_t results;
+    dosk::SmallVector<Type, 1> types;
+  };
+
+  LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
+    size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
+    return emitError() << "can't read " << record << " at byte " << place;
+  }
+
+  LogicalResult readHeader(ByteCursor &file) {
+    if (!file.skip(bytecodeMark.size()) || !isBytecode(buffer->getBytes()) || !file.readUnsigned(formatVersion))
+      return fail("the head of the file", file);
+    if (formatVersion < BytecodeWriterOptions::oldestVersion || formatVersion > BytecodeWriterOptions::currentVersion)
+      return emitError() << "bytecode version " << formatVersion << " is not supported";
+    return success();
+  }
+
+  LogicalResult readSection(BytecodeSection section, ByteCursor &cursor, OwnedOperation &top) {
+    switch (section) {
+    case BytecodeSection::Dialects: return readDialects(cursor);
+    case BytecodeSection::Resources: return readResources(cursor);
+    case BytecodeSection::Values: return readValues(cursor);
+    case BytecodeSection::Shapes: return readShapes(cursor);
+    case BytecodeSection::Locations: return readLocations(cursor);
+    case BytecodeSection::Operations:
+      if (top)
+        return emitError() << "the file holds more than one operation";
+      return readTopOperation(cursor, top);
+    case BytecodeSection::ResourceData: return readResourceData(cursor);
+    }
+    // Some later version has added it, and nothing that this one knows depends on it.
+    return success();
+  }
+
+  // Dialects and their versions.
+
+  LogicalResult readDialects(ByteCursor &cursor) {
+    size_t count;
+    if (!cursor.readCount(count))
+      return fail("the dialects", cursor);
+    for (size_t i = 0; i < count; ++i) {
+      StringRef dialectName, record;
+      if (!cursor.readString(dialectName) || !cursor.readString(record))
+        return fail("a dialect", cursor);
+      Dialect *dialect = context->getOrLoadDialect(dialectName);
+      dialects.push_back({dialectName, dialect, nullptr});
+      auto *interface = dialect ? dialect->getInterface<BytecodeDialectInterface>() : nullptr;
+      if (!interface || record.empty())
+        continue;
+      ByteCursor version(record);
+      DialectBytecodeReader reader(*this, version);
+      dialects.back().version = interface->readVersion(reader);
+      if (!dialects.back().version || !version.atEnd())
+        return fail("the version of dialect '" + dialectName.str() + "'", version);
+    }
+    return success();
+  }
+
+  LogicalResult upgradeDialects(Operation *top) {
+    for (const DialectEntry &entry : dialects)
+      if (entry.version)
+        if (failed(entry.dialect->getInterface<BytecodeDialectInterface>()->upgradeFromVersion(top, *entry.version)))
+          return failure();
+    return success();
+  }
+
+  // Attributes and types.
+
+  LogicalResult readValues(ByteCursor &cursor) {
+    while (!cursor.atEnd()) {
+      uint8_t header;
+      if (!cursor.readByte(header) || header > encodeValueHeader(ValueKind::Type, true))
+        return fail("an attribute or type", cursor);
+      bool read = header >> 1 == static_cast<uint8_t>(ValueKind::Attribute) ? readRecord(cursor, header & 1, attributes)
+                                                                            : readRecord(cursor, header & 1, types);
+      if (!read)
+        return failure();
+    }
+    return success();
+  }
+
+  template <class Handle>
+  bool readRecord(ByteCursor &cursor, bool isOwnRecord, std::vector<Handle> &table) {
+    size_t dialect = 0;
+    StringRef record;
+    if ((isOwnRecord && !cursor.readIndex(dialects.size(), dialect)) || !cursor.readString(record)) {
+      (void)fail("an attribute or type", cursor);
+      return false;
+    }
+    Handle value;
+    if (!isOwnRecord) {
+      parseValueText(context, record, resourceKeys, value);
+    } else if (auto *interface = getBytecodeInterface(dialects[dialect])) {
+      ByteCursor content(record);
+      DialectBytecodeReader reader(*this, content);
+      value = readOwnRecord(*interface, reader, std::type_identity<Handle>());
+      if (!content.atEnd())
+        value = Handle();
+    }
+    if (!value) {
+      (void)fail(isOwnRecord ? "a record of dialect '" + dialects[dialect].name.str() + "'" : "an attribute or type",
+                 ByteCursor(record));
+      return false;
+    }
+    table.push_back(value);
+    return true;
+  }
+
+  static BytecodeDialectInterface *getBytecodeInterface(const DialectEntry &entry) {
+    return entry.dialect ? entry.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
+  }
+  static Attribute readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,
+                                 std::type_identity<Attribute>) {
+    return dialect.readAttribute(reader);
+  }
+  static Type readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader, std::type_identity<Type>) {
+    return dialect.readType(reader);
+  }
+
+  template <class Handle>
+  static bool readValue(ByteCursor &cursor, const std::vector<Handle> &table, Handle &value) {
+    size_t number;
+    if (!cursor.readIndex(table.size() + 1, number))
+      return false;
+    value = number ? table[number - 1] : Handle();
+    return true;
+  }
+
+  // Locations.
+
+  LogicalResult readLocations(ByteCursor &cursor) {
+    auto table = std::make_unique<LocationTable>(context, name.str(), std::string());
+    Attribute file;
+    int64_t line = 0;
+    while (!cursor.atEnd()) {
+      uint64_t encoded, column;
+      if (!cursor.readUnsigned(encoded))
+        return fail("a location", cursor);
+      uint64_t value = encoded >> 2;
+      switch (static_cast<LocationKind>(encoded & 3)) {
+      case LocationKind::Place:
+        line += decodeSigned(value);
+        if (!file || line < 0 || line > UINT32_MAX || !cursor.readUnsigned(column) || column > UINT32_MAX)
+          return fail("a location", cursor);
+        table->places.push_back({file, static_cast<uint32_t>(line), static_cast<uint32_t>(column)});
+        break;
+      case LocationKind::Attribute:
+        if (value == 0 || value > attributes.size() || !isa<LocationAttr>(attributes[value - 1]))
+          return fail("a location", cursor);
+        table->places.push_back({attributes[value - 1]});
+        break;
+      case LocationKind::Same:
+        if (table->places.empty())
+          return fail("a location", cursor);
+        table->places.push_back(table->places.back());
+        break;
+      case LocationKind::File:
+        if (value == 0 || value > attributes.size() || !isa<StringAttr>(attributes[value - 1]))
+          return fail("the file of a location", cursor);
+        file = attributes[value - 1];
+        line = 0;
+        break;
+      }
+    }
+    locations = table.get();
+    context->getImpl().sourceBuffers.push_back(std::move(table));
+    return success();
+  }
+
+  bool takeLocation(std::optional<Location> &location) {
+    if (!locations || nextLocation == locations->places.size())
+      return false;
+    location = Location::atSource(locations->getNumber(), nextLocation++);
+    return true;
+  }
+
+  // Operations.
+
+  LogicalResult readShapes(ByteCursor &cursor) {
+    while (!cursor.atEnd()) {
+      Attribute operationName, discardable;
+      uint8_t hasProperties;
+      uint64_t operands, successors, regions, results;
+      if (!readValue(cursor, operationName) || !isa_and_nonnull<StringAttr>(operationName) ||
+          !readValue(cursor, discardable) || (discardable && !isa<DictionaryAttr>(discardable)) ||
+          !cursor.readByte(hasProperties) || hasProperties > 1 || !cursor.readUnsigned(operands) ||
+          !cursor.readUnsigned(successors) || !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
+          std::max({operands, successors, regions, results}) > buffer->getBytes().size())
+        return fail("the shape of an operation", cursor);
+      Shape shape{OperationName(cast<StringAttr>(operationName).getValue(), context),
+                  discardable ? cast<DictionaryAttr>(discardable) : DictionaryAttr::get(context),
+                  hasProperties != 0,
+                  static_cast<uint32_t>(operands),
+                  static_cast<uint32_t>(successors),
+                  static_cast<uint32_t>(regions),
+                  static_cast<uint32_t>(results),
+                  {}};
+      if (results <= mostSharedResults && !readTypes(cursor, shape.results, shape.types))
+        return fail("the result types of an operation", cursor);
+      shapes.push_back(std::move(shape));
+    }
+    return success();
+  }
+
+  bool readTypes(ByteCursor &cursor, size_t count, dosk::SmallVectorImpl<Type> &result) const {
+    if (count > cursor.getRemainingSize())
+      return false;
+    for (size_t i = 0; i < count; ++i) {
+      Type type;
+      if (!readValue(cursor, type) || !type)
+        return false;
+      result.push_back(type);
+    }
+    return true;
+  }
+
+  LogicalResult readTopOperation(ByteCursor &cursor, OwnedOperation &top) {
+    top.reset(readOperation(cursor, {}, 0));
+    if (!top)
+      return failure();
+    if (!cursor.atEnd())
+      return fail("the end of the operations", cursor);
+    return connectForwardUses();
+  }
+
+  /// Null after an error.
+  Operation *readOperation(ByteCursor &cursor, dosk::ArrayRef<Block *> blocks, unsigned depth) {
+    size_t shapeNumber;
+    if (!cursor.readIndex(shapes.size(), shapeNumber))
+      return failOperation(cursor);
+    const Shape &shape = shapes[shapeNumber];
+
+    StringRef propertyRecord;
+    std::optional<Location> location;
+    if ((shape.hasProperties && !cursor.readString(propertyRecord)) || !takeLocation(location))
+      return failOperation(cursor);
+
+    // Each operand, successor and region takes a byte at least.
+    if (size_t(shape.operands) + shape.successors + shape.regions > cursor.getRemainingSize())
+      return failOperation(cursor);
+    operands.clear();
+    size_t firstForwardUse = forwardUses.size();
+    for (uint32_t i = 0; i < shape.operands; ++i) {
+      Value operand;
+      if (!readOperand(cursor, i, operand))
+        return failOperation(cursor);
+      operands.push_back(operand);
+    }
+    successors.clear();
+    for (uint32_t i = 0; i < shape.successors; ++i) {
+      size_t block;
+      if (!cursor.readIndex(blocks.size(), block))
+        return failOperation(cursor);
+      successors.push_back(blocks[block]);
+    }
+    dosk::SmallVector<Type, 4> ownTypes;
+    if (shape.results > mostSharedResults && !readTypes(cursor, shape.results, ownTypes))
+      return failOperation(cursor);
+    TypeRange types = shape.results > mostSharedResults ? TypeRange(ownTypes) : TypeRange(shape.types);
+
+    Operation *op = makeOperation(shape, *location, types, propertyRecord);
+    if (!op)
+      return nullptr;
+    for (size_t i = firstForwardUse; i < forwardUses.size(); ++i)
+      forwardUses[i].op = op;
+    for (OpResult result : op->getResults())
+      values.push_back(result);
+    OwnedOperation owner(op);
+    for (Region &region : op->getRegions())
+      if (failed(readRegion(cursor, region, depth + 1)))
+        return nullptr;
+    return owner.release();
+  }
+
+  Operation *failOperation(const ByteCursor &cursor) const {
+    (void)fail("an operation", cursor);
+    return nullptr;
+  }
+
+  Operation *makeOperation(const Shape &shape, Location location, TypeRange types, StringRef propertyRecord) {
+    if (!shape.hasProperties)
+      return Operation::create(location, shape.name, types, ValueRange(operands), shape.discardable, PropertyRef(),
+                               BlockRange(successors), shape.regions);
+    OperationState state(location, shape.name);
+    ByteCursor record(propertyRecord);
+    DialectBytecodeReader reader(*this, record);
+    if (failed(readProperties(state, reader))) {
+      (void)fail("the properties of '" + shape.name.getStringRef().str() + "'", record);
+      return nullptr;
+    }
+    return Operation::create(location, shape.name, types, ValueRange(operands), shape.discardable,
+                             state.getRawProperties(), BlockRange(successors), shape.regions);
+  }
+
+  LogicalResult readProperties(OperationState &state, DialectBytecodeReader &reader) {
+    auto *interface =
+        static_cast<const BytecodeOpInterface::Concept *>(state.name.getInterface(BytecodeOpInterface::getInterfaceID()));
+    if (interface)
+      return interface->readProperties(reader, state);
+    Attribute properties;
+    if (failed(reader.readAttribute(properties)))
+      return failure();
+    return state.setPropertiesFromAttribute(properties, [&] { return emitError(); });
+  }
+
+  LogicalResult readRegion(ByteCursor &cursor, Region &region, unsigned depth) {
+    if (depth > deepestNesting)
+      return emitError() << "regions are nested too deeply";
+    size_t blockCount;
+    if (!cursor.readCount(blockCount))
+      return fail("a region", cursor);
+    // Operations may name blocks that come later.
+    std::vector<Block *> blocks;
+    for (size_t i = 0; i < blockCount; ++i)
+      blocks.push_back(&region.emplaceBlock());
+    for (Block *block : blocks) {
+      size_t arguments, count;
+      if (!cursor.readCount(arguments))
+        return fail("a block", cursor);
+      for (size_t i = 0; i < arguments; ++i) {
+        Type type;
+        std::optional<Location> location;
+        if (!readValue(cursor, type) || !type || !takeLocation(location))
+          return fail("an argument of a block", cursor);
+        values.push_back(block->addArgument(type, *location));
+      }
+      if (!cursor.readCount(count))
+        return fail("a block", cursor);
+      for (size_t i = 0; i < count; ++i) {
+        Operation *op = readOperation(cursor, blocks, depth);
+        if (!op)
+          return failure();
+        block->push_back(op);
+      }
+    }
+    return success();
+  }
+
+  /// Values are named by their distance from here; those that come later are connected at the end.
+  bool readOperand(ByteCursor &cursor, uint32_t index, Value &operand) {
+    uint64_t encoded;
+    if (!cursor.readUnsigned(encoded))
+      return false;
+    if (encoded == 0)
+      return true;
+    uint64_t number = values.size() - static_cast<uint64_t>(decodeSigned(encoded - 1));
+    if (number < values.size())
+      operand = values[number];
+    else
+      forwardUses.push_back({nullptr, index, number});
+    return true;
+  }
+
+  LogicalResult connectForwardUses() {
+    for (const ForwardUse &use : forwardUses) {
+      if (use.number >= values.size())
+        return emitError() << "operand #" << use.operand << " of '" << use.op->getName() << "' names no value";
+      use.op->setOperand(use.operand, values[use.number]);
+    }
+    return success();
+  }
+
+  // Resources.
+
+  LogicalResult readResources(ByteCursor &cursor) {
+    size_t count;
+    if (!cursor.readCount(count))
+      return fail("the resources", cursor);
+    for (size_t i = 0; i < count; ++i) {
+      size_t dialect;
+      StringRef key;
+      if (!cursor.readIndex(dialects.size(), dialect) || !cursor.readString(key))
+        return fail("a resource", cursor);
+      Dialect *owner = dialects[dialect].dialect;
+      auto *interface = owner ? owner->getInterface<OpAsmDialectInterface>() : nullptr;
+      dosk::FailureOr<AsmDialectResourceHandle> handle = failure();
+      if (interface)
+        handle = interface->declareResource(key);
+      if (failed(handle))
+        return emitError() << "dialect '" << dialects[dialect].name << "' takes no resources";
+      resourceKeys.add(owner, key, *handle);
+      resources.push_back({interface, interface->getResourceKey(*handle)});
+    }
+    return success();
+  }
+
+  /// Gives a dialect the data of a resource where it lies in the file.
+  class ResourceEntry final : public AsmParsedResourceEntry {
+  public:
+    ResourceEntry(StringRef key, dosk::ArrayRef<char> data, size_t alignment, std::shared_ptr<BytecodeBuffer> buffer)
+        : key(key), data(data), alignment(alignment), buffer(std::move(buffer)) {}
+
+    StringRef getKey() const override { return key; }
+    dosk::FailureOr<AsmResourceBlob> parseAsBlob() const override {
+      if (reinterpret_cast<uintptr_t>(data.data()) % alignment)
+        return AsmResourceBlob::copyToHeap(data, alignment);
+      // The file stays mapped for as long as somebody uses some of it.
+      return AsmResourceBlob(data, alignment, [buffer = buffer](const char *, size_t, size_t) {});
+    }
+
+  private:
+    StringRef key;
+    dosk::ArrayRef<char> data;
+    size_t alignment;
+    std::shared_ptr<BytecodeBuffer> buffer;
+  };
+
+  LogicalResult readResourceData(ByteCursor &cursor) {
+    const char *fileStart = buffer->getBytes().data();
+    size_t offset = static_cast<size_t>(cursor.getPosition() - fileStart);
+    size_t padding = resourceDataAlignment - offset % resourceDataAlignment;
+    if (cursor.getRemainingSize() < resourceDataAlignment)
+      return fail("the data of the resources", cursor);
+    ByteCursor data(StringRef(cursor.getPosition() + padding, cursor.getRemainingSize() - resourceDataAlignment));
+    const char *dataStart = data.getPosition();
+    while (!data.atEnd()) {
+      size_t resource, size;
+      uint64_t alignment;
+      if (!data.readIndex(resources.size(), resource) || !data.readUnsigned(alignment) || alignment == 0 ||
+          (alignment & (alignment - 1)) || alignment > largestAlignment || !data.readCount(size) ||
+          !data.skip(ByteSink::getPadding(static_cast<size_t>(data.getPosition() - dataStart), alignment)))
+        return fail("the data of a resource", data);
+      dosk::ArrayRef<char> bytes(data.getPosition(), size);
+      if (!data.skip(size))
+        return fail("the data of a resource", data);
+      ResourceEntry entry(resources[resource].key, bytes, alignment, buffer);
+      if (failed(resources[resource].interface->parseResource(entry)))
+        return fail("the data of resource '" + resources[resource].key + "'", data);
+    }
+    return success();
+  }
+
+  struct ForwardUse {
+    Operation *op;
+    uint32_t operand;
+    uint64_t number;
+  };
+  struct Resource {
+    OpAsmDialectInterface *interface;
+    std::string key;
+  };
+  static constexpr unsigned deepestNesting = 512;
+  static constexpr uint64_t largestAlignment = uint64_t(1) << 30;
+
+  std::shared_ptr<BytecodeBuffer> buffer;
+  StringRef name;
+  PYXOContext *context;
+  uint64_t formatVersion = 0;
+
+  std::vector<DialectEntry> dialects;
+  std::vector<Attribute> attributes;
+  std::vector<Type> types;
+  std::vector<Shape> shapes;
+  ResourceKeys resourceKeys;
+  std::vector<Resource> resources;
+  LocationTable *locations = nullptr;
+  uint64_t nextLocation = 0;
+
+  std::vector<Value> values;
+  std::vector<ForwardUse> forwardUses;
+  dosk::SmallVector<Value, 8> operands;
+  dosk::SmallVector<Block *, 4> successors;
+};
+
+}  // namespace detail
+
+// What dialects and operations read through.
+
+LogicalResult DialectBytecodeReader::readOptionalAttribute(Attribute &value) {
+  return file.readValue(cursor, value) ? success() : LogicalResult(emitError("expected an attribute"));
+}
+LogicalResult DialectBytecodeReader::readAttribute(Attribute &value) {
+  Attribute read;
+  if (failed(readOptionalAttribute(read)))
+    return failure();
+  if (!read)
+    return emitError("a required attribute is missing");
+  value = read;
+  return success();
+}
+LogicalResult DialectBytecodeReader::readType(Type &value) {
+  return file.readValue(cursor, value) && value ? success() : LogicalResult(emitError("expected a type"));
+}
+LogicalResult DialectBytecodeReader::readUnsigned(uint64_t &value) {
+  return cursor.readUnsigned(value) ? success() : LogicalResult(emitError("expected a number"));
+}
+LogicalResult DialectBytecodeReader::readString(StringRef &value) {
+  return cursor.readString(value) ? success() : LogicalResult(emitError("expected a string"));
+}
+LogicalResult DialectBytecodeReader::readBoolean(bool &value) {
+  uint8_t byte;
+  if (!cursor.readByte(byte) || byte > 1)
+    return emitError("expected a boolean");
+  value = byte;
+  return success();
+}
+LogicalResult DialectBytecodeReader::readSparseArray(dosk::MutableArrayRef<int32_t> values) {
+  std::fill(values.begin(), values.end(), 0);
+  size_t count;
+  if (!cursor.readIndex(values.size() + 1, count))
+    return emitError("expected an array of at most ") << values.size() << " numbers";
+  for (size_t i = 0; i < count; ++i) {
+    size_t index;
+    uint64_t encoded;
+    if (!cursor.readIndex(values.size(), index) || !cursor.readUnsigned(encoded) ||
+        detail::decodeSigned(encoded) != static_cast<int32_t>(detail::decodeSigned(encoded)))
+      return emitError("expected an element of an array");
+    values[index] = static_cast<int32_t>(detail::decodeSigned(encoded));
+  }
+  return success();
+}
+
+InFlightDiagnostic DialectBytecodeReader::emitError(StringRef text) const { return file.emitError() << text; }
+PYXOContext *DialectBytecodeReader::getContext() const { return file.getContext(); }
+size_t DialectBytecodeReader::getRemainingSize() const { return cursor.getRemainingSize(); }
+uint64_t DialectBytecodeReader::formatVersion() const { return file.getFormatVersion(); }
+const DialectVersion *DialectBytecodeReader::dialectVersion(StringRef dialect) const {
+  return file.getDialectVersion(dialect);
+}
+
+bool isBytecode(StringRef bytes) { return bytes.starts_with(detail::bytecodeMark); }
+
+OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context) {
+  return detail::BytecodeFileReader(std::move(buffer), name, context).read();
+}
+
+}  // namespace pyxo

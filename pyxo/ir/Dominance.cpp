@@ -1,0 +1,156 @@
+#include "pyxo/ir/Dominance.h"
+
+#include <algorithm>
+
+#include "pyxo/ir/Operation.h"
+
+namespace pyxo {
+
+namespace {
+
+constexpr unsigned none = ~0u;
+
+/// The blocks of a region as a graph, numbered in the order in which a depth-first visit first meets them.
+struct FlowGraph {
+  /// One way into a block; those of the same block are chained.
+  struct Edge {
+    unsigned from;
+    unsigned next;
+  };
+
+  /// The block from which each one was first met; none for the entry block.
+  std::vector<unsigned> visitedFrom;
+  std::vector<unsigned> firstEdgeInto;
+  std::vector<Edge> edges;
+
+  FlowGraph(const Region &region, detail::PointerMap<unsigned> &numbers) {
+    if (region.empty())
+      return;
+    struct Visit {
+      unsigned number;
+      BlockRange successors;
+      size_t nextSuccessor = 0;
+    };
+    std::vector<Visit> visits;
+    auto enter = [&](Block *block, unsigned from) {
+      auto number = static_cast<unsigned>(numbers.size());
+      numbers.insert(block, number);
+      visitedFrom.push_back(from);
+      firstEdgeInto.push_back(none);
+      visits.push_back({number, block->getSuccessors()});
+      return number;
+    };
+
+    enter(&region.front(), none);
+    while (!visits.empty()) {
+      Visit &visit = visits.back();
+      if (visit.nextSuccessor == visit.successors.size()) {
+        visits.pop_back();
+        continue;
+      }
+      unsigned from = visit.number;
+      Block *successor = visit.successors[visit.nextSuccessor++];
+      // Unverified operations may lack a successor or name one that is elsewhere.
+      if (!successor || successor->getParent() != &region)
+        continue;
+      const unsigned *known = numbers.find(successor);
+      unsigned to = known ? *known : enter(successor, from);
+      edges.push_back({from, firstEdgeInto[to]});
+      firstEdgeInto[to] = static_cast<unsigned>(edges.size() - 1);
+    }
+  }
+
+  unsigned size() const { return static_cast<unsigned>(visitedFrom.size()); }
+};
+
+/// Finds the closest dominator of each block by the method of Lengauer and Tarjan: nearly linear whatever the
+/// graph.
+class DominatorFinder {
+public:
+  explicit DominatorFinder(const FlowGraph &graph)
+      : graph(graph), forest(graph.size(), none), best(graph.size()), semidominators(graph.size()) {
+    for (unsigned i = 0; i < graph.size(); ++i)
+      best[i] = semidominators[i] = i;
+  }
+
+  std::vector<unsigned> run() {
+    std::vector<unsigned> dominators(graph.size(), 0);
+    // Blocks that wait for their semidominator's subtree to be complete, in chains.
+    std::vector<unsigned> firstWaiting(graph.size(), none);
+    std::vector<unsigned> nextWaiting(graph.size(), none);
+
+    for (unsigned block = graph.size(); block-- > 1;) {
+      for (unsigned edge = graph.firstEdgeInto[block]; edge != none; edge = graph.edges[edge].next)
+        semidominators[block] =
+            std::min(semidominators[block], semidominators[findBest(graph.edges[edge].from)]);
+      nextWaiting[block] = firstWaiting[semidominators[block]];
+      firstWaiting[semidominators[block]] = block;
+
+      unsigned parent = graph.visitedFrom[block];
+      forest[block] = parent;
+      for (unsigned waiting = firstWaiting[parent]; waiting != none; waiting = nextWaiting[waiting]) {
+        unsigned candidate = findBest(waiting);
+        dominators[waiting] = semidominators[candidate] < semidominators[waiting] ? candidate : parent;
+      }
+      firstWaiting[parent] = none;
+    }
+    for (unsigned block = 1; block < graph.size(); ++block)
+      if (dominators[block] != semidominators[block])
+        dominators[block] = dominators[dominators[block]];
+    return dominators;
+  }
+
+private:
+  /// The block with the smallest semidominator on the way from `block` up to, not including, the root of its
+  /// tree. The way is shortened for the next time.
+  unsigned findBest(unsigned block) {
+    if (forest[block] == none)
+      return block;
+    path.clear();
+    for (unsigned step = block; forest[forest[step]] != none; step = forest[step])
+      path.push_back(step);
+    for (; !path.empty(); path.pop_back()) {
+      unsigned step = path.back();
+      unsigned above = forest[step];
+      if (semidominators[best[above]] < semidominators[best[step]])
+        best[step] = best[above];
+      forest[step] = forest[above];
+    }
+    return best[block];
+  }
+
+  const FlowGraph &graph;
+  std::vector<unsigned> forest;
+  std::vector<unsigned> best;
+  std::vector<unsigned> semidominators;
+  std::vector<unsigned> path;
+};
+
+}  // namespace
+
+DominatorTree::DominatorTree(const Region &region) {
+  FlowGraph graph(region, numbers);
+  std::vector<unsigned> dominators = DominatorFinder(graph).run();
+  places.resize(graph.size());
+  // A block is numbered after its dominators, so one pass back sums up the sizes, and one forward shares out
+  // the places.
+  for (unsigned block = graph.size(); block-- > 1;)
+    places[dominators[block]].size += places[block].size;
+  std::vector<unsigned> nextFree(graph.size(), 1);
+  for (unsigned block = 1; block < graph.size(); ++block) {
+    unsigned &free = nextFree[dominators[block]];
+    places[block].first = free;
+    nextFree[block] = free + 1;
+    free += places[block].size;
+  }
+}
+
+bool DominatorTree::dominates(const Block *dominator, const Block *block) const {
+  const unsigned *inner = numbers.find(block);
+  if (!inner)
+    return true;
+  const unsigned *outer = numbers.find(dominator);
+  return outer && places[*inner].first - places[*outer].first < places[*outer].size;
+}
+
+}  // namespace pyxo

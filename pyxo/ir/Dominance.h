@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "pyxo/ir/PointerMap.h"
+#include "pyxo/ir/Region.h"
+
+namespace pyxo {
+
+/// Which blocks of a region control must have passed to get to another. Good as long as the region's blocks
+/// and their successors stay as they are.
+class PYXO_EXPORT DominatorTree {
+public:
+  explicit DominatorTree(const Region &region);
+
+  /// Whether control can get there from the entry block.
+  bool isReachable(const Block *block) const { return numbers.find(block) != nullptr; }
+  /// Whether each way from the entry block to `block` leads through `dominator`. A block dominates itself.
+  /// Blocks that can't be reached dominate nothing and are dominated by every block.
+  bool dominates(const Block *dominator, const Block *block) const;
+
+private:
+  /// The place of a block among the blocks of the tree, each followed at once by those that it dominates.
+  struct Place {
+    unsigned first = 0;
+    unsigned size = 1;
+  };
+
+  /// Numbers of the reachable blocks.
+  detail::PointerMap<unsigned> numbers;
+  std::vector<Place> places;
+};
+
+}  // namespace pyxo

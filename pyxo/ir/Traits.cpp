@@ -1,0 +1,436 @@
+#include "pyxo/ir/Traits.h"
+
+#include <algorithm>
+
+#include "pyxo/ir/BuiltinTypes.h"
+
+namespace pyxo {
+
+using dosk::ArrayRef;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::StringRef;
+using dosk::success;
+
+namespace OpTrait::impl {
+
+// How many there are of something.
+
+namespace {
+
+/// What an operation has a number of.
+struct Countable {
+  const char *singular;
+  const char *plural;
+  unsigned (Operation::*count)() const;
+};
+
+constexpr Countable operands{"operand", "operands", &Operation::getNumOperands};
+constexpr Countable results{"result", "results", &Operation::getNumResults};
+constexpr Countable regions{"region", "regions", &Operation::getNumRegions};
+constexpr Countable successors{"successor", "successors", &Operation::getNumSuccessors};
+
+LogicalResult emitWrongCount(Operation *op, const Countable &things, const char *bound, unsigned expected) {
+  return op->emitOpError() << "expected " << bound << expected << " "
+                           << (expected == 1 ? things.singular : things.plural) << ", but had "
+                           << (op->*things.count)();
+}
+
+LogicalResult verifyCount(Operation *op, const Countable &things, unsigned expected) {
+  return (op->*things.count)() == expected ? success() : emitWrongCount(op, things, "", expected);
+}
+
+LogicalResult verifyAtLeast(Operation *op, const Countable &things, unsigned expected) {
+  return (op->*things.count)() >= expected ? success() : emitWrongCount(op, things, "at least ", expected);
+}
+
+}  // namespace
+
+LogicalResult verifyZeroOperands(Operation *op) { return verifyCount(op, operands, 0); }
+LogicalResult verifyOneOperand(Operation *op) { return verifyCount(op, operands, 1); }
+LogicalResult verifyNOperands(Operation *op, unsigned count) { return verifyCount(op, operands, count); }
+LogicalResult verifyAtLeastNOperands(Operation *op, unsigned count) {
+  return verifyAtLeast(op, operands, count);
+}
+LogicalResult verifyZeroResults(Operation *op) { return verifyCount(op, results, 0); }
+LogicalResult verifyOneResult(Operation *op) { return verifyCount(op, results, 1); }
+LogicalResult verifyNResults(Operation *op, unsigned count) { return verifyCount(op, results, count); }
+LogicalResult verifyAtLeastNResults(Operation *op, unsigned count) {
+  return verifyAtLeast(op, results, count);
+}
+LogicalResult verifyZeroRegions(Operation *op) { return verifyCount(op, regions, 0); }
+LogicalResult verifyOneRegion(Operation *op) { return verifyCount(op, regions, 1); }
+LogicalResult verifyNRegions(Operation *op, unsigned count) { return verifyCount(op, regions, count); }
+LogicalResult verifyAtLeastNRegions(Operation *op, unsigned count) {
+  return verifyAtLeast(op, regions, count);
+}
+LogicalResult verifyZeroSuccessors(Operation *op) { return verifyCount(op, successors, 0); }
+LogicalResult verifyOneSuccessor(Operation *op) { return verifyCount(op, successors, 1); }
+LogicalResult verifyNSuccessors(Operation *op, unsigned count) { return verifyCount(op, successors, count); }
+LogicalResult verifyAtLeastNSuccessors(Operation *op, unsigned count) {
+  return verifyAtLeast(op, successors, count);
+}
+
+// Segment sizes.
+
+namespace {
+
+/// `where` tells of the group that the sizes split; empty for all operands or results.
+LogicalResult verifySizes(Operation *op, Attribute attribute, StringRef name, const std::string &where,
+                          size_t expected) {
+  auto sizes = dyn_cast_or_null<DenseI32ArrayAttr>(attribute);
+  int64_t sum = 0;
+  for (int32_t size : sizes ? sizes.asArrayRef() : ArrayRef<int32_t>()) {
+    if (size < 0)
+      return op->emitOpError() << "expected non-negative sizes in '" << name << "'" << where << ", but had "
+                               << size;
+    sum += size;
+  }
+  if (sum == static_cast<int64_t>(expected))
+    return success();
+  return op->emitOpError() << "expected sizes in '" << name << "'" << where << " to add up to " << expected
+                           << ", but had " << sum;
+}
+
+}  // namespace
+
+LogicalResult verifyOperandSizeAttr(Operation *op, StringRef attributeName) {
+  return verifySizes(op, op->getInherentAttr(attributeName).value_or(Attribute()), attributeName, "",
+                     op->getNumOperands());
+}
+
+LogicalResult verifyResultSizeAttr(Operation *op, StringRef attributeName) {
+  return verifySizes(op, op->getInherentAttr(attributeName).value_or(Attribute()), attributeName, "",
+                     op->getNumResults());
+}
+
+LogicalResult verifyValueSizeAttr(Operation *op, StringRef attributeName, StringRef groupName,
+                                  size_t expectedCount) {
+  return verifySizes(op, op->getAttr(attributeName), attributeName, " of '" + groupName.str() + "'",
+                     expectedCount);
+}
+
+// Place, blocks and terminators.
+
+namespace {
+
+bool isOneOf(Operation *op, ArrayRef<TypeID> classes) {
+  return op->isRegistered() &&
+         std::find(classes.begin(), classes.end(), op->getName().getTypeID()) != classes.end();
+}
+
+LogicalResult emitWrongHolder(Operation *op, const char *kind, ArrayRef<StringRef> names) {
+  return op->emitOpError() << "expects " << kind << " op " << (names.size() > 1 ? "to be one of " : "") << "'"
+                           << names << "'";
+}
+
+}  // namespace
+
+LogicalResult verifyHasParent(Operation *op, ArrayRef<TypeID> classes, ArrayRef<StringRef> names) {
+  Operation *parent = op->getParentOp();
+  return parent && isOneOf(parent, classes) ? success() : emitWrongHolder(op, "parent", names);
+}
+
+LogicalResult verifyHasAncestor(Operation *op, ArrayRef<TypeID> classes, ArrayRef<StringRef> names) {
+  for (Operation *ancestor = op->getParentOp(); ancestor; ancestor = ancestor->getParentOp())
+    if (isOneOf(ancestor, classes))
+      return success();
+  return emitWrongHolder(op, "ancestor", names);
+}
+
+LogicalResult verifySingleBlock(Operation *op, bool hasNoTerminator) {
+  for (Region &region : op->getRegions()) {
+    if (region.empty())
+      continue;
+    if (!region.hasOneBlock())
+      return op->emitOpError() << "expects region #" << region.getRegionNumber() << " to have 0 or 1 blocks";
+    if (region.front().empty() && !hasNoTerminator)
+      return op->emitOpError("expects a non-empty block");
+  }
+  return success();
+}
+
+LogicalResult verifyImplicitTerminator(Operation *op, TypeID terminator, StringRef name) {
+  for (Region &region : op->getRegions()) {
+    Operation *last = region.empty() ? nullptr : region.front().getTerminator();
+    if (!last || isOneOf(last, terminator))
+      continue;
+    InFlightDiagnostic error = op->emitOpError() << "expects regions to end with '" << name << "', found '"
+                                                 << last->getName() << "'";
+    error.attachNote() << "in custom textual format, the absence of terminator implies '" << name << "'";
+    return error;
+  }
+  return success();
+}
+
+LogicalResult verifyIsTerminator(Operation *op) {
+  return op->getBlock() && !op->getNextNode() ? success() : op->emitOpError("expects to end its block");
+}
+
+namespace {
+
+/// Looks for uses inside an operation of values from outside.
+class IsolationCheck {
+public:
+  explicit IsolationCheck(Operation *op) : op(op) {}
+
+  bool holds() { return holdsInside(op); }
+
+private:
+  bool holdsInside(Operation *holder) {
+    for (Region &region : holder->getRegions())
+      for (Block &block : region)
+        for (Operation &nested : block)
+          if (!usesInsideOnly(nested, region) || !(isVerifiedItself(nested) || holdsInside(&nested)))
+            return false;
+    return true;
+  }
+
+  /// What an isolated operation holds has kept to itself already.
+  static bool isVerifiedItself(Operation &nested) { return nested.getName().getFacts().isIsolatedFromAbove; }
+
+  bool usesInsideOnly(Operation &nested, Region &region) {
+    for (Value value : nested.getOperands()) {
+      Region *defining = value.getParentRegion();
+      if (defining != &region && defining != lastInside && !isInside(defining))
+        return false;
+    }
+    return true;
+  }
+
+  bool isInside(Region *region) {
+    for (Region *around = region; around; around = around->getParentRegion()) {
+      if (around->getParentOp() != op)
+        continue;
+      lastInside = region;
+      return true;
+    }
+    return false;
+  }
+
+  Operation *op;
+  /// Values from further out tend to come from the same region many times.
+  Region *lastInside = nullptr;
+};
+
+}  // namespace
+
+LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
+  return IsolationCheck(op).holds()
+             ? success()
+             : op->emitOpError("expects no use of a value defined outside the operation");
+}
+
+// How types relate.
+
+namespace {
+
+/// What two types may have in common, as messages call it.
+struct TypeRelation {
+  const char *name;
+  bool (*holds)(Type left, Type right);
+};
+
+ArrayRef<int64_t> getShape(Type type) {
+  auto shaped = dyn_cast<ShapedType>(type);
+  return shaped ? shaped.getShape() : ArrayRef<int64_t>();
+}
+
+constexpr TypeRelation sameType{"type", [](Type left, Type right) { return left == right; }};
+constexpr TypeRelation sameElementType{"element type", [](Type left, Type right) {
+                                         return getElementTypeOrSelf(left) == getElementTypeOrSelf(right);
+                                       }};
+constexpr TypeRelation sameShape{"shape",
+                                 [](Type left, Type right) { return getShape(left) == getShape(right); }};
+constexpr TypeRelation sameRank{
+    "rank", [](Type left, Type right) { return getShape(left).size() == getShape(right).size(); }};
+
+/// Holds all types against that of the first operand. Without operands there is nothing to agree with.
+LogicalResult verifyAlike(Operation *op, const TypeRelation &relation, bool withResults) {
+  if (op->getNumOperands() == 0)
+    return success();
+  Type first = op->getOperand(0).getType();
+  auto isAlike = [&](Type type) { return relation.holds(first, type); };
+  TypeRange operandTypes = op->getOperandTypes();
+  TypeRange resultTypes = op->getResultTypes();
+  if (std::all_of(operandTypes.begin(), operandTypes.end(), isAlike) &&
+      (!withResults || std::all_of(resultTypes.begin(), resultTypes.end(), isAlike)))
+    return success();
+  return op->emitOpError() << "failed to verify that all of {operands" << (withResults ? ", results" : "")
+                           << "} have same " << relation.name;
+}
+
+}  // namespace
+
+LogicalResult verifySameOperandsAndResultType(Operation *op) { return verifyAlike(op, sameType, true); }
+LogicalResult verifySameOperandsAndResultElementType(Operation *op) {
+  return verifyAlike(op, sameElementType, true);
+}
+LogicalResult verifySameOperandsAndResultShape(Operation *op) { return verifyAlike(op, sameShape, true); }
+LogicalResult verifySameOperandsAndResultRank(Operation *op) { return verifyAlike(op, sameRank, true); }
+LogicalResult verifySameOperandsElementType(Operation *op) { return verifyAlike(op, sameElementType, false); }
+LogicalResult verifySameOperandsShape(Operation *op) { return verifyAlike(op, sameShape, false); }
+
+namespace {
+
+/// A size that is not known yet may turn out to be any.
+bool mayBeEqual(int64_t left, int64_t right) {
+  return left == right || ShapedType::isDynamic(left) || ShapedType::isDynamic(right);
+}
+
+/// Whether two shapes may turn out to be the same. A type without rank may have any.
+bool mayHaveSameShape(ShapedType left, ShapedType right) {
+  if (!left.hasRank() || !right.hasRank())
+    return true;
+  ArrayRef<int64_t> leftShape = left.getShape();
+  ArrayRef<int64_t> rightShape = right.getShape();
+  return std::equal(leftShape.begin(), leftShape.end(), rightShape.begin(), rightShape.end(), mayBeEqual);
+}
+
+/// Vectors and tensors, whose elements an operation can work on one by one.
+bool hasElements(Type type) { return type.hasTrait<ValueSemantics>() && isa<ShapedType>(type); }
+
+}  // namespace
+
+LogicalResult verifyElementwise(Operation *op) {
+  TypeRange operandTypes = op->getOperandTypes();
+  TypeRange resultTypes = op->getResultTypes();
+  auto firstShaped = std::find_if(operandTypes.begin(), operandTypes.end(), hasElements);
+  bool areShaped = firstShaped != operandTypes.end();
+  for (Type type : resultTypes)
+    if (hasElements(type) != areShaped)
+      return op->emitOpError("failed to verify that results have elements exactly when operands have");
+  if (!areShaped)
+    return success();
+
+  // Scalars among the operands go with every element.
+  ShapedType first = cast<ShapedType>(*firstShaped);
+  auto fits = [&](Type type) {
+    return !hasElements(type) || mayHaveSameShape(first, cast<ShapedType>(type));
+  };
+  if (std::all_of(operandTypes.begin(), operandTypes.end(), fits) &&
+      std::all_of(resultTypes.begin(), resultTypes.end(), fits))
+    return success();
+  return op->emitOpError("failed to verify that all of {operands, results} have same shape");
+}
+
+namespace {
+
+/// The shape that operands of several shapes are stretched to: sizes are matched from the last one on, and a
+/// size of one fits any other.
+class BroadcastShape {
+public:
+  /// False when the shape does not go with those before.
+  bool add(ArrayRef<int64_t> shape) {
+    if (sizes.size() < shape.size())
+      sizes.resize(shape.size(), 1);
+    for (size_t i = 0; i < shape.size(); ++i) {
+      int64_t &size = sizes[i];
+      int64_t other = shape[shape.size() - 1 - i];
+      if (size == 1 || (ShapedType::isDynamic(size) && other != 1))
+        size = other;
+      else if (other != 1 && !mayBeEqual(size, other))
+        return false;
+    }
+    return true;
+  }
+  bool fits(ArrayRef<int64_t> shape) const {
+    return std::equal(sizes.begin(), sizes.end(), std::make_reverse_iterator(shape.end()),
+                      std::make_reverse_iterator(shape.begin()), mayBeEqual);
+  }
+
+private:
+  /// The last size first.
+  dosk::SmallVector<int64_t, 4> sizes;
+};
+
+}  // namespace
+
+LogicalResult verifyCompatibleOperandBroadcast(Operation *op) {
+  if (op->getNumOperands() == 0)
+    return success();
+  BroadcastShape shape;
+  for (Type type : op->getOperandTypes()) {
+    auto shaped = dyn_cast<ShapedType>(type);
+    if (shaped && !shaped.hasRank())
+      return success();
+    if (!shape.add(getShape(type)))
+      return op->emitOpError("failed to verify that operands have broadcast-compatible shapes");
+  }
+  for (OpResult result : op->getResults()) {
+    auto shaped = dyn_cast<ShapedType>(result.getType());
+    if ((!shaped || shaped.hasRank()) && !shape.fits(getShape(result.getType())))
+      return op->emitOpError() << "failed to verify that operands broadcast to the shape of result #"
+                               << result.getResultNumber();
+  }
+  return success();
+}
+
+// The traits that these stand with have fixed the counts and types.
+LogicalResult verifyIsIdempotent(Operation *) { return success(); }
+LogicalResult verifyIsInvolution(Operation *) { return success(); }
+
+// Folds.
+
+namespace {
+
+/// The operation of the same name that makes the first operand, or null.
+Operation *getInnerApplication(Operation *op) {
+  Operation *inner =
+      op->getNumOperands() != 0 && op->getOperand(0) ? op->getOperand(0).getDefiningOp() : nullptr;
+  return inner && inner != op && inner->getName() == op->getName() ? inner : nullptr;
+}
+
+}  // namespace
+
+OpFoldResult foldIdempotent(Operation *op) {
+  if (op->getNumOperands() == 1)
+    return getInnerApplication(op) ? op->getOperand(0) : Value();
+  OperandRange values = op->getOperands();
+  bool areEqual = !values.empty() && std::all_of(values.begin(), values.end(),
+                                                 [&](Value value) { return value == values.front(); });
+  return areEqual ? values.front() : Value();
+}
+
+OpFoldResult foldInvolution(Operation *op) {
+  Operation *inner = getInnerApplication(op);
+  return inner && inner->getNumOperands() != 0 ? inner->getOperand(0) : Value();
+}
+
+LogicalResult foldCommutative(Operation *op, ArrayRef<Attribute> constants,
+                              dosk::SmallVectorImpl<OpFoldResult> &) {
+  auto isConstant = [](Attribute constant) { return static_cast<bool>(constant); };
+  assert(constants.size() == op->getNumOperands() && "one constant or null for each operand");
+  if (std::is_partitioned(constants.begin(), constants.end(), std::not_fn(isConstant)))
+    return failure();
+
+  dosk::SmallVector<Value, 8> values;
+  for (bool wanted : {false, true})
+    for (unsigned i = 0; i < op->getNumOperands(); ++i)
+      if (isConstant(constants[i]) == wanted)
+        values.push_back(op->getOperand(i));
+  op->setOperands(values);
+  return success();
+}
+
+}  // namespace OpTrait::impl
+
+LogicalResult detail::takeSingleFoldResult(Operation *op, OpFoldResult answer,
+                                           dosk::SmallVectorImpl<OpFoldResult> &results) {
+  if (!answer)
+    return failure();
+  if (answer.getValue() != Value(op->getResult(0)))
+    results.push_back(answer);
+  return success();
+}
+
+void impl::ensureRegionTerminator(Region &region, OpBuilder &builder, Location location,
+                                  dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator) {
+  if (region.empty())
+    region.emplaceBlock();
+  Block &block = region.back();
+  if (block.empty() || !block.back().isKnownTerminator())
+    block.push_back(buildTerminator(builder, location));
+}
+
+}  // namespace pyxo

@@ -1,0 +1,299 @@
+#include "pyxo/ir/Verifier.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "pyxo/interfaces/RegionKindInterface.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/Dominance.h"
+#include "pyxo/ir/Traits.h"
+
+// An operation is judged from the outside in, and once more on the way back: its own shape and promises, then
+// what it holds, then the promises that need the held operations to be sound, and last the rules for the
+// blocks of its regions.
+//
+// A single walk does it all. A use that comes before its definition is noted when the walk passes it and
+// reported with the rules for blocks, where it belongs.
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+
+namespace {
+
+/// A region around the operation that is being verified.
+struct Scope {
+  Region *region;
+  /// Whether values must be defined before they are used.
+  bool isOrdered;
+  /// The operation in the region that is being verified or holds the one that is.
+  Operation *current = nullptr;
+  /// Made when a value crosses blocks for the first time.
+  std::unique_ptr<DominatorTree> dominators;
+
+  Scope(Region *region, Operation *current) : region(region), isOrdered(hasOrder(region)), current(current) {}
+
+  /// Whether a value, made by `definition` or an argument of `block`, is there when the current operation
+  /// runs.
+  bool isDefined(Operation *definition, Block *block) {
+    Block *user = current->getBlock();
+    if (!isOrdered || (block == user && (!definition || definition->isBeforeInBlock(current))))
+      return true;
+    if (region->hasOneBlock())
+      return false;
+    // Nothing runs in a block that control never gets to, so nothing there comes too early.
+    if (!dominators)
+      dominators = std::make_unique<DominatorTree>(*region);
+    return !dominators->isReachable(user) || (block != user && dominators->dominates(block, user));
+  }
+
+private:
+  /// Nobody knows what order means to an unregistered operation.
+  static bool hasOrder(Region *region) {
+    Operation *holder = region ? region->getParentOp() : nullptr;
+    if (!holder || !holder->isRegistered())
+      return false;
+    auto kind = dyn_cast<RegionKindInterface>(holder);
+    return !kind || kind.hasSSADominance(region->getRegionNumber());
+  }
+};
+
+/// The regions around the operation that is being verified, the innermost last.
+class ScopeStack {
+public:
+  void push(Region *region, Operation *current = nullptr) { scopes.emplace_back(region, current); }
+  void pop() {
+    if (indexed == scopes.size()) {
+      places.erase(scopes.back().region);
+      --indexed;
+    }
+    scopes.pop_back();
+  }
+  size_t size() const { return scopes.size(); }
+  Scope &innermost() { return scopes.back(); }
+  const Scope &operator[](size_t index) const { return scopes[index]; }
+
+  /// Null for a region that does not hold the operation.
+  Scope *find(Region *region) {
+    // Most values come from close by. Scopes further out are indexed once they are asked for, so that deep
+    // nesting does not make each use expensive.
+    size_t close = std::min<size_t>(scopes.size(), 8);
+    for (size_t i = 1; i <= close; ++i)
+      if (scopes[scopes.size() - i].region == region)
+        return &scopes[scopes.size() - i];
+    for (; indexed < scopes.size(); ++indexed)
+      places.insert(scopes[indexed].region, static_cast<unsigned>(indexed));
+    const unsigned *place = places.find(region);
+    return place ? &scopes[*place] : nullptr;
+  }
+
+private:
+  std::vector<Scope> scopes;
+  /// The places of the first `indexed` scopes.
+  detail::PointerMap<unsigned> places;
+  size_t indexed = 0;
+};
+
+/// One run of the verifier.
+class Verification {
+public:
+  explicit Verification(Operation *root)
+      : root(root), previous(latest), tokenType(TokenType::get(root->getContext())) {
+    latest = this;
+    dosk::SmallVector<Operation *, 8> around;
+    for (Operation *op = root; op && op->getParentRegion(); op = op->getParentOp())
+      around.push_back(op);
+    while (!around.empty()) {
+      scopes.push(around.back()->getParentRegion(), around.back());
+      around.pop_back();
+    }
+    outerScopes = scopes.size();
+  }
+  ~Verification() { latest = previous; }
+
+  /// Whether some run on this thread is inside the operation right now.
+  static bool isRunningOn(Operation *op) {
+    for (const Verification *run = latest; run; run = run->previous) {
+      if (run->root == op)
+        return true;
+      for (size_t i = run->outerScopes; i < run->scopes.size(); ++i)
+        if (run->scopes[i].current == op)
+          return true;
+    }
+    return false;
+  }
+
+  LogicalResult verify(Operation *op) {
+    if (failed(verifyParts(op)) || failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
+      return failure();
+    if (!op->isRegistered())
+      return op->getNumRegions() == 0 ? success() : verifyRegions(op);
+
+    OperationName::Impl *model = op->getName().getImpl();
+    if (failed(model->verifyInvariants(op)) || failed(verifyTokens(op)))
+      return failure();
+    return op->getNumRegions() == 0 ? model->verifyRegionInvariants(op) : verifyRegions(op);
+  }
+
+private:
+  /// Everything that an operation refers to must be there, for the checks after this one take it for granted.
+  LogicalResult verifyParts(Operation *op) {
+    for (OpOperand &operand : op->getOpOperands()) {
+      Value value = operand.get();
+      if (!value)
+        return op->emitOpError() << "operand #" << operand.getOperandNumber() << " has no value";
+      if (!value.getType())
+        return op->emitOpError() << "operand #" << operand.getOperandNumber() << " has no type";
+      if (op != root && !firstEarlyUse && !isDefined(value))
+        firstEarlyUse = &operand;
+    }
+    for (OpResult result : op->getResults())
+      if (!result.getType())
+        return op->emitOpError() << "result #" << result.getResultNumber() << " has no type";
+    return op->hasSuccessors() ? verifySuccessors(op) : success();
+  }
+
+  LogicalResult verifySuccessors(Operation *op) {
+    for (BlockOperand &successor : op->getBlockOperands()) {
+      if (!successor.get())
+        return op->emitOpError() << "successor #" << successor.getOperandNumber() << " has no block";
+      if (successor.get()->getParent() != op->getParentRegion())
+        return op->emitOpError() << "successor #" << successor.getOperandNumber() << " is in another region";
+    }
+    return success();
+  }
+
+  /// Whether the value can be used by the operation that the innermost scope is at.
+  bool isDefined(Value value) {
+    Scope &scope = scopes.innermost();
+    Operation *definition = value.getDefiningOp();
+    Block *block = definition ? definition->getBlock() : BlockArgument::castFrom(value).getOwner();
+    if (block == scope.current->getBlock())
+      return scope.isDefined(definition, block);
+    if (!block)
+      return false;
+    // A block that is in no region yet stands in no relation to others.
+    Region *region = block->getParent();
+    if (!region)
+      return true;
+    Scope *defining = scopes.find(region);
+    return defining && defining->isDefined(definition, block);
+  }
+
+  LogicalResult verifyRegistration(Operation *op) {
+    if (op->isRegistered())
+      return success();
+    if (Dialect *dialect = op->getDialect()) {
+      if (!dialect->allowsUnregisteredOperations())
+        return op->emitOpError() << "is not registered in dialect '" << dialect->getNamespace() << "'";
+    } else if (!op->getContext()->allowsUnregisteredDialects()) {
+      return op->emitOpError("is of no registered dialect");
+    }
+    return success();
+  }
+
+  /// A discardable attribute is judged by the dialect whose prefix its name bears.
+  LogicalResult verifyDialectAttributes(Operation *op) {
+    for (NamedAttribute attribute : op->getDiscardableAttrs()) {
+      dosk::StringRef name = attribute.getName().getValue();
+      size_t dot = name.find('.');
+      if (dot == dosk::StringRef::npos)
+        continue;
+      Dialect *dialect = op->getContext()->getLoadedDialect(name.take_front(dot));
+      if (dialect && failed(dialect->verifyOperationAttribute(op, attribute)))
+        return failure();
+    }
+    return success();
+  }
+
+  /// Tokens tie operations together, so both ends must know what they do.
+  LogicalResult verifyTokens(Operation *op) {
+    auto isToken = [this](Value value) { return value.getType() == tokenType; };
+    auto holdsToken = [&](Region &region) {
+      return std::any_of(region.begin(), region.end(), [&](Block &block) {
+        return std::any_of(block.getArguments().begin(), block.getArguments().end(), isToken);
+      });
+    };
+    ResultRange results = op->getResults();
+    dosk::MutableArrayRef<Region> regions = op->getRegions();
+    bool producesToken = std::any_of(results.begin(), results.end(), isToken) ||
+                         std::any_of(regions.begin(), regions.end(), holdsToken);
+    if (producesToken && !op->hasTrait<OpTrait::TokenProducerTrait>())
+      return op->emitOpError("operation should have trait 'TokenProducerTrait'");
+    OperandRange operands = op->getOperands();
+    if (std::any_of(operands.begin(), operands.end(), isToken) &&
+        !op->hasTrait<OpTrait::TokenConsumerTrait>())
+      return op->emitOpError("operation should have trait 'TokenConsumerTrait'");
+    return success();
+  }
+
+  LogicalResult verifyRegions(Operation *op) {
+    OpOperand *outerEarlyUse = firstEarlyUse;
+    firstEarlyUse = nullptr;
+    for (Region &region : op->getRegions()) {
+      scopes.push(&region);
+      for (Block &block : region) {
+        for (Operation &nested : block) {
+          scopes.innermost().current = &nested;
+          if (failed(verify(&nested)))
+            return failure();
+        }
+      }
+      scopes.pop();
+    }
+    if (failed(op->getName().getImpl()->verifyRegionInvariants(op)) || failed(verifyBlockEnds(op)))
+      return failure();
+    if (firstEarlyUse)
+      return reportEarlyUse(*firstEarlyUse);
+    firstEarlyUse = outerEarlyUse;
+    return success();
+  }
+
+  /// An unregistered operation may mean anything by its blocks, or be a terminator.
+  LogicalResult verifyBlockEnds(Operation *op) {
+    if (!op->isRegistered() || op->getName().getFacts().hasNoTerminator)
+      return success();
+    for (Region &region : op->getRegions())
+      for (Block &block : region)
+        if (!block.mightHaveTerminator())
+          return op->emitOpError() << "region #" << region.getRegionNumber()
+                                   << " has a block without terminator";
+    return success();
+  }
+
+  LogicalResult reportEarlyUse(OpOperand &use) {
+    Region *defining = use.get().getParentRegion();
+    bool isVisible = defining && defining->isAncestor(use.getOwner()->getParentRegion());
+    return use.getOwner()->emitOpError()
+           << "operand #" << use.getOperandNumber()
+           << (isVisible ? " is used before its definition"
+                         : " is defined in a region that does not hold the operation");
+  }
+
+  Operation *root;
+  /// The run that called the hook which started this one.
+  Verification *previous;
+  Type tokenType;
+  ScopeStack scopes;
+  /// How many scopes lie around the root.
+  size_t outerScopes = 0;
+  /// The first use among the operations directly in the regions at hand whose value is not there yet.
+  OpOperand *firstEarlyUse = nullptr;
+
+  static thread_local Verification *latest;
+};
+
+thread_local Verification *Verification::latest = nullptr;
+
+}  // namespace
+
+LogicalResult verify(Operation *op) {
+  if (Verification::isRunningOn(op))
+    return success();
+  return Verification(op).verify(op);
+}
+
+}  // namespace pyxo

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "dosk/Result.h"
+#include "pyxo/Export.h"
+
+namespace pyxo {
+
+class Operation;
+
+/// Verifies an operation and all that it holds. The first fault is reported and ends it; nothing is changed.
+///
+/// Verifiers of operations may call it, and have each check and remark repeated. Asked again about an
+/// operation that is still being verified, it leaves the judgement to the run that is at it.
+PYXO_EXPORT dosk::LogicalResult verify(Operation *op);
+
+}  // namespace pyxo

@@ -1,0 +1,420 @@
+#include "pyxo/text/AsmParser.h"
+
+#include <algorithm>
+
+#include "dosk/APFloat.h"
+#include "dosk/Base64.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/OpAsmDialectInterface.h"
+#include "pyxo/text/StringLiteral.h"
+#include "pyxo/text/TextReader.h"
+
+namespace pyxo {
+
+using detail::Token;
+using detail::TokenKind;
+using dosk::ArrayRef;
+using dosk::failure;
+using dosk::ParseResult;
+using dosk::StringRef;
+using dosk::success;
+
+namespace {
+
+bool contains(ArrayRef<StringRef> words, StringRef word) {
+  return std::find(words.begin(), words.end(), word) != words.end();
+}
+
+/// A quoted name in front of "(" is the next operation.
+bool isOptionalString(const detail::TextReader &reader, bool isInOperation) {
+  return reader.isNext(TokenKind::String) &&
+         !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
+}
+
+}  // namespace
+
+PYXOContext *AsmParser::getContext() const { return reader.getContext(); }
+Builder AsmParser::getBuilder() const { return Builder(reader.getContext()); }
+
+// Places and messages.
+
+SourcePosition AsmParser::getCurrentLocation() const { return reader.getPosition(); }
+SourcePosition AsmParser::getNameLocation() const { return reader.nameLocation; }
+Location AsmParser::getLocation(SourcePosition position) const { return reader.getLocation(position); }
+InFlightDiagnostic AsmParser::emitError(SourcePosition position, dosk::Twine text) {
+  return reader.emitError(position, text);
+}
+
+// Punctuation.
+
+ParseResult AsmParser::parseToken(TokenKind kind) { return reader.expect(kind); }
+ParseResult AsmParser::parseOptionalToken(TokenKind kind) { return success(reader.consumeIf(kind)); }
+
+ParseResult AsmParser::parseDimensionSeparator() {
+  ParseResult result = parseOptionalDimensionSeparator();
+  return result ? reader.emitError("expected 'x'") : result;
+}
+
+ParseResult AsmParser::parseOptionalDimensionSeparator() {
+  if (!reader.isNext(TokenKind::Keyword) || *reader.peek().begin != 'x')
+    return failure();
+  reader.moveTo(reader.peek().begin + 1);
+  return success();
+}
+
+// Words.
+
+ParseResult AsmParser::parseKeyword(StringRef word, dosk::Twine extra) {
+  if (succeeded(parseOptionalKeyword(word)))
+    return success();
+  return reader.emitError("expected '") << word << "'" << extra;
+}
+
+ParseResult AsmParser::parseAnyKeyword(StringRef &keyword) {
+  if (succeeded(parseAnyOptionalKeyword(keyword)))
+    return success();
+  return reader.emitError("expected valid keyword");
+}
+
+ParseResult AsmParser::parseOptionalKeyword(StringRef word) {
+  if (!reader.isNext(TokenKind::Keyword) || reader.peek().getText() != word)
+    return failure();
+  reader.consume();
+  return success();
+}
+
+ParseResult AsmParser::parseAnyOptionalKeyword(StringRef &keyword) {
+  if (reader.isCompletionWanted()) {
+    keyword = "";
+    return success();
+  }
+  if (!reader.isNext(TokenKind::Keyword))
+    return failure();
+  keyword = reader.peek().getText();
+  reader.consume();
+  return success();
+}
+
+ParseResult AsmParser::parseOptionalKeyword(StringRef &keyword, ArrayRef<StringRef> allowedWords) {
+  if (!reader.isNext(TokenKind::Keyword) || !contains(allowedWords, reader.peek().getText()))
+    return failure();
+  keyword = reader.peek().getText();
+  reader.consume();
+  return success();
+}
+
+ParseResult AsmParser::parseKeywordOrString(std::string &text) {
+  if (reader.isNext(TokenKind::String))
+    return parseString(text);
+  if (!reader.isNext(TokenKind::Keyword))
+    return reader.emitError("expected valid keyword or string");
+  text = reader.peek().getText();
+  reader.consume();
+  return success();
+}
+
+ParseResult AsmParser::parseOptionalKeywordOrString(std::string &text) {
+  if (!reader.isNext(TokenKind::Keyword) && !isOptionalString(reader, isInOperation))
+    return failure();
+  return parseKeywordOrString(text);
+}
+
+ParseResult AsmParser::parseOptionalKeywordOrString(std::string &text, ArrayRef<StringRef> allowedWords) {
+  std::optional<std::string> next;
+  if (reader.isNext(TokenKind::Keyword))
+    next = reader.peek().getText();
+  else if (isOptionalString(reader, isInOperation))
+    next = detail::decodeEscaped(reader.peek().getStringLiteral());
+  if (!next || !contains(allowedWords, *next))
+    return failure();
+  text = std::move(*next);
+  reader.consume();
+  return success();
+}
+
+void AsmParser::offerExpectedTokens(ArrayRef<StringRef> words) {
+  if (reader.isCompletionWanted())
+    reader.offerWords(words);
+}
+
+// Numbers, strings and bytes.
+
+ParseResult AsmParser::reportMissingInteger() { return reader.emitError("expected integer value"); }
+
+OptionalParseResult AsmParser::parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
+                                                   uint64_t &result) {
+  if (!reader.isNext(TokenKind::Integer))
+    return std::nullopt;
+  SourcePosition start = reader.getPosition();
+  detail::IntegerLiteral literal = detail::readIntegerLiteral(reader, isDecimal);
+  uint64_t magnitude = literal.magnitude;
+  uint64_t largest = literal.isNegative ? uint64_t(0) - static_cast<uint64_t>(minimum) : maximum;
+  if (literal.isTooLarge || magnitude > largest)
+    return reader.emitError(start, "integer value too large");
+  result = literal.isNegative ? uint64_t(0) - magnitude : magnitude;
+  return success();
+}
+
+OptionalParseResult AsmParser::parseBoolean(bool isDecimal, bool &result) {
+  if (succeeded(parseOptionalKeyword("true"))) {
+    result = true;
+    return success();
+  }
+  if (succeeded(parseOptionalKeyword("false"))) {
+    result = false;
+    return success();
+  }
+  uint64_t value = 0;
+  OptionalParseResult read = parseIntegerInRange(0, 1, isDecimal, value);
+  result = value != 0;
+  return read;
+}
+
+ParseResult AsmParser::parseFloat(const dosk::fltSemantics &semantics, dosk::APFloat &result) {
+  if (!reader.isNext(TokenKind::Float) && !reader.isNext(TokenKind::Integer))
+    return reader.emitError("expected floating-point value");
+  return detail::readFloatLiteral(reader, semantics, result);
+}
+
+ParseResult AsmParser::parseString(std::string &text) {
+  if (!reader.isNext(TokenKind::String))
+    return reader.isNext(TokenKind::OpenString) ? reader.reportMissing(TokenKind::String)
+                                                : reader.emitError("expected string");
+  return detail::readStringLiteral(reader, text);
+}
+
+ParseResult AsmParser::parseOptionalString(std::string &text) {
+  return isOptionalString(reader, isInOperation) ? parseString(text) : ParseResult(failure());
+}
+
+ParseResult AsmParser::parseBase64Bytes(std::vector<char> &bytes) {
+  SourcePosition start = reader.getPosition();
+  std::string text;
+  if (parseString(text))
+    return failure();
+  if (failed(dosk::decodeBase64(text, bytes)))
+    return reader.emitError(start, "expected a string with base64 text");
+  return success();
+}
+
+// Types.
+
+ParseResult AsmParser::parseType(Type &result) {
+  result = reader.readType();
+  return success(static_cast<bool>(result));
+}
+
+OptionalParseResult AsmParser::parseOptionalType(Type &result) {
+  if (!reader.beginsType())
+    return std::nullopt;
+  return parseType(result);
+}
+
+ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
+  if (!reader.beginsType())
+    return success();
+  do {
+    Type type;
+    if (parseType(type))
+      return failure();
+    types.push_back(type);
+  } while (reader.consumeIf(TokenKind::Comma));
+  return success();
+}
+
+ParseResult AsmParser::parseColonTypeList(dosk::SmallVectorImpl<Type> &types) {
+  if (parseColon())
+    return failure();
+  return parseCommaSeparatedList([&] { return parseType(types.emplace_back()); });
+}
+
+ParseResult AsmParser::parseArrowTypeList(dosk::SmallVectorImpl<Type> &types) {
+  if (parseArrow())
+    return failure();
+  if (!reader.isNext(TokenKind::LeftParenthesis))
+    return parseType(types.emplace_back());
+  return parseCommaSeparatedList(ListDelimiter::Parentheses, [&] { return parseType(types.emplace_back()); });
+}
+
+ParseResult AsmParser::reportWrongType(SourcePosition start, Type type, StringRef expectedName) {
+  InFlightDiagnostic error = reader.emitError(start, "invalid kind of type specified");
+  if (!expectedName.empty())
+    error << ": expected " << expectedName << ", but found " << type;
+  return error;
+}
+
+// Attributes.
+
+ParseResult AsmParser::parseAttribute(Attribute &result, Type type) {
+  result = reader.readAttribute(type);
+  return success(static_cast<bool>(result));
+}
+
+OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type type) {
+  if (!reader.beginsAttribute() ||
+      (reader.isNext(TokenKind::String) && !isOptionalString(reader, isInOperation)))
+    return std::nullopt;
+  return parseAttribute(result, type);
+}
+
+OptionalParseResult AsmParser::parseOptionalAttribute(StringAttr &result, Type type) {
+  if (!isOptionalString(reader, isInOperation))
+    return std::nullopt;
+  return parseAttribute(result, type);
+}
+
+OptionalParseResult AsmParser::parseOptionalAttribute(SymbolRefAttr &result, Type type) {
+  if (!reader.isNext(TokenKind::Symbol))
+    return std::nullopt;
+  return parseAttribute(result, type);
+}
+
+OptionalParseResult AsmParser::parseOptionalAttributeOfClass(Attribute &result, Type type) {
+  // What may follow any operation: its dictionary and its location.
+  if (isInOperation && (reader.isNext(TokenKind::LeftBrace) || reader.beginsLocation()))
+    return std::nullopt;
+  return parseOptionalAttribute(result, type);
+}
+
+ParseResult AsmParser::reportWrongAttribute(SourcePosition start) {
+  return reader.emitError(start, "invalid kind of attribute specified");
+}
+
+ParseResult AsmParser::reportWrongOptionalAttribute(SourcePosition start, Attribute attribute,
+                                                    StringRef expectedName) {
+  return reader.emitError(start, "expected attribute of type '")
+         << expectedName << "', but found attribute '" << attribute << "'";
+}
+
+ParseResult AsmParser::parseSymbolName(StringAttr &result) {
+  if (succeeded(parseOptionalSymbolName(result)))
+    return success();
+  // A name that is there but malformed has been reported.
+  if (reader.isNext(TokenKind::Symbol))
+    return failure();
+  return reader.emitError("expected valid '@'-identifier for symbol name");
+}
+
+ParseResult AsmParser::parseOptionalSymbolName(StringAttr &result) {
+  if (!reader.isNext(TokenKind::Symbol))
+    return failure();
+  result = detail::readSymbolName(reader);
+  return success(static_cast<bool>(result));
+}
+
+ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
+                                                  dosk::function_ref<Attribute(AsmParser &, Type)> parseBody,
+                                                  bool isDenseArray) {
+  // Every full form and every alias begins with "#", but for dense arrays, whose bare form begins with "[".
+  bool isFull =
+      isDenseArray ? !reader.isNext(TokenKind::LeftSquare) : reader.isNext(TokenKind::AttributeName);
+  result = isFull ? reader.readAttribute(type) : parseBody(*this, type);
+  return success(static_cast<bool>(result));
+}
+
+ParseResult AsmParser::parseTypeWithFallback(Type &result, dosk::function_ref<Type(AsmParser &)> parseBody) {
+  result = reader.isNext(TokenKind::TypeName) ? reader.readType() : parseBody(*this);
+  return success(static_cast<bool>(result));
+}
+
+// Lists and what may follow an operation.
+
+ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
+                                               dosk::function_ref<ParseResult()> parseElement) {
+  TokenKind open = TokenKind::End;
+  TokenKind close = TokenKind::End;
+  switch (delimiter) {
+  case ListDelimiter::None:
+    break;
+  case ListDelimiter::OptionalSquare:
+    if (!reader.isNext(TokenKind::LeftSquare))
+      return success();
+    [[fallthrough]];
+  case ListDelimiter::Square:
+    open = TokenKind::LeftSquare, close = TokenKind::RightSquare;
+    break;
+  case ListDelimiter::Parentheses:
+    open = TokenKind::LeftParenthesis, close = TokenKind::RightParenthesis;
+    break;
+  case ListDelimiter::Less:
+    open = TokenKind::Less, close = TokenKind::Greater;
+    break;
+  case ListDelimiter::Braces:
+    open = TokenKind::LeftBrace, close = TokenKind::RightBrace;
+    break;
+  }
+  bool isDelimited = delimiter != ListDelimiter::None;
+  if (isDelimited) {
+    if (reader.expect(open))
+      return failure();
+    if (reader.consumeIf(close))
+      return success();
+  }
+  do {
+    if (parseElement())
+      return failure();
+  } while (reader.consumeIf(TokenKind::Comma));
+  return isDelimited ? reader.expect(close) : success();
+}
+
+ParseResult AsmParser::parseOptionalAttributeDictionary(NamedAttrList &attributes) {
+  if (!reader.isNext(TokenKind::LeftBrace) || (isInOperation && detail::beginsRegion(reader)))
+    return success();
+  return detail::readDictionary(reader, attributes);
+}
+
+ParseResult AsmParser::parseOptionalAttributeDictionaryWithKeyword(NamedAttrList &attributes) {
+  if (failed(parseOptionalKeyword("attributes")))
+    return success();
+  return detail::readDictionary(reader, attributes);
+}
+
+ParseResult AsmParser::parseOptionalLocationSpecifier(std::optional<Location> &result) {
+  if (!reader.isNext(TokenKind::AttributeName) && !reader.beginsLocation())
+    return success();
+  SourcePosition start = reader.getPosition();
+  Attribute attribute = reader.readAttribute(Type());
+  if (!attribute)
+    return failure();
+  LocationAttr location = dyn_cast<LocationAttr>(attribute);
+  if (!location)
+    return reader.emitError(start, "expected a location");
+  result = Location(location);
+  return success();
+}
+
+dosk::FailureOr<AsmDialectResourceHandle> AsmParser::parseResourceHandle(StringRef dialectName) {
+  SourcePosition start = reader.getPosition();
+  Dialect *dialect = getContext()->getOrLoadDialect(dialectName);
+  if (!dialect)
+    return reader.emitError(start, "dialect '") << dialectName << "' is unknown";
+  std::string key;
+  if (parseKeywordOrString(key))
+    return failure();
+  return reader.getResourceHandle(dialect, key, start);
+}
+
+// Types that contain themselves.
+
+dosk::LogicalResult AsmParser::startCyclicParse(Type type) {
+  auto &types = reader.cyclicTypes;
+  if (std::find(types.begin(), types.end(), type) != types.end())
+    return failure();
+  types.push_back(type);
+  return success();
+}
+void AsmParser::endCyclicParse() { reader.cyclicTypes.pop_back(); }
+
+// Dialects without attributes or types.
+
+Attribute Dialect::parseAttribute(DialectAsmParser &parser, Type) const {
+  (void)(parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' has no attributes");
+  return Attribute();
+}
+Type Dialect::parseType(DialectAsmParser &parser) const {
+  (void)(parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' has no types");
+  return Type();
+}
+
+}  // namespace pyxo

@@ -1,0 +1,491 @@
+#include "dosk/APFloat.h"
+#include "pyxo/ir/AffineMap.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/NamedAttrList.h"
+#include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/DenseElementsReader.h"
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::ParseResult;
+using dosk::SmallVector;
+using dosk::StringRef;
+using dosk::success;
+
+namespace detail {
+
+namespace {
+
+// Literals. See `AsmParser::parseAttribute` for what becomes of the expected type.
+
+/// The type written after a literal, else the expected one; null when neither is there.
+ParseResult readLiteralType(TextReader &reader, Type expected, Type &type) {
+  type = expected;
+  if (isa_and_nonnull<NoneType>(expected))
+    return success();
+  TextReader::TypeSuffix suffix;
+  if (reader.readTypeSuffix(suffix))
+    return failure();
+  if (suffix.type)
+    type = suffix.type;
+  return success();
+}
+
+Attribute readFloat(TextReader &reader, Type expected) {
+  const char *begin = reader.peek().begin;
+  reader.consume();
+  // The digits are read once the format is known.
+  Type type;
+  if (readLiteralType(reader, expected, type))
+    return Attribute();
+  if (!type || !isa<FloatType>(type))
+    type = Float64Type::get(reader.getContext());
+  const char *end = reader.getPreviousEnd();
+  reader.moveTo(begin);
+  dosk::APFloat value(0.0);
+  if (readFloatLiteral(reader, cast<FloatType>(type).getFloatSemantics(), value))
+    return Attribute();
+  reader.moveTo(end);
+  return FloatAttr::get(type, value);
+}
+
+Attribute readInteger(TextReader &reader, Type expected) {
+  SourcePosition start = reader.getPosition();
+  const char *begin = reader.peek().begin;
+  IntegerLiteral literal = readIntegerLiteral(reader);
+  Type type;
+  if (readLiteralType(reader, expected, type))
+    return Attribute();
+  // The bits of a float.
+  if (type && isa<FloatType>(type) && literal.text.contains('x')) {
+    const char *end = reader.getPreviousEnd();
+    reader.moveTo(begin);
+    dosk::APFloat value(0.0);
+    if (readFloatLiteral(reader, cast<FloatType>(type).getFloatSemantics(), value))
+      return Attribute();
+    reader.moveTo(end);
+    return FloatAttr::get(type, value);
+  }
+  if (!type || !type.isIntOrIndex())
+    type = IntegerType::get(reader.getContext(), 64);
+  dosk::APInt value;
+  if (getIntegerOfType(literal, type, value))
+    return IntegerAttr::get(type, value);
+  (void)reader.emitError(start, "integer value too large");
+  return Attribute();
+}
+
+Attribute readString(TextReader &reader, Type expected) {
+  std::string text;
+  Type type;
+  if (readStringLiteral(reader, text) || readLiteralType(reader, expected, type))
+    return Attribute();
+  return type && !isa<NoneType>(type) ? StringAttr::get(text, type)
+                                      : StringAttr::get(reader.getContext(), text);
+}
+
+// Containers and references.
+
+Attribute readArray(TextReader &reader) {
+  AsmParser parser(reader);
+  SmallVector<Attribute> elements;
+  if (parser.parseCommaSeparatedList(ListDelimiter::Square,
+                                     [&] { return parser.parseAttribute(elements.emplace_back()); }))
+    return Attribute();
+  return ArrayAttr::get(reader.getContext(), elements);
+}
+
+Attribute readSymbolReference(TextReader &reader) {
+  StringAttr root = readSymbolName(reader);
+  SmallVector<FlatSymbolRefAttr, 2> nested;
+  while (root && reader.isNext(TokenKind::Colon)) {
+    Lexer rest = reader.lookAhead();
+    Token second = rest.next();
+    if (!second.is(TokenKind::Colon) || second.begin != reader.peek().end ||
+        !rest.next().is(TokenKind::Symbol))
+      break;
+    reader.consume();
+    reader.consume();
+    StringAttr name = readSymbolName(reader);
+    if (!name)
+      return Attribute();
+    nested.push_back(FlatSymbolRefAttr::get(name));
+  }
+  return root ? Attribute(SymbolRefAttr::get(root, nested)) : Attribute();
+}
+
+Attribute readTypeAttribute(TextReader &reader) {
+  Type type = reader.readType();
+  return type ? Attribute(TypeAttr::get(type)) : Attribute();
+}
+
+// What begins with a word.
+
+Attribute readDense(TextReader &reader, AsmParser &parser, Type expected) {
+  if (!reader.isNext(TokenKind::Less)) {
+    (void)parser.parseLess();
+    return Attribute();
+  }
+  TextReader::TypeSuffix suffix;
+  if (!isa_and_nonnull<NoneType>(expected) && reader.findTypeSuffixAfterBrackets(suffix))
+    return Attribute();
+  reader.consume();
+  Attribute elements = readDenseElements(reader, suffix.type ? suffix.type : expected);
+  if (!elements || parser.parseGreater())
+    return Attribute();
+  reader.skipTypeSuffix(suffix);
+  return elements;
+}
+
+template <class ArrayT>
+Attribute readDenseArrayOf(AsmParser &parser) {
+  Attribute array = ArrayT::parse(parser, Type());
+  return array && succeeded(parser.parseGreater()) ? array : Attribute();
+}
+
+/// `dense_array<i32, [1, 2]>`.
+Attribute readDenseArray(TextReader &, AsmParser &parser, Type) {
+  StringRef element;
+  SourcePosition start;
+  if (parser.parseLess())
+    return Attribute();
+  start = parser.getCurrentLocation();
+  if (parser.parseKeyword(element) || parser.parseComma())
+    return Attribute();
+  if (element == "i32")
+    return readDenseArrayOf<DenseI32ArrayAttr>(parser);
+  if (element == "i64")
+    return readDenseArrayOf<DenseI64ArrayAttr>(parser);
+  if (element == "i1")
+    return readDenseArrayOf<DenseBoolArrayAttr>(parser);
+  if (element == "i8")
+    return readDenseArrayOf<DenseI8ArrayAttr>(parser);
+  if (element == "i16")
+    return readDenseArrayOf<DenseI16ArrayAttr>(parser);
+  if (element == "f32")
+    return readDenseArrayOf<DenseF32ArrayAttr>(parser);
+  if (element == "f64")
+    return readDenseArrayOf<DenseF64ArrayAttr>(parser);
+  (void)parser.emitError(start, "expected one of i1, i8, i16, i32, i64, f32 and f64");
+  return Attribute();
+}
+
+Attribute readAffineMapAttribute(TextReader &reader, AsmParser &parser, Type) {
+  if (parser.parseLess())
+    return Attribute();
+  AffineMap map = readAffineMap(reader);
+  return map && succeeded(parser.parseGreater()) ? Attribute(AffineMapAttr::get(map)) : Attribute();
+}
+
+Attribute readUnit(TextReader &reader, AsmParser &, Type) { return UnitAttr::get(reader.getContext()); }
+template <bool value>
+Attribute readBoolean(TextReader &reader, AsmParser &, Type) {
+  return BoolAttr::get(reader.getContext(), value);
+}
+
+// Locations.
+
+ParseResult readLocation(AsmParser &parser, LocationAttr &location) {
+  SourcePosition start = parser.getCurrentLocation();
+  Attribute attribute;
+  if (parser.parseAttribute(attribute))
+    return failure();
+  location = dyn_cast<LocationAttr>(attribute);
+  return location ? success() : parser.emitError(start, "expected a location");
+}
+
+Attribute readUnknownLocation(TextReader &reader, AsmParser &, Type) {
+  return UnknownLoc::get(reader.getContext());
+}
+
+Attribute readNameLocation(TextReader &reader, AsmParser &parser, Type) {
+  std::string name;
+  LocationAttr child;
+  if (parser.parseLess() || parser.parseString(name) ||
+      (succeeded(parser.parseOptionalComma()) && readLocation(parser, child)) || parser.parseGreater())
+    return Attribute();
+  StringAttr nameAttribute = StringAttr::get(reader.getContext(), name);
+  return child ? NameLoc::get(nameAttribute, child) : NameLoc::get(nameAttribute);
+}
+
+Attribute readFusedLocation(TextReader &reader, AsmParser &parser, Type) {
+  SmallVector<LocationAttr, 4> locations;
+  Attribute metadata;
+  if (parser.parseLess() ||
+      parser.parseCommaSeparatedList(ListDelimiter::Square,
+                                     [&] { return readLocation(parser, locations.emplace_back()); }) ||
+      (succeeded(parser.parseOptionalComma()) && parser.parseAttribute(metadata)) || parser.parseGreater())
+    return Attribute();
+  return FusedLoc::getList(reader.getContext(), locations, metadata);
+}
+
+Attribute readSourceLocation(TextReader &reader, AsmParser &parser, Type) {
+  std::string file;
+  unsigned line = 0;
+  unsigned column = 0;
+  if (parser.parseLess() || parser.parseString(file) || parser.parseComma() || parser.parseInteger(line) ||
+      parser.parseComma() || parser.parseInteger(column) || parser.parseGreater())
+    return Attribute();
+  return FileLineColLoc::get(reader.getContext(), file, line, column);
+}
+
+struct AttributeWord {
+  StringRef word;
+  Attribute (*read)(TextReader &reader, AsmParser &parser, Type expected);
+  bool isLocation = false;
+};
+
+constexpr AttributeWord attributeWords[] = {
+    {"true", readBoolean<true>},
+    {"false", readBoolean<false>},
+    {"unit", readUnit},
+    {"dense", readDense},
+    {"dense_array", readDenseArray},
+    {"affine_map", readAffineMapAttribute},
+    {"unknown_loc", readUnknownLocation, /*isLocation=*/true},
+    {"name_loc", readNameLocation, /*isLocation=*/true},
+    {"fused_loc", readFusedLocation, /*isLocation=*/true},
+    {"source_loc", readSourceLocation, /*isLocation=*/true},
+};
+
+const AttributeWord *findAttributeWord(StringRef keyword) {
+  for (const AttributeWord &entry : attributeWords)
+    if (entry.word == keyword)
+      return &entry;
+  return nullptr;
+}
+
+}  // namespace
+
+bool isBuiltinAttributeWord(StringRef keyword) { return findAttributeWord(keyword) != nullptr; }
+bool isLocationWord(StringRef keyword) {
+  const AttributeWord *entry = findAttributeWord(keyword);
+  return entry && entry->isLocation;
+}
+
+Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
+  switch (reader.peek().kind) {
+  case TokenKind::Integer:
+    return readInteger(reader, expected);
+  case TokenKind::Float:
+    return readFloat(reader, expected);
+  case TokenKind::String:
+    return readString(reader, expected);
+  case TokenKind::Symbol:
+    return readSymbolReference(reader);
+  case TokenKind::LeftSquare:
+    return readArray(reader);
+  case TokenKind::TypeName:
+  case TokenKind::LeftParenthesis:
+    return readTypeAttribute(reader);
+  case TokenKind::LeftBrace: {
+    NamedAttrList entries;
+    return readDictionary(reader, entries) ? Attribute() : entries.getDictionary(reader.getContext());
+  }
+  case TokenKind::Keyword: {
+    StringRef keyword = reader.peek().getText();
+    if (const AttributeWord *entry = findAttributeWord(keyword)) {
+      reader.consume();
+      AsmParser parser(reader);
+      return entry->read(reader, parser, expected);
+    }
+    if (isBuiltinTypeWord(keyword))
+      return readTypeAttribute(reader);
+    break;
+  }
+  case TokenKind::OpenString:
+    (void)reader.reportMissing(TokenKind::String);
+    return Attribute();
+  default:
+    break;
+  }
+  (void)reader.emitError("expected an attribute");
+  return Attribute();
+}
+
+namespace {
+
+ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &entry) {
+  StringAttr name;
+  if (reader.isNext(TokenKind::Keyword)) {
+    name = StringAttr::get(reader.getContext(), reader.peek().getText());
+    reader.consume();
+  } else {
+    std::string text;
+    if (parser.parseKeywordOrString(text))
+      return failure();
+    name = StringAttr::get(reader.getContext(), text);
+  }
+  Attribute value = UnitAttr::get(reader.getContext());
+  if (succeeded(parser.parseOptionalEqual()) && parser.parseAttribute(value))
+    return failure();
+  entry = NamedAttribute(name, value);
+  return success();
+}
+
+}  // namespace
+
+ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
+  AsmParser parser(reader);
+  NamedAttrList own;
+  SmallVector<SourcePosition, 4> positions;
+  if (parser.parseCommaSeparatedList(ListDelimiter::Braces, [&]() -> ParseResult {
+        positions.push_back(reader.getPosition());
+        NamedAttribute entry;
+        if (readEntry(reader, parser, entry))
+          return failure();
+        own.push_back(entry);
+        return success();
+      }))
+    return failure();
+
+  if (std::optional<NamedAttribute> duplicate = own.findDuplicate()) {
+    size_t last = own.size() - 1;
+    while (own.begin()[last].getName() != duplicate->getName())
+      --last;
+    return reader.emitError(positions[last], "attribute '") << duplicate->getName() << "' is given twice";
+  }
+  entries.append(own.getAttrs());
+  return success();
+}
+
+bool beginsRegion(const TextReader &reader) {
+  Lexer rest = reader.lookAhead();
+  Token first = rest.next();
+  switch (first.kind) {
+  case TokenKind::Value:
+  case TokenKind::Block:
+    return true;
+  case TokenKind::String:
+    return rest.next().is(TokenKind::LeftParenthesis);
+  case TokenKind::Keyword: {
+    Token second = rest.next();
+    return !second.is(TokenKind::Equal) && !second.is(TokenKind::Comma) && !second.is(TokenKind::RightBrace);
+  }
+  default:
+    return false;
+  }
+}
+
+bool beginsDictionary(const TextReader &reader) {
+  Lexer rest = reader.lookAhead();
+  Token first = rest.next();
+  if (!first.is(TokenKind::Keyword) && !first.is(TokenKind::String))
+    return false;
+  Token second = rest.next();
+  return second.is(TokenKind::Equal) || second.is(TokenKind::Comma);
+}
+
+// Affine maps.
+
+namespace {
+
+/// Reads sums of inputs, each with a factor, and constants.
+class AffineMapReader {
+public:
+  explicit AffineMapReader(TextReader &reader) : reader(reader), parser(reader) {}
+
+  AffineMap read() {
+    if (parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] { return readInput(); }) ||
+        parser.parseArrow() ||
+        parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] { return readResult(); }))
+      return AffineMap();
+    unsigned symbols = static_cast<unsigned>(inputs.size()) - dimensions;
+    return AffineMap::get(reader.getContext(), dimensions, symbols, numbers);
+  }
+
+private:
+  /// Dimensions are called d0, d1 and so on, symbols s0, s1; dimensions come first.
+  ParseResult readInput() {
+    bool isDimension =
+        inputs.size() == dimensions && reader.isNext(TokenKind::Keyword) && *reader.peek().begin == 'd';
+    size_t number = isDimension ? dimensions : inputs.size() - dimensions;
+    std::string name = (isDimension ? "d" : "s") + std::to_string(number);
+    if (parser.parseKeyword(name))
+      return failure();
+    dimensions += isDimension;
+    inputs.push_back(std::move(name));
+    return success();
+  }
+
+  ParseResult readResult() {
+    // A result has a number for every input, named or not: short texts could ask for much memory.
+    constexpr size_t mostNumbers = 1 << 20;
+    size_t first = numbers.size();
+    if (first + inputs.size() > mostNumbers)
+      return reader.emitError("affine map is too large");
+    numbers.resize(first + inputs.size() + 1);
+    do {
+      if (readTerm(first))
+        return failure();
+    } while (succeeded(parser.parseOptionalPlus()));
+    return success();
+  }
+
+  /// `d0`, `2 * d0` or `2`. Sums wrap, as all arithmetic on maps does.
+  ParseResult readTerm(size_t first) {
+    int64_t factor = 1;
+    OptionalParseResult hasFactor = parser.parseOptionalInteger(factor);
+    if (hasFactor.has_value() && *hasFactor)
+      return failure();
+    size_t input = inputs.size();
+    if (!hasFactor.has_value() || succeeded(parser.parseOptionalStar())) {
+      StringRef name = reader.peek().getText();
+      for (input = 0; input < inputs.size() && name != inputs[input];)
+        ++input;
+      if (input == inputs.size())
+        return reader.emitError("expected an input of the map");
+      reader.consume();
+    }
+    int64_t &number = numbers[first + input];
+    number = static_cast<int64_t>(static_cast<uint64_t>(number) + static_cast<uint64_t>(factor));
+    return success();
+  }
+
+  TextReader &reader;
+  AsmParser parser;
+  std::vector<std::string> inputs;
+  unsigned dimensions = 0;
+  SmallVector<int64_t, 24> numbers;
+};
+
+}  // namespace
+
+AffineMap readAffineMap(TextReader &reader) { return AffineMapReader(reader).read(); }
+
+// Dense arrays.
+
+template <class T>
+Attribute DenseArrayAttrImpl<T>::parse(AsmParser &parser, Type) {
+  // A list of booleans has no array to point to in std::vector.
+  SmallVector<T, 16> values;
+  ParseResult result = parser.parseCommaSeparatedList(ListDelimiter::Square, [&]() -> ParseResult {
+    if constexpr (std::is_floating_point_v<T>) {
+      constexpr bool isSingle = sizeof(T) == 4;
+      const dosk::fltSemantics &semantics =
+          isSingle ? dosk::APFloat::IEEEsingle() : dosk::APFloat::IEEEdouble();
+      dosk::APFloat value(semantics);
+      if (parser.parseFloat(semantics, value))
+        return failure();
+      values.push_back(static_cast<T>(isSingle ? value.convertToFloat() : value.convertToDouble()));
+      return success();
+    } else {
+      return parser.parseInteger(values.emplace_back());
+    }
+  });
+  return result ? Attribute() : DenseArrayAttrImpl::get(parser.getContext(), values);
+}
+
+template Attribute DenseArrayAttrImpl<bool>::parse(AsmParser &, Type);
+template Attribute DenseArrayAttrImpl<int8_t>::parse(AsmParser &, Type);
+template Attribute DenseArrayAttrImpl<int16_t>::parse(AsmParser &, Type);
+template Attribute DenseArrayAttrImpl<int32_t>::parse(AsmParser &, Type);
+template Attribute DenseArrayAttrImpl<int64_t>::parse(AsmParser &, Type);
+template Attribute DenseArrayAttrImpl<float>::parse(AsmParser &, Type);
+template Attribute DenseArrayAttrImpl<double>::parse(AsmParser &, Type);
+
+}  // namespace detail
+}  // namespace pyxo

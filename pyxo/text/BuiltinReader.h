@@ -1,0 +1,57 @@
+#pragma once
+
+#include "pyxo/text/TextReader.h"
+
+// The text of the attributes and types that belong to the framework itself. Theirs has no prefix. All readers
+// begin at the next token and give null, or failure, after an error.
+
+namespace pyxo::detail {
+
+/// Whether the keyword is a type, or begins one.
+bool isBuiltinTypeWord(dosk::StringRef keyword);
+Type readBuiltinType(TextReader &reader);
+/// "(inputs) -> results".
+Type readFunctionType(TextReader &reader);
+/// "(types) -> results" into two lists.
+dosk::ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &inputs,
+                                dosk::SmallVectorImpl<Type> &results);
+/// Sizes with an "x" behind each, as they stand in front of an element type.
+dosk::ParseResult readShape(TextReader &reader, dosk::SmallVectorImpl<int64_t> &sizes);
+
+/// Whether the keyword begins an attribute that is no type.
+bool isBuiltinAttributeWord(dosk::StringRef keyword);
+/// Whether the keyword begins a location.
+bool isLocationWord(dosk::StringRef keyword);
+/// Any attribute but those of dialects and aliases.
+Attribute readBuiltinAttribute(TextReader &reader, Type expected);
+/// "{name = value, ...}"; a name alone is the unit attribute.
+dosk::ParseResult readDictionary(TextReader &reader, NamedAttrList &entries);
+/// Whether the brace that comes next can only open a region, or only a dictionary. `{}` and `{name}` can be
+/// either.
+bool beginsRegion(const TextReader &reader);
+bool beginsDictionary(const TextReader &reader);
+
+AffineMap readAffineMap(TextReader &reader);
+
+// Literals.
+
+struct IntegerLiteral {
+  /// With its sign and base, as written.
+  dosk::StringRef text;
+  uint64_t magnitude = 0;
+  bool isNegative = false;
+  /// Whether the magnitude needs more than 64 bits.
+  bool isTooLarge = false;
+};
+
+/// The next token must be an integer. A decimal one ends with its digits; otherwise `0x1F` is one number.
+IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal = false);
+/// The next token must be a float or an integer; one written in base 16 gives the bits of the number.
+dosk::ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &semantics,
+                                   dosk::APFloat &result);
+/// The next token must be a string.
+dosk::ParseResult readStringLiteral(TextReader &reader, std::string &text);
+/// The next token must be a symbol.
+StringAttr readSymbolName(TextReader &reader);
+
+}  // namespace pyxo::detail

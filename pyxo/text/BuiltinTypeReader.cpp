@@ -1,0 +1,244 @@
+#include "pyxo/ir/BuiltinTypes.h"
+
+#include "pyxo/interfaces/MemRefLayoutAttrInterface.h"
+#include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/Keyword.h"
+
+namespace pyxo::detail {
+
+using dosk::failure;
+using dosk::ParseResult;
+using dosk::SmallVector;
+using dosk::StringRef;
+using dosk::success;
+
+namespace {
+
+template <class T>
+Type readWithoutParameters(AsmParser &parser) {
+  return T::get(parser.getContext());
+}
+
+/// "<", the element type and whatever `readRest` reads, ">".
+Type readComplexType(AsmParser &parser) {
+  Type elementType;
+  if (parser.parseLess() || parser.parseType(elementType) || parser.parseGreater())
+    return Type();
+  return ComplexType::get(elementType);
+}
+
+Type readTupleType(AsmParser &parser) {
+  SmallVector<Type> types;
+  if (parser.parseCommaSeparatedList(ListDelimiter::Less,
+                                     [&] { return parser.parseType(types.emplace_back()); }))
+    return Type();
+  return TupleType::get(parser.getContext(), types);
+}
+
+/// One size; false when none follows.
+OptionalParseResult readSize(AsmParser &parser, int64_t &size) {
+  if (succeeded(parser.parseOptionalQuestion())) {
+    size = ShapedType::kDynamic;
+    return success();
+  }
+  SourcePosition start = parser.getCurrentLocation();
+  OptionalParseResult read = parser.parseOptionalDecimalInteger(size);
+  if (read.has_value() && succeeded(*read) && size < 0)
+    return parser.emitError(start, "a size can't be negative");
+  return read;
+}
+
+/// The shape of a tensor or memref; `*x` means that there is none.
+ParseResult readOptionalRank(AsmParser &parser, TextReader &reader, SmallVector<int64_t> &shape,
+                             bool &isRanked) {
+  isRanked = failed(parser.parseOptionalStar());
+  return isRanked ? readShape(reader, shape) : parser.parseDimensionSeparator();
+}
+
+Type readTensorType(TextReader &reader, AsmParser &parser) {
+  SmallVector<int64_t> shape;
+  bool isRanked = true;
+  Type elementType;
+  Attribute encoding;
+  if (parser.parseLess() || readOptionalRank(parser, reader, shape, isRanked) ||
+      parser.parseType(elementType))
+    return Type();
+  if (isRanked && succeeded(parser.parseOptionalComma()) && parser.parseAttribute(encoding))
+    return Type();
+  if (parser.parseGreater())
+    return Type();
+  if (!isRanked)
+    return UnrankedTensorType::get(elementType);
+  return parser.getChecked<RankedTensorType>(shape, elementType, encoding);
+}
+
+/// Behind the element type come the layout and the memory space. One alone is the layout when it can be one.
+Type readMemRefType(TextReader &reader, AsmParser &parser) {
+  SmallVector<int64_t> shape;
+  bool isRanked = true;
+  Type elementType;
+  Attribute first, second;
+  if (parser.parseLess() || readOptionalRank(parser, reader, shape, isRanked) ||
+      parser.parseType(elementType))
+    return Type();
+  if (succeeded(parser.parseOptionalComma()) && parser.parseAttribute(first))
+    return Type();
+  if (first && isRanked && succeeded(parser.parseOptionalComma()) && parser.parseAttribute(second))
+    return Type();
+  if (parser.parseGreater())
+    return Type();
+  if (!isRanked)
+    return UnrankedMemRefType::get(elementType, first);
+  if (first && !isa<MemRefLayoutAttrInterface>(first)) {
+    if (second) {
+      (void)parser.emitError(parser.getNameLocation(), "expected a layout in front of the memory space");
+      return Type();
+    }
+    std::swap(first, second);
+  }
+  return parser.getChecked<MemRefType>(shape, elementType, first, second);
+}
+
+/// Sizes of scalable dimensions stand in square brackets.
+Type readVectorType(AsmParser &parser) {
+  SmallVector<int64_t> shape;
+  SmallVector<bool> scalable;
+  bool isScalable = false;
+  if (parser.parseLess())
+    return Type();
+  while (true) {
+    bool isScalableSize = succeeded(parser.parseOptionalLeftSquare());
+    int64_t size = 0;
+    SourcePosition start = parser.getCurrentLocation();
+    OptionalParseResult read = readSize(parser, size);
+    if (!read.has_value() && !isScalableSize)
+      break;
+    if (!read.has_value() || size == ShapedType::kDynamic) {
+      (void)parser.emitError(start, "expected the size of a vector");
+      return Type();
+    }
+    if (*read || (isScalableSize && parser.parseRightSquare()) || parser.parseDimensionSeparator())
+      return Type();
+    shape.push_back(size);
+    scalable.push_back(isScalableSize);
+    isScalable |= isScalableSize;
+  }
+  Type elementType;
+  if (parser.parseType(elementType) || parser.parseGreater())
+    return Type();
+  return VectorType::get(shape, elementType,
+                         isScalable ? dosk::ArrayRef<bool>(scalable) : dosk::ArrayRef<bool>());
+}
+
+struct TypeWord {
+  StringRef word;
+  Type (*read)(TextReader &reader, AsmParser &parser);
+};
+
+template <Type (*read)(AsmParser &)>
+Type withParser(TextReader &, AsmParser &parser) {
+  return read(parser);
+}
+
+constexpr TypeWord typeWords[] = {
+    {"index", withParser<readWithoutParameters<IndexType>>},
+    {"f32", withParser<readWithoutParameters<Float32Type>>},
+    {"f64", withParser<readWithoutParameters<Float64Type>>},
+    {"memref", readMemRefType},
+    {"tensor", readTensorType},
+    {"vector", withParser<readVectorType>},
+    {"tuple", withParser<readTupleType>},
+    {"f16", withParser<readWithoutParameters<Float16Type>>},
+    {"bf16", withParser<readWithoutParameters<BFloat16Type>>},
+    {"f80", withParser<readWithoutParameters<Float80Type>>},
+    {"none", withParser<readWithoutParameters<NoneType>>},
+    {"token", withParser<readWithoutParameters<TokenType>>},
+    {"complex", withParser<readComplexType>},
+};
+
+/// `i32`, `si32`, `ui32`. The text behind the letters is returned, or nothing when it is no width.
+StringRef getIntegerWidth(StringRef keyword, IntegerType::SignednessSemantics &signedness) {
+  signedness = keyword[0] == 's'   ? IntegerType::Signed
+               : keyword[0] == 'u' ? IntegerType::Unsigned
+                                   : IntegerType::Signless;
+  StringRef width = keyword.drop_front(signedness == IntegerType::Signless ? 0 : 1);
+  if (!width.consume_front("i") || width.find_first_not_of("0123456789") != StringRef::npos)
+    return {};
+  return width;
+}
+
+Type readIntegerType(TextReader &reader, StringRef widthText, IntegerType::SignednessSemantics signedness) {
+  uint64_t width = 0;
+  for (char digit : widthText) {
+    width = width * 10 + static_cast<uint64_t>(digit - '0');
+    if (width > UINT32_MAX) {
+      (void)reader.emitError("integer type is too wide");
+      return Type();
+    }
+  }
+  reader.consume();
+  return IntegerType::get(reader.getContext(), static_cast<unsigned>(width), signedness);
+}
+
+}  // namespace
+
+bool isBuiltinTypeWord(StringRef keyword) {
+  IntegerType::SignednessSemantics signedness;
+  if (!getIntegerWidth(keyword, signedness).empty())
+    return true;
+  for (const TypeWord &entry : typeWords)
+    if (entry.word == keyword)
+      return true;
+  return false;
+}
+
+Type readBuiltinType(TextReader &reader) {
+  StringRef keyword = reader.peek().getText();
+  IntegerType::SignednessSemantics signedness;
+  if (StringRef width = getIntegerWidth(keyword, signedness); !width.empty())
+    return readIntegerType(reader, width, signedness);
+
+  SourcePosition outerName = std::exchange(reader.nameLocation, reader.getPosition());
+  AsmParser parser(reader);
+  Type type;
+  for (const TypeWord &entry : typeWords) {
+    if (entry.word == keyword) {
+      reader.consume();
+      type = entry.read(reader, parser);
+      break;
+    }
+  }
+  reader.nameLocation = outerName;
+  return type;
+}
+
+ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &inputs,
+                          dosk::SmallVectorImpl<Type> &results) {
+  AsmParser parser(reader);
+  if (parser.parseCommaSeparatedList(ListDelimiter::Parentheses,
+                                     [&] { return parser.parseType(inputs.emplace_back()); }))
+    return failure();
+  return parser.parseArrowTypeList(results);
+}
+
+Type readFunctionType(TextReader &reader) {
+  SmallVector<Type> inputs, results;
+  if (readSignature(reader, inputs, results))
+    return Type();
+  return FunctionType::get(reader.getContext(), inputs, results);
+}
+
+ParseResult readShape(TextReader &reader, dosk::SmallVectorImpl<int64_t> &sizes) {
+  AsmParser parser(reader);
+  while (true) {
+    int64_t size = 0;
+    OptionalParseResult read = readSize(parser, size);
+    if (!read.has_value())
+      return success();
+    if (*read || parser.parseDimensionSeparator())
+      return failure();
+    sizes.push_back(size);
+  }
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,162 @@
+#include "pyxo/text/DenseElementsReader.h"
+
+#include "dosk/APFloat.h"
+#include "pyxo/interfaces/DenseElementType.h"
+#include "pyxo/ir/BuiltinTypes.h"
+
+namespace pyxo::detail {
+
+using dosk::APFloat;
+using dosk::APInt;
+using dosk::failure;
+using dosk::ParseResult;
+using dosk::success;
+
+namespace {
+
+/// No width sizes an allocation beyond this.
+constexpr unsigned widestValue = 65536;
+
+/// Reads the elements into one of several lists, as their type demands.
+class DenseElementsReader {
+public:
+  DenseElementsReader(TextReader &reader, ShapedType type)
+      : reader(reader),
+        parser(reader),
+        type(type),
+        elementType(type.getElementType()),
+        shape(type.getShape()) {}
+
+  Attribute read() {
+    if (reader.isNext(TokenKind::Greater))
+      return build(/*isSplat=*/false);
+    if (!reader.isNext(TokenKind::LeftSquare))
+      return readElement() ? Attribute() : build(/*isSplat=*/true);
+    return readList(0) ? Attribute() : build(/*isSplat=*/false);
+  }
+
+private:
+  ParseResult readList(size_t dimension) {
+    TextReader::NestedLevel level(reader);
+    if (level.check())
+      return failure();
+    SourcePosition start = reader.getPosition();
+    int64_t count = 0;
+    auto readPart = [&] {
+      ++count;
+      return dimension + 1 < shape.size() ? readList(dimension + 1) : readElement();
+    };
+    if (parser.parseCommaSeparatedList(ListDelimiter::Square, readPart))
+      return failure();
+    // A shape without elements can be written in short.
+    if (dimension >= shape.size() ||
+        (count != shape[dimension] && !(count == 0 && type.getNumElements() == 0)))
+      return reader.emitError(start, "this list does not fit the shape of ") << Type(type);
+    return success();
+  }
+
+  ParseResult readElement() {
+    if (isa<FloatType>(elementType))
+      return readFloat();
+    if (elementType.isIntOrIndex())
+      return readInteger();
+    if (isa<DenseElementType>(elementType))
+      return parser.parseAttribute(attributes.emplace_back());
+    return parser.parseString(strings.emplace_back());
+  }
+
+  ParseResult readFloat() {
+    const dosk::fltSemantics &semantics = cast<FloatType>(elementType).getFloatSemantics();
+    return parser.parseFloat(semantics, floats.emplace_back(semantics));
+  }
+
+  ParseResult readInteger() {
+    SourcePosition start = reader.getPosition();
+    if (elementType.isInteger(1) && reader.isNext(TokenKind::Keyword)) {
+      bool value = false;
+      if (parser.parseInteger(value))
+        return failure();
+      integers.emplace_back(1, value);
+      return success();
+    }
+    if (!reader.isNext(TokenKind::Integer))
+      return reader.emitError("expected integer value");
+    if (!getIntegerOfType(readIntegerLiteral(reader), elementType, integers.emplace_back()))
+      return reader.emitError(start, "integer value too large");
+    return success();
+  }
+
+  Attribute build(bool isSplat) {
+    size_t count = integers.size() + floats.size() + attributes.size() + strings.size();
+    if (!isSplat && count != static_cast<uint64_t>(type.getNumElements())) {
+      (void)(reader.emitError("expected ") << type.getNumElements() << " elements for " << Type(type));
+      return Attribute();
+    }
+    if (isa<FloatType>(elementType))
+      return DenseElementsAttr::get(type, floats);
+    if (elementType.isIntOrIndex())
+      return DenseElementsAttr::get(type, integers);
+    if (isa<DenseElementType>(elementType)) {
+      Attribute elements = DenseElementsAttr::get(type, attributes);
+      if (!elements)
+        (void)(reader.emitError("elements do not fit ") << Type(type));
+      return elements;
+    }
+    dosk::SmallVector<dosk::StringRef> views(strings.begin(), strings.end());
+    return DenseElementsAttr::get(type, views);
+  }
+
+  TextReader &reader;
+  AsmParser parser;
+  ShapedType type;
+  Type elementType;
+  dosk::ArrayRef<int64_t> shape;
+
+  std::vector<APInt> integers;
+  std::vector<APFloat> floats;
+  std::vector<Attribute> attributes;
+  std::vector<std::string> strings;
+};
+
+}  // namespace
+
+bool getIntegerOfType(const IntegerLiteral &literal, Type type, APInt &value) {
+  IntegerType integerType = dyn_cast<IntegerType>(type);
+  unsigned width = integerType ? integerType.getWidth() : IndexType::kInternalStorageBitWidth;
+  auto signedness = integerType ? integerType.getSignedness() : IntegerType::Signless;
+  if (width > widestValue ||
+      (literal.isNegative && signedness == IntegerType::Unsigned && literal.magnitude != 0))
+    return false;
+
+  if (literal.isTooLarge) {
+    // Reading digits takes time that grows with the square of their number.
+    constexpr size_t mostDigits = widestValue / 3;
+    if (literal.text.size() > mostDigits)
+      return false;
+    dosk::StringRef digits = literal.text;
+    bool isHexadecimal = digits.contains('x');
+    std::string withoutBase = literal.isNegative ? "-" : "";
+    withoutBase += digits.drop_front(isHexadecimal ? digits.find('x') + 1 : literal.isNegative);
+    if (!APInt::fromText(withoutBase, isHexadecimal ? 16 : 10, /*isSigned=*/true, value))
+      return false;
+  } else {
+    value = APInt(65, literal.magnitude);
+    if (literal.isNegative)
+      value = -value;
+  }
+  bool fits = literal.isNegative || signedness == IntegerType::Signed ? value.isSignedIntN(width)
+                                                                      : value.isIntN(width);
+  value = value.sextOrTrunc(width);
+  return fits;
+}
+
+Attribute readDenseElements(TextReader &reader, Type type) {
+  ShapedType shaped = type ? dyn_cast<ShapedType>(type) : ShapedType();
+  if (!shaped || !isa<RankedTensorType, VectorType>(type) || !shaped.hasStaticShape()) {
+    (void)reader.emitError("expected a tensor or vector of static shape behind the elements");
+    return Attribute();
+  }
+  return DenseElementsReader(reader, shaped).read();
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,167 @@
+#include "pyxo/text/Lexer.h"
+
+#include <array>
+#include <cstring>
+
+#include "pyxo/text/Keyword.h"
+
+namespace pyxo::detail {
+
+namespace {
+
+enum CharacterFlag : uint8_t { Blank = 1, KeywordPart = 2, Digit = 4 };
+
+constexpr std::array<uint8_t, 256> characterFlags = [] {
+  std::array<uint8_t, 256> flags{};
+  for (int i = 0; i < 256; ++i) {
+    char c = static_cast<char>(i);
+    if (c == ' ' || c == '\t' || c == '\n' || c == '\r')
+      flags[i] |= Blank;
+    if (continuesKeyword(c))
+      flags[i] |= KeywordPart;
+    if (isDigit(c))
+      flags[i] |= Digit;
+  }
+  return flags;
+}();
+
+/// The text ends with a zero byte, which has no flags, so this needs no limit.
+const char *skip(const char *position, CharacterFlag flag) {
+  while (characterFlags[static_cast<unsigned char>(*position)] & flag)
+    ++position;
+  return position;
+}
+
+}  // namespace
+
+void Lexer::skipBlanksAndComments() {
+  while (true) {
+    position = skip(position, Blank);
+    if (position[0] != '/' || position[1] != '/')
+      return;
+    const void *lineFeed = std::memchr(position, '\n', static_cast<size_t>(end - position));
+    position = lineFeed ? static_cast<const char *>(lineFeed) : end;
+  }
+}
+
+Token Lexer::next() {
+  skipBlanksAndComments();
+  const char *begin = position;
+  if (begin == end)
+    return finish(TokenKind::End, begin);
+
+  char c = *position++;
+  switch (c) {
+  case '%':
+    return readName(TokenKind::Value, begin, /*mayBeNumber=*/true);
+  case '^':
+    return readName(TokenKind::Block, begin, /*mayBeNumber=*/true);
+  case '!':
+    return readName(TokenKind::TypeName, begin, /*mayBeNumber=*/false);
+  case '#':
+    if (isDigit(*position)) {
+      position = skip(position, Digit);
+      return finish(TokenKind::ResultNumber, begin);
+    }
+    return readName(TokenKind::AttributeName, begin, /*mayBeNumber=*/false);
+  case '@':
+    if (*position != '"')
+      return readName(TokenKind::Symbol, begin, /*mayBeNumber=*/false);
+    ++position;
+    return readString(begin).is(TokenKind::String) ? finish(TokenKind::Symbol, begin)
+                                                   : finish(TokenKind::OpenString, begin);
+  case '"':
+    return readString(begin);
+  case '-':
+    if (*position == '>') {
+      ++position;
+      return finish(TokenKind::Arrow, begin);
+    }
+    return isDigit(*position) ? readNumber(begin) : finish(TokenKind::Unknown, begin);
+  case '.':
+    if (position[0] == '.' && position[1] == '.') {
+      position += 2;
+      return finish(TokenKind::Ellipsis, begin);
+    }
+    return finish(TokenKind::Unknown, begin);
+  case ':':
+    return finish(TokenKind::Colon, begin);
+  case ',':
+    return finish(TokenKind::Comma, begin);
+  case '=':
+    return finish(TokenKind::Equal, begin);
+  case '<':
+    return finish(TokenKind::Less, begin);
+  case '>':
+    return finish(TokenKind::Greater, begin);
+  case '(':
+    return finish(TokenKind::LeftParenthesis, begin);
+  case ')':
+    return finish(TokenKind::RightParenthesis, begin);
+  case '[':
+    return finish(TokenKind::LeftSquare, begin);
+  case ']':
+    return finish(TokenKind::RightSquare, begin);
+  case '{':
+    return finish(TokenKind::LeftBrace, begin);
+  case '}':
+    return finish(TokenKind::RightBrace, begin);
+  case '?':
+    return finish(TokenKind::Question, begin);
+  case '+':
+    return finish(TokenKind::Plus, begin);
+  case '*':
+    return finish(TokenKind::Star, begin);
+  case '/':
+    return finish(TokenKind::Slash, begin);
+  case '|':
+    return finish(TokenKind::VerticalBar, begin);
+  default:
+    break;
+  }
+  if (beginsKeyword(c)) {
+    position = skip(position, KeywordPart);
+    return finish(TokenKind::Keyword, begin);
+  }
+  return isDigit(c) ? readNumber(begin) : finish(TokenKind::Unknown, begin);
+}
+
+/// Digits, and for a float a point with digits after it, then perhaps an exponent.
+Token Lexer::readNumber(const char *begin) {
+  position = skip(position, Digit);
+  if (position[0] != '.' || !isDigit(position[1]))
+    return finish(TokenKind::Integer, begin);
+  position = skip(position + 1, Digit);
+  if (*position == 'e' || *position == 'E') {
+    const char *exponent = position + 1;
+    if (*exponent == '+' || *exponent == '-')
+      ++exponent;
+    if (isDigit(*exponent))
+      position = skip(exponent, Digit);
+  }
+  return finish(TokenKind::Float, begin);
+}
+
+/// Any byte may stand in a string, line feeds and zeros included.
+Token Lexer::readString(const char *begin) {
+  while (position != end) {
+    char c = *position++;
+    if (c == '"')
+      return finish(TokenKind::String, begin);
+    if (c == '\\' && position != end)
+      ++position;
+  }
+  return finish(TokenKind::OpenString, begin);
+}
+
+Token Lexer::readName(TokenKind kind, const char *begin, bool mayBeNumber) {
+  if (beginsKeyword(*position))
+    position = skip(position, KeywordPart);
+  else if (mayBeNumber && isDigit(*position))
+    position = skip(position, Digit);
+  else
+    return finish(TokenKind::Unknown, begin);
+  return finish(kind, begin);
+}
+
+}  // namespace pyxo::detail

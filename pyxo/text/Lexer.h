@@ -1,0 +1,32 @@
+#pragma once
+
+#include "dosk/StringRef.h"
+#include "pyxo/text/Token.h"
+
+namespace pyxo::detail {
+
+/// Cuts a text into tokens, one at a time. It has no state but its place, so reading again from an earlier
+/// place costs nothing but the reading.
+class Lexer {
+public:
+  /// A zero byte must follow the text.
+  explicit Lexer(dosk::StringRef text) : position(text.data()), end(text.data() + text.size()) {}
+
+  const char *getPosition() const { return position; }
+  void setPosition(const char *newPosition) { position = newPosition; }
+
+  Token next();
+
+private:
+  void skipBlanksAndComments();
+  Token finish(TokenKind kind, const char *begin) const { return {begin, position, kind}; }
+  Token readNumber(const char *begin);
+  Token readString(const char *begin);
+  /// `kind` when a name follows the sign.
+  Token readName(TokenKind kind, const char *begin, bool mayBeNumber);
+
+  const char *position;
+  const char *end;
+};
+
+}  // namespace pyxo::detail

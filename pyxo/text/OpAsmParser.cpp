@@ -1,0 +1,223 @@
+#include "pyxo/text/OpAsmParser.h"
+
+#include "pyxo/interfaces/ShapedType.h"
+#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/OperationReader.h"
+
+namespace pyxo {
+
+using detail::TokenKind;
+using dosk::ArrayRef;
+using dosk::failure;
+using dosk::ParseResult;
+using dosk::StringRef;
+using dosk::success;
+
+OpAsmParser::OpAsmParser(detail::OperationReader &reader) : AsmParser(reader, /*isInOperation=*/true) {}
+
+detail::OperationReader &OpAsmParser::getReader() const {
+  return static_cast<detail::OperationReader &>(reader);
+}
+
+// Results.
+
+size_t OpAsmParser::getNumResults() const {
+  size_t count = 0;
+  for (const detail::OperationReader::ResultGroup &group : getReader().resultGroups)
+    count += group.count;
+  return count;
+}
+
+StringRef OpAsmParser::getResultName(size_t index) const {
+  for (const detail::OperationReader::ResultGroup &group : getReader().resultGroups) {
+    if (index < group.count)
+      return group.name;
+    index -= group.count;
+  }
+  return {};
+}
+
+// Operands.
+
+ParseResult OpAsmParser::parseOperand(UnresolvedOperand &result) {
+  result = {reader.peek().getName(), 0, reader.getPosition()};
+  if (reader.expect(TokenKind::Value))
+    return failure();
+  if (!reader.isNext(TokenKind::ResultNumber))
+    return success();
+  uint64_t number = 0;
+  for (char digit : reader.peek().getName()) {
+    number = number * 10 + static_cast<uint64_t>(digit - '0');
+    if (number > UINT32_MAX)
+      return reader.emitError("integer value too large");
+  }
+  result.number = static_cast<uint32_t>(number);
+  reader.consume();
+  return success();
+}
+
+OptionalParseResult OpAsmParser::parseOptionalOperand(UnresolvedOperand &result) {
+  if (!reader.isNext(TokenKind::Value) || getReader().opensResultList())
+    return std::nullopt;
+  return parseOperand(result);
+}
+
+ParseResult OpAsmParser::parseOperandList(dosk::SmallVectorImpl<UnresolvedOperand> &result) {
+  if (!reader.isNext(TokenKind::Value) || getReader().opensResultList())
+    return success();
+  do {
+    if (parseOperand(result.emplace_back()))
+      return failure();
+  } while (reader.consumeIf(TokenKind::Comma));
+  return success();
+}
+
+ParseResult OpAsmParser::resolveOperand(const UnresolvedOperand &operand, Type type,
+                                        dosk::SmallVectorImpl<Value> &values) {
+  if (!type)
+    return emitError(operand.location, "the type of value '%") << operand.name << "' is not known";
+  Value value = getReader().values.use(operand, type);
+  if (!value)
+    return failure();
+  values.push_back(value);
+  return success();
+}
+
+ParseResult OpAsmParser::resolveOperands(ArrayRef<UnresolvedOperand> operands, TypeRange types,
+                                         SourcePosition location, dosk::SmallVectorImpl<Value> &values) {
+  if (operands.size() != types.size())
+    return emitError(location, "number of operands and types do not match: got ")
+           << operands.size() << " operands and " << types.size() << " types";
+  for (size_t i = 0; i < operands.size(); ++i)
+    if (resolveOperand(operands[i], types[i], values))
+      return failure();
+  return success();
+}
+
+ParseResult OpAsmParser::resolveOperands(ArrayRef<UnresolvedOperand> operands, Type type,
+                                         dosk::SmallVectorImpl<Value> &values) {
+  for (const UnresolvedOperand &operand : operands)
+    if (resolveOperand(operand, type, values))
+      return failure();
+  return success();
+}
+
+// Regions and blocks.
+
+ParseResult OpAsmParser::parseArgument(Argument &result, bool withType) {
+  SourcePosition start = getCurrentLocation();
+  if (parseOperand(result.name))
+    return failure();
+  if (result.name.number != 0)
+    return emitError(start, "an argument is a single value");
+  return withType && (parseColon() || parseType(result.type)) ? failure() : success();
+}
+
+ParseResult OpAsmParser::parseArgumentList(dosk::SmallVectorImpl<Argument> &result) {
+  if (!reader.isNext(TokenKind::Value))
+    return success();
+  return parseCommaSeparatedList([&] { return parseArgument(result.emplace_back()); });
+}
+
+ParseResult OpAsmParser::parseRegion(Region &region, ArrayRef<Argument> arguments, bool shadowing) {
+  return getReader().readRegion(region, arguments, shadowing);
+}
+
+OptionalParseResult OpAsmParser::parseOptionalRegion(std::unique_ptr<Region> &region,
+                                                     ArrayRef<Argument> arguments, bool shadowing) {
+  if (!reader.isNext(TokenKind::LeftBrace) || detail::beginsDictionary(reader))
+    return std::nullopt;
+  region = std::make_unique<Region>();
+  return parseRegion(*region, arguments, shadowing);
+}
+
+ParseResult OpAsmParser::parseSuccessor(Block *&result) {
+  result = getReader().readBlockName();
+  return success(result != nullptr);
+}
+
+OptionalParseResult OpAsmParser::parseOptionalSuccessor(Block *&result) {
+  if (!reader.isNext(TokenKind::Block) || getReader().opensBlock())
+    return std::nullopt;
+  return parseSuccessor(result);
+}
+
+// Operations inside the text of others.
+
+Operation *OpAsmParser::parseGenericOperation(Block *block, Operation *before) {
+  if (!reader.isNext(TokenKind::String)) {
+    (void)reader.emitError("expected an operation in generic form");
+    return nullptr;
+  }
+  ArrayRef<detail::OperationReader::ResultGroup> outerGroups = std::exchange(getReader().resultGroups, {});
+  Operation *op = getReader().readGenericOperation();
+  getReader().resultGroups = outerGroups;
+  if (op)
+    block->insert(before, op);
+  return op;
+}
+
+ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state,
+                                                        ArrayRef<UnresolvedOperand> operands) {
+  return getReader().readGenericForm(state, operands);
+}
+ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state) {
+  return getReader().readGenericForm(state, std::nullopt);
+}
+
+dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {
+  if (!reader.isNext(TokenKind::Keyword))
+    return reader.emitError("expected the name of an operation");
+  OperationName name = getReader().getCustomName(reader.peek().getText());
+  reader.consume();
+  return name;
+}
+
+ParseResult OpAsmParser::verifyInherentAttributes(OperationState &state, SourcePosition start) {
+  return getReader().verifyInherentAttributes(state, start);
+}
+
+// The text of operations whose class has no form of its own.
+
+ParseResult OpState::parse(OpAsmParser &parser, OperationState &state) {
+  Dialect *dialect = state.name.getDialect();
+  std::optional<Dialect::ParseOpHook> parse =
+      dialect ? dialect->getParseOperationHook(state.name.getStringRef()) : std::nullopt;
+  if (parse)
+    return (*parse)(parser, state);
+  return parser.emitError(parser.getNameLocation(),
+                          state.name.isRegistered() ? "operation '" : "unknown operation '")
+         << state.name << (state.name.isRegistered() ? "' has no custom form" : "'");
+}
+
+ParseResult OpState::genericParseProperties(OpAsmParser &parser, Attribute &result) {
+  if (failed(parser.parseOptionalLess()))
+    return success();
+  return parser.parseAttribute(result) || parser.parseGreater() ? failure() : success();
+}
+
+ParseResult parseDimensionList(OpAsmParser &parser, DenseI64ArrayAttr &result) {
+  dosk::SmallVector<int64_t> sizes;
+  if (succeeded(parser.parseOptionalLeftSquare())) {
+    if (parser.parseRightSquare())
+      return failure();
+  } else {
+    do {
+      int64_t size = ShapedType::kDynamic;
+      if (failed(parser.parseOptionalQuestion())) {
+        SourcePosition start = parser.getCurrentLocation();
+        OptionalParseResult read = parser.parseOptionalDecimalInteger(size);
+        if (!read.has_value())
+          return parser.emitError(start, "expected a size");
+        if (*read)
+          return failure();
+      }
+      sizes.push_back(size);
+    } while (succeeded(parser.parseOptionalDimensionSeparator()));
+  }
+  result = DenseI64ArrayAttr::get(parser.getContext(), sizes);
+  return success();
+}
+
+}  // namespace pyxo

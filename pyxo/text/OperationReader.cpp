@@ -1,0 +1,490 @@
+#include "pyxo/text/OperationReader.h"
+
+#include <cstring>
+
+#include "pyxo/interfaces/OpAsmOpInterface.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/text/BuiltinReader.h"
+
+namespace pyxo::detail {
+
+using dosk::ArrayRef;
+using dosk::failure;
+using dosk::ParseResult;
+using dosk::SmallVector;
+using dosk::StringRef;
+using dosk::success;
+
+/// The blocks of the region that is being read, by name, and what was true outside of it.
+class OperationReader::RegionScope {
+public:
+  explicit RegionScope(OperationReader &reader)
+      : reader(reader),
+        outer(reader.region),
+        outerName(reader.currentName),
+        outerDialect(reader.defaultDialect),
+        outerGroups(reader.resultGroups) {
+    reader.region = this;
+  }
+  ~RegionScope() {
+    blocks.forEach([](StringRef, NamedBlock &entry) {
+      if (!entry.isDefined)
+        delete entry.block;
+    });
+    reader.region = outer;
+    reader.currentName = outerName;
+    reader.defaultDialect = outerDialect;
+    reader.resultGroups = outerGroups;
+  }
+
+  /// The block of that name, which is made on first sight.
+  Block *use(StringRef name, SourcePosition position) {
+    NamedBlock &entry = blocks[name];
+    if (!entry.block)
+      entry = {new Block(), position, false};
+    return entry.block;
+  }
+  /// The same for the block's header. Null when it has one already.
+  Block *define(StringRef name) {
+    NamedBlock &entry = blocks[name];
+    if (entry.isDefined)
+      return nullptr;
+    if (!entry.block)
+      entry.block = new Block();
+    entry.isDefined = true;
+    return entry.block;
+  }
+  ParseResult checkBlocks() {
+    std::optional<std::pair<SourcePosition, StringRef>> first;
+    blocks.forEach([&](StringRef name, NamedBlock &entry) {
+      if (!entry.isDefined && (!first || entry.firstUse < first->first))
+        first = {entry.firstUse, name};
+    });
+    return first ? reader.emitError(first->first, "use of undefined block '^") << first->second << "'"
+                 : ParseResult(success());
+  }
+
+private:
+  struct NamedBlock {
+    Block *block = nullptr;
+    SourcePosition firstUse;
+    bool isDefined = false;
+  };
+
+  OperationReader &reader;
+  NameMap<NamedBlock> blocks;
+  RegionScope *outer;
+  OperationName::Impl *outerName;
+  StringRef outerDialect;
+  ArrayRef<ResultGroup> outerGroups;
+};
+
+OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
+                                 const CompletionRequest *completion)
+    : TextReader(context, buffer.getName(), buffer.getText(), &buffer, completion),
+      values(*this),
+      buffer(buffer) {}
+
+// Files.
+
+OwnedOperation OperationReader::readFile() {
+  OperationState state(getLocation(SourcePosition()), OperationName("builtin.module", getContext()));
+  Region &body = *state.addRegion();
+  Block &block = body.emplaceBlock();
+  RegionScope scope(*this);
+  values.enter(/*hidesOuter=*/true);
+  if (readAliases() || readOperations(body, &block, TokenKind::End) || scope.checkBlocks() ||
+      values.leave() || hasReportedError())
+    return nullptr;
+
+  // A text that is one module needs no other around it.
+  bool isModule = !block.empty() && &block.front() == &block.back() && block.front().getName() == state.name;
+  if (!isModule)
+    return OwnedOperation(Operation::create(state));
+  Operation *op = &block.front();
+  op->remove();
+  return OwnedOperation(op);
+}
+
+ParseResult OperationReader::readAliases() {
+  while (isNext(TokenKind::AttributeName) || isNext(TokenKind::TypeName))
+    if (readAlias())
+      return failure();
+  return success();
+}
+
+ParseResult OperationReader::readAlias() {
+  bool isType = isNext(TokenKind::TypeName);
+  StringRef name = peek().getName();
+  if (name.contains('.'))
+    return emitError("the name of an alias has no '.'");
+  if (isType ? hasTypeAlias(name) : hasAttributeAlias(name))
+    return emitError("redefinition of alias '") << peek().getText() << "'";
+  consume();
+  if (expect(TokenKind::Equal))
+    return failure();
+  if (isType) {
+    Type type = readType();
+    if (type)
+      defineAlias(name, type);
+    return success(static_cast<bool>(type));
+  }
+  Attribute attribute = readAttribute(Type());
+  if (attribute)
+    defineAlias(name, attribute);
+  return success(static_cast<bool>(attribute));
+}
+
+// Regions and blocks.
+
+ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> arguments, bool shadowing) {
+  NestedLevel level(*this);
+  if (level.check() || expect(TokenKind::LeftBrace))
+    return failure();
+  RegionScope scope(*this);
+  bool isIsolated = currentName && currentName->getFacts().isIsolatedFromAbove;
+  if (StringRef dialect = currentName ? getDefaultDialect(currentName) : StringRef(); !dialect.empty())
+    defaultDialect = dialect;
+  values.enter(isIsolated || shadowing);
+
+  Block *entry = nullptr;
+  if (!arguments.empty())
+    entry = &target.emplaceBlock();
+  for (const Argument &argument : arguments) {
+    if (!argument.type)
+      return emitError(argument.name.location, "argument '%") << argument.name.name << "' has no type";
+    Value value = entry->addArgument(argument.type, getLocation(argument.name.location));
+    if (values.define(argument.name.name, argument.name.location, value))
+      return failure();
+  }
+  if (readOperations(target, entry, TokenKind::RightBrace) || scope.checkBlocks() || values.leave())
+    return failure();
+  consume();
+  return success();
+}
+
+ParseResult OperationReader::readOperations(Region &target, Block *block, TokenKind end) {
+  while (!isNext(end)) {
+    if (isNext(TokenKind::End))
+      return reportMissing(end);
+    if (isNext(TokenKind::Block) && end != TokenKind::End) {
+      block = readBlockHeader(target);
+      if (!block)
+        return failure();
+      continue;
+    }
+    if (end == TokenKind::End && isNext(TokenKind::Keyword) && peek().getText() == "resources" &&
+        lookAhead().next().is(TokenKind::LeftBrace)) {
+      if (readResourceSection(*this))
+        return failure();
+      return isNext(end) ? success() : emitError("expected the end of the text after the resources");
+    }
+    if (!block)
+      block = &target.emplaceBlock();
+    if (readOperation(*block))
+      return failure();
+  }
+  return success();
+}
+
+Block *OperationReader::readBlockHeader(Region &target) {
+  StringRef name = peek().getName();
+  Block *block = region->define(name);
+  if (!block) {
+    (void)(emitError("redefinition of block '^") << name << "'");
+    return nullptr;
+  }
+  target.push_back(block);
+  consume();
+
+  AsmParser parser(*this);
+  auto readArgument = [&]() -> ParseResult {
+    StringRef argumentName = peek().getName();
+    SourcePosition position = getPosition();
+    Type type;
+    if (expect(TokenKind::Value) || parser.parseColon() || parser.parseType(type))
+      return failure();
+    return values.define(argumentName, position, block->addArgument(type, getLocation(position)));
+  };
+  if (isNext(TokenKind::LeftParenthesis) &&
+      parser.parseCommaSeparatedList(ListDelimiter::Parentheses, readArgument))
+    return nullptr;
+  return parser.parseColon() ? nullptr : block;
+}
+
+Block *OperationReader::readBlockName() {
+  SourcePosition position = getPosition();
+  StringRef name = peek().getName();
+  if (expect(TokenKind::Block))
+    return nullptr;
+  return region->use(name, position);
+}
+
+bool OperationReader::opensBlock() const {
+  if (!isNext(TokenKind::Block))
+    return false;
+  Token next = lookAhead().next();
+  return next.is(TokenKind::Colon) || next.is(TokenKind::LeftParenthesis);
+}
+
+// Operations.
+
+ParseResult OperationReader::readOperation(Block &block) {
+  beginOperation();
+  SmallVector<ResultGroup, 2> groups;
+  if (isNext(TokenKind::Value) && readResultGroups(groups))
+    return failure();
+  resultGroups = groups;
+  Operation *op = isNext(TokenKind::String) ? readGenericOperation() : readCustomOperation();
+  resultGroups = {};
+  if (!op)
+    return failure();
+  block.push_back(op);
+
+  if (isNext(TokenKind::AttributeName) || isNext(TokenKind::Keyword)) {
+    std::optional<Location> location;
+    if (AsmParser(*this).parseOptionalLocationSpecifier(location))
+      return failure();
+    if (location)
+      op->setLoc(*location);
+  }
+  return groups.empty() ? success() : nameResults(op, groups);
+}
+
+ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups) {
+  do {
+    ResultGroup group{peek().getName(), getPosition()};
+    if (expect(TokenKind::Value))
+      return failure();
+    if (consumeIf(TokenKind::Colon)) {
+      SourcePosition start = getPosition();
+      if (AsmParser(*this).parseInteger(group.count))
+        return failure();
+      // Whoever asks for the names of the results gets that many.
+      if (group.count == 0 || group.count > getText().size())
+        return emitError(start, "impossible number of results");
+    }
+    groups.push_back(group);
+  } while (consumeIf(TokenKind::Comma));
+  return expect(TokenKind::Equal);
+}
+
+bool OperationReader::opensResultList() const {
+  if (!isNext(TokenKind::Value))
+    return false;
+  Lexer rest = lookAhead();
+  while (true) {
+    Token next = rest.next();
+    if (next.is(TokenKind::Colon)) {
+      if (!rest.next().is(TokenKind::Integer))
+        return false;
+      next = rest.next();
+    }
+    if (!next.is(TokenKind::Comma))
+      return next.is(TokenKind::Equal);
+    if (!rest.next().is(TokenKind::Value))
+      return false;
+  }
+}
+
+ParseResult OperationReader::nameResults(Operation *op, ArrayRef<ResultGroup> groups) {
+  uint64_t count = 0;
+  for (const ResultGroup &group : groups)
+    count += group.count;
+  if (count != op->getNumResults())
+    return emitError(groups.front().position, "operation has ")
+           << op->getNumResults() << " results, but " << count << " are named";
+  unsigned first = 0;
+  for (const ResultGroup &group : groups) {
+    if (values.define(group.name, group.position, op->getResult(first), group.count))
+      return failure();
+    first += group.count;
+  }
+  return success();
+}
+
+Operation *OperationReader::readCustomOperation() {
+  if (!isNext(TokenKind::Keyword)) {
+    (void)(isNext(TokenKind::OpenString) ? reportMissing(TokenKind::String)
+                                         : emitError("expected an operation"));
+    return nullptr;
+  }
+  SourcePosition start = getPosition();
+  OperationName name = getCustomName(peek().getText());
+  consume();
+
+  OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
+  SourcePosition outerLocation = std::exchange(nameLocation, start);
+  uint64_t errorsBefore = getContext()->getDiagEngine().getErrorCount();
+  OperationState state(Location::atSource(buffer.getNumber(), start.getOffset()), name);
+  OpAsmParser parser(*this);
+  ParseResult result = name.getImpl()->getParseAssemblyFn()(parser, state);
+  currentName = outerName;
+  nameLocation = outerLocation;
+  if (!result)
+    return Operation::create(state);
+  if (getContext()->getDiagEngine().getErrorCount() == errorsBefore)
+    (void)(emitError(start, "invalid custom form of operation '") << name << "'");
+  return nullptr;
+}
+
+// The generic form.
+
+Operation *OperationReader::readGenericOperation() {
+  SourcePosition start = getPosition();
+  StringRef literal = peek().getStringLiteral();
+  std::string decoded;
+  if (literal.contains('\\')) {
+    if (readStringLiteral(*this, decoded))
+      return nullptr;
+    literal = decoded;
+  } else {
+    consume();
+  }
+  if (literal.empty()) {
+    (void)emitError(start, "expected the name of an operation");
+    return nullptr;
+  }
+  OperationName name = decoded.empty() ? findName(literal, {}) : OperationName(literal, getContext());
+  OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
+  SourcePosition outerLocation = std::exchange(nameLocation, start);
+  OperationState state(Location::atSource(buffer.getNumber(), start.getOffset()), name);
+  ParseResult result = readGenericForm(state, std::nullopt);
+  currentName = outerName;
+  nameLocation = outerLocation;
+  return result ? nullptr : Operation::create(state);
+}
+
+ParseResult OperationReader::readGenericForm(OperationState &state, std::optional<ArrayRef<Operand>> known) {
+  OpAsmParser parser(*this);
+  SmallVector<Operand, 4> operands;
+  if (!known) {
+    if (expect(TokenKind::LeftParenthesis))
+      return failure();
+    while (!isNext(TokenKind::RightParenthesis)) {
+      if ((!operands.empty() && expect(TokenKind::Comma)) || parser.parseOperand(operands.emplace_back()))
+        return failure();
+    }
+    consume();
+    known = operands;
+  }
+  if (isNext(TokenKind::LeftSquare) && parser.parseCommaSeparatedList(ListDelimiter::Square, [&] {
+        return parser.parseSuccessor(state.successors.emplace_back());
+      }))
+    return failure();
+  if (isNext(TokenKind::Less) && readGenericProperties(state))
+    return failure();
+  if (isNext(TokenKind::LeftParenthesis) && parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] {
+        return readRegion(*state.addRegion(), {}, /*shadowing=*/false);
+      }))
+    return failure();
+  if (isNext(TokenKind::LeftBrace)) {
+    SourcePosition start = getPosition();
+    if (readDictionary(*this, state.attributes) || verifyInherentAttributes(state, start))
+      return failure();
+  }
+
+  SourcePosition typeStart = getPosition();
+  const KnownSignature *signature = readTrailingSignature();
+  if (!signature)
+    return failure();
+  state.types.append(signature->results);
+  if (known->size() != signature->inputs.size())
+    return emitError(typeStart, "number of operands and types do not match: got ")
+           << known->size() << " operands and " << signature->inputs.size() << " types";
+  for (size_t i = 0; i < known->size(); ++i) {
+    Value value = values.use((*known)[i], signature->inputs[i]);
+    if (!value)
+      return failure();
+    state.operands.push_back(value);
+  }
+  return success();
+}
+
+ParseResult OperationReader::readGenericProperties(OperationState &state) {
+  OpAsmParser parser(*this);
+  Attribute properties;
+  if (OpState::genericParseProperties(parser, properties))
+    return failure();
+  uint64_t errorsBefore = getContext()->getDiagEngine().getErrorCount();
+  auto openError = [&] {
+    return emitError(nameLocation, "invalid properties ") << properties << " for op " << state.name << ": ";
+  };
+  if (succeeded(state.setPropertiesFromAttribute(properties, openError)))
+    return success();
+  return getContext()->getDiagEngine().getErrorCount() == errorsBefore ? openError() : ParseResult(failure());
+}
+
+ParseResult OperationReader::verifyInherentAttributes(OperationState &state, SourcePosition start) {
+  uint64_t errorsBefore = getContext()->getDiagEngine().getErrorCount();
+  auto openError = [&] { return emitError(start, "'") << state.name << "' op "; };
+  if (succeeded(state.name.getImpl()->verifyInherentAttrs(state.name, state.attributes, openError)))
+    return success();
+  return getContext()->getDiagEngine().getErrorCount() == errorsBefore
+             ? openError() << "has an invalid attribute"
+             : ParseResult(failure());
+}
+
+const OperationReader::KnownSignature *OperationReader::readTrailingSignature() {
+  if (!isNext(TokenKind::Colon)) {
+    (void)reportMissing(TokenKind::Colon);
+    return nullptr;
+  }
+  // Programs write few different function types, and each where a line ends.
+  const char *begin = peek().end;
+  const char *textEnd = getText().data() + getText().size();
+  const void *lineFeed = std::memchr(begin, '\n', static_cast<size_t>(textEnd - begin));
+  const char *lineEnd = lineFeed ? static_cast<const char *>(lineFeed) : textEnd;
+  StringRef line(begin, static_cast<size_t>(lineEnd - begin));
+  KnownSignature &signature =
+      knownSignatures[static_cast<size_t>(dosk::hash_value(line)) % knownSignatures.size()];
+  if (signature.line == line && line.data()) {
+    moveTo(begin + signature.length);
+    return &signature;
+  }
+
+  consume();
+  signature.line = StringRef();
+  signature.inputs.clear();
+  signature.results.clear();
+  if (readSignature(*this, signature.inputs, signature.results))
+    return nullptr;
+  if (getPreviousEnd() <= lineEnd) {
+    signature.line = line;
+    signature.length = static_cast<size_t>(getPreviousEnd() - begin);
+  }
+  return &signature;
+}
+
+// Names of operations.
+
+OperationName OperationReader::findName(StringRef text, StringRef dialect) {
+  KnownName &known = knownNames[static_cast<size_t>(dosk::hash_value(text)) % knownNames.size()];
+  if (!known.name || known.text != text || known.dialect != dialect) {
+    std::string full = dialect.empty() ? text.str() : dialect.str() + '.' + text.str();
+    known = {text, dialect, OperationName(full, getContext()).getImpl()};
+  }
+  return known.name;
+}
+
+OperationName OperationReader::getCustomName(StringRef name) {
+  // A name with a dot is a full one.
+  return findName(name, name.contains('.') ? StringRef() : defaultDialect);
+}
+
+StringRef OperationReader::getDefaultDialect(OperationName name) {
+  if (!name.hasInterface<OpAsmOpInterface>())
+    return {};
+  auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
+  if (isNew) {
+    // Only operations can answer, and the one in question is still being read: one without anything stands in
+    // for it.
+    OperationState state(getLocation(nameLocation), name);
+    OwnedOperation stand(Operation::create(state));
+    known->second = cast<OpAsmOpInterface>(stand.get()).getDefaultDialect();
+  }
+  return known->second;
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <array>
+
+#include "pyxo/text/TextReader.h"
+#include "pyxo/text/ValueScopes.h"
+
+namespace pyxo::detail {
+
+/// Reads the operations of a text, whatever form they are in.
+class OperationReader : public TextReader {
+public:
+  using Operand = OpAsmParser::UnresolvedOperand;
+  using Argument = OpAsmParser::Argument;
+
+  OperationReader(PYXOContext *context, SourceBuffer &buffer, const CompletionRequest *completion);
+
+  /// The whole text: aliases, operations, resources. Null after an error.
+  OwnedOperation readFile();
+
+  /// `%name:count` in front of an operation.
+  struct ResultGroup {
+    dosk::StringRef name;
+    SourcePosition position;
+    uint32_t count = 1;
+  };
+  /// Those of the operation that is being read.
+  dosk::ArrayRef<ResultGroup> resultGroups;
+
+  /// A generic form from its quoted name on, without results or location. Null after an error.
+  Operation *readGenericOperation();
+  /// A generic form after its name; the operands may have been read already.
+  dosk::ParseResult readGenericForm(OperationState &state, std::optional<dosk::ArrayRef<Operand>> operands);
+  dosk::ParseResult readRegion(Region &region, dosk::ArrayRef<Argument> arguments, bool shadowing);
+  dosk::ParseResult verifyInherentAttributes(OperationState &state, SourcePosition start);
+
+  /// The operation that a name without quotes means here.
+  OperationName getCustomName(dosk::StringRef name);
+  /// The block of the current region that the next token names; it may be defined later.
+  Block *readBlockName();
+  /// Whether the value that comes next is the first result of the next operation.
+  bool opensResultList() const;
+  /// Whether the block that comes next is being defined.
+  bool opensBlock() const;
+
+  ValueScopes values;
+
+private:
+  class RegionScope;
+  friend class RegionScope;
+
+  /// A function type that was read before, by its text up to the end of the line.
+  struct KnownSignature {
+    dosk::StringRef line;
+    size_t length = 0;
+    dosk::SmallVector<Type, 4> inputs;
+    dosk::SmallVector<Type, 4> results;
+  };
+  struct KnownName {
+    dosk::StringRef text;
+    dosk::StringRef dialect;
+    OperationName::Impl *name = nullptr;
+  };
+
+  dosk::ParseResult readAliases();
+  dosk::ParseResult readAlias();
+  dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end);
+  dosk::ParseResult readOperation(Block &block);
+  Operation *readCustomOperation();
+  dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);
+  dosk::ParseResult nameResults(Operation *op, dosk::ArrayRef<ResultGroup> groups);
+  Block *readBlockHeader(Region &region);
+  dosk::ParseResult readGenericProperties(OperationState &state);
+  /// ":" and a function type. Null after an error; good until the next call.
+  const KnownSignature *readTrailingSignature();
+  OperationName findName(dosk::StringRef text, dosk::StringRef dialect);
+  /// The dialect that operations in the regions of such an operation may leave out; empty when it names none.
+  dosk::StringRef getDefaultDialect(OperationName name);
+
+  SourceBuffer &buffer;
+  /// The operation whose text is being read, and the region that it stands in.
+  OperationName::Impl *currentName = nullptr;
+  RegionScope *region = nullptr;
+  dosk::StringRef defaultDialect;
+
+  std::array<KnownSignature, 64> knownSignatures;
+  std::array<KnownName, 64> knownNames;
+  std::unordered_map<const void *, std::string> defaultDialects;
+};
+
+/// The data of resources, at the end of a file.
+dosk::ParseResult readResourceSection(TextReader &reader);
+
+}  // namespace pyxo::detail

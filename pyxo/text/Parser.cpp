@@ -1,0 +1,37 @@
+#include "pyxo/text/Parser.h"
+
+#include "pyxo/text/OperationReader.h"
+
+namespace pyxo {
+
+OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::string text,
+                               const CompletionRequest *completion) {
+  SourceBuffer &buffer = SourceBuffer::add(context, std::move(name), std::move(text));
+  return detail::OperationReader(context, buffer, completion).readFile();
+}
+
+namespace {
+
+/// Reads one value and makes sure that nothing is left.
+template <class Handle, class Read>
+Handle readAlone(PYXOContext *context, dosk::StringRef text, Read read) {
+  // The reader wants a zero byte behind the text.
+  std::string copy = text.str();
+  detail::TextReader reader(context, "attribute or type", copy);
+  Handle value = read(reader);
+  if (value && !reader.isNext(detail::TokenKind::End))
+    (void)reader.emitError("expected the end of the text");
+  return reader.hasReportedError() ? Handle() : value;
+}
+
+}  // namespace
+
+Attribute parseAttribute(PYXOContext *context, dosk::StringRef text) {
+  return readAlone<Attribute>(context, text,
+                              [](detail::TextReader &reader) { return reader.readAttribute(Type()); });
+}
+Type parseType(PYXOContext *context, dosk::StringRef text) {
+  return readAlone<Type>(context, text, [](detail::TextReader &reader) { return reader.readType(); });
+}
+
+}  // namespace pyxo

@@ -1,0 +1,340 @@
+#include "pyxo/text/TextReader.h"
+
+#include <algorithm>
+
+#include "pyxo/interfaces/TypedAttr.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/Dialect.h"
+#include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/OpAsmDialectInterface.h"
+
+namespace pyxo::detail {
+
+namespace {
+
+/// How messages name a token that is missing.
+dosk::StringRef getSpelling(TokenKind kind) {
+  switch (kind) {
+  case TokenKind::Arrow:
+    return "'->'";
+  case TokenKind::Colon:
+    return "':'";
+  case TokenKind::Comma:
+    return "','";
+  case TokenKind::Equal:
+    return "'='";
+  case TokenKind::Less:
+    return "'<'";
+  case TokenKind::Greater:
+    return "'>'";
+  case TokenKind::LeftParenthesis:
+    return "'('";
+  case TokenKind::RightParenthesis:
+    return "')'";
+  case TokenKind::LeftSquare:
+    return "'['";
+  case TokenKind::RightSquare:
+    return "']'";
+  case TokenKind::LeftBrace:
+    return "'{'";
+  case TokenKind::RightBrace:
+    return "'}'";
+  case TokenKind::Question:
+    return "'?'";
+  case TokenKind::Plus:
+    return "'+'";
+  case TokenKind::Star:
+    return "'*'";
+  case TokenKind::Slash:
+    return "'/'";
+  case TokenKind::VerticalBar:
+    return "'|'";
+  case TokenKind::Ellipsis:
+    return "'...'";
+  case TokenKind::Value:
+    return "a value such as '%0'";
+  case TokenKind::Block:
+    return "a block such as '^bb0'";
+  default:
+    return "another token";
+  }
+}
+
+}  // namespace
+
+TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
+                       const CompletionRequest *completion)
+    : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
+  moveTo(text.data());
+}
+
+// Places and messages.
+
+Location TextReader::getLocation(SourcePosition position) {
+  if (!buffer)
+    buffer = &SourceBuffer::add(context, name.str(), text.str());
+  return Location::atSource(buffer->getNumber(), position.getOffset());
+}
+
+InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine message) {
+  reportedError = true;
+  return pyxo::emitError(getLocation(position), message);
+}
+
+dosk::ParseResult TextReader::reportMissing(TokenKind kind) {
+  if (token.is(TokenKind::OpenString))
+    return emitError("string has no closing quote");
+  return emitError("expected ") << getSpelling(kind);
+}
+
+bool TextReader::isCompletionWanted() const {
+  if (!completion)
+    return false;
+  const char *place = text.data() + completion->offset;
+  return previousEnd <= place && place <= token.end;
+}
+
+// Types.
+
+bool TextReader::beginsType(const Token &first, Lexer rest) const {
+  if (first.is(TokenKind::Keyword))
+    return isBuiltinTypeWord(first.getText());
+  if (!first.is(TokenKind::LeftParenthesis))
+    return first.is(TokenKind::TypeName);
+
+  // Only an arrow behind the parentheses makes them those of a function type.
+  for (unsigned open = 1; open != 0;) {
+    Token next = rest.next();
+    if (next.is(TokenKind::LeftParenthesis))
+      ++open;
+    else if (next.is(TokenKind::RightParenthesis))
+      --open;
+    else if (next.is(TokenKind::Value) || next.is(TokenKind::End))
+      return false;
+  }
+  return rest.next().is(TokenKind::Arrow);
+}
+
+Type TextReader::readType() {
+  NestedLevel level(*this);
+  if (level.check())
+    return Type();
+  if (token.is(TokenKind::TypeName))
+    return readDialectType();
+  if (token.is(TokenKind::LeftParenthesis))
+    return readFunctionType(*this);
+  if (token.is(TokenKind::Keyword) && isBuiltinTypeWord(token.getText()))
+    return readBuiltinType(*this);
+  (void)emitError("expected a type");
+  return Type();
+}
+
+Dialect *TextReader::enterDialectValue() {
+  const char *begin = token.begin + 1;
+  dosk::StringRef prefix = token.getName().split('.').first;
+  Dialect *dialect = context->getOrLoadDialect(prefix);
+  if (!dialect) {
+    (void)(emitError("dialect '") << prefix << "' is unknown");
+    return nullptr;
+  }
+  moveTo(begin + prefix.size() + 1);
+  return dialect;
+}
+
+Type TextReader::readDialectType() {
+  dosk::StringRef full = token.getName();
+  SourcePosition start = getPosition();
+  if (!full.contains('.')) {
+    const Type *alias = typeAliases.find(full);
+    if (!alias) {
+      (void)(emitError("undefined type alias '!") << full << "'");
+      return Type();
+    }
+    consume();
+    return *alias;
+  }
+  Dialect *dialect = enterDialectValue();
+  if (!dialect)
+    return Type();
+
+  SourcePosition outerName = std::exchange(nameLocation, start);
+  uint64_t errorsBefore = context->getDiagEngine().getErrorCount();
+  DialectAsmParser parser(*this);
+  Type type = dialect->parseType(parser);
+  nameLocation = outerName;
+  if (!type && context->getDiagEngine().getErrorCount() == errorsBefore)
+    (void)emitError(start, "invalid type");
+  return type;
+}
+
+// Attributes.
+
+bool TextReader::beginsAttribute() const {
+  switch (token.kind) {
+  case TokenKind::Integer:
+  case TokenKind::Float:
+  case TokenKind::String:
+  case TokenKind::Symbol:
+  case TokenKind::AttributeName:
+  case TokenKind::LeftSquare:
+  case TokenKind::LeftBrace:
+    return true;
+  case TokenKind::Keyword:
+    return isBuiltinAttributeWord(token.getText()) || isBuiltinTypeWord(token.getText());
+  default:
+    return beginsType();
+  }
+}
+
+bool TextReader::beginsLocation() {
+  if (token.is(TokenKind::Keyword))
+    return isLocationWord(token.getText());
+  const Attribute *alias =
+      token.is(TokenKind::AttributeName) ? attributeAliases.find(token.getName()) : nullptr;
+  return alias && isa<LocationAttr>(*alias);
+}
+
+Attribute TextReader::readAttribute(Type expected) {
+  NestedLevel level(*this);
+  if (level.check())
+    return Attribute();
+  return token.is(TokenKind::AttributeName) ? readDialectAttribute(expected)
+                                            : readBuiltinAttribute(*this, expected);
+}
+
+dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
+  if (!token.is(TokenKind::Colon))
+    return dosk::success();
+  Lexer rest = lexer;
+  Token first = rest.next();
+  // The form of an operation may go on with a function type of its own.
+  bool isInsideValue = depth > operationDepth + 1;
+  if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue))
+    return dosk::success();
+  suffix.begin = token.begin;
+  consume();
+  suffix.type = readType();
+  suffix.end = previousEnd;
+  return dosk::success(static_cast<bool>(suffix.type));
+}
+
+dosk::ParseResult TextReader::findTypeSuffixAfterBrackets(TypeSuffix &suffix) {
+  const char *begin = token.begin;
+  const char *end = findClosingBracket();
+  if (!end)
+    return dosk::success();
+  moveTo(end + 1);
+  if (readTypeSuffix(suffix))
+    return dosk::failure();
+  moveTo(begin);
+  return dosk::success();
+}
+
+Attribute TextReader::readDialectAttribute(Type expected) {
+  dosk::StringRef full = token.getName();
+  if (!full.contains('.')) {
+    const Attribute *alias = attributeAliases.find(full);
+    if (!alias) {
+      (void)(emitError("undefined attribute alias '#") << full << "'");
+      return Attribute();
+    }
+    consume();
+    return *alias;
+  }
+
+  SourcePosition outerName = std::exchange(nameLocation, getPosition());
+  Dialect *dialect = enterDialectValue();
+  Attribute attribute = dialect ? readDialectAttributeWithType(*dialect, expected) : Attribute();
+  nameLocation = outerName;
+  return attribute;
+}
+
+/// The body may depend on the type that is written after it. Behind a body in brackets that type is easy to
+/// find. Any other body has to be read to know where it ends, and is read again if a type follows.
+Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expected) {
+  // Whoever expects no type wants to read the colon himself.
+  if (isa_and_nonnull<NoneType>(expected))
+    return readDialectAttributeBody(dialect, expected);
+
+  const char *body = token.begin;
+  TypeSuffix suffix;
+  bool hasBrackets = lookAhead().next().is(TokenKind::Less);
+  if (hasBrackets) {
+    consume();
+    if (findTypeSuffixAfterBrackets(suffix))
+      return Attribute();
+    moveTo(body);
+  } else if (auto known = knownSuffixes.find(body); known != knownSuffixes.end()) {
+    suffix = known->second;
+  }
+
+  Attribute attribute = readDialectAttributeBody(dialect, suffix.type ? suffix.type : expected);
+  // Only behind an attribute that has a type does the colon belong to it.
+  if (!attribute || !isa<TypedAttr>(attribute))
+    return attribute;
+  if (!hasBrackets && !suffix.type) {
+    if (readTypeSuffix(suffix))
+      return Attribute();
+    if (!suffix.type)
+      return attribute;
+    knownSuffixes.emplace(body, suffix);
+    moveTo(body);
+    attribute = readDialectAttributeBody(dialect, suffix.type);
+  }
+  skipTypeSuffix(suffix);
+  return attribute;
+}
+
+Attribute TextReader::readDialectAttributeBody(Dialect &dialect, Type type) {
+  uint64_t errorsBefore = context->getDiagEngine().getErrorCount();
+  DialectAsmParser parser(*this);
+  Attribute attribute = dialect.parseAttribute(parser, type);
+  if (!attribute && context->getDiagEngine().getErrorCount() == errorsBefore)
+    (void)emitError(nameLocation, "invalid attribute");
+  return attribute;
+}
+
+const char *TextReader::findClosingBracket() {
+  auto isBefore = [](const std::pair<const char *, const char *> &pair, const char *place) {
+    return pair.first < place;
+  };
+  auto known = std::lower_bound(brackets.begin(), brackets.end(), token.begin, isBefore);
+  if (known != brackets.end() && known->first == token.begin)
+    return known->second;
+
+  brackets.clear();
+  std::vector<size_t> open;
+  Lexer rest = lexer;
+  for (Token next = token; !next.is(TokenKind::End); next = rest.next()) {
+    if (next.is(TokenKind::Less)) {
+      open.push_back(brackets.size());
+      brackets.emplace_back(next.begin, nullptr);
+    } else if (next.is(TokenKind::Greater)) {
+      brackets[open.back()].second = next.begin;
+      open.pop_back();
+      if (open.empty())
+        return next.begin;
+    }
+  }
+  return nullptr;
+}
+
+// Resources.
+
+dosk::FailureOr<AsmDialectResourceHandle> TextReader::getResourceHandle(Dialect *dialect, dosk::StringRef key,
+                                                                        SourcePosition position) {
+  std::string fullKey = dialect->getNamespace().str() + '.' + key.str();
+  if (auto known = resources.find(fullKey); known != resources.end())
+    return known->second;
+  auto *dialectInterface = dialect->getInterface<OpAsmDialectInterface>();
+  if (!dialectInterface)
+    return emitError(position, "dialect '") << dialect->getNamespace() << "' has no resources";
+  dosk::FailureOr<AsmDialectResourceHandle> handle = dialectInterface->declareResource(key);
+  if (failed(handle))
+    return emitError(position, "unknown resource '")
+           << key << "' of dialect '" << dialect->getNamespace() << "'";
+  resources.emplace(std::move(fullKey), *handle);
+  return handle;
+}
+
+}  // namespace pyxo::detail

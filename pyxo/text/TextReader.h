@@ -1,0 +1,176 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/text/AsmParser.h"
+#include "pyxo/text/Lexer.h"
+#include "pyxo/text/NameMap.h"
+#include "pyxo/text/Parser.h"
+
+namespace pyxo::detail {
+
+/// A text with the place in it that has been reached, and what has been learnt on the way: aliases and
+/// resources. Parsers refer to one of these. It reads whatever begins with a sign of its own; the words that
+/// the framework gives a meaning are in BuiltinReader.h.
+class TextReader {
+public:
+  /// The text stays where it is while it is read, and a zero byte follows it.
+  TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer = nullptr,
+             const CompletionRequest *completion = nullptr);
+
+  PYXOContext *getContext() const { return context; }
+  dosk::StringRef getText() const { return text; }
+
+  // Tokens.
+
+  /// The next one.
+  const Token &peek() const { return token; }
+  bool isNext(TokenKind kind) const { return token.is(kind); }
+  void consume() {
+    previousEnd = token.end;
+    token = lexer.next();
+  }
+  bool consumeIf(TokenKind kind) {
+    if (!token.is(kind))
+      return false;
+    consume();
+    return true;
+  }
+  /// Goes on at any place of the text.
+  void moveTo(const char *position) {
+    previousEnd = position;
+    lexer.setPosition(position);
+    token = lexer.next();
+  }
+  /// Where the last consumed token ended.
+  const char *getPreviousEnd() const { return previousEnd; }
+  /// Tokens from the one after the next on, without consuming any.
+  Lexer lookAhead() const { return lexer; }
+  dosk::ParseResult expect(TokenKind kind) {
+    if (token.is(kind)) {
+      consume();
+      return dosk::success();
+    }
+    return reportMissing(kind);
+  }
+  dosk::ParseResult reportMissing(TokenKind kind);
+
+  // Places and messages.
+
+  SourcePosition getPosition(const char *place) const {
+    return SourcePosition(static_cast<uint64_t>(place - text.data()));
+  }
+  SourcePosition getPosition() const { return getPosition(token.begin); }
+  Location getLocation(SourcePosition position);
+  InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
+  /// At the next token.
+  InFlightDiagnostic emitError(dosk::Twine message) { return emitError(getPosition(), message); }
+  /// Whether any error was reported through this reader: the text is not accepted then, whatever was made of
+  /// it.
+  bool hasReportedError() const { return reportedError; }
+  /// Where the operation's name stands, or the attribute or type begins, that is being read.
+  SourcePosition nameLocation;
+
+  // Values.
+
+  /// Null after an error. For `expected` see `AsmParser::parseAttribute`.
+  Attribute readAttribute(Type expected);
+  Type readType();
+  /// Whether the next token begins an attribute or type. A keyword that is foreign to the framework begins
+  /// neither.
+  bool beginsAttribute() const;
+  bool beginsType() const { return beginsType(token, lexer); }
+  /// Whether it is a location of the framework or an alias of any.
+  bool beginsLocation();
+
+  /// A type that follows an attribute after ":", and where.
+  struct TypeSuffix {
+    Type type;
+    const char *begin = nullptr;
+    const char *end = nullptr;
+  };
+  /// Reads one, if the next tokens are a colon and the beginning of a type.
+  dosk::ParseResult readTypeSuffix(TypeSuffix &suffix);
+  /// The one behind the bracketed body that begins at the next token. Consumes nothing.
+  dosk::ParseResult findTypeSuffixAfterBrackets(TypeSuffix &suffix);
+  /// Goes past a suffix that was found before.
+  void skipTypeSuffix(const TypeSuffix &suffix) {
+    if (suffix.type && token.begin == suffix.begin)
+      moveTo(suffix.end);
+  }
+
+  void defineAlias(dosk::StringRef name, Attribute value) { attributeAliases[name] = value; }
+  void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = value; }
+  bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
+  bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
+
+  /// The handle that the dialect has declared for the key at the first meeting.
+  dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
+                                                              SourcePosition position);
+
+  /// Counts a level of nesting while it lives. Everything that can nest holds one, so that no text can
+  /// exhaust the stack.
+  class NestedLevel {
+  public:
+    explicit NestedLevel(TextReader &reader) : reader(reader) { ++reader.depth; }
+    ~NestedLevel() { --reader.depth; }
+    NestedLevel(const NestedLevel &) = delete;
+    /// Fails when the text is nested too deeply.
+    dosk::ParseResult check() {
+      return reader.depth <= maximumDepth ? dosk::success() : reader.emitError("text is nested too deeply");
+    }
+
+  private:
+    TextReader &reader;
+  };
+  static constexpr unsigned maximumDepth = 256;
+
+  /// Whether somebody wants to know the words that can stand at the next token.
+  bool isCompletionWanted() const;
+  void offerWords(dosk::ArrayRef<dosk::StringRef> words) { completion->offer(words); }
+
+  /// The types whose bodies are being read.
+  dosk::SmallVector<Type, 4> cyclicTypes;
+
+protected:
+  /// From here on, the text belongs to an operation and not to a value.
+  void beginOperation() { operationDepth = depth; }
+
+private:
+  bool beginsType(const Token &first, Lexer rest) const;
+  Attribute readDialectAttribute(Type expected);
+  Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
+  Attribute readDialectAttributeBody(Dialect &dialect, Type type);
+  Type readDialectType();
+  /// The dialect of `#name.` or `!name.`; the next token then is what follows the prefix. Null after an
+  /// error.
+  Dialect *enterDialectValue();
+  const char *findClosingBracket();
+
+  PYXOContext *context;
+  dosk::StringRef name;
+  dosk::StringRef text;
+  /// A text that was given for one value alone is kept only when a message or location needs it.
+  SourceBuffer *buffer;
+  const CompletionRequest *completion;
+  bool reportedError = false;
+  unsigned depth = 0;
+  unsigned operationDepth = 0;
+
+  Lexer lexer;
+  Token token;
+  const char *previousEnd;
+
+  NameMap<Attribute> attributeAliases;
+  NameMap<Type> typeAliases;
+  std::unordered_map<std::string, AsmDialectResourceHandle> resources;
+  /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the
+  /// opening ones, so that nested attributes don't look through the same text again.
+  std::vector<std::pair<const char *, const char *>> brackets;
+  /// What was found after attributes whose body is not in brackets, by the place of that body.
+  std::unordered_map<const char *, TypeSuffix> knownSuffixes;
+};
+
+}  // namespace pyxo::detail

@@ -1,0 +1,142 @@
+#include "pyxo/text/ValueScopes.h"
+
+#include <algorithm>
+
+#include "pyxo/ir/Operation.h"
+#include "pyxo/text/TextReader.h"
+
+namespace pyxo::detail {
+
+ValueScopes::ValueScopes(TextReader &reader)
+    // A definition takes some bytes of text, so there are fewer values than that.
+    : reader(reader), numberLimit(reader.getText().size() / 8) {}
+
+ValueScopes::Entry &ValueScopes::getRareEntry(dosk::StringRef name, uint32_t number) {
+  if (name.empty() || (name[0] == '0' && name.size() > 1) || number > numberLimit)
+    return named[name];
+  numbered.resize(std::min(numberLimit + 1, std::max<size_t>(number + 1, numbered.size() * 2)));
+  return numbered[number];
+}
+
+void ValueScopes::enter(bool hidesOuter) {
+  if (hidesOuter)
+    firstSeenDepth = static_cast<uint32_t>(scopes.size());
+  scopes.push_back({++scopeCount, firstSeenDepth, hiddenEntries.size(), usedNames.size()});
+}
+
+void ValueScopes::claim(dosk::StringRef name, Entry &entry) {
+  if (isCurrent(entry))
+    hiddenEntries.emplace_back(name, entry);
+  entry = Entry();
+  entry.depth = static_cast<uint32_t>(scopes.size() - 1);
+  entry.scope = scopes.back().number;
+}
+
+dosk::ParseResult ValueScopes::define(dosk::StringRef name, SourcePosition position, Value first,
+                                      uint32_t count) {
+  Entry &entry = getEntry(name);
+  uint32_t lastUse = none;
+  if (isCurrent(entry)) {
+    bool isOwn = entry.depth == scopes.size() - 1;
+    if (entry.first && (isOwn || entry.depth >= firstSeenDepth))
+      return reader.emitError(position, "redefinition of value '%") << name << "'";
+    if (isOwn)
+      lastUse = entry.lastUse;
+  }
+  if (lastUse == none)
+    claim(name, entry);
+  entry.first = first.getImpl();
+  entry.count = count;
+  return lastUse == none ? dosk::success() : settle(entry, lastUse);
+}
+
+Value ValueScopes::useSlowly(const Operand &operand, Type type) {
+  const Entry &entry = getEntry(operand.name);
+  if (entry.first && entry.depth >= firstSeenDepth && isCurrent(entry))
+    return pick(entry, operand, type);
+  Value placeholder = placeholders.addArgument(type, reader.getLocation(operand.location));
+  earlyUses.push_back({operand, placeholder, none});
+  addEarlyUse(static_cast<uint32_t>(earlyUses.size() - 1));
+  return placeholder;
+}
+
+Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
+  if (operand.number >= entry.count) {
+    (void)(reader.emitError(operand.location, "value '%")
+           << operand.name << "' has no result #" << operand.number << ", only " << entry.count);
+    return Value();
+  }
+  Value value(entry.first);
+  if (operand.number != 0) {
+    OpResult first = OpResult::castFrom(value);
+    value = first.getOwner()->getResult(first.getResultNumber() + operand.number);
+  }
+  if (value.getType() == type)
+    return value;
+  (void)(reader.emitError(operand.location, "value '%")
+         << operand.name << "' has type " << value.getType() << ", but is used with type " << type);
+  return Value();
+}
+
+void ValueScopes::addEarlyUse(uint32_t use) {
+  dosk::StringRef name = earlyUses[use].operand.name;
+  Entry &entry = getEntry(name);
+  if (isCurrent(entry) && entry.depth == scopes.size() - 1) {
+    earlyUses[use].previous = entry.lastUse;
+  } else {
+    claim(name, entry);
+    usedNames.push_back(name);
+    earlyUses[use].previous = none;
+  }
+  entry.lastUse = use;
+}
+
+dosk::ParseResult ValueScopes::settle(const Entry &entry, uint32_t lastUse) {
+  for (uint32_t use = lastUse; use != none; use = earlyUses[use].previous) {
+    EarlyUse &early = earlyUses[use];
+    Value value = pick(entry, early.operand, early.placeholder.getType());
+    if (!value)
+      return dosk::failure();
+    early.placeholder.replaceAllUsesWith(value);
+  }
+  return dosk::success();
+}
+
+dosk::ParseResult ValueScopes::leave() {
+  Scope scope = scopes.back();
+  std::vector<uint32_t> leftUses;
+  for (size_t i = scope.firstUsedName; i < usedNames.size(); ++i) {
+    const Entry &entry = getEntry(usedNames[i]);
+    if (entry.first)
+      continue;
+    for (uint32_t use = entry.lastUse; use != none; use = earlyUses[use].previous)
+      leftUses.push_back(use);
+  }
+  usedNames.resize(scope.firstUsedName);
+
+  scopes.pop_back();
+  firstSeenDepth = scopes.empty() ? 0 : scopes.back().firstSeenDepth;
+  while (hiddenEntries.size() > scope.firstHiddenEntry) {
+    auto [name, entry] = hiddenEntries.back();
+    getEntry(name) = entry;
+    hiddenEntries.pop_back();
+  }
+
+  std::sort(leftUses.begin(), leftUses.end());
+  for (uint32_t use : leftUses) {
+    const Operand &operand = earlyUses[use].operand;
+    if (scopes.empty())
+      return reader.emitError(operand.location, "use of undefined value '%") << operand.name << "'";
+    const Entry &entry = getEntry(operand.name);
+    if (!entry.first || entry.depth < firstSeenDepth || !isCurrent(entry)) {
+      addEarlyUse(use);
+      continue;
+    }
+    earlyUses[use].previous = none;
+    if (settle(entry, use))
+      return dosk::failure();
+  }
+  return dosk::success();
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <vector>
+
+#include "pyxo/ir/Block.h"
+#include "pyxo/text/NameMap.h"
+#include "pyxo/text/OpAsmParser.h"
+
+namespace pyxo::detail {
+
+/// The names of values at the place that is being read.
+///
+/// Names belong to a region. The scope of a region sees the names outside; a scope that hides them may define
+/// them anew, and only what it has left undefined at its end means the outer value. A use before the
+/// definition gets a placeholder, which the definition replaces.
+class ValueScopes {
+public:
+  using Operand = OpAsmParser::UnresolvedOperand;
+
+  explicit ValueScopes(TextReader &reader);
+
+  /// Each call needs its `leave`, unless reading has failed.
+  void enter(bool hidesOuter);
+  /// Uses that have found no definition go on to the scope outside; in the outermost one they are errors.
+  dosk::ParseResult leave();
+
+  /// Gives a name to `count` results of one operation from `first` on, or to one argument.
+  dosk::ParseResult define(dosk::StringRef name, SourcePosition position, Value first, uint32_t count = 1);
+  /// The value, or null after an error.
+  Value use(const Operand &operand, Type type) {
+    const Entry &entry = getEntry(operand.name);
+    if (entry.first && operand.number == 0 && entry.depth >= firstSeenDepth && isCurrent(entry) &&
+        entry.first->type == type)
+      return Value(entry.first);
+    return useSlowly(operand, type);
+  }
+
+private:
+  static constexpr uint32_t none = ~uint32_t(0);
+
+  /// What a name means in the scope that it was last seen in. Entries of scopes that have ended stay behind
+  /// and are told by their scope's number.
+  struct Entry {
+    /// Null while there are only uses.
+    detail::ValueImpl *first = nullptr;
+    uint32_t scope = 0;
+    uint32_t depth = 0;
+    union {
+      uint32_t count;
+      uint32_t lastUse;
+    };
+    Entry() : count(0) {}
+  };
+  struct Scope {
+    uint32_t number;
+    /// The depth of the outermost scope whose names are seen at once.
+    uint32_t firstSeenDepth;
+    size_t firstHiddenEntry;
+    size_t firstUsedName;
+  };
+  /// A use before the definition; those of one name form a list.
+  struct EarlyUse {
+    Operand operand;
+    Value placeholder;
+    uint32_t previous;
+  };
+
+  /// Numbers index an array: programs number their values densely. A number that is out of proportion to the
+  /// text is a name like any other.
+  Entry &getEntry(dosk::StringRef name) {
+    uint32_t number = 0;
+    if (name.size() > 9)
+      return named[name];
+    for (char c : name) {
+      if (c < '0' || c > '9')
+        return named[name];
+      number = number * 10 + static_cast<uint32_t>(c - '0');
+    }
+    if (number < numbered.size() && (name[0] != '0' || name.size() == 1))
+      return numbered[number];
+    return getRareEntry(name, number);
+  }
+  Entry &getRareEntry(dosk::StringRef name, uint32_t number);
+  bool isCurrent(const Entry &entry) const {
+    return entry.depth < scopes.size() && scopes[entry.depth].number == entry.scope;
+  }
+
+  Value useSlowly(const Operand &operand, Type type);
+  /// The value behind a defined entry, or null after an error.
+  Value pick(const Entry &entry, const Operand &operand, Type type);
+  void addEarlyUse(uint32_t use);
+  dosk::ParseResult settle(const Entry &entry, uint32_t lastUse);
+  /// Makes the name's entry one of the current scope.
+  void claim(dosk::StringRef name, Entry &entry);
+
+  TextReader &reader;
+  std::vector<Scope> scopes;
+  uint32_t firstSeenDepth = 0;
+  uint32_t scopeCount = 0;
+
+  std::vector<Entry> numbered;
+  size_t numberLimit;
+  NameMap<Entry> named;
+
+  /// Entries of outer scopes that inner ones have covered, to be put back.
+  std::vector<std::pair<dosk::StringRef, Entry>> hiddenEntries;
+  /// Names that were used before their definition, those of inner scopes last.
+  std::vector<dosk::StringRef> usedNames;
+  std::vector<EarlyUse> earlyUses;
+  /// Holds the placeholders, as its arguments.
+  Block placeholders;
+};
+
+}  // namespace pyxo::detail
