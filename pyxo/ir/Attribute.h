@@ -7,7 +7,7 @@
 namespace pyxo {
 
 /// A constant value. Copied freely; null means absent.
-class Attribute : public detail::UniquedHandle<Attribute> {
+class PYXO_EXPORT Attribute : public detail::UniquedHandle<Attribute> {
 public:
   using UniquedHandle::UniquedHandle;
   constexpr Attribute(std::nullptr_t) {}
