@@ -116,6 +116,7 @@ void raw_fd_ostream::writeToFile(const char *data, size_t size) {
 namespace {
 
 std::atomic<bool> outsLeadToErrs = false;
+thread_local std::string *outsCapture = nullptr;
 
 /// Holds back what a thread writes until its line is complete.
 class LineStream final : public raw_ostream {
@@ -125,6 +126,11 @@ public:
   void flush() override {
     size_t waiting = line.size();
     flushed += waiting;
+    if (outsCapture) {
+      outsCapture->append(line);
+      line.clear();
+      return;
+    }
     static std::mutex mutex;
     std::lock_guard lock(mutex);
     const char *data = line.data();
@@ -167,6 +173,16 @@ raw_ostream &errs() {
 void leadOutsToErrs(bool lead) {
   outs().flush();
   outsLeadToErrs = lead;
+}
+
+OutsCapture::OutsCapture() {
+  outs().flush();
+  outer = std::exchange(outsCapture, &text);
+}
+
+OutsCapture::~OutsCapture() {
+  outs().flush();
+  outsCapture = outer;
 }
 
 }  // namespace dosk

@@ -125,6 +125,21 @@ DOSK_EXPORT raw_ostream &errs();
 /// From now on `outs()` leads to standard error: standard output carries something that is no text.
 DOSK_EXPORT void leadOutsToErrs(bool lead);
 
+/// Collects what this thread writes to `outs()` for as long as it lives.
+class DOSK_EXPORT OutsCapture {
+public:
+  OutsCapture();
+  ~OutsCapture();
+  OutsCapture(const OutsCapture &) = delete;
+
+  /// The lines that are complete.
+  const std::string &str() const { return text; }
+
+private:
+  std::string text;
+  std::string *outer;
+};
+
 inline raw_ostream &operator<<(raw_ostream &stream, std::nullopt_t) { return stream << "none"; }
 template <class T>
 raw_ostream &operator<<(raw_ostream &stream, const std::optional<T> &value) {

@@ -7,7 +7,9 @@ namespace pyxo::detail {
 
 namespace {
 
-auto &getClasses(PYXOContext *context, std::type_identity<Attribute>) { return context->getImpl().attributeClasses; }
+auto &getClasses(PYXOContext *context, std::type_identity<Attribute>) {
+  return context->getImpl().attributeClasses;
+}
 auto &getClasses(PYXOContext *context, std::type_identity<Type>) { return context->getImpl().typeClasses; }
 
 }  // namespace
@@ -42,12 +44,13 @@ StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
   return context->getImpl().uniquer;
 }
 
-#define PYXO_INSTANTIATE(HANDLE)                                                                     \
-  template AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *);       \
-  template const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);        \
-  template PYXOContext *UniquedHandle<HANDLE>::getContext() const;                                   \
-  template bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;                \
-  template StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);
+// The handles are no exported classes themselves, so that each instance must say that it is.
+#define PYXO_INSTANTIATE(HANDLE)                                                                           \
+  template PYXO_EXPORT AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *); \
+  template PYXO_EXPORT const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);  \
+  template PYXO_EXPORT PYXOContext *UniquedHandle<HANDLE>::getContext() const;                             \
+  template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;          \
+  template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);
 
 PYXO_INSTANTIATE(Attribute)
 PYXO_INSTANTIATE(Type)

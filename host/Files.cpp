@@ -1,0 +1,96 @@
+#include "host/Files.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+
+#include "dosk/Stream.h"
+
+namespace pyxo::host {
+
+static dosk::LogicalResult fail(const std::string &path, int error) {
+  dosk::errs() << path << ": error: " << std::strerror(error) << '\n';
+  return dosk::failure();
+}
+
+dosk::FailureOr<std::string> readInput(const std::string &path) {
+  int file = path == "-" ? STDIN_FILENO : open(path.c_str(), O_RDONLY | O_CLOEXEC);
+  if (file < 0)
+    return fail(path, errno);
+
+  // A regular file comes in one read, with room to notice its end; all else in growing ones.
+  struct stat facts;
+  size_t expected =
+      fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) ? static_cast<size_t>(facts.st_size) + 1 : 0;
+  std::string bytes(std::max<size_t>(expected, 1 << 16), '\0');
+  size_t size = 0;
+  for (;;) {
+    ssize_t count = read(file, bytes.data() + size, bytes.size() - size);
+    if (count < 0 && errno == EINTR)
+      continue;
+    if (count < 0)
+      return fail(path, errno);
+    if (count == 0)
+      break;
+    size += static_cast<size_t>(count);
+    if (size == bytes.size())
+      bytes.resize(size * 2);
+  }
+  if (file != STDIN_FILENO)
+    close(file);
+  bytes.resize(size);
+  return bytes;
+}
+
+static bool writeAll(int file, dosk::StringRef bytes) {
+  while (!bytes.empty()) {
+    ssize_t count = write(file, bytes.data(), bytes.size());
+    if (count < 0 && errno == EINTR)
+      continue;
+    if (count < 0)
+      return false;
+    bytes = bytes.drop_front(static_cast<size_t>(count));
+  }
+  return true;
+}
+
+/// Writes a new file beside the old one and lets it take its place.
+static dosk::LogicalResult replaceFile(const std::string &path, dosk::StringRef bytes, mode_t mode) {
+  std::string fresh = path + ".XXXXXX";
+  int file = mkostemp(fresh.data(), O_CLOEXEC);
+  if (file < 0)
+    return fail(path, errno);
+  if (writeAll(file, bytes) && fchmod(file, mode) == 0 && close(file) == 0 &&
+      rename(fresh.c_str(), path.c_str()) == 0)
+    return dosk::success();
+  int error = errno;
+  unlink(fresh.c_str());
+  return fail(path, error);
+}
+
+dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes) {
+  if (path == "-")
+    return writeAll(STDOUT_FILENO, bytes) ? dosk::success() : fail("<stdout>", errno);
+
+  struct stat facts;
+  if (stat(path.c_str(), &facts) != 0) {
+    mode_t mask = umask(0);
+    umask(mask);
+    return replaceFile(path, bytes, 0666 & ~mask);
+  }
+  // A link stays a link to the file that is replaced.
+  if (S_ISREG(facts.st_mode))
+    return replaceFile(std::filesystem::canonical(path), bytes, facts.st_mode & 07777);
+
+  // Devices and pipes take what they are given.
+  int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
+  if (file < 0 || !writeAll(file, bytes) || close(file) != 0)
+    return fail(path, errno);
+  return dosk::success();
+}
+
+}  // namespace pyxo::host

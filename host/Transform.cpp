@@ -1,0 +1,41 @@
+#include "host/Transform.h"
+
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
+
+namespace pyxo::host {
+
+std::unique_ptr<PYXOContext> makeContext() {
+  auto context = std::make_unique<PYXOContext>();
+  context->allowUnregisteredDialects();
+  return context;
+}
+
+void registerPasses() {}
+
+static OwnedOperation readInput(PYXOContext *context, std::string input, const std::string &name) {
+  if (isBytecode(input))
+    return OwnedOperation(readBytecode(BytecodeBuffer::own(std::move(input)), name, context));
+  return parseSourceText(context, name, std::move(input));
+}
+
+dosk::LogicalResult transform(PYXOContext *context, std::string input, CommandLine &line,
+                              dosk::raw_ostream &output) {
+  std::string name = line.input == "-" ? "<stdin>" : line.input;
+  OwnedOperation module = readInput(context, std::move(input), name);
+  if (!module || failed(verify(module.get())) || failed(line.passes.run(module.get())))
+    return dosk::failure();
+
+  if (line.kind == OutputKind::Bytecode)
+    return writeBytecode(module.get(), output);
+  PrintOptions options;
+  options.genericForm = line.kind == OutputKind::Generic;
+  options.locations = line.wantsLocations;
+  options.isVerified = true;
+  printOperation(module.get(), output, options);
+  return dosk::success();
+}
+
+}  // namespace pyxo::host

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "host/CommandLine.h"
+
+namespace pyxo::host {
+
+/// A context that knows every dialect and takes operations of dialects that nobody knows.
+std::unique_ptr<PYXOContext> makeContext();
+
+/// Makes every pass known to command lines.
+void registerPasses();
+
+/// Reads the input, verifies it, runs the passes and writes the result to `output`. Whatever is wrong goes to
+/// the context's diagnostics; `output` is then of no use.
+dosk::LogicalResult transform(PYXOContext *context, std::string input, CommandLine &line,
+                              dosk::raw_ostream &output);
+
+}  // namespace pyxo::host

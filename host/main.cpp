@@ -1,0 +1,48 @@
+#include <unistd.h>
+
+#include "host/Files.h"
+#include "host/Transform.h"
+
+using namespace pyxo;
+using namespace pyxo::host;
+
+namespace {
+
+/// The exit status tells programs who has to mend something.
+enum ExitStatus { Done = 0, InputFailed = 1, WrongCommandLine = 2 };
+
+}  // namespace
+
+static ExitStatus run(const std::vector<std::string> &arguments) {
+  registerPasses();
+  dosk::FailureOr<CommandLine> line = CommandLine::parse(arguments, [](dosk::StringRef message) {
+    dosk::errs() << "pyxo-host: " << message << '\n';
+    return dosk::failure();
+  });
+  if (failed(line))
+    return WrongCommandLine;
+  if (line->wantsHelp) {
+    dosk::outs() << getHelpText();
+    return Done;
+  }
+
+  dosk::FailureOr<std::string> input = readInput(line->input);
+  if (failed(input))
+    return InputFailed;
+  // Standard output then carries no text, which passes and dialects may write otherwise.
+  dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && line->output == "-");
+
+  // Never freed: the process ends sooner than all that could be taken apart.
+  PYXOContext *context = makeContext().release();
+  dosk::raw_buffer_ostream output;
+  bool hasSucceeded = succeeded(transform(context, std::move(*input), *line, output));
+  dosk::outs().flush();
+  return hasSucceeded && succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
+}
+
+int main(int argumentCount, char **argumentValues) {
+  ExitStatus status = run(std::vector<std::string>(argumentValues + 1, argumentValues + argumentCount));
+  dosk::outs().flush();
+  dosk::errs().flush();
+  _exit(status);
+}

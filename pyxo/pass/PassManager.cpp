@@ -1,0 +1,183 @@
+#include "pyxo/pass/PassManager.h"
+
+#include "pyxo/ir/Verifier.h"
+
+namespace pyxo {
+
+PassManager::PassManager(dosk::StringRef rootName) : rootName(rootName) {}
+
+void PassManager::addPass(std::unique_ptr<Pass> pass) {
+  std::vector<std::string> anchors;
+  if (!pass->canScheduleOn(rootName) && !pass->getOpName().empty())
+    anchors.push_back(pass->getOpName());
+  steps.push_back({std::move(anchors), std::move(pass)});
+}
+
+/// Reads the text of a pipeline from left to right. The anchors that are open stand in a list, so that no
+/// text can be nested too deeply.
+class PassManager::PipelineReader {
+public:
+  PipelineReader(dosk::StringRef text, dosk::StringRef rootName, Pass::ErrorHandler emitError)
+      : text(text.trim()), rootName(rootName), emitError(emitError) {}
+
+  dosk::LogicalResult read() {
+    if (text.empty())
+      return dosk::success();
+    do {
+      if (failed(readElement()))
+        return dosk::failure();
+      while (take(')')) {
+        if (anchors.empty())
+          return emitError("')' in the pipeline closes nothing");
+        anchors.pop_back();
+      }
+    } while (take(','));
+    if (!text.empty())
+      return emitError("expected ',' in the pipeline before '" + text.str() + "'");
+    if (!anchors.empty())
+      return emitError("'" + anchors.back() + "(' in the pipeline is never closed");
+    return dosk::success();
+  }
+
+  std::vector<Step> steps;
+
+private:
+  bool take(char sign) {
+    text = text.trim();
+    return text.consume_front(std::string_view(&sign, 1));
+  }
+
+  /// A pass, or anchors and the first pass within them.
+  dosk::LogicalResult readElement() {
+    dosk::StringRef name = takeName();
+    for (; take('('); name = takeName())
+      anchors.push_back(name);
+    if (name.empty())
+      return emitError("expected the name of a pass in the pipeline before '" + text.str() + "'");
+
+    std::unique_ptr<Pass> pass = createRegisteredPass(name);
+    if (!pass)
+      return emitError("there is no pass '" + name.str() + "'");
+    dosk::StringRef anchor = anchors.empty() ? rootName : dosk::StringRef(anchors.back());
+    if (!pass->canScheduleOn(anchor))
+      return emitError("'" + name.str() + "' does not run on '" + anchor.str() + "'" +
+                       (pass->getOpName().empty() ? "" : ", only on '" + pass->getOpName().str() + "'"));
+    if (take('{') && failed(readOptions(*pass)))
+      return dosk::failure();
+    steps.push_back({anchors, std::move(pass)});
+    return dosk::success();
+  }
+
+  dosk::StringRef takeName() {
+    text = text.trim();
+    dosk::StringRef name = text.take_front(std::min(text.find_first_of("(){}, \t\n"), text.size()));
+    text = text.drop_front(name.size());
+    return name;
+  }
+
+  /// A brace within quotes belongs to the value.
+  dosk::LogicalResult readOptions(Pass &pass) {
+    char quote = 0;
+    for (size_t index = 0; index < text.size(); ++index) {
+      char sign = text[index];
+      if (quote) {
+        quote = sign == quote ? 0 : quote;
+      } else if (sign == '"' || sign == '\'') {
+        quote = sign;
+      } else if (sign == '}') {
+        dosk::StringRef options = text.take_front(index);
+        text = text.drop_front(index + 1);
+        return pass.initializeOptions(options, emitError);
+      }
+    }
+    return emitError("the options of '" + pass.getArgument().str() + "' are never closed by '}'");
+  }
+
+  dosk::StringRef text;
+  dosk::StringRef rootName;
+  Pass::ErrorHandler emitError;
+  std::vector<std::string> anchors;
+};
+
+dosk::LogicalResult PassManager::addPipeline(dosk::StringRef text, Pass::ErrorHandler emitError) {
+  PipelineReader reader(text, rootName, emitError);
+  if (failed(reader.read()))
+    return dosk::failure();
+  std::move(reader.steps.begin(), reader.steps.end(), std::back_inserter(steps));
+  return dosk::success();
+}
+
+dosk::LogicalResult PassManager::prepare(PYXOContext *context) {
+  DialectRegistry dependencies;
+  for (const Step &step : steps)
+    step.pass->getDependentDialects(dependencies);
+  context->appendDialectRegistry(dependencies);
+  for (dosk::StringRef name : dependencies.getDialectNames())
+    context->getOrLoadDialect(name);
+
+  for (const Step &step : steps)
+    if (failed(step.pass->initialize(context)))
+      return dosk::failure();
+  return dosk::success();
+}
+
+/// Whether the operation is of the innermost kind and lies within operations of the other kinds.
+static bool matches(Operation *op, dosk::ArrayRef<OperationName> anchors, Operation *root) {
+  size_t open = anchors.size();
+  if (op->getName() != anchors[open - 1])
+    return false;
+  for (--open; open != 0 && op != root;) {
+    op = op->getParentOp();
+    if (op->getName() == anchors[open - 1])
+      --open;
+  }
+  return open == 0;
+}
+
+static std::vector<Operation *> findTargets(dosk::ArrayRef<std::string> anchors, Operation *root) {
+  if (anchors.empty())
+    return {root};
+  std::vector<OperationName> names;
+  for (const std::string &anchor : anchors)
+    names.emplace_back(anchor, root->getContext());
+  std::vector<Operation *> targets;
+  root->walk([&](Operation *op) {
+    if (matches(op, names, root))
+      targets.push_back(op);
+  });
+  return targets;
+}
+
+dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
+  Pass &pass = *step.pass;
+  DiagnosticEngine &diagnostics = root->getContext()->getDiagEngine();
+  for (Operation *target : findTargets(step.anchors, root)) {
+    if (!pass.canScheduleOn(target->getName().getStringRef()))
+      return target->emitOpError("is none that pass '" + pass.getArgument().str() + "' runs on");
+
+    uint64_t errorsBefore = diagnostics.getErrorCount();
+    pass.operation = target;
+    pass.hasFailed = false;
+    pass.runOnOperation();
+    if (!pass.hasFailed)
+      continue;
+    if (diagnostics.getErrorCount() == errorsBefore)
+      target->emitError("pass '" + pass.getArgument().str() + "' failed").report();
+    return dosk::failure();
+  }
+  return dosk::success();
+}
+
+dosk::LogicalResult PassManager::run(Operation *root) {
+  if (failed(prepare(root->getContext())))
+    return dosk::failure();
+  for (Step &step : steps) {
+    if (failed(run(step, root)))
+      return dosk::failure();
+    if (isVerifying && failed(verify(root)))
+      return dosk::failure();
+  }
+  return dosk::success();
+}
+
+}  // namespace pyxo

@@ -1,0 +1,167 @@
+// Feeds damaged copies of the inputs of all cases to the host's parts and sees whether they stand it. Each
+// copy has a number that always gives the same text.
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "host/Transform.h"
+#include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
+#include "tests/mutation/MemoryWatch.h"
+#include "tests/mutation/Mutator.h"
+#include "tests/mutation/Supervisor.h"
+#include "tests/runner/CaseRun.h"
+
+using namespace pyxo;
+using namespace pyxo::tests;
+
+namespace {
+
+constexpr const char *usage =
+    R"help(usage: mutations [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--show=NUMBER] [--try=NUMBER]
+
+  --inputs=COUNT   how many inputs to try at most (1000000)
+  --seconds=COUNT  how long to go on at most (10)
+  --first=NUMBER   the number of the first input (0)
+  --show=NUMBER    writes one input
+  --try=NUMBER     tries one input in this process
+)help";
+
+/// A text from a case, with the options that it is run with.
+struct Seed {
+  std::string text;
+  std::vector<std::string> options;
+};
+
+std::vector<Seed> readSeeds() {
+  std::vector<Seed> seeds;
+  for (const CaseFile &file : readCaseFiles())
+    for (const Case &test : file.cases)
+      if (!test.input.empty())
+        seeds.push_back({test.input + "\n", getHostOptions(test, file.options)});
+  return seeds;
+}
+
+class Campaign {
+public:
+  Campaign() : seeds(readSeeds()), mutator(getTexts()) {}
+
+  Seed makeInput(uint64_t number) const {
+    Dice dice(number);
+    Seed seed = dice.choose(seeds);
+    seed.text = mutator.damage(std::move(seed.text), dice);
+    return seed;
+  }
+
+  void tryInput(uint64_t number) const {
+    Seed seed = makeInput(number);
+    constexpr size_t context = 64 << 20, bytesPerByte = 4000;
+    MemoryWatch watch(context + bytesPerByte * seed.text.size());
+    printUnverified(seed.text);
+    runAsTheHostDoes(seed);
+  }
+
+private:
+  std::vector<std::string> getTexts() const {
+    std::vector<std::string> texts;
+    for (const Seed &seed : seeds)
+      texts.push_back(seed.text);
+    return texts;
+  }
+
+  static std::unique_ptr<PYXOContext> makeSilentContext() {
+    std::unique_ptr<PYXOContext> context = host::makeContext();
+    context->getDiagEngine().registerHandler([](Diagnostic &) { return dosk::success(); });
+    return context;
+  }
+
+  /// Diagnostics and debuggers print what nobody has verified.
+  static void printUnverified(const std::string &text) {
+    std::unique_ptr<PYXOContext> context = makeSilentContext();
+    OwnedOperation module = parseSourceText(context.get(), "input", text);
+    if (!module)
+      return;
+    dosk::raw_buffer_ostream output;
+    printOperation(module.get(), output);
+    PrintOptions generic;
+    generic.genericForm = generic.locations = true;
+    printOperation(module.get(), output, generic);
+  }
+
+  static void runAsTheHostDoes(const Seed &seed) {
+    auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
+    if (failed(line))
+      return;
+    std::unique_ptr<PYXOContext> context = makeSilentContext();
+    dosk::OutsCapture standardOutput;
+    dosk::raw_buffer_ostream output;
+    (void)host::transform(context.get(), seed.text, *line, output);
+  }
+
+  std::vector<Seed> seeds;
+  Mutator mutator;
+};
+
+/// Shows bytes that terminals don't as escapes.
+void show(const std::string &text) {
+  constexpr size_t most = 4000;
+  for (char sign : text.substr(0, most))
+    if (sign == '\n' || (sign >= ' ' && sign <= '~'))
+      std::putchar(sign);
+    else
+      std::printf("\\%02X", static_cast<unsigned char>(sign));
+  if (text.size() > most)
+    std::printf("... (%zu bytes)", text.size());
+}
+
+int report(const std::vector<Death> &deaths, const Campaign &campaign) {
+  for (const Death &death : deaths) {
+    std::printf("Input %llu: %s\n", static_cast<unsigned long long>(death.input), death.reason.c_str());
+    show(campaign.makeInput(death.input).text);
+    std::printf("\n%s\n", death.words.c_str());
+  }
+  return deaths.empty() ? 0 : 1;
+}
+
+}  // namespace
+
+int main(int argumentCount, char **argumentValues) {
+  Supervision limits = {.firstInput = 0,
+                        .inputCount = 1'000'000,
+                        .mostSeconds = 10,
+                        .mostSecondsPerInput = 10,
+                        .mostDeaths = 10};
+  host::registerPasses();
+  Campaign campaign;
+  for (int index = 1; index < argumentCount; ++index) {
+    auto [name, value] = dosk::StringRef(argumentValues[index]).split('=');
+    uint64_t number;
+    if (failed(dosk::parseOptionValue(value, number))) {
+      std::fputs(usage, stderr);
+      return 2;
+    }
+    if (name == "--inputs") {
+      limits.inputCount = number;
+    } else if (name == "--seconds") {
+      limits.mostSeconds = static_cast<double>(number);
+    } else if (name == "--first") {
+      limits.firstInput = number;
+    } else if (name == "--show") {
+      std::string text = campaign.makeInput(number).text;
+      return std::fwrite(text.data(), 1, text.size(), stdout) != text.size();
+    } else if (name == "--try") {
+      campaign.tryInput(number);
+      return 0;
+    } else {
+      std::fputs(usage, stderr);
+      return 2;
+    }
+  }
+
+  uint64_t tried;
+  std::vector<Death> deaths = superviseInputs(
+      limits, [&](uint64_t number) { campaign.tryInput(number); }, tried);
+  int status = report(deaths, campaign);
+  std::printf("%llu damaged inputs, %zu failed\n", static_cast<unsigned long long>(tried), deaths.size());
+  return status;
+}

@@ -1,0 +1,84 @@
+#include "tests/runner/CaseFile.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "dosk/StringRef.h"
+
+namespace pyxo::tests {
+
+static constexpr dosk::StringRef optionsMark = "-- options ";
+
+std::string getFullPath(const std::string &path) { return PYXO_CASES "/" + path; }
+
+std::string trimEnd(std::string text) {
+  text.resize(text.find_last_not_of('\n') + 1);
+  return text;
+}
+
+dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
+  std::ifstream stream(getFullPath(path), std::ios::binary);
+  if (!stream)
+    return dosk::failure();
+  CaseFile file;
+  file.path = path;
+
+  std::string line;
+  bool isExpectation = false;
+  for (size_t number = 1; std::getline(stream, line); ++number) {
+    dosk::StringRef text = line;
+    if (text.consume_front("== ")) {
+      file.cases.push_back({text, number, "", "", ""});
+      isExpectation = false;
+    } else if (file.cases.empty()) {
+      file.head += line + "\n";
+      if (text.consume_front(optionsMark))
+        file.options = text;
+    } else if (Case &current = file.cases.back(); !isExpectation && text.consume_front(optionsMark)) {
+      current.options = text;
+    } else {
+      isExpectation |= text.starts_with("-- ");
+      (isExpectation ? current.expected : current.input) += line + "\n";
+    }
+  }
+  for (Case &current : file.cases) {
+    current.input = trimEnd(current.input);
+    current.expected = trimEnd(current.expected);
+  }
+  return file;
+}
+
+std::string CaseFile::getText() const {
+  std::ostringstream text;
+  text << head;
+  const char *separator = "";
+  for (const Case &current : cases) {
+    text << separator << "== " << current.name << "\n";
+    if (!current.options.empty())
+      text << optionsMark << current.options << "\n";
+    if (!current.input.empty())
+      text << current.input << "\n";
+    if (!current.expected.empty())
+      text << current.expected << "\n";
+    separator = "\n";
+  }
+  return text.str();
+}
+
+std::vector<CaseFile> readCaseFiles() {
+  std::vector<std::string> paths;
+  for (const auto &entry : std::filesystem::recursive_directory_iterator(PYXO_CASES))
+    if (entry.path().extension() == ".cases")
+      paths.push_back(entry.path().lexically_relative(PYXO_CASES));
+  std::sort(paths.begin(), paths.end());
+
+  std::vector<CaseFile> files;
+  for (const std::string &path : paths)
+    if (auto file = CaseFile::read(path); succeeded(file))
+      files.push_back(std::move(*file));
+  return files;
+}
+
+}  // namespace pyxo::tests

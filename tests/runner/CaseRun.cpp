@@ -1,0 +1,151 @@
+#include "tests/runner/CaseRun.h"
+
+#include "host/DiagnosticPrinter.h"
+#include "host/Transform.h"
+
+namespace pyxo::tests {
+
+namespace {
+
+/// The name that inputs go by in diagnostics.
+constexpr const char *inputName = "input";
+
+/// What the host makes of a text.
+struct HostRun {
+  bool hasSucceeded = false;
+  std::string printed;
+  /// The diagnostics, each as the section of an expectation.
+  std::string said;
+};
+
+}  // namespace
+
+/// Words are separated by blanks; quotes, which may begin within a word, hold them together.
+static std::vector<std::string> splitOptions(const std::string &text) {
+  std::vector<std::string> words;
+  char quote = 0;
+  bool isInWord = false;
+  for (char sign : text) {
+    if (!quote && sign == ' ') {
+      isInWord = false;
+      continue;
+    }
+    if (!isInWord)
+      words.emplace_back();
+    isInWord = true;
+    if (quote ? sign == quote : sign == '"' || sign == '\'')
+      quote = quote ? 0 : sign;
+    else
+      words.back() += sign;
+  }
+  return words;
+}
+
+static void appendDiagnostic(const Diagnostic &diagnostic, std::string &text) {
+  dosk::raw_string_ostream stream(text);
+  stream << "-- " << host::getSeverityName(diagnostic.getSeverity()) << ' ';
+  if (std::optional<host::SourcePlace> place = host::findSourcePlace(diagnostic.getLocation())) {
+    if (place->file != inputName)
+      stream << place->file << ':';
+    stream << place->line << ':' << place->column;
+  } else {
+    diagnostic.getLocation().print(stream);
+  }
+  stream << '\n' << diagnostic.str() << '\n';
+  for (const std::unique_ptr<Diagnostic> &note : diagnostic.getNotes())
+    appendDiagnostic(*note, text);
+}
+
+static HostRun runHost(const std::string &input, const std::vector<std::string> &options) {
+  HostRun run;
+  dosk::FailureOr<host::CommandLine> line = host::CommandLine::parse(options, [&](dosk::StringRef message) {
+    run.said = "-- refused\n" + message.str() + "\n";
+    return dosk::failure();
+  });
+  if (failed(line))
+    return run;
+
+  std::unique_ptr<PYXOContext> context = host::makeContext();
+  ScopedDiagnosticHandler handler(context->getDiagEngine(), [&](Diagnostic &diagnostic) {
+    appendDiagnostic(diagnostic, run.said);
+    return dosk::success();
+  });
+  dosk::OutsCapture standardOutput;
+  line->input = inputName;
+  dosk::raw_string_ostream printed(run.printed);
+  run.hasSucceeded = succeeded(host::transform(context.get(), input, *line, printed));
+  if (!standardOutput.str().empty())
+    run.said += "-- standard output\n" + standardOutput.str();
+  return run;
+}
+
+/// Leaves out the module that the parser put around the input, so that an expectation looks like its input.
+static std::string takeOutOfModule(const std::string &printed) {
+  std::string text;
+  bool isInside = false;
+  for (dosk::StringRef line : dosk::split(trimEnd(printed), "\n")) {
+    if (line == "module {" || line == "\"builtin.module\"() ({") {
+      isInside = true;
+      continue;
+    }
+    if (isInside && line.starts_with('}')) {
+      isInside = false;
+      continue;
+    }
+    if (isInside)
+      line.consume_front("  ");
+    text += line.str() + "\n";
+  }
+  return trimEnd(text);
+}
+
+/// Reads what was printed and prints it again.
+static std::string findRoundTripFault(const HostRun &first, const std::vector<std::string> &options) {
+  std::vector<std::string> printOptions;
+  for (const std::string &option : options)
+    if (option.starts_with("--emit=") || option == "--locations")
+      printOptions.push_back(option);
+
+  HostRun again = runHost(first.printed, printOptions);
+  if (!again.hasSucceeded)
+    return "What was printed does not read back:\n" + again.said;
+  if (again.printed != first.printed)
+    return "What was printed reads back as something else:\n" + again.printed;
+  return "";
+}
+
+/// Says of a case that its printed text is not meant to read back.
+static constexpr const char *oneWay = "--one-way";
+
+std::vector<std::string> getHostOptions(const Case &test, const std::string &commonOptions) {
+  std::vector<std::string> options = splitOptions(commonOptions + " " + test.options);
+  std::erase(options, oneWay);
+  return options;
+}
+
+CaseResult runCase(const Case &test, const std::string &commonOptions) {
+  std::vector<std::string> options = getHostOptions(test, commonOptions);
+  bool isOneWay = (commonOptions + test.options).find(oneWay) != std::string::npos;
+
+  HostRun run = runHost(test.input + "\n", options);
+  CaseResult result;
+  result.actual = run.said;
+  if (!run.hasSucceeded) {
+    result.actual = trimEnd(result.actual);
+    return result;
+  }
+
+  bool showsModule = test.input.find("module") != std::string::npos;
+  std::string printed = showsModule ? trimEnd(run.printed) : takeOutOfModule(run.printed);
+  if (printed != test.input)
+    result.actual += "-- prints\n" + printed;
+  result.actual = trimEnd(result.actual);
+
+  result.roundTripFault = findRoundTripFault(run, options);
+  if (isOneWay)
+    result.roundTripFault =
+        result.roundTripFault.empty() ? "It is marked --one-way, but what was printed reads back." : "";
+  return result;
+}
+
+}  // namespace pyxo::tests

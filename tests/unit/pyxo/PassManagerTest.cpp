@@ -1,0 +1,133 @@
+#include "pyxo/pass/PassManager.h"
+
+#include <gtest/gtest.h>
+
+#include "pyxo/text/Parser.h"
+
+using namespace pyxo;
+
+namespace {
+
+/// An operation class without behaviour of its own, to anchor a pass on.
+struct Inner {
+  static dosk::StringRef getOperationName() { return "t.inner"; }
+  explicit Inner(Operation *op) : op(op) {}
+  operator Operation *() const { return op; }
+  Operation *op;
+};
+
+std::vector<std::string> visited;
+
+enum class Mode { Plain, Loud };
+
+/// Notes where it has been, as "OPERATION MODE ROUNDS WORD".
+struct Visit : PassWrapper<Visit, OperationPass<>> {
+  dosk::StringRef getArgument() const override { return "visit"; }
+  void runOnOperation() override {
+    std::string text = getOperation()->getName().getStringRef();
+    if (StringAttr name = getOperation()->getAttrOfType<StringAttr>("name"))
+      text += ":" + name.getValue().str();
+    for (PassOptionBase *option : getOptions())
+      text += " " + option->getValueText();
+    visited.push_back(text);
+  }
+
+  Option<Mode> mode{*this, "mode", "", Mode::Plain, {{"plain", Mode::Plain, ""}, {"loud", Mode::Loud, ""}}};
+  Option<int32_t> rounds{*this, "rounds", "", 3};
+  Option<std::string> word{*this, "word", "", "-"};
+};
+
+struct VisitInner : PassWrapper<VisitInner, OperationPass<Inner>> {
+  dosk::StringRef getArgument() const override { return "visit-inner"; }
+  void runOnOperation() override { visited.push_back("inner"); }
+};
+
+struct FailSilently : PassWrapper<FailSilently, OperationPass<>> {
+  dosk::StringRef getArgument() const override { return "fail"; }
+  void runOnOperation() override { signalPassFailure(); }
+};
+
+class PassManagerTest : public testing::Test {
+protected:
+  static void SetUpTestSuite() {
+    PassRegistration<Visit>();
+    PassRegistration<VisitInner>();
+    PassRegistration<FailSilently>();
+  }
+
+  /// What the passes saw, or the first complaint about the pipeline or from the run.
+  std::vector<std::string> run(dosk::StringRef pipeline) {
+    PYXOContext context;
+    context.allowUnregisteredDialects();
+    std::string complaint;
+    ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
+      complaint = diagnostic.str();
+      return dosk::success();
+    });
+    OwnedOperation module = parseSourceText(&context, "input", R"(
+      "t.inner"() {name = "a"} : () -> ()
+      "t.outer"() ({
+        "t.inner"() ({ "t.inner"() {name = "c"} : () -> () }) {name = "b"} : () -> ()
+      }) : () -> ())");
+
+    visited.clear();
+    PassManager passes;
+    auto complain = [&](dosk::StringRef message) {
+      complaint = message;
+      return dosk::failure();
+    };
+    if (failed(passes.addPipeline(pipeline, complain)) || failed(passes.run(module.get())))
+      return {complaint};
+    return visited;
+  }
+};
+
+}  // namespace
+
+TEST_F(PassManagerTest, RunsPassesWhereTheirAnchorsSay) {
+  using List = std::vector<std::string>;
+  EXPECT_EQ(run(""), List());
+  EXPECT_EQ(run("visit"), List({"builtin.module plain 3 -"}));
+  EXPECT_EQ(run("t.inner(visit)"),
+            List({"t.inner:a plain 3 -", "t.inner:c plain 3 -", "t.inner:b plain 3 -"}));
+  EXPECT_EQ(
+      run("t.outer ( t.inner(visit{rounds=1}, visit-inner) ), visit{ word='x, }' mode=loud }"),
+      List({"t.inner:c plain 1 -", "t.inner:b plain 1 -", "inner", "inner", "builtin.module loud 3 x, }"}));
+  EXPECT_EQ(run("t.inner(t.inner(visit))"), List({"t.inner:c plain 3 -"}));
+}
+
+TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
+  struct {
+    dosk::StringRef pipeline, complaint;
+  } cases[] = {
+      {"nobody", "there is no pass 'nobody'"},
+      {"visit-inner", "'visit-inner' does not run on 'builtin.module', only on 't.inner'"},
+      {"t.inner(visit", "'t.inner(' in the pipeline is never closed"},
+      {"visit)", "')' in the pipeline closes nothing"},
+      {"visit,", "expected the name of a pass in the pipeline before ''"},
+      {"visit visit", "expected ',' in the pipeline before 'visit'"},
+      {"visit{rounds=1", "the options of 'visit' are never closed by '}'"},
+      {"visit{depth=1}", "'visit' has no option 'depth'"},
+      {"visit{rounds=many}", "option 'rounds' of 'visit' does not take 'many': it is of type integer"},
+      {"visit{mode=Loud}", "option 'mode' of 'visit' does not take 'Loud': it is of type plain|loud"},
+      {"visit{rounds}", "options of 'visit' are written NAME=VALUE, not 'rounds'"},
+  };
+  for (const auto &[pipeline, complaint] : cases)
+    EXPECT_EQ(run(pipeline), std::vector<std::string>{complaint}) << pipeline;
+}
+
+TEST_F(PassManagerTest, SaysWhenAPassFailedWithoutAWord) {
+  EXPECT_EQ(run("visit, fail, visit"), std::vector<std::string>{"pass 'fail' failed"});
+  EXPECT_EQ(visited.size(), 1u);
+}
+
+TEST_F(PassManagerTest, ClonesTakeTheValuesOfOptions) {
+  Visit original;
+  original.rounds = 7;
+  original.word = "w";
+  std::unique_ptr<Pass> copy = original.clone();
+  original.rounds = 8;
+  EXPECT_EQ(copy->getOptions()[1]->getValueText(), "7");
+  EXPECT_EQ(copy->getOptions()[2]->getValueText(), "w");
+  EXPECT_EQ(copy->getName(), "(anonymous namespace)::Visit");
+}
