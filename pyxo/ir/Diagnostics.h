@@ -71,6 +71,9 @@ public:
   /// A note without a place of its own stands at the place of what it belongs to.
   Diagnostic &attachNote(std::optional<Location> noteLocation = std::nullopt);
 
+  /// For people: "FILE:LINE:COLUMN: error: TEXT", the line of the source if it is there, then the notes.
+  void print(dosk::raw_ostream &stream) const;
+
 private:
   Diagnostic &appendSigned(int64_t value);
   Diagnostic &appendUnsigned(uint64_t value);
@@ -160,6 +163,15 @@ public:
 private:
   DiagnosticEngine &engine;
   DiagnosticEngine::HandlerID id;
+};
+
+/// While one lives, what this thread reports goes nowhere and counts for nothing: for questions whose answer is
+/// all that matters.
+class PYXO_EXPORT DiagnosticSilence {
+public:
+  DiagnosticSilence();
+  ~DiagnosticSilence();
+  DiagnosticSilence(const DiagnosticSilence &) = delete;
 };
 
 PYXO_EXPORT InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity, dosk::StringRef text = {});

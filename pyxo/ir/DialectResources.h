@@ -153,3 +153,10 @@ public:
 };
 
 }  // namespace pyxo
+
+template <>
+struct std::hash<pyxo::AsmDialectResourceHandle> {
+  size_t operator()(const pyxo::AsmDialectResourceHandle &handle) const noexcept {
+    return std::hash<const void *>()(handle.getResource());
+  }
+};

@@ -43,7 +43,7 @@ public:
   void increaseIndentation();
   void decreaseIndentation();
 
-  // Values. Each prints as its alias when it has one; null prints as `null`.
+  // Values. Each prints as its alias when it has one; null prints as `<<null>>`.
 
   void printType(Type type);
   void printAttribute(Attribute attribute);
@@ -82,6 +82,8 @@ protected:
   detail::TextWriter &writer;
 
 private:
+  void printBody(Attribute attribute);
+
   dosk::raw_ostream &stream;
 };
 

@@ -45,8 +45,16 @@ public:
   void printOptionalLocationSpecifier(Attribute location);
   /// The types of its operands and results.
   void printFunctionalType(Operation *op);
-  /// The whole generic form with the quoted name, without results.
+
+  // Whole operations.
+
+  /// As a line of a region: the results, and the operation in its own form where that can be relied on.
+  void printOperation(Operation *op);
+  /// The generic form with the quoted name, without results.
   void printGenericOperation(Operation *op);
+
+private:
+  void printBlockHeader(Block &block);
 };
 
 /// Values and blocks print under their names; for all else see AsmPrinter.h.

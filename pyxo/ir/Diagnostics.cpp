@@ -1,0 +1,189 @@
+#include "pyxo/ir/Diagnostics.h"
+
+#include <atomic>
+#include <mutex>
+
+#include "dosk/Stream.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/ir/Operation.h"
+#include "pyxo/ir/SourceBuffer.h"
+
+namespace pyxo {
+
+namespace {
+
+thread_local unsigned silences = 0;
+
+constexpr const char *severityNames[] = {"note", "remark", "warning", "error"};
+
+/// The context without making an attribute of a place in a source text, which most locations never need.
+PYXOContext *getContextOf(Location location) {
+  return location.isSourcePlace() ? SourceBuffer::get(location.getSourceBuffer()).getContext()
+                                  : location.getContext();
+}
+
+/// Streams into the text of a diagnostic.
+template <class Value>
+void append(std::string &text, const Value &value) {
+  dosk::raw_string_ostream stream(text);
+  stream << value;
+}
+
+}  // namespace
+
+// Writing a diagnostic.
+
+Diagnostic &Diagnostic::operator<<(dosk::StringRef value) {
+  text.append(value.data(), value.size());
+  return *this;
+}
+Diagnostic &Diagnostic::operator<<(Type value) {
+  append(text, value);
+  return *this;
+}
+Diagnostic &Diagnostic::operator<<(Attribute value) {
+  append(text, value);
+  return *this;
+}
+Diagnostic &Diagnostic::operator<<(StringAttr value) { return *this << value.getValue(); }
+Diagnostic &Diagnostic::operator<<(OperationName value) { return *this << value.getStringRef(); }
+Diagnostic &Diagnostic::operator<<(Operation &value) {
+  dosk::raw_string_ostream stream(text);
+  value.print(stream);
+  return *this;
+}
+Diagnostic &Diagnostic::operator<<(const TypeRange &value) {
+  const char *separator = "";
+  for (Type type : value) {
+    *this << separator << type;
+    separator = ", ";
+  }
+  return *this;
+}
+Diagnostic &Diagnostic::appendSigned(int64_t value) {
+  append(text, value);
+  return *this;
+}
+Diagnostic &Diagnostic::appendUnsigned(uint64_t value) {
+  append(text, value);
+  return *this;
+}
+Diagnostic &Diagnostic::appendDouble(double value) {
+  append(text, value);
+  return *this;
+}
+
+Diagnostic &Diagnostic::attachNote(std::optional<Location> noteLocation) {
+  notes.push_back(std::make_unique<Diagnostic>(noteLocation.value_or(location), DiagnosticSeverity::Note));
+  return *notes.back();
+}
+
+void InFlightDiagnostic::report() {
+  if (!isActive())
+    return;
+  Diagnostic reported = std::move(*diagnostic);
+  diagnostic.reset();
+  getContextOf(reported.getLocation())->getDiagEngine().emit(std::move(reported));
+}
+
+InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity, dosk::StringRef text) {
+  Diagnostic diagnostic(location, severity);
+  diagnostic << text;
+  return InFlightDiagnostic(std::move(diagnostic));
+}
+
+// Where diagnostics go.
+
+struct DiagnosticEngine::Impl {
+  struct Entry {
+    HandlerID id;
+    std::shared_ptr<Handler> handler;
+  };
+
+  /// One diagnostic at a time reaches the handlers; they may report some themselves.
+  std::recursive_mutex mutex;
+  std::vector<Entry> handlers;
+  HandlerID lastID = 0;
+  std::atomic<uint64_t> errorCount = 0;
+};
+
+DiagnosticEngine::DiagnosticEngine() : impl(std::make_unique<Impl>()) {}
+DiagnosticEngine::~DiagnosticEngine() = default;
+
+DiagnosticEngine::HandlerID DiagnosticEngine::registerHandler(Handler handler) {
+  std::lock_guard lock(impl->mutex);
+  impl->handlers.push_back({++impl->lastID, std::make_shared<Handler>(std::move(handler))});
+  return impl->lastID;
+}
+
+void DiagnosticEngine::eraseHandler(HandlerID id) {
+  std::lock_guard lock(impl->mutex);
+  std::erase_if(impl->handlers, [&](const Impl::Entry &entry) { return entry.id == id; });
+}
+
+void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
+  if (silences != 0)
+    return;
+  if (diagnostic.getSeverity() == DiagnosticSeverity::Error)
+    ++impl->errorCount;
+
+  std::lock_guard lock(impl->mutex);
+  // A copy, since a handler may come or go while they are asked.
+  std::vector<Impl::Entry> handlers = impl->handlers;
+  for (auto entry = handlers.rbegin(); entry != handlers.rend(); ++entry)
+    if (succeeded((*entry->handler)(diagnostic)))
+      return;
+  diagnostic.print(dosk::errs());
+}
+
+uint64_t DiagnosticEngine::getErrorCount() const { return impl->errorCount; }
+
+DiagnosticSilence::DiagnosticSilence() { ++silences; }
+DiagnosticSilence::~DiagnosticSilence() { --silences; }
+
+// Showing a diagnostic to people.
+
+namespace {
+
+/// The first place in a source text that a location speaks of, or null.
+FileLineColLoc findSource(LocationAttr location) {
+  if (auto named = dyn_cast_or_null<NameLoc>(location))
+    return findSource(named.getChildLoc());
+  if (auto fused = dyn_cast_or_null<FusedLoc>(location)) {
+    for (LocationAttr part : fused.getLocations())
+      if (FileLineColLoc source = findSource(part))
+        return source;
+  }
+  return dyn_cast_or_null<FileLineColLoc>(location);
+}
+
+/// The line that the place is in, with a mark under the column.
+void printSourceLine(FileLineColLoc source, dosk::raw_ostream &stream) {
+  const SourceBuffer *buffer = SourceBuffer::find(source.getContext(), source.getFilename().getValue());
+  dosk::StringRef line = buffer ? buffer->getLine(source.getLine()) : dosk::StringRef();
+  if (line.empty() || source.getColumn() == 0)
+    return;
+  stream << line << '\n';
+  // Tabs are as wide below as they are above.
+  for (char c : line.take_front(source.getColumn() - 1))
+    stream << (c == '\t' ? '\t' : ' ');
+  stream << "^\n";
+}
+
+}  // namespace
+
+void Diagnostic::print(dosk::raw_ostream &stream) const {
+  FileLineColLoc source = findSource(location);
+  if (source)
+    stream << source.getFilename().getValue() << ':' << source.getLine() << ':' << source.getColumn();
+  else
+    location.print(stream);
+  stream << ": " << severityNames[static_cast<unsigned>(severity)] << ": " << text << '\n';
+  if (source)
+    printSourceLine(source, stream);
+  for (const std::unique_ptr<Diagnostic> &note : notes)
+    note->print(stream);
+}
+
+}  // namespace pyxo

@@ -1,0 +1,52 @@
+#include "pyxo/ir/DialectResources.h"
+
+#include <cstring>
+#include <map>
+#include <mutex>
+#include <new>
+
+namespace pyxo {
+
+AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t alignment) {
+  auto *copy = static_cast<char *>(::operator new(data.size(), std::align_val_t(alignment)));
+  if (!data.empty())
+    std::memcpy(copy, data.data(), data.size());
+  return AsmResourceBlob({copy, data.size()}, alignment, [](const char *bytes, size_t, size_t alignment) {
+    ::operator delete(const_cast<char *>(bytes), std::align_val_t(alignment));
+  });
+}
+
+struct DialectResourceBlobManager::Impl {
+  std::mutex mutex;
+  /// Its nodes never move, so handles can point to them.
+  std::map<std::string, BlobEntry, std::less<>> entries;
+};
+
+DialectResourceBlobManager::DialectResourceBlobManager() : impl(std::make_unique<Impl>()) {}
+DialectResourceBlobManager::~DialectResourceBlobManager() = default;
+
+DialectResourceBlobManager::BlobEntry *DialectResourceBlobManager::lookup(dosk::StringRef key) {
+  std::lock_guard lock(impl->mutex);
+  auto entry = impl->entries.find(key);
+  return entry == impl->entries.end() ? nullptr : &entry->second;
+}
+
+DialectResourceBlobManager::BlobEntry &DialectResourceBlobManager::insert(dosk::StringRef key,
+                                                                          std::optional<AsmResourceBlob> blob) {
+  std::lock_guard lock(impl->mutex);
+  std::string free(key);
+  for (unsigned number = 1; impl->entries.contains(free); ++number)
+    free = std::string(key) + "_" + std::to_string(number);
+  BlobEntry &entry = impl->entries[free];
+  entry.key = free;
+  entry.blob = std::move(blob);
+  return entry;
+}
+
+void DialectResourceBlobManager::update(dosk::StringRef key, AsmResourceBlob &&blob) {
+  std::lock_guard lock(impl->mutex);
+  if (auto entry = impl->entries.find(key); entry != impl->entries.end())
+    entry->second.blob = std::move(blob);
+}
+
+}  // namespace pyxo

@@ -1,0 +1,205 @@
+#include "pyxo/text/AsmPrinter.h"
+
+#include <algorithm>
+
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/interfaces/TypedAttr.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/Ranges.h"
+#include "pyxo/text/BuiltinPrinter.h"
+#include "pyxo/text/Keyword.h"
+#include "pyxo/text/StringLiteral.h"
+#include "pyxo/text/TextWriter.h"
+
+namespace pyxo {
+
+namespace {
+
+constexpr dosk::StringRef nullText = "<<null>>";
+
+template <class ValueT>
+bool isBuiltin(ValueT value) {
+  return value.getDialect().getTypeID() == TypeID::get<BuiltinDialect>();
+}
+
+/// The type to write after an attribute, or null: some attributes have none, and booleans show theirs.
+Type getTypeToPrint(Attribute attribute) {
+  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
+  if (!typed || isa<BoolAttr>(attribute))
+    return Type();
+  Type type = typed.getType();
+  return type && !isa<NoneType>(type) ? type : Type();
+}
+
+}  // namespace
+
+AsmPrinter::AsmPrinter(detail::TextWriter &writer) : writer(writer), stream(writer.stream) {}
+
+bool AsmPrinter::writesText(dosk::function_ref<void()> print) {
+  uint64_t before = stream.tell();
+  print();
+  return stream.tell() != before;
+}
+
+// Layout.
+
+void AsmPrinter::printNewline() {
+  stream << '\n';
+  stream.indent(writer.indentation * 2);
+}
+void AsmPrinter::increaseIndentation() { ++writer.indentation; }
+void AsmPrinter::decreaseIndentation() { --writer.indentation; }
+
+// Values.
+
+void AsmPrinter::printType(Type type) {
+  if (!type) {
+    stream << nullText;
+    return;
+  }
+  if (succeeded(printAlias(type)))
+    return;
+  if (isBuiltin(type))
+    return detail::printBuiltinType(type, *this);
+  stream << '!' << type.getDialect().getNamespace() << '.';
+  DialectAsmPrinter printer(writer);
+  type.getDialect().printType(type, printer);
+}
+
+void AsmPrinter::printAttribute(Attribute attribute) {
+  if (succeeded(printAlias(attribute)))
+    return;
+  printBody(attribute);
+  if (Type type = attribute ? getTypeToPrint(attribute) : Type()) {
+    stream << " : ";
+    printType(type);
+  }
+}
+
+void AsmPrinter::printAttributeWithoutType(Attribute attribute) {
+  if (failed(printAlias(attribute)))
+    printBody(attribute);
+}
+
+void AsmPrinter::printBody(Attribute attribute) {
+  if (!attribute) {
+    stream << nullText;
+    return;
+  }
+  if (isBuiltin(attribute))
+    return detail::printBuiltinAttribute(attribute, *this);
+  stream << '#' << attribute.getDialect().getNamespace() << '.';
+  DialectAsmPrinter printer(writer);
+  attribute.getDialect().printAttribute(attribute, printer);
+}
+
+dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
+  if (!attribute || !writer.document || !writer.document->aliases)
+    return dosk::failure();
+  dosk::StringRef alias = writer.document->aliases->find(attribute);
+  stream << alias;
+  return dosk::success(!alias.empty());
+}
+
+dosk::LogicalResult AsmPrinter::printAlias(Type type) {
+  if (!type || !writer.document || !writer.document->aliases)
+    return dosk::failure();
+  dosk::StringRef alias = writer.document->aliases->find(type);
+  stream << alias;
+  return dosk::success(!alias.empty());
+}
+
+void AsmPrinter::printFunctionalType(TypeRange inputs, TypeRange results) {
+  stream << '(';
+  *this << inputs;
+  stream << ')';
+  printArrowTypeList(results);
+}
+
+void AsmPrinter::printArrowTypeList(TypeRange results) {
+  stream << " -> ";
+  if (results.size() == 1 && !isa_and_nonnull<FunctionType>(results[0]))
+    return printType(results[0]);
+  stream << '(';
+  *this << results;
+  stream << ')';
+}
+
+// Texts and numbers.
+
+void AsmPrinter::printString(dosk::StringRef text) {
+  stream << '"';
+  detail::writeEscaped(text, stream);
+  stream << '"';
+}
+
+void AsmPrinter::printKeywordOrString(dosk::StringRef text) {
+  if (detail::isKeyword(text))
+    stream << text;
+  else
+    printString(text);
+}
+
+void AsmPrinter::printSymbolName(dosk::StringRef name) {
+  stream << '@';
+  printKeywordOrString(name);
+}
+
+void AsmPrinter::printFloat(const dosk::APFloat &value) {
+  if (value.isFinite()) {
+    stream << value.toText();
+    return;
+  }
+  // The bits of NaNs and infinities, all of them.
+  dosk::APInt bits = value.bitcastToAPInt();
+  constexpr char digits[] = "0123456789ABCDEF";
+  stream << "0x";
+  for (unsigned position = bits.getBitWidth(); position != 0; position -= 4)
+    stream << digits[bits.getRawData()[(position - 4) / 64] >> (position - 4) % 64 & 15];
+}
+
+void AsmPrinter::printResourceHandle(const AsmDialectResourceHandle &handle) {
+  if (writer.document)
+    writer.document->resources.insert(handle);
+  if (auto *dialectInterface = handle.getDialect()->getInterface<OpAsmDialectInterface>())
+    printKeywordOrString(dialectInterface->getResourceKey(handle));
+}
+
+// Types that contain themselves.
+
+dosk::LogicalResult AsmPrinter::startCyclicPrint(Type type) {
+  auto &types = writer.cyclicTypes;
+  if (std::find(types.begin(), types.end(), type) != types.end())
+    return dosk::failure();
+  types.push_back(type);
+  return dosk::success();
+}
+void AsmPrinter::endCyclicPrint() { writer.cyclicTypes.pop_back(); }
+
+// What can be done with a value that stands alone.
+
+template <class Handle>
+void detail::UniquedHandle<Handle>::print(dosk::raw_ostream &stream) const {
+  TextWriter writer(stream);
+  AsmPrinter printer(writer);
+  printer << Handle(impl);
+}
+template <class Handle>
+void detail::UniquedHandle<Handle>::dump() const {
+  print(dosk::errs());
+  dosk::errs() << '\n';
+}
+template class detail::UniquedHandle<Attribute>;
+template class detail::UniquedHandle<Type>;
+
+dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value) {
+  value.print(stream);
+  return stream;
+}
+dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value) {
+  value.print(stream);
+  return stream;
+}
+
+}  // namespace pyxo

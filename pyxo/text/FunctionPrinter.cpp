@@ -1,0 +1,78 @@
+#include "pyxo/text/FunctionPrinter.h"
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/SymbolTable.h"
+#include "pyxo/text/Keyword.h"
+
+namespace pyxo::function_interface_impl {
+
+namespace {
+
+/// The dictionary of one argument or result, if it has one with anything in it.
+void printElementAttributes(ArrayAttr dictionaries, unsigned index, OpAsmPrinter &printer) {
+  if (!dictionaries || index >= dictionaries.size())
+    return;
+  if (DictionaryAttr attributes = dyn_cast_or_null<DictionaryAttr>(dictionaries.getValue()[index]))
+    printer.printOptionalAttributeDictionary(attributes.getValue());
+}
+
+void printArguments(FunctionOpInterface function, FunctionType type, bool isVariadic, OpAsmPrinter &printer) {
+  Region &body = function->getRegion(0);
+  const char *separator = "";
+  for (unsigned index = 0; index < type.getInputs().size(); ++index) {
+    printer << separator;
+    separator = ", ";
+    if (body.empty())
+      printer << type.getInputs()[index];
+    else
+      printer.printRegionArgument(body.getArgument(index));
+    printElementAttributes(function.getArgAttrsAttr(), index, printer);
+  }
+  if (isVariadic)
+    printer << separator << "...";
+}
+
+void printResults(FunctionOpInterface function, FunctionType type, OpAsmPrinter &printer) {
+  if (type.getResults().empty())
+    return;
+  const char *separator = " -> (";
+  for (unsigned index = 0; index < type.getResults().size(); ++index) {
+    printer << separator << type.getResults()[index];
+    printElementAttributes(function.getResAttrsAttr(), index, printer);
+    separator = ", ";
+  }
+  printer << ')';
+}
+
+}  // namespace
+
+void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function, bool isVariadic,
+                     dosk::StringRef typeAttributeName, StringAttr argumentAttributesName,
+                     StringAttr resultAttributesName) {
+  dosk::SmallVector<dosk::StringRef, 5> shownNames = {SymbolTable::getSymbolAttrName(), typeAttributeName,
+                                                      argumentAttributesName.getValue(),
+                                                      resultAttributesName.getValue()};
+  printer << ' ';
+  dosk::StringRef visibilityName = SymbolTable::getVisibilityAttrName();
+  if (StringAttr visibility = function->getAttrOfType<StringAttr>(visibilityName);
+      visibility && detail::isKeyword(visibility.getValue())) {
+    printer << visibility.getValue() << ' ';
+    shownNames.push_back(visibilityName);
+  }
+  printer.printSymbolName(function.getNameAttr().getValue());
+
+  FunctionType type = cast<FunctionType>(function.getFunctionType());
+  printer << '(';
+  printArguments(function, type, isVariadic, printer);
+  printer << ')';
+  printResults(function, type, printer);
+  printer.printOptionalAttributeDictionaryWithKeyword(function->getAttrs(), shownNames);
+
+  if (Region &body = function->getRegion(0); !body.empty()) {
+    printer << ' ';
+    printer.printRegion(body, /*entryArguments=*/false);
+  }
+}
+
+}  // namespace pyxo::function_interface_impl

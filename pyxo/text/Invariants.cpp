@@ -1,0 +1,47 @@
+#include "pyxo/text/Invariants.h"
+
+#include <algorithm>
+
+namespace pyxo::detail {
+
+namespace {
+
+/// A verifier may report the very operation that it judges, and so come here again.
+thread_local bool isJudging = false;
+
+/// Verifiers take it for granted that whatever an operation refers to is there. Half-built and half-erased ones
+/// lack some.
+bool hasEverything(Operation *op) {
+  TypeRange resultTypes = op->getResultTypes();
+  return std::all_of(resultTypes.begin(), resultTypes.end(), [](Type type) { return static_cast<bool>(type); }) &&
+         std::all_of(op->getOpOperands().begin(), op->getOpOperands().end(),
+                     [](OpOperand &operand) { return operand.get() && operand.get().getType(); }) &&
+         std::all_of(op->getBlockOperands().begin(), op->getBlockOperands().end(),
+                     [](BlockOperand &successor) { return successor.get() != nullptr; });
+}
+
+bool holdsNested(Operation *op) {
+  OperationName::Impl *model = op->getName().getImpl();
+  if (!hasEverything(op) || failed(model->verifyInvariants(op)))
+    return false;
+  for (Region &region : op->getRegions())
+    for (Block &block : region)
+      for (Operation &inner : block)
+        if (!holdsNested(&inner))
+          return false;
+  return succeeded(model->verifyRegionInvariants(op));
+}
+
+}  // namespace
+
+bool holdsInvariants(Operation *op) {
+  if (isJudging)
+    return false;
+  isJudging = true;
+  DiagnosticSilence silence;
+  bool holds = holdsNested(op);
+  isJudging = false;
+  return holds;
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,238 @@
+#include "pyxo/text/OpAsmPrinter.h"
+
+#include <algorithm>
+
+#include "pyxo/interfaces/OpAsmOpInterface.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/Traits.h"
+#include "pyxo/text/TextWriter.h"
+
+namespace pyxo {
+
+using dosk::ArrayRef;
+using dosk::StringRef;
+
+namespace {
+
+bool isEmptyDictionary(Attribute attribute) {
+  DictionaryAttr dictionary = dyn_cast<DictionaryAttr>(attribute);
+  return dictionary && dictionary.getValue().empty();
+}
+
+/// Prints a dictionary between `before` and `after`, or nothing at all when every entry is elided.
+void printEntries(OpAsmPrinter &printer, StringRef before, ArrayRef<NamedAttribute> attributes,
+                  ArrayRef<StringRef> elidedNames, StringRef after, bool spellsLoneUnit = false) {
+  auto isElided = [&](NamedAttribute attribute) {
+    return std::find(elidedNames.begin(), elidedNames.end(), attribute.getName().getValue()) != elidedNames.end();
+  };
+  size_t count = attributes.size() - std::count_if(attributes.begin(), attributes.end(), isElided);
+  if (count == 0)
+    return;
+
+  StringRef separator = before;
+  for (NamedAttribute attribute : attributes) {
+    if (isElided(attribute))
+      continue;
+    printer << separator;
+    separator = ", ";
+    printer.printKeywordOrString(attribute.getName().getValue());
+    if (isa_and_nonnull<UnitAttr>(attribute.getValue()) && !(spellsLoneUnit && count == 1))
+      continue;
+    printer << " = " << attribute.getValue();
+  }
+  printer << after;
+}
+
+/// Whether the text would lose something without the header of the first block.
+bool needsEntryHeader(Block &block, bool showsArguments, bool showsEmptyBlock) {
+  bool isOnlyBlock = block.getParent()->hasOneBlock();
+  if (!block.args_empty())
+    return showsArguments;
+  if (block.empty())
+    return showsEmptyBlock || !isOnlyBlock;
+  return showsArguments && !block.use_empty();
+}
+
+/// The dialect whose prefix may be left out in the region, or nothing.
+StringRef getDefaultDialect(Region &region, const detail::PrintedDocument &document) {
+  if (!document.options.isVerified)
+    return {};
+  OpAsmOpInterface hooks = dyn_cast_or_null<OpAsmOpInterface>(region.getParentOp());
+  return hooks ? hooks.getDefaultDialect() : StringRef();
+}
+
+}  // namespace
+
+// Names.
+
+void OpAsmPrinter::printOperand(Value value) { printOperand(value, getStream()); }
+void OpAsmPrinter::printOperand(Value value, dosk::raw_ostream &other) { writer.document->names.print(value, other); }
+void OpAsmPrinter::printOperands(ValueRange values) { *this << values; }
+void OpAsmPrinter::printSuccessor(Block *block) { writer.document->names.print(block, getStream()); }
+
+// Whole operations.
+
+void OpAsmPrinter::printOperation(Operation *op) {
+  detail::PrintedDocument &document = *writer.document;
+  Operation *outerOperation = std::exchange(writer.currentOperation, op);
+  if (op->getNumResults() != 0) {
+    document.names.printResults(op, getStream());
+    getStream() << " = ";
+  }
+  if (document.options.isVerified && !document.options.genericForm)
+    op->getName().getImpl()->printAssembly(op, *this, writer.defaultDialect);
+  else
+    printGenericOperation(op);
+  if (document.options.locations)
+    printOptionalLocationSpecifier(op->getLoc());
+  writer.currentOperation = outerOperation;
+}
+
+void OpAsmPrinter::printGenericOperation(Operation *op) {
+  dosk::raw_ostream &stream = getStream();
+  printString(op->getName().getStringRef());
+  stream << '(';
+  printOperands(op->getOperands());
+  stream << ')';
+  if (op->hasSuccessors()) {
+    stream << " [";
+    *this << op->getSuccessors();
+    stream << ']';
+  }
+  Attribute properties = op->getPropertiesAsAttribute();
+  if (properties && !isEmptyDictionary(properties)) {
+    stream << ' ';
+    OpState::genericPrintProperties(*this, properties);
+  }
+  if (op->getNumRegions() != 0) {
+    const char *separator = " (";
+    for (Region &region : op->getRegions()) {
+      stream << separator;
+      printRegion(region);
+      separator = ", ";
+    }
+    stream << ')';
+  }
+  printEntries(*this, " {", op->getDiscardableAttrs(), {}, "}");
+  stream << " : ";
+  printFunctionalType(op);
+}
+
+void OpAsmPrinter::printFunctionalType(Operation *op) {
+  printFunctionalType(op->getOperandTypes(), op->getResultTypes());
+}
+
+void OpAsmPrinter::printOptionalLocationSpecifier(Attribute location) {
+  if (!location)
+    return;
+  getStream() << ' ';
+  printAttribute(location);
+}
+
+// Attributes.
+
+void OpAsmPrinter::printOptionalAttributeDictionary(ArrayRef<NamedAttribute> attributes,
+                                                    ArrayRef<StringRef> elidedNames) {
+  // Where a region might follow, `{name}` would be one.
+  Operation *op = writer.currentOperation;
+  bool looksLikeRegion = op && op->getNumRegions() == 0 && op->hasTrait<OpTrait::VariadicRegions>();
+  printEntries(*this, " {", attributes, elidedNames, "}", looksLikeRegion);
+}
+
+void OpAsmPrinter::printOptionalAttributeDictionaryWithKeyword(ArrayRef<NamedAttribute> attributes,
+                                                               ArrayRef<StringRef> elidedNames) {
+  printEntries(*this, " attributes {", attributes, elidedNames, "}");
+}
+
+void OpState::genericPrintProperties(OpAsmPrinter &printer, Attribute properties, ArrayRef<StringRef> elidedNames) {
+  if (!properties)
+    return;
+  if (DictionaryAttr dictionary = dyn_cast<DictionaryAttr>(properties))
+    return printEntries(printer, "<{", dictionary.getValue(), elidedNames, "}>");
+  printer << "<" << properties << ">";
+}
+
+// Regions.
+
+void OpAsmPrinter::shadowRegionArguments(Region &region, ValueRange values) {
+  unsigned count = std::min<unsigned>(region.getNumArguments(), values.size());
+  for (unsigned index = 0; index < count; ++index)
+    writer.document->names.shadow(region.getArgument(index), values[index]);
+}
+
+void OpAsmPrinter::printRegionArgument(BlockArgument argument, bool withType) {
+  printOperand(argument);
+  if (withType)
+    *this << ": " << argument.getType();
+}
+
+void OpAsmPrinter::printBlockHeader(Block &block) {
+  printSuccessor(&block);
+  const char *separator = "(";
+  for (BlockArgument argument : block.getArguments()) {
+    getStream() << separator;
+    printRegionArgument(argument);
+    separator = ", ";
+  }
+  getStream() << (block.args_empty() ? ":" : "):");
+}
+
+void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool terminators, bool emptyBlock) {
+  getStream() << '{';
+  if (region.empty()) {
+    getStream() << '}';
+    return;
+  }
+
+  detail::ValueNames &names = writer.document->names;
+  detail::ValueNames::Scope scope = names.open(region);
+  StringRef outerDialect = writer.defaultDialect;
+  if (StringRef dialect = getDefaultDialect(region, *writer.document); !dialect.empty())
+    writer.defaultDialect = dialect;
+
+  bool isBlank = true;
+  for (Block &block : region) {
+    if (&block != &region.front() || needsEntryHeader(block, entryArguments, emptyBlock)) {
+      printNewline();
+      printBlockHeader(block);
+      isBlank = false;
+    }
+    increaseIndentation();
+    for (Operation &op : block) {
+      if (!terminators && &op == &block.back() && op.isKnownTerminator())
+        continue;
+      printNewline();
+      printOperation(&op);
+      isBlank = false;
+    }
+    decreaseIndentation();
+  }
+
+  writer.defaultDialect = outerDialect;
+  names.close(scope);
+  if (!isBlank)
+    printNewline();
+  getStream() << '}';
+}
+
+// The text of operations whose class has no form of its own.
+
+void OpState::printOpName(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) {
+  OperationName name = op->getName();
+  // A name with a dot is taken for a full one.
+  bool isShort = !defaultDialect.empty() && name.getDialectNamespace() == defaultDialect &&
+                 !name.stripDialect().contains('.');
+  printer << (isShort ? name.stripDialect() : name.getStringRef());
+}
+
+void OpState::print(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) {
+  Dialect *dialect = op->getDialect();
+  Dialect::PrintOpHook print = dialect ? dialect->getOperationPrinter(op) : Dialect::PrintOpHook();
+  if (!print)
+    return printer.printGenericOperation(op);
+  printOpName(op, printer, defaultDialect);
+  print(op, printer);
+}
+
+}  // namespace pyxo

@@ -1,0 +1,76 @@
+#include "pyxo/text/Printer.h"
+
+#include "pyxo/text/Invariants.h"
+#include "pyxo/text/OpAsmPrinter.h"
+#include "pyxo/text/ResourceSection.h"
+#include "pyxo/text/TextWriter.h"
+
+namespace pyxo {
+
+void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options) {
+  PrintOptions checkedOptions = options;
+  checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
+  detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
+
+  // Aliases are defined in front of the text that turns out to use them.
+  std::string text;
+  dosk::raw_string_ostream body(text);
+  detail::TextWriter writer(body, &document);
+  OpAsmPrinter printer(writer);
+  document.names.nameResults(op);
+  printer.printOperation(op);
+  printer.printNewline();
+  detail::printResourceSection(op, document, printer);
+  stream << document.aliases->getDefinitions() << text;
+}
+
+namespace {
+
+/// For readers of logs and diagnostics: every value in full, without what belongs to a whole file.
+void printAlone(Operation *op, dosk::raw_ostream &stream) {
+  PrintOptions options;
+  options.isVerified = detail::holdsInvariants(op);
+  detail::PrintedDocument document(op->getContext(), options, /*usesAliases=*/false);
+  detail::TextWriter writer(stream, &document);
+  OpAsmPrinter printer(writer);
+  document.names.nameResults(op);
+  printer.printOperation(op);
+}
+
+}  // namespace
+
+void Operation::print(dosk::raw_ostream &stream) { printAlone(this, stream); }
+
+void Operation::dump() {
+  print(dosk::errs());
+  dosk::errs() << '\n';
+}
+
+void Block::print(dosk::raw_ostream &stream) {
+  for (Operation &op : *this) {
+    op.print(stream);
+    stream << '\n';
+  }
+}
+
+void Block::dump() { print(dosk::errs()); }
+
+void Value::print(dosk::raw_ostream &stream) const {
+  if (!impl) {
+    stream << "<<null value>>";
+    return;
+  }
+  if (Operation *op = getDefiningOp()) {
+    stream << "result " << OpResult::castFrom(*this).getResultNumber() << " of ";
+    op->print(stream);
+    return;
+  }
+  stream << "block argument " << BlockArgument::castFrom(*this).getArgNumber() << " of type " << getType();
+}
+
+void Value::dump() const {
+  print(dosk::errs());
+  dosk::errs() << '\n';
+}
+
+}  // namespace pyxo

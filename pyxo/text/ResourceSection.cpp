@@ -1,0 +1,80 @@
+#include "pyxo/text/ResourceSection.h"
+
+#include "dosk/Base64.h"
+#include "pyxo/text/TextWriter.h"
+
+namespace pyxo::detail {
+
+namespace {
+
+class SectionWriter final : public AsmResourceBuilder {
+public:
+  explicit SectionWriter(OpAsmPrinter &printer) : printer(printer) {}
+
+  void writeDialect(Dialect *dialect, Operation *op, const PrintedDocument &document) {
+    auto *dialectInterface = dialect->getInterface<OpAsmDialectInterface>();
+    if (!dialectInterface)
+      return;
+    name = dialect->getNamespace();
+    hasEntries = false;
+    dialectInterface->buildResources(op, document.resources, *this);
+    if (hasEntries)
+      printer << "}";
+  }
+
+  void finish() {
+    if (!hasDialects)
+      return;
+    printer << "}";
+    printer.printNewline();
+  }
+
+  using AsmResourceBuilder::buildBlob;
+  void buildBlob(dosk::StringRef key, dosk::ArrayRef<char> data, uint32_t dataAlignment) final {
+    if (!hasEntries)
+      printer << (hasDialects ? ", " : "resources {") << name << " = {";
+    else
+      printer << ", ";
+    hasDialects = hasEntries = true;
+    printer.printKeywordOrString(key);
+    printer << " = [" << dataAlignment << ", \"" << dosk::encodeBase64({data.data(), data.size()}) << "\"]";
+  }
+
+private:
+  OpAsmPrinter &printer;
+  dosk::StringRef name;
+  bool hasDialects = false;
+  bool hasEntries = false;
+};
+
+}  // namespace
+
+void printResourceSection(Operation *op, const PrintedDocument &document, OpAsmPrinter &printer) {
+  if (document.resources.empty())
+    return;
+  SectionWriter writer(printer);
+  for (Dialect *dialect : op->getContext()->getLoadedDialects())
+    writer.writeDialect(dialect, op, document);
+  writer.finish();
+}
+
+}  // namespace pyxo::detail
+
+namespace pyxo {
+
+// A dialect may leave out whatever does not concern it.
+
+AsmResourceBuilder::~AsmResourceBuilder() = default;
+AsmParsedResourceEntry::~AsmParsedResourceEntry() = default;
+
+AliasResult OpAsmDialectInterface::getAlias(Attribute, dosk::raw_ostream &) const { return AliasResult::NoAlias; }
+AliasResult OpAsmDialectInterface::getAlias(Type, dosk::raw_ostream &) const { return AliasResult::NoAlias; }
+dosk::FailureOr<AsmDialectResourceHandle> OpAsmDialectInterface::declareResource(dosk::StringRef) const {
+  return dosk::failure();
+}
+std::string OpAsmDialectInterface::getResourceKey(const AsmDialectResourceHandle &) const { return {}; }
+dosk::LogicalResult OpAsmDialectInterface::parseResource(AsmParsedResourceEntry &) const { return dosk::failure(); }
+void OpAsmDialectInterface::buildResources(Operation *, const dosk::SetVector<AsmDialectResourceHandle> &,
+                                           AsmResourceBuilder &) const {}
+
+}  // namespace pyxo

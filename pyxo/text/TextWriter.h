@@ -1,0 +1,47 @@
+#pragma once
+
+#include <optional>
+
+#include "dosk/OrderedSet.h"
+#include "dosk/SmallVector.h"
+#include "pyxo/text/AliasTable.h"
+#include "pyxo/text/Printer.h"
+#include "pyxo/text/ValueNames.h"
+
+namespace pyxo::detail {
+
+/// What all the text of one printed operation shares, its alias definitions included.
+class PrintedDocument {
+public:
+  /// Operations may use their own forms and hooks only where their verifiers have agreed.
+  PrintedDocument(PYXOContext *context, const PrintOptions &options, bool usesAliases)
+      : options(options), names(/*asksHooks=*/options.isVerified) {
+    if (usesAliases)
+      aliases.emplace(context, *this);
+  }
+
+  const PrintOptions options;
+  ValueNames names;
+  std::optional<AliasTable> aliases;
+  /// In the order in which they were printed.
+  dosk::SetVector<AsmDialectResourceHandle> resources;
+};
+
+/// Where text is being written: a stream, with what depends on the place in it. Printers refer to one of these.
+class TextWriter {
+public:
+  /// A value that stands alone belongs to no document.
+  explicit TextWriter(dosk::raw_ostream &stream, PrintedDocument *document = nullptr)
+      : stream(stream), document(document) {}
+
+  dosk::raw_ostream &stream;
+  PrintedDocument *const document;
+  unsigned indentation = 0;
+  /// The types whose bodies are being written.
+  dosk::SmallVector<Type, 4> cyclicTypes;
+  Operation *currentOperation = nullptr;
+  /// The dialect whose prefix operations may leave out here.
+  dosk::StringRef defaultDialect;
+};
+
+}  // namespace pyxo::detail

@@ -1,0 +1,200 @@
+#include "pyxo/text/ValueNames.h"
+
+#include <algorithm>
+
+#include "pyxo/interfaces/OpAsmOpInterface.h"
+
+namespace pyxo::detail {
+
+// Printing.
+
+void ValueNames::print(Value value, dosk::raw_ostream &stream) {
+  if (!value) {
+    stream << "<<null value>>";
+    return;
+  }
+  Name name = get(value);
+  write('%', name.name, stream);
+  if (name.position != alone)
+    stream << '#' << name.position;
+}
+
+void ValueNames::print(Block *block, dosk::raw_ostream &stream) {
+  if (!block || !block->getParent()) {
+    stream << "<<no block>>";
+    return;
+  }
+  const uint32_t *name = blocks.find(block);
+  if (!name) {
+    numberBlocks(*block->getParent());
+    name = blocks.find(block);
+  }
+  write('^', *name, stream);
+}
+
+void ValueNames::printResults(Operation *op, dosk::raw_ostream &stream) {
+  unsigned count = op->getNumResults();
+  for (unsigned first = 0, end = 1; first < count; first = end++) {
+    Name name = get(op, first);
+    if (first != 0)
+      stream << ", ";
+    write('%', name.name, stream);
+    if (name.position == alone)
+      continue;
+    while (end < count && get(op, end).position == end - first)
+      ++end;
+    stream << ':' << end - first;
+  }
+}
+
+void ValueNames::write(char sign, uint32_t name, dosk::raw_ostream &stream) const {
+  stream << sign;
+  if (name & topBit)
+    stream << texts[name & ~topBit];
+  else
+    stream << name;
+}
+
+// Looking up names, and giving numbers.
+
+ValueNames::Name ValueNames::get(Value value) {
+  if (OpResult::classof(value)) {
+    OpResult result = OpResult::castFrom(value);
+    return get(result.getOwner(), result.getResultNumber());
+  }
+  auto [name, isNew] = arguments.insert(value.getAsOpaquePointer(), {nextNumber, alone});
+  nextNumber += isNew;
+  return *name;
+}
+
+ValueNames::Name ValueNames::get(Operation *op, unsigned result) {
+  uint32_t &known = operations[op];
+  if (known == 0)
+    known = ++nextNumber;
+  if (!(known & topBit))
+    return {known - 1, op->getNumResults() == 1 ? alone : result};
+
+  Name *results = &resultNames[known & ~topBit];
+  if (results[result].name == noNumberYet)
+    numberGroup(results, op->getNumResults(), result);
+  return results[result];
+}
+
+void ValueNames::numberGroup(Name *results, unsigned count, unsigned member) {
+  unsigned first = results[member].position == alone ? member : member - results[member].position;
+  results[first].name = nextNumber;
+  for (unsigned index = first + 1; index < count && results[index].position == index - first; ++index)
+    results[index].name = nextNumber;
+  ++nextNumber;
+}
+
+void ValueNames::numberBlocks(Region &region) {
+  uint32_t number = 0;
+  for (Block &block : region)
+    blocks.insert(&block, number++);
+}
+
+// Suggestions.
+
+uint32_t ValueNames::addText(dosk::StringRef text) {
+  texts.push_back(text);
+  return static_cast<uint32_t>(texts.size() - 1) | topBit;
+}
+
+void ValueNames::nameResults(Operation *op) {
+  unsigned count = op->getNumResults();
+  if (!asksHooks || count == 0)
+    return;
+  OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(op);
+  if (!hooks || operations[op] != 0)
+    return;
+
+  size_t start = resultNames.size();
+  hooks.getAsmResultNames([&](Value value, dosk::StringRef wish) {
+    if (!value || value.getDefiningOp() != op)
+      return;
+    resultNames.resize(start + count, {noNumberYet, alone});
+    Name &name = resultNames[start + OpResult::castFrom(value).getResultNumber()];
+    if (name.position == alone)
+      name = {wish.empty() ? noNumberYet : addText(names.claim(wish)), 0};
+  });
+  if (resultNames.size() == start)
+    return;
+  operations[op] = static_cast<uint32_t>(start) | topBit;
+
+  // A named result opens a group, which takes in the unnamed ones after it.
+  Name *results = &resultNames[start];
+  for (unsigned first = 0, end = 1; first < count; first = end++) {
+    for (; end < count && results[end].position == alone; ++end)
+      results[end] = {results[first].name, end - first};
+    results[first].position = end - first == 1 ? alone : 0;
+  }
+}
+
+void ValueNames::shadow(BlockArgument argument, Value value) {
+  if (!value)
+    return;
+  Name name = get(value);
+  *arguments.insert(argument.getAsOpaquePointer(), name).first = name;
+}
+
+void ValueNames::nameArguments(Region &region, Operation *op) {
+  // Arguments that shadow outer values have their names already; in an isolated region nobody else may get them.
+  for (BlockArgument argument : region.getArguments()) {
+    const Name *name = arguments.find(argument.getAsOpaquePointer());
+    if (!name)
+      continue;
+    if (name->name & topBit)
+      names.reserve(texts[name->name & ~topBit]);
+    else
+      nextNumber = std::max(nextNumber, name->name + 1);
+  }
+
+  OpAsmOpInterface hooks = dyn_cast_or_null<OpAsmOpInterface>(op);
+  if (!hooks)
+    return;
+  hooks.getAsmBlockArgumentNames(region, [&](Value value, dosk::StringRef wish) {
+    if (value && !wish.empty() && !arguments.find(value.getAsOpaquePointer()))
+      arguments.insert(value.getAsOpaquePointer(), {addText(names.claim(wish)), alone});
+  });
+}
+
+void ValueNames::nameBlocks(Region &region, Operation *op) {
+  OpAsmOpInterface hooks = dyn_cast_or_null<OpAsmOpInterface>(op);
+  if (!hooks)
+    return;
+  // The names of blocks belong to their region.
+  NameSet::Scope scope = blockNames.openScope(/*isIsolated=*/true);
+  hooks.getAsmBlockNames([&](Block *block, dosk::StringRef wish) {
+    if (block && block->getParent() == &region && !wish.empty() && !blocks.find(block))
+      blocks.insert(block, addText(blockNames.claim(wish)));
+  });
+  blockNames.closeScope(scope);
+}
+
+// Regions.
+
+ValueNames::Scope ValueNames::open(Region &region) {
+  Operation *op = region.getParentOp();
+  bool isIsolated = asksHooks && op && op->getName().getFacts().isIsolatedFromAbove;
+  Scope scope{names.openScope(isIsolated), nextNumber, isIsolated};
+  if (isIsolated)
+    nextNumber = 0;
+  if (!asksHooks)
+    return scope;
+
+  nameArguments(region, op);
+  nameBlocks(region, op);
+  for (Block &block : region)
+    for (Operation &inner : block)
+      nameResults(&inner);
+  return scope;
+}
+
+void ValueNames::close(Scope scope) {
+  names.closeScope(scope.names);
+  if (scope.isIsolated)
+    nextNumber = scope.nextNumber;
+}
+
+}  // namespace pyxo::detail
