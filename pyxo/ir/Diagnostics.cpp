@@ -135,6 +135,7 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
     if (succeeded((*entry->handler)(diagnostic)))
       return;
   diagnostic.print(dosk::errs());
+  dosk::errs().flush();
 }
 
 uint64_t DiagnosticEngine::getErrorCount() const { return impl->errorCount; }

@@ -65,7 +65,7 @@ ParseResult AsmParser::parseOptionalDimensionSeparator() {
 
 // Words.
 
-ParseResult AsmParser::parseKeyword(StringRef word, dosk::Twine extra) {
+ParseResult AsmParser::parseKeyword(const StringRef &word, dosk::Twine extra) {
   if (succeeded(parseOptionalKeyword(word)))
     return success();
   return reader.emitError("expected '") << word << "'" << extra;
@@ -77,7 +77,7 @@ ParseResult AsmParser::parseAnyKeyword(StringRef &keyword) {
   return reader.emitError("expected valid keyword");
 }
 
-ParseResult AsmParser::parseOptionalKeyword(StringRef word) {
+ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
   if (!reader.isNext(TokenKind::Keyword) || reader.peek().getText() != word)
     return failure();
   reader.consume();

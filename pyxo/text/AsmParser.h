@@ -156,13 +156,13 @@ public:
   // Words. A keyword is read whole: `a.b` is not `a`.
 
   /// That word; `extra` is added to the message when it is missing.
-  dosk::ParseResult parseKeyword(dosk::StringRef word, dosk::Twine extra = {});
+  dosk::ParseResult parseKeyword(const dosk::StringRef &word, dosk::Twine extra = {});
   /// Any keyword.
   template <std::same_as<dosk::StringRef> Text>
   dosk::ParseResult parseKeyword(Text &keyword) {
     return parseAnyKeyword(keyword);
   }
-  dosk::ParseResult parseOptionalKeyword(dosk::StringRef word);
+  dosk::ParseResult parseOptionalKeyword(const dosk::StringRef &word);
   template <std::same_as<dosk::StringRef> Text>
   dosk::ParseResult parseOptionalKeyword(Text &keyword) {
     return parseAnyOptionalKeyword(keyword);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -160,8 +161,8 @@ void AsmPrinter::printFloat(const dosk::APFloat &value) {
 }
 
 void AsmPrinter::printResourceHandle(const AsmDialectResourceHandle &handle) {
-  if (writer.document)
-    writer.document->resources.insert(handle);
+  if (writer.resources)
+    writer.resources->insert(handle);
   if (auto *dialectInterface = handle.getDialect()->getInterface<OpAsmDialectInterface>())
     printKeywordOrString(dialectInterface->getResourceKey(handle));
 }
@@ -177,6 +178,11 @@ dosk::LogicalResult AsmPrinter::startCyclicPrint(Type type) {
 }
 void AsmPrinter::endCyclicPrint() { writer.cyclicTypes.pop_back(); }
 
+// A dialect whose values have no text of their own need not say so.
+
+void Dialect::printAttribute(Attribute, DialectAsmPrinter &) const {}
+void Dialect::printType(Type, DialectAsmPrinter &) const {}
+
 // What can be done with a value that stands alone.
 
 template <class Handle>
@@ -189,9 +195,35 @@ template <class Handle>
 void detail::UniquedHandle<Handle>::dump() const {
   print(dosk::errs());
   dosk::errs() << '\n';
+  dosk::errs().flush();
 }
-template class detail::UniquedHandle<Attribute>;
-template class detail::UniquedHandle<Type>;
+// The handles are no exported classes themselves, so that each instance must say that it is.
+template PYXO_EXPORT void detail::UniquedHandle<Attribute>::print(dosk::raw_ostream &) const;
+template PYXO_EXPORT void detail::UniquedHandle<Attribute>::dump() const;
+template PYXO_EXPORT void detail::UniquedHandle<Type>::print(dosk::raw_ostream &) const;
+template PYXO_EXPORT void detail::UniquedHandle<Type>::dump() const;
+
+namespace {
+
+template <class ValueT>
+std::string printWithResources(ValueT value, detail::ReferencedResources &resources) {
+  std::string text;
+  dosk::raw_string_ostream stream(text);
+  detail::TextWriter writer(stream);
+  writer.resources = &resources;
+  AsmPrinter printer(writer);
+  printer << value;
+  return text;
+}
+
+}  // namespace
+
+std::string detail::printValueText(Attribute value, ReferencedResources &resources) {
+  return printWithResources(value, resources);
+}
+std::string detail::printValueText(Type value, ReferencedResources &resources) {
+  return printWithResources(value, resources);
+}
 
 dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value) {
   value.print(stream);

@@ -44,6 +44,7 @@ void Operation::print(dosk::raw_ostream &stream) { printAlone(this, stream); }
 void Operation::dump() {
   print(dosk::errs());
   dosk::errs() << '\n';
+  dosk::errs().flush();
 }
 
 void Block::print(dosk::raw_ostream &stream) {
@@ -53,7 +54,10 @@ void Block::print(dosk::raw_ostream &stream) {
   }
 }
 
-void Block::dump() { print(dosk::errs()); }
+void Block::dump() {
+  print(dosk::errs());
+  dosk::errs().flush();
+}
 
 void Value::print(dosk::raw_ostream &stream) const {
   if (!impl) {
@@ -71,6 +75,7 @@ void Value::print(dosk::raw_ostream &stream) const {
 void Value::dump() const {
   print(dosk::errs());
   dosk::errs() << '\n';
+  dosk::errs().flush();
 }
 
 }  // namespace pyxo

@@ -32,10 +32,12 @@ class TextWriter {
 public:
   /// A value that stands alone belongs to no document.
   explicit TextWriter(dosk::raw_ostream &stream, PrintedDocument *document = nullptr)
-      : stream(stream), document(document) {}
+      : stream(stream), document(document), resources(document ? &document->resources : nullptr) {}
 
   dosk::raw_ostream &stream;
   PrintedDocument *const document;
+  /// Where the handles that are printed are remembered; null when nobody asks.
+  dosk::SetVector<AsmDialectResourceHandle> *resources;
   unsigned indentation = 0;
   /// The types whose bodies are being written.
   dosk::SmallVector<Type, 4> cyclicTypes;
