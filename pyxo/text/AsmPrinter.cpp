@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -202,28 +201,6 @@ template PYXO_EXPORT void detail::UniquedHandle<Attribute>::print(dosk::raw_ostr
 template PYXO_EXPORT void detail::UniquedHandle<Attribute>::dump() const;
 template PYXO_EXPORT void detail::UniquedHandle<Type>::print(dosk::raw_ostream &) const;
 template PYXO_EXPORT void detail::UniquedHandle<Type>::dump() const;
-
-namespace {
-
-template <class ValueT>
-std::string printWithResources(ValueT value, detail::ReferencedResources &resources) {
-  std::string text;
-  dosk::raw_string_ostream stream(text);
-  detail::TextWriter writer(stream);
-  writer.resources = &resources;
-  AsmPrinter printer(writer);
-  printer << value;
-  return text;
-}
-
-}  // namespace
-
-std::string detail::printValueText(Attribute value, ReferencedResources &resources) {
-  return printWithResources(value, resources);
-}
-std::string detail::printValueText(Type value, ReferencedResources &resources) {
-  return printWithResources(value, resources);
-}
 
 dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value) {
   value.print(stream);
