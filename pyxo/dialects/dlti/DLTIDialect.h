@@ -1,0 +1,82 @@
+#pragma once
+
+#include "pyxo/interfaces/DataLayoutSpecInterface.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/Dialect.h"
+
+// Attributes with which IR says how types lie in memory:
+//
+//   #dlti.layout<index = ["size", 32], "endianness" = "little">
+
+namespace pyxo {
+
+class DataLayoutEntryAttr;
+class DataLayoutSpecAttr;
+class DLTIDialect;
+
+namespace detail {
+
+struct DataLayoutEntryAttrStorage;
+struct DataLayoutSpecAttrStorage;
+
+}  // namespace detail
+
+}  // namespace pyxo
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DataLayoutEntryAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DataLayoutSpecAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DLTIDialect)
+
+namespace pyxo {
+
+/// One statement: of a class of types, named by one of them, or of something with a name.
+class PYXO_EXPORT DataLayoutEntryAttr
+    : public detail::AttributeBase<DataLayoutEntryAttr, detail::DataLayoutEntryAttrStorage,
+                                   DataLayoutEntryInterface::Trait> {
+public:
+  static constexpr dosk::StringRef name = "dlti.entry";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static DataLayoutEntryAttr get(Type key, Attribute value);
+  static DataLayoutEntryAttr get(StringAttr key, Attribute value);
+
+  /// A type attribute or a string attribute.
+  Attribute getKey() const;
+  Attribute getValue() const;
+
+  /// "<key = value>".
+  static Attribute parse(AsmParser &parser, Type type);
+  void print(AsmPrinter &printer) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
+  DataLayoutEntryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+};
+
+/// What is known of the layout inside the operation that carries it. Of entries that speak of the same the first counts.
+class PYXO_EXPORT DataLayoutSpecAttr
+    : public detail::AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
+                                   DataLayoutSpecInterface::Trait> {
+public:
+  static constexpr dosk::StringRef name = "dlti.layout";
+  static constexpr bool hasSubElements = true;
+  using Base::Base;
+  static DataLayoutSpecAttr get(PYXOContext *context, dosk::ArrayRef<DataLayoutEntryInterface> entries);
+
+  dosk::ArrayRef<DataLayoutEntryInterface> getEntries() const;
+
+  /// "<key = value, key = value>".
+  static Attribute parse(AsmParser &parser, Type type);
+  void print(AsmPrinter &printer) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
+  DataLayoutSpecAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+};
+
+class PYXO_EXPORT DLTIDialect : public Dialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "dlti"; }
+
+  explicit DLTIDialect(PYXOContext *context);
+  Attribute parseAttribute(DialectAsmParser &parser, Type type) const override;
+  void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const override;
+};
+
+}  // namespace pyxo
