@@ -153,10 +153,13 @@ public:
   Op(std::nullptr_t) {}
   explicit Op(Operation *op) : OpState(op) {}
 
+  /// The traits have it too, for themselves.
+  using OpState::getOperation;
+
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
 
-  static bool hasTrait(TypeID trait) { return ((TypeID::get<Traits>() == trait) || ...); }
+  static bool hasTrait([[maybe_unused]] TypeID trait) { return ((TypeID::get<Traits>() == trait) || ...); }
   template <template <class> class Trait>
   static constexpr bool hasTrait() {
     return (std::is_same_v<Trait<Concrete>, Traits<Concrete>> || ...);

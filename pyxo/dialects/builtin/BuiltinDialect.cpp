@@ -18,6 +18,4 @@ BuiltinDialect::BuiltinDialect(PYXOContext *context)
   registerOperations();
 }
 
-void BuiltinDialect::registerOperations() {}
-
 }  // namespace pyxo

@@ -61,7 +61,8 @@ void DataLayoutEntryAttr::print(AsmPrinter &printer) const {
   printer << ">";
 }
 
-void DataLayoutEntryAttr::walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const {
+void DataLayoutEntryAttr::walkImmediateSubElements(detail::WalkAttributesFn walkAttributes,
+                                                   detail::WalkTypesFn) const {
   walkAttributes(getKey());
   walkAttributes(getValue());
 }
@@ -95,11 +96,13 @@ Attribute DataLayoutSpecAttr::parse(AsmParser &parser, Type) {
 
 void DataLayoutSpecAttr::print(AsmPrinter &printer) const {
   printer << "<";
-  detail::printJoined(getEntries(), printer, [&](DataLayoutEntryInterface entry) { printEntry(printer, entry); });
+  detail::printJoined(getEntries(), printer,
+                      [&](DataLayoutEntryInterface entry) { printEntry(printer, entry); });
   printer << ">";
 }
 
-void DataLayoutSpecAttr::walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const {
+void DataLayoutSpecAttr::walkImmediateSubElements(detail::WalkAttributesFn walkAttributes,
+                                                  detail::WalkTypesFn) const {
   for (DataLayoutEntryInterface entry : getEntries())
     walkAttributes(entry);
 }
@@ -114,7 +117,8 @@ DataLayoutSpecAttr DataLayoutSpecAttr::replaceImmediateSubElements(ArrayRef<Attr
 
 // The dialect.
 
-DLTIDialect::DLTIDialect(PYXOContext *context) : Dialect(getDialectNamespace(), context, TypeID::get<DLTIDialect>()) {
+DLTIDialect::DLTIDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<DLTIDialect>()) {
   addAttributes<DataLayoutEntryAttr, DataLayoutSpecAttr>();
 }
 
@@ -123,7 +127,8 @@ Attribute DLTIDialect::parseAttribute(DialectAsmParser &parser, Type type) const
       .Case("entry", [&] { return DataLayoutEntryAttr::parse(parser, type); })
       .Case("layout", [&] { return DataLayoutSpecAttr::parse(parser, type); })
       .Default([&](dosk::StringRef keyword) -> Attribute {
-        parser.emitError(parser.getNameLocation()) << "unknown attribute `" << keyword << "` in dialect `dlti`";
+        parser.emitError(parser.getNameLocation())
+            << "unknown attribute `" << keyword << "` in dialect `dlti`";
         return Attribute();
       });
 }

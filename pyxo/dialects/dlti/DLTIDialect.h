@@ -48,10 +48,12 @@ public:
   static Attribute parse(AsmParser &parser, Type type);
   void print(AsmPrinter &printer) const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  DataLayoutEntryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+  DataLayoutEntryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                                  dosk::ArrayRef<Type>) const;
 };
 
-/// What is known of the layout inside the operation that carries it. Of entries that speak of the same the first counts.
+/// What is known of the layout inside the operation that carries it. Of entries that speak of the same the
+/// first counts.
 class PYXO_EXPORT DataLayoutSpecAttr
     : public detail::AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
                                    DataLayoutSpecInterface::Trait> {
@@ -67,7 +69,8 @@ public:
   static Attribute parse(AsmParser &parser, Type type);
   void print(AsmPrinter &printer) const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  DataLayoutSpecAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+  DataLayoutSpecAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                                 dosk::ArrayRef<Type>) const;
 };
 
 class PYXO_EXPORT DLTIDialect : public Dialect {

@@ -73,7 +73,8 @@ TEST(DominanceTest, AgreesWithDefinitionOnRandomGraphs) {
   }
 }
 
-/// Text and passes can leave a successor empty or in another region; the verifier that says so may come later.
+/// Text and passes can leave a successor empty or in another region; the verifier that says so may come
+/// later.
 TEST(DominanceTest, PassesOverSuccessorsThatAreNotThere) {
   FlowGraph graph({{1, 2}, {2}, {}});
   Region elsewhere;

@@ -1,0 +1,46 @@
+#include "pyxo/ir/BuiltinOps.h"
+
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/text/OpAsmParser.h"
+#include "pyxo/text/OpAsmPrinter.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::ModuleOp)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnrealizedConversionCastOp)
+
+namespace pyxo {
+
+void BuiltinDialect::registerOperations() { addOperations<ModuleOp, UnrealizedConversionCastOp>(); }
+
+// Modules.
+
+void ModuleOp::build(OpBuilder &, OperationState &state) { state.addRegion()->emplaceBlock(); }
+
+ModuleOp ModuleOp::create(Location location) {
+  return OpBuilder(location.getContext()).create<ModuleOp>(location);
+}
+
+dosk::ParseResult ModuleOp::parse(OpAsmParser &parser, OperationState &state) {
+  Region &body = *state.addRegion();
+  if (parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes) || parser.parseRegion(body))
+    return dosk::failure();
+  if (body.empty())
+    body.emplaceBlock();
+  return dosk::success();
+}
+
+void ModuleOp::print(OpAsmPrinter &printer) {
+  printer.printOptionalAttributeDictionaryWithKeyword((*this)->getDiscardableAttrs());
+  printer << " ";
+  printer.printRegion(getRegion(), /*entryArguments=*/true, /*terminators=*/true, /*emptyBlock=*/false);
+}
+
+// Casts.
+
+void UnrealizedConversionCastOp::build(OpBuilder &, OperationState &state, TypeRange types, ValueRange inputs,
+                                       dosk::ArrayRef<NamedAttribute> attributes) {
+  state.addOperands(inputs);
+  state.addAttributes(attributes);
+  state.addTypes(types);
+}
+
+}  // namespace pyxo

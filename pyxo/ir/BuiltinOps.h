@@ -1,0 +1,66 @@
+#pragma once
+
+#include "pyxo/interfaces/MemoryEffectOpInterface.h"
+#include "pyxo/interfaces/RegionKindInterface.h"
+#include "pyxo/interfaces/Traits.h"
+#include "pyxo/ir/SymbolTable.h"
+#include "pyxo/ir/Traits.h"
+
+// The operations that every program may use.
+
+namespace pyxo {
+
+class ModuleOp;
+class UnrealizedConversionCastOp;
+
+}  // namespace pyxo
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::ModuleOp)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnrealizedConversionCastOp)
+
+namespace pyxo {
+
+/// Holds functions, or any other operations. It stands around everything that was read from one file.
+class PYXO_EXPORT ModuleOp
+    : public Op<ModuleOp, OpTrait::OneRegion, OpTrait::ZeroResults, OpTrait::ZeroSuccessors,
+                OpTrait::ZeroOperands, OpTrait::NoTerminator, OpTrait::SingleBlock,
+                OpTrait::IsIsolatedFromAbove, OpTrait::SymbolTable, RegionKindInterface::Trait,
+                OpTrait::HasOnlyGraphRegion> {
+public:
+  using Op::Op;
+  static constexpr dosk::StringRef getOperationName() { return "builtin.module"; }
+  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
+
+  /// With an empty block.
+  static void build(OpBuilder &builder, OperationState &state);
+  static ModuleOp create(Location location);
+
+  /// `builtin.module attributes {...} {...}`, without attributes only the region.
+  static dosk::ParseResult parse(OpAsmParser &parser, OperationState &state);
+  void print(OpAsmPrinter &printer);
+};
+
+/// Stands where values of some types are wanted and those of others are there, until somebody knows how to
+/// convert them.
+class PYXO_EXPORT UnrealizedConversionCastOp
+    : public Op<UnrealizedConversionCastOp, OpTrait::ZeroRegions, OpTrait::VariadicResults,
+                OpTrait::ZeroSuccessors, OpTrait::VariadicOperands, MemoryEffectOpInterface::Trait> {
+public:
+  using Op::Op;
+  static constexpr dosk::StringRef getOperationName() { return "builtin.unrealized_conversion_cast"; }
+  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
+
+  static void build(OpBuilder &builder, OperationState &state, TypeRange types, ValueRange inputs,
+                    dosk::ArrayRef<NamedAttribute> attributes = {});
+  static UnrealizedConversionCastOp create(OpBuilder &builder, Location location, TypeRange types,
+                                           ValueRange inputs) {
+    return builder.create<UnrealizedConversionCastOp>(location, types, inputs);
+  }
+
+  OperandRange getInputs() const { return getOperation()->getOperands(); }
+  ResultRange getOutputs() const { return getOperation()->getResults(); }
+  /// None, so that a cast whose results nobody uses can go.
+  void getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &) {}
+};
+
+}  // namespace pyxo

@@ -1,0 +1,230 @@
+#include "pyxo/ir/Verifier.h"
+
+#include <gtest/gtest.h>
+
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/ExtensibleDialect.h"
+#include "pyxo/text/Parser.h"
+
+namespace pyxo {
+namespace {
+
+/// Operations that write down when their verifiers run: "lab.op", "lab.end", which ends a block, and
+/// "lab.free", whose blocks need no end.
+class LabDialect : public ExtensibleDialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "lab"; }
+
+  explicit LabDialect(PYXOContext *context)
+      : ExtensibleDialect(getDialectNamespace(), context, TypeID::get<LabDialect>()) {
+    registerDynamicOp(define("op"));
+    auto end = define("end");
+    end->addTrait<DynamicOpTraits::IsTerminator>();
+    registerDynamicOp(std::move(end));
+    auto free = define("free");
+    free->addTrait<DynamicOpTraits::NoTerminator>();
+    registerDynamicOp(std::move(free));
+  }
+
+  std::string log;
+  /// Runs inside the verifier of each operation.
+  std::function<dosk::LogicalResult(Operation *)> verifyHook;
+
+private:
+  std::unique_ptr<DynamicOpDefinition> define(dosk::StringRef name) {
+    auto verify = [this](Operation *op) {
+      log += getLabel(op) + " ";
+      return verifyHook ? verifyHook(op) : dosk::success();
+    };
+    auto verifyRegions = [this](Operation *op) {
+      log += "/" + getLabel(op) + " ";
+      return dosk::success();
+    };
+    return DynamicOpDefinition::get(name, this, verify, verifyRegions);
+  }
+  static std::string getLabel(Operation *op) {
+    auto label = op->getAttrOfType<StringAttr>("label");
+    return label ? label.str() : "?";
+  }
+};
+
+class VerifierTest : public testing::Test {
+protected:
+  VerifierTest() : lab(*context.getOrLoadDialect<LabDialect>()) { context.allowUnregisteredDialects(); }
+
+  OwnedOperation parse(const std::string &text) {
+    OwnedOperation module = parseSourceText(&context, "test", text);
+    EXPECT_TRUE(module) << errors << text;
+    lab.log.clear();
+    return module;
+  }
+  /// What verification says, or nothing when it succeeds.
+  std::string getErrors(Operation *op) {
+    errors.clear();
+    bool succeeds = succeeded(verify(op));
+    EXPECT_EQ(succeeds, errors.empty());
+    return errors;
+  }
+
+  PYXOContext context;
+  LabDialect &lab;
+  std::string errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors += diagnostic.str();
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(VerifierTest, JudgesFromOutsideInAndOnceMoreOnTheWayBack) {
+  OwnedOperation module = parse(R"(
+    "lab.free"() ({
+      "lab.free"() ({ "lab.op"() {label = "c"} : () -> () }) {label = "b"} : () -> ()
+      "lab.op"() {label = "d"} : () -> ()
+    }) {label = "a"} : () -> ()
+  )");
+  EXPECT_EQ(getErrors(module.get()), "");
+  EXPECT_EQ(lab.log, "a b c /c /b d /d /a ");
+
+  lab.log.clear();
+  lab.verifyHook = [](Operation *op) {
+    return op->getAttrOfType<StringAttr>("label").getValue() == "c"
+               ? dosk::LogicalResult(op->emitOpError("fails"))
+               : dosk::success();
+  };
+  EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
+  EXPECT_EQ(lab.log, "a b c ");
+}
+
+TEST_F(VerifierTest, EndsWhenVerifiersAskAboutEachOther) {
+  OwnedOperation module = parse(R"(
+    "lab.free"() ({ "lab.op"() {label = "b"} : () -> () }) {label = "a"} : () -> ()
+    "lab.op"() {label = "c"} : () -> ()
+  )");
+  // b asks about a, which holds it, and about c; c asks about a, and so about b again.
+  Operation *a = &module->getRegion(0).front().front();
+  Operation *c = a->getNextNode();
+  lab.verifyHook = [=](Operation *op) {
+    if (op == a)
+      return dosk::success();
+    return dosk::success(succeeded(verify(a)) && succeeded(verify(c)));
+  };
+  EXPECT_EQ(getErrors(module.get()), "");
+  EXPECT_EQ(lab.log, "a b c /c /b /a c a b /b /a /c ");
+}
+
+struct RuleCase {
+  const char *text;
+  const char *error;
+};
+
+TEST_F(VerifierTest, RulesForBlocksAndValues) {
+  const RuleCase cases[] = {
+      {R"("lab.op"() ({ "lab.op"() : () -> () }) : () -> ())",
+       "'lab.op' op region #0 has a block without terminator"},
+      {R"("lab.op"() ({}, { ^a: }) : () -> ())", "'lab.op' op region #1 has a block without terminator"},
+      {R"("lab.op"() ({ "lab.end"() : () -> () }, { "who.knows"() : () -> () }) : () -> ())", ""},
+      {R"("who.knows"() ({ "lab.op"() : () -> () }) : () -> ())", ""},
+      {R"("lab.free"() ({ "lab.end"() : () -> () "lab.op"() : () -> () }) : () -> ())",
+       "'lab.end' op expects to end its block"},
+
+      {R"("lab.free"() ({
+            "lab.op"(%0) : (i32) -> ()
+            %0 = "lab.op"() : () -> i32
+          }) : () -> ())",
+       "'lab.op' op operand #0 is used before its definition"},
+      {R"("lab.free"() ({ %0 = "lab.op"(%0) : (i32) -> i32 }) : () -> ())",
+       "'lab.op' op operand #0 is used before its definition"},
+      {R"("lab.free"() ({
+            %0 = "lab.free"() ({ "lab.op"(%0) : (i32) -> () }) : () -> i32
+          }) : () -> ())",
+       "'lab.op' op operand #0 is used before its definition"},
+      // An unregistered operation may mean anything by its region.
+      {R"("who.knows"() ({ %0 = "lab.op"(%0) : (i32) -> i32 }) : () -> ())", ""},
+
+      // One way around the definition is enough.
+      {R"("lab.op"() ({
+            "lab.end"()[^left, ^right] : () -> ()
+          ^left:
+            %0 = "lab.op"() : () -> i32
+            "lab.end"()[^both] : () -> ()
+          ^right:
+            "lab.end"()[^both] : () -> ()
+          ^both:
+            "lab.free"() ({ "lab.op"(%0) : (i32) -> () }) : () -> ()
+            "lab.end"() : () -> ()
+          }) : () -> ())",
+       "'lab.op' op operand #0 is used before its definition"},
+      // A block may stand before those that dominate it; one that nothing leads to may use anything.
+      {R"("lab.op"() ({
+            "lab.end"()[^first] : () -> ()
+          ^last(%a: i32):
+            "lab.end"(%0, %a) : (i32, i32) -> ()
+          ^first:
+            %0 = "lab.op"() : () -> i32
+            "lab.end"(%0)[^last] : (i32) -> ()
+          ^lost:
+            "lab.end"(%1, %0, %a) : (i32, i32, i32) -> ()
+          ^lostToo:
+            %1 = "lab.op"(%1) : (i32) -> i32
+            "lab.end"() : () -> ()
+          }) : () -> ())",
+       ""},
+  };
+  for (const RuleCase &test : cases)
+    EXPECT_EQ(getErrors(parse(test.text).get()), test.error) << test.text;
+}
+
+TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {
+  constexpr int depth = 40;
+  std::string text = "%0 = \"lab.op\"() : () -> i32\n";
+  for (int i = 1; i <= depth; ++i)
+    text += "%" + std::to_string(i) + " = \"lab.free\"() ({\n \"lab.op\"(%0) : (i32) -> ()\n";
+  std::string innermost = "\"lab.op\"(%0) : (i32) -> ()\n";
+  std::string end;
+  for (int i = 1; i <= depth; ++i)
+    end += "}) : () -> i32\n\"lab.op\"(%0) : (i32) -> ()\n";
+  EXPECT_EQ(getErrors(parse("\"lab.free\"() ({\n" + text + innermost + end + "}) : () -> ()").get()), "");
+
+  innermost = "\"lab.op\"(%1) : (i32) -> ()\n";
+  EXPECT_EQ(getErrors(parse("\"lab.free\"() ({\n" + text + innermost + end + "}) : () -> ()").get()),
+            "'lab.op' op operand #0 is used before its definition");
+}
+
+/// Erased operations and blocks leave such holes, which no check of a class may ever meet.
+TEST_F(VerifierTest, ReportsWhatIsMissingBeforeAnyCheckReadsIt) {
+  OwnedOperation module = parse(R"("lab.free"() ({
+    %0:2 = "lab.op"() : () -> (i32, i32)
+    "lab.op"(%0#0, %0#1) {label = "user"} : (i32, i32) -> ()
+    "lab.end"()[^next] {label = "branch"} : () -> ()
+  ^next:
+    %1 = "lab.op"() {label = "last"} : () -> i32
+  }) : () -> ())");
+  Region &region = module->getRegion(0).front().front().getRegion(0);
+  Operation *branch = &region.front().back();
+  Operation *user = branch->getPrevNode();
+  Operation *last = &region.back().front();
+
+  region.front().front().erase();
+  EXPECT_EQ(getErrors(user), "'lab.op' op operand #0 has no value");
+  last->getResult(0).setType(Type());
+  EXPECT_EQ(getErrors(last), "'lab.op' op result #0 has no type");
+  user->setOperands(ValueRange(last->getResults()));
+  EXPECT_EQ(getErrors(user), "'lab.op' op operand #0 has no type");
+  region.back().erase();
+  EXPECT_EQ(getErrors(branch), "'lab.end' op successor #0 has no block");
+  branch->setSuccessor(module->getRegion(0).getEntryBlock(), 0);
+  EXPECT_EQ(getErrors(branch), "'lab.end' op successor #0 is in another region");
+  EXPECT_EQ(lab.log, "");
+}
+
+TEST_F(VerifierTest, RefusesUnregisteredOperationsWhereNobodyAllowsThem) {
+  OwnedOperation module = parse(R"("who.knows"() : () -> () "lab.unknown"() : () -> ())");
+  Operation *who = &module->getRegion(0).front().front();
+  EXPECT_EQ(getErrors(who), "");
+  EXPECT_EQ(getErrors(who->getNextNode()), "'lab.unknown' op is not registered in dialect 'lab'");
+  context.allowUnregisteredDialects(false);
+  EXPECT_EQ(getErrors(who), "'who.knows' op is of no registered dialect");
+}
+
+}  // namespace
+}  // namespace pyxo
