@@ -53,7 +53,8 @@ TEST_F(TraitsTest, Counts) {
       {verifyOneResult, one, ""},
       {verifyOneResult, none, "expected 1 result, but had 0"},
       {[](Operation *op) { return verifyNRegions(op, 2); }, one, "expected 2 regions, but had 1"},
-      {[](Operation *op) { return verifyAtLeastNOperands(op, 2); }, one, "expected at least 2 operands, but had 1"},
+      {[](Operation *op) { return verifyAtLeastNOperands(op, 2); }, one,
+       "expected at least 2 operands, but had 1"},
       {[](Operation *op) { return verifyAtLeastNSuccessors(op, 1); }, none,
        "expected at least 1 successor, but had 0"},
   };
@@ -63,15 +64,15 @@ TEST_F(TraitsTest, Counts) {
 TEST_F(TraitsTest, SegmentSizes) {
   auto ofGroup = [](Operation *op) { return verifyValueSizeAttr(op, "sizes", "inputs", 3); };
   const CheckCase cases[] = {
-      {ofGroup, R"("t.op"() {sizes = array<i32: 1, 0, 2>} : () -> ())", ""},
-      {ofGroup, R"("t.op"() {sizes = array<i32: 1, 1>} : () -> ())",
+      {ofGroup, R"("t.op"() {sizes = dense_array<i32, [1, 0, 2]>} : () -> ())", ""},
+      {ofGroup, R"("t.op"() {sizes = dense_array<i32, [1, 1]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 2"},
-      {ofGroup, R"("t.op"() {sizes = array<i32: 4, -1>} : () -> ())",
+      {ofGroup, R"("t.op"() {sizes = dense_array<i32, [4, -1]>} : () -> ())",
        "expected non-negative sizes in 'sizes' of 'inputs', but had -1"},
       // Their sum is 3 in 32 bits.
-      {ofGroup, R"("t.op"() {sizes = array<i32: 2147483647, 2147483647, 5>} : () -> ())",
+      {ofGroup, R"("t.op"() {sizes = dense_array<i32, [2147483647, 2147483647, 5]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 4294967299"},
-      {ofGroup, R"("t.op"() {sizes = array<i64: 3>} : () -> ())",
+      {ofGroup, R"("t.op"() {sizes = dense_array<i64, [3]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 0"},
   };
   expectErrors(cases);
@@ -81,8 +82,9 @@ TEST_F(TraitsTest, TypeRelations) {
   auto withValues = [](const char *operands, const char *results) {
     static std::vector<std::string> kept;
     std::string types = std::string("(") + operands + ")";
-    return kept.emplace_back("%0:2 = \"t.value\"() : () -> " + types + "\n%1 = \"t.op\"(%0#0, %0#1) : " + types +
-                             " -> " + results)
+    return kept
+        .emplace_back("%0:2 = \"t.value\"() : () -> " + types + "\n%1 = \"t.op\"(%0#0, %0#1) : " + types +
+                      " -> " + results)
         .c_str();
   };
   const CheckCase cases[] = {
@@ -138,7 +140,8 @@ TEST_F(TraitsTest, Isolation) {
 }
 
 TEST_F(TraitsTest, FoldsOfTraits) {
-  const char *twice = R"(%0 = "t.value"() : () -> i32  %1 = "t.op"(%0) : (i32) -> i32  %2 = "t.op"(%1) : (i32) -> i32)";
+  const char *twice =
+      R"(%0 = "t.value"() : () -> i32  %1 = "t.op"(%0) : (i32) -> i32  %2 = "t.op"(%1) : (i32) -> i32)";
   Operation *outer = parseLast(twice);
   Operation *inner = outer->getPrevNode();
   EXPECT_EQ(foldIdempotent(outer), OpFoldResult(inner->getResult(0)));
