@@ -1,0 +1,276 @@
+#include "pyxo/rewrite/Inliner.h"
+
+#include "pyxo/interfaces/CallOpInterface.h"
+#include "pyxo/interfaces/CallableOpInterface.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/IRMapping.h"
+#include "pyxo/ir/SymbolTable.h"
+
+namespace pyxo {
+
+using dosk::LogicalResult;
+using dosk::SmallVector;
+
+namespace {
+
+DialectInlinerInterface *getInliner(Operation *op) {
+  Dialect *dialect = op->getDialect();
+  return dialect ? dialect->getInterface<DialectInlinerInterface>() : nullptr;
+}
+
+/// Operations that turn some values into others, made ahead of their place. The values that go in are the arguments of
+/// the block they wait in.
+class PreparedConversions {
+public:
+  explicit PreparedConversions(Location location) : location(location) {}
+
+  BlockArgument addInput(Type type) { return block.addArgument(type, location); }
+  OpBuilder getBuilder(PYXOContext *context) {
+    OpBuilder builder(context);
+    builder.setInsertionPointToEnd(&block);
+    return builder;
+  }
+  dosk::ArrayRef<BlockArgument> getInputs() const { return block.getArguments(); }
+
+  /// Puts the operations in front of another one and gives them their real inputs.
+  void moveBefore(Operation *op, ValueRange inputs, SmallVector<Value, 4> &outputs) {
+    for (unsigned i = 0; i < block.getNumArguments(); ++i) {
+      for (Value &output : outputs)
+        if (output == block.getArgument(i))
+          output = inputs[i];
+      block.getArgument(i).replaceAllUsesWith(inputs[i]);
+    }
+    if (!block.empty())
+      op->getBlock()->splice(op, block, &block.front(), nullptr);
+  }
+
+private:
+  Location location;
+  Block block;
+};
+
+/// Everything that must be known, and everything that can fail, before a call is replaced.
+class InlinePlan {
+public:
+  explicit InlinePlan(Operation *call) : call(call), arguments(call->getLoc()), results(call->getLoc()) {}
+
+  bool prepare() {
+    auto callInterface = dyn_cast<CallOpInterface>(call);
+    if (!callInterface || !call->getBlock() || !call->getParentRegion())
+      return false;
+    callee = callInterface.resolveCallable();
+    auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();
+    body = callable ? callable.getCallableRegion() : nullptr;
+    inliner = getInliner(call);
+    if (!body || body->empty() || !inliner || !isAllowed())
+      return false;
+
+    for (Value operand : callInterface.getArgOperands())
+      operands.push_back(operand);
+    SmallVector<Type, 4> resultTypes(callable.getResultTypes().begin(), callable.getResultTypes().end());
+    return convertAll(arguments, TypeRange(ValueRange(operands)), body->getArgumentTypes(), callable.getArgAttrsAttr(),
+                      &DialectInlinerInterface::handleArgument, newArguments) &&
+           convertAll(results, resultTypes, call->getResultTypes(), callable.getResAttrsAttr(),
+                      &DialectInlinerInterface::handleResult, newResults) &&
+           canReplaceTerminators(resultTypes);
+  }
+
+  void apply() {
+    arguments.moveBefore(call, ValueRange(operands), newArguments);
+    IRMapping mapping;
+    for (unsigned i = 0; i < newArguments.size(); ++i)
+      mapping.map(body->getArgument(i), newArguments[i]);
+
+    // The body may hold the call itself, so it is copied before anything moves.
+    Region copy;
+    body->cloneInto(&copy, nullptr, mapping);
+    for (unsigned i = 0; i < newArguments.size(); ++i)
+      copy.getArgument(i).replaceAllUsesWith(newArguments[i]);
+    SmallVector<Block *, 4> blocks;
+    for (Block &block : copy)
+      blocks.push_back(&block);
+
+    Block *before = call->getBlock();
+    bool joinsBlock = isSingleBlock();
+    Block *after = joinsBlock ? before->getNextNode() : before->splitBlock(call);
+    before->getParent()->takeBlocks(copy, after);
+    inliner->processInlinedCallBlocks(call, blocks);
+    if (joinsBlock)
+      replaceByOneBlock(blocks.front());
+    else
+      replaceByBlocks(before, blocks, after);
+  }
+
+private:
+  using HandleValueFn = Value (DialectInlinerInterface::*)(OpBuilder &, Operation *, Operation *, Value,
+                                                           DictionaryAttr) const;
+
+  bool isSingleBlock() const {
+    return body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
+  }
+
+  bool isAllowed() {
+    IRMapping mapping;
+    if (!inliner->isLegalToInline(call, callee, /*wouldBeCloned=*/true) ||
+        !inliner->isLegalToInline(call->getParentRegion(), body, /*wouldBeCloned=*/true, mapping))
+      return false;
+    return isAllowed(*body, mapping);
+  }
+  bool isAllowed(Region &region, IRMapping &mapping) {
+    for (Block &block : region) {
+      for (Operation &op : block) {
+        DialectInlinerInterface *own = getInliner(&op);
+        if (!own || !own->isLegalToInline(&op, call->getParentRegion(), /*wouldBeCloned=*/true, mapping))
+          return false;
+        if (!own->shouldAnalyzeRecursively(&op))
+          continue;
+        for (Region &nested : op.getRegions())
+          if (!isAllowed(nested, mapping))
+            return false;
+      }
+    }
+    return true;
+  }
+
+  /// Values of the types `from` become values of the types `to`, and the dialect has its say on each.
+  bool convertAll(PreparedConversions &conversions, TypeRange from, TypeRange to, ArrayAttr attributes,
+                  HandleValueFn handle, SmallVector<Value, 4> &outputs) {
+    if (from.size() != to.size())
+      return false;
+    for (Type type : from)
+      conversions.addInput(type);
+    OpBuilder builder = conversions.getBuilder(call->getContext());
+    for (unsigned i = 0; i < from.size(); ++i) {
+      Value value = conversions.getInputs()[i];
+      if (from[i] != to[i]) {
+        Operation *converted = inliner->materializeCallConversion(builder, value, to[i], call->getLoc());
+        if (!converted || converted->getNumResults() != 1 || converted->getResult(0).getType() != to[i])
+          return false;
+        value = converted->getResult(0);
+      }
+      auto own = attributes && i < attributes.size() ? dyn_cast_or_null<DictionaryAttr>(attributes[i]) : DictionaryAttr();
+      if (!own)
+        own = DictionaryAttr::get(call->getContext());
+      outputs.push_back((inliner->*handle)(builder, call, callee, value, own));
+    }
+    return true;
+  }
+
+  /// Tries the hook on a copy of each terminator that leaves the body: some dialects don't know how to go on after it.
+  bool canReplaceTerminators(dosk::ArrayRef<Type> resultTypes) {
+    for (Block &block : *body) {
+      if (block.empty())
+        return false;
+      Operation &terminator = block.back();
+      if (terminator.getNumSuccessors())
+        continue;
+      DialectInlinerInterface *own = getInliner(&terminator);
+      Region trial;
+      Block &place = trial.emplaceBlock();
+      Block &continuation = trial.emplaceBlock();
+      for (Type type : resultTypes)
+        continuation.addArgument(type, call->getLoc());
+      place.push_back(terminator.clone());
+      if (isSingleBlock()) {
+        OpBuilder builder(call->getContext());
+        builder.setInsertionPointToEnd(&continuation);
+        Operation *user = builder.create(call->getLoc(), "builtin.unrealized_conversion_cast",
+                                         ValueRange(continuation.getArguments()));
+        own->handleTerminator(&place.back(), ValueRange(continuation.getArguments()));
+        for (Value operand : user->getOperands())
+          if (isa<BlockArgument>(operand) && cast<BlockArgument>(operand).getOwner() == &continuation)
+            return false;
+      } else {
+        own->handleTerminator(&place.back(), &continuation);
+        if (place.empty() || !place.back().getNumSuccessors())
+          return false;
+      }
+    }
+    return true;
+  }
+
+  /// The operations of the body stand where the call stood; the operands of its terminator are the results.
+  void replaceByOneBlock(Block *inlined) {
+    Operation *terminator = &inlined->back();
+    SmallVector<Value, 4> finalResults = newResults;
+    // Something must stand for the results until the terminator says what they are.
+    SmallVector<Type, 4> resultTypes;
+    for (BlockArgument input : results.getInputs())
+      resultTypes.push_back(input.getType());
+    OpBuilder builder(call);
+    Operation *stand = builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", {}, TypeRange(resultTypes));
+    SmallVector<Value, 4> standing(stand->getResults().begin(), stand->getResults().end());
+    results.moveBefore(call, ValueRange(standing), finalResults);
+    call->replaceAllUsesWith(ValueRange(finalResults));
+    getInliner(terminator)->handleTerminator(terminator, ValueRange(standing));
+    terminator->erase();
+    // What was made of the results stands between here and the call; the body comes before that.
+    if (!inlined->empty())
+      call->getBlock()->splice(stand, *inlined, &inlined->front(), nullptr);
+    inlined->erase();
+    stand->erase();
+    call->erase();
+  }
+
+  /// Control enters the first inlined block and comes back to what followed the call.
+  void replaceByBlocks(Block *before, dosk::ArrayRef<Block *> inlined, Block *after) {
+    SmallVector<Value, 4> returned;
+    for (BlockArgument input : results.getInputs())
+      returned.push_back(after->addArgument(input.getType(), call->getLoc()));
+    SmallVector<Value, 4> finalResults = newResults;
+    results.moveBefore(call, ValueRange(returned), finalResults);
+    call->replaceAllUsesWith(ValueRange(finalResults));
+    call->erase();
+    for (Block *block : inlined)
+      if (!block->back().getNumSuccessors())
+        getInliner(&block->back())->handleTerminator(&block->back(), after);
+    Block *entry = inlined.front();
+    before->splice(nullptr, *entry, &entry->front(), nullptr);
+    entry->replaceAllUsesWith(before);
+    entry->erase();
+  }
+
+  Operation *call;
+  Operation *callee = nullptr;
+  Region *body = nullptr;
+  DialectInlinerInterface *inliner = nullptr;
+  SmallVector<Value, 4> operands;
+  PreparedConversions arguments;
+  PreparedConversions results;
+  SmallVector<Value, 4> newArguments;
+  SmallVector<Value, 4> newResults;
+};
+
+/// The calls nested in an operation, except those in operations whose dialect keeps them to itself.
+void collectCalls(Operation *op, std::vector<Operation *> &calls) {
+  DialectInlinerInterface *inliner = getInliner(op);
+  if (inliner && !inliner->shouldAnalyzeRecursively(op))
+    return;
+  for (Region &region : op->getRegions())
+    for (Block &block : region)
+      for (Operation &nested : block) {
+        collectCalls(&nested, calls);
+        if (isa<CallOpInterface>(&nested))
+          calls.push_back(&nested);
+      }
+}
+
+}  // namespace
+
+LogicalResult inlineCall(Operation *call) {
+  InlinePlan plan(call);
+  if (!plan.prepare())
+    return dosk::failure();
+  plan.apply();
+  return dosk::success();
+}
+
+void inlineCalls(Operation *op) {
+  std::vector<Operation *> calls;
+  collectCalls(op, calls);
+  for (Operation *call : calls)
+    (void)inlineCall(call);
+}
+
+}  // namespace pyxo
