@@ -1,0 +1,111 @@
+#include "pyxo/rewrite/TypeConverter.h"
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::SmallVector;
+using dosk::SmallVectorImpl;
+using dosk::success;
+
+TypeConverter::~TypeConverter() = default;
+
+LogicalResult TypeConverter::convert(Type type, Value value, SmallVectorImpl<Type> &results) const {
+  size_t start = results.size();
+  for (size_t i = conversions.size(); i-- > 0;) {
+    ConversionResult result = conversions[i](type, value, results);
+    if (!result) {
+      results.truncate(start);
+      continue;
+    }
+    if (failed(*result))
+      results.truncate(start);
+    return *result;
+  }
+  return failure();
+}
+
+LogicalResult TypeConverter::convertType(Type type, SmallVectorImpl<Type> &results) const {
+  return convert(type, Value(), results);
+}
+LogicalResult TypeConverter::convertType(Value value, SmallVectorImpl<Type> &results) const {
+  return convert(value.getType(), value, results);
+}
+
+Type TypeConverter::convertType(Type type) const {
+  SmallVector<Type, 2> results;
+  return succeeded(convertType(type, results)) && results.size() == 1 ? results.front() : Type();
+}
+Type TypeConverter::convertType(Value value) const {
+  SmallVector<Type, 2> results;
+  return succeeded(convertType(value, results)) && results.size() == 1 ? results.front() : Type();
+}
+
+LogicalResult TypeConverter::convertTypes(TypeRange types, SmallVectorImpl<Type> &results) const {
+  for (Type type : types)
+    if (failed(convertType(type, results)))
+      return failure();
+  return success();
+}
+
+bool TypeConverter::isLegal(TypeRange types) const {
+  for (Type type : types)
+    if (!isLegal(type))
+      return false;
+  return true;
+}
+bool TypeConverter::isLegal(Operation *op) const {
+  for (Value operand : op->getOperands())
+    if (operand && !isLegal(operand))
+      return false;
+  for (OpResult result : op->getResults())
+    if (!isLegal(Value(result)))
+      return false;
+  return true;
+}
+bool TypeConverter::isSignatureLegal(FunctionType type) const {
+  return isLegal(TypeRange(type.getInputs())) && isLegal(TypeRange(type.getResults()));
+}
+
+void TypeConverter::SignatureConversion::addInputs(unsigned argument, dosk::ArrayRef<Type> types) {
+  arguments[argument] = {static_cast<unsigned>(convertedTypes.size()), static_cast<unsigned>(types.size()), {}, true};
+  addInputs(types);
+}
+
+void TypeConverter::SignatureConversion::remapInput(unsigned argument, dosk::ArrayRef<Value> replacements) {
+  arguments[argument] = {0, 0, SmallVector<Value, 1>(replacements), true};
+}
+
+LogicalResult TypeConverter::convertSignatureArgs(TypeRange types, SignatureConversion &result,
+                                                  unsigned firstInput) const {
+  for (unsigned i = 0; i < types.size(); ++i) {
+    SmallVector<Type, 2> converted;
+    if (failed(convertType(types[i], converted)))
+      return failure();
+    // An argument that becomes nothing is dropped.
+    if (!converted.empty())
+      result.addInputs(firstInput + i, converted);
+  }
+  return success();
+}
+
+Value TypeConverter::materializeSourceConversion(OpBuilder &builder, Location location, Type resultType,
+                                                 ValueRange inputs) const {
+  for (size_t i = sourceMaterializations.size(); i-- > 0;)
+    if (Value value = sourceMaterializations[i](builder, resultType, inputs, location))
+      return value;
+  return Value();
+}
+
+SmallVector<Value> TypeConverter::materializeTargetConversion(OpBuilder &builder, Location location,
+                                                              TypeRange resultTypes, ValueRange inputs,
+                                                              Type originalType) const {
+  for (size_t i = targetMaterializations.size(); i-- > 0;) {
+    SmallVector<Value> values = targetMaterializations[i](builder, resultTypes, inputs, location, originalType);
+    if (!values.empty())
+      return values;
+  }
+  return {};
+}
+
+}  // namespace pyxo
