@@ -1,12 +1,12 @@
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/Encoding.h"
-#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
+#include "pyxo/text/ResourceKeys.h"
 
 namespace pyxo {
 
@@ -192,7 +192,7 @@ private:
     }
     Handle value;
     if (!isOwnRecord) {
-      parseValueText(context, record, resourceKeys, value);
+      value = parseText(record, std::type_identity<Handle>());
     } else if (auto *interface = getBytecodeInterface(dialects[dialect])) {
       ByteCursor content(record);
       DialectBytecodeReader reader(*this, content);
@@ -212,6 +212,10 @@ private:
   static BytecodeDialectInterface *getBytecodeInterface(const DialectEntry &entry) {
     return entry.dialect ? entry.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
   }
+  Attribute parseText(StringRef text, std::type_identity<Attribute>) {
+    return parseAttribute(context, text, &resourceKeys);
+  }
+  Type parseText(StringRef text, std::type_identity<Type>) { return parseType(context, text, &resourceKeys); }
   static Attribute readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,
                                  std::type_identity<Attribute>) {
     return dialect.readAttribute(reader);

@@ -5,13 +5,15 @@
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/bytecode/Encoding.h"
-#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/PointerMap.h"
 #include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
+#include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
+#include "pyxo/text/ResourceKeys.h"
 
 namespace pyxo {
 
@@ -108,19 +110,22 @@ private:
   /// A value whose text reads back as something else must not reach a file.
   template <class Handle>
   void writeText(Handle value, ByteSink &record) {
-    std::string text = printValueText(value, resources);
+    size_t known = resources.size();
+    std::string text = getTextWithResources(value, resources);
     record.writeBytes(text);
-    ResourceKeys keys;
-    for (const AsmDialectResourceHandle &handle : resources)
-      keys.add(handle.getDialect(), getResourceKey(handle), handle);
-    Handle readBack;
-    {
-      ScopedDiagnosticHandler silence(context->getDiagEngine(), [](Diagnostic &) { return success(); });
-      parseValueText(context, text, keys, readBack);
-    }
-    if (readBack != value)
+    for (; known < resources.size(); ++known)
+      resourceKeys.add(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
+    if (readBack(text, value) != value)
       fail("the text of " + text + " doesn't read back as the same value");
   }
+  template <class Read>
+  auto silently(Read read) {
+    ScopedDiagnosticHandler silence(context->getDiagEngine(), [](Diagnostic &) { return success(); });
+    return read();
+  }
+  /// What the text is read as; null, without a word, when it can't be read.
+  Attribute readBack(StringRef text, Attribute) { return silently([&] { return parseAttribute(context, text, &resourceKeys); }); }
+  Type readBack(StringRef text, Type) { return silently([&] { return parseType(context, text, &resourceKeys); }); }
 
   uint64_t getDialectNumber(Dialect *dialect) {
     auto [number, isNew] = dialectNumbers.insert(dialect, dialects.size());
@@ -325,7 +330,7 @@ private:
     };
 
     keys.writeUnsigned(resources.size());
-    std::vector<std::pair<Dialect *, ReferencedResources>> byDialect;
+    std::vector<std::pair<Dialect *, dosk::SetVector<AsmDialectResourceHandle>>> byDialect;
     uint64_t number = 0;
     std::unordered_map<Dialect *, Builder> builders;
     for (const AsmDialectResourceHandle &handle : resources) {
@@ -365,7 +370,8 @@ private:
   uint64_t attributeCount = 0;
   uint64_t typeCount = 0;
   ByteSink valueRecords;
-  ReferencedResources resources;
+  dosk::SetVector<AsmDialectResourceHandle> resources;
+  ResourceKeys resourceKeys;
 
   std::unordered_map<std::string_view, uint64_t> shapes;
   std::vector<std::unique_ptr<std::string>> shapeKeys;

@@ -14,10 +14,12 @@ namespace {
 
 /// Reads one value and makes sure that nothing is left.
 template <class Handle, class Read>
-Handle readAlone(PYXOContext *context, dosk::StringRef text, Read read) {
+Handle readAlone(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources, Read read) {
   // The reader wants a zero byte behind the text.
   std::string copy = text.str();
   detail::TextReader reader(context, "attribute or type", copy);
+  if (resources)
+    reader.useResourceKeys(*resources);
   Handle value = read(reader);
   if (value && !reader.isNext(detail::TokenKind::End))
     (void)reader.emitError("expected the end of the text");
@@ -26,12 +28,12 @@ Handle readAlone(PYXOContext *context, dosk::StringRef text, Read read) {
 
 }  // namespace
 
-Attribute parseAttribute(PYXOContext *context, dosk::StringRef text) {
-  return readAlone<Attribute>(context, text,
+Attribute parseAttribute(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources) {
+  return readAlone<Attribute>(context, text, resources,
                               [](detail::TextReader &reader) { return reader.readAttribute(Type()); });
 }
-Type parseType(PYXOContext *context, dosk::StringRef text) {
-  return readAlone<Type>(context, text, [](detail::TextReader &reader) { return reader.readType(); });
+Type parseType(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources) {
+  return readAlone<Type>(context, text, resources, [](detail::TextReader &reader) { return reader.readType(); });
 }
 
 }  // namespace pyxo

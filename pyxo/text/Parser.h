@@ -12,6 +12,10 @@
 
 namespace pyxo {
 
+namespace detail {
+class ResourceKeys;
+}
+
 /// An operation in no block, with all that it holds.
 struct OperationDestroyer {
   void operator()(Operation *op) const { op->destroy(); }
@@ -31,8 +35,9 @@ PYXO_EXPORT OwnedOperation parseSourceText(PYXOContext *context, std::string nam
                                            const CompletionRequest *completion = nullptr);
 
 /// Read a value that stands alone, as its `print(stream)` writes it. Null after an error, which includes any
-/// text left over.
-PYXO_EXPORT Attribute parseAttribute(PYXOContext *context, dosk::StringRef text);
-PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text);
+/// text left over. A value out of a file brings the resources that the file's keys stand for.
+PYXO_EXPORT Attribute parseAttribute(PYXOContext *context, dosk::StringRef text,
+                                     detail::ResourceKeys *resources = nullptr);
+PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources = nullptr);
 
 }  // namespace pyxo

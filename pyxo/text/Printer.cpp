@@ -78,4 +78,26 @@ void Value::dump() const {
   dosk::errs().flush();
 }
 
+namespace {
+
+template <class Handle>
+std::string getText(Handle value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
+  std::string text;
+  dosk::raw_string_ostream stream(text);
+  detail::TextWriter writer(stream);
+  writer.resources = &resources;
+  AsmPrinter printer(writer);
+  printer << value;
+  return text;
+}
+
+}  // namespace
+
+std::string getTextWithResources(Attribute value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
+  return getText(value, resources);
+}
+std::string getTextWithResources(Type value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
+  return getText(value, resources);
+}
+
 }  // namespace pyxo

@@ -323,9 +323,8 @@ const char *TextReader::findClosingBracket() {
 
 dosk::FailureOr<AsmDialectResourceHandle> TextReader::getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                                         SourcePosition position) {
-  std::string fullKey = dialect->getNamespace().str() + '.' + key.str();
-  if (auto known = resources.find(fullKey); known != resources.end())
-    return known->second;
+  if (const AsmDialectResourceHandle *known = resources->find(dialect, key))
+    return *known;
   auto *dialectInterface = dialect->getInterface<OpAsmDialectInterface>();
   if (!dialectInterface)
     return emitError(position, "dialect '") << dialect->getNamespace() << "' has no resources";
@@ -333,7 +332,7 @@ dosk::FailureOr<AsmDialectResourceHandle> TextReader::getResourceHandle(Dialect 
   if (failed(handle))
     return emitError(position, "unknown resource '")
            << key << "' of dialect '" << dialect->getNamespace() << "'";
-  resources.emplace(std::move(fullKey), *handle);
+  resources->add(dialect, key, *handle);
   return handle;
 }
 

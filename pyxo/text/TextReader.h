@@ -8,6 +8,7 @@
 #include "pyxo/text/Lexer.h"
 #include "pyxo/text/NameMap.h"
 #include "pyxo/text/Parser.h"
+#include "pyxo/text/ResourceKeys.h"
 
 namespace pyxo::detail {
 
@@ -106,6 +107,8 @@ public:
   bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
   bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
 
+  /// From here on, keys are looked up in this table and added to it. It must outlive the reader.
+  void useResourceKeys(ResourceKeys &keys) { resources = &keys; }
   /// The handle that the dialect has declared for the key at the first meeting.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
@@ -165,7 +168,8 @@ private:
 
   NameMap<Attribute> attributeAliases;
   NameMap<Type> typeAliases;
-  std::unordered_map<std::string, AsmDialectResourceHandle> resources;
+  ResourceKeys ownResources;
+  ResourceKeys *resources = &ownResources;
   /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the
   /// opening ones, so that nested attributes don't look through the same text again.
   std::vector<std::pair<const char *, const char *>> brackets;
