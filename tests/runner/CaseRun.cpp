@@ -82,9 +82,10 @@ static HostRun runHost(const std::string &input, const std::vector<std::string> 
 /// Leaves out the module that the parser put around the input, so that an expectation looks like its input.
 static std::string takeOutOfModule(const std::string &printed) {
   std::string text;
+  std::string trimmed = trimEnd(printed);
   bool isInside = false;
-  for (dosk::StringRef line : dosk::split(trimEnd(printed), "\n")) {
-    if (line == "module {" || line == "\"builtin.module\"() ({") {
+  for (dosk::StringRef line : dosk::split(trimmed, "\n")) {
+    if (line == "builtin.module {" || line == "\"builtin.module\"() ({") {
       isInside = true;
       continue;
     }
