@@ -62,8 +62,8 @@ Value ValueScopes::useSlowly(const Operand &operand, Type type) {
 
 Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
   if (operand.number >= entry.count) {
-    (void)(reader.emitError(operand.location, "value '%")
-           << operand.name << "' has no result #" << operand.number << ", only " << entry.count);
+    (void)(reader.emitError(operand.location, "there is no result #")
+           << operand.number << " in the group '%" << operand.name << "' of " << entry.count);
     return Value();
   }
   Value value(entry.first);
