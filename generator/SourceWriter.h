@@ -26,10 +26,12 @@ public:
   /// Leaves one blank line before what follows; none at the start of a block or of the text, and never two.
   void blank() { wantsBlank = true; }
 
-  /// `opening`, then what `writeBody` writes, indented, then `closing`.
+  /// `opening`, then what `writeBody` writes, indented, then `closing`. Without an opening it goes on where
+  /// the closing of another block, such as "} else {", has begun.
   template <class Body>
   void block(std::string_view opening, std::string_view closing, const Body &writeBody) {
-    append(opening);
+    if (!opening.empty())
+      append(opening);
     ++depth;
     atStart = true;
     writeBody();

@@ -107,7 +107,11 @@ public:
   std::string condition;
   std::string extraMembers;
 
+  /// Where its header is generated.
+  std::string folder;
+
   std::string qualifiedName() const { return nameSpace + "::" + name; }
+  std::string header() const { return folder + name + ".h"; }
   /// The C++ type of `self`, as the framework's own namespace names it.
   std::string selfType() const;
 };
@@ -128,12 +132,16 @@ public:
   /// The interface of a qualified name, or null.
   const InterfaceDefinition *find(const std::string &qualifiedName) const;
 
+  /// Where the headers of the interfaces that follow are generated.
+  void setFolder(std::string newFolder) { folder = std::move(newFolder); }
+
   auto begin() const { return definitions.begin(); }
   auto end() const { return definitions.end(); }
 
 private:
   InterfaceDefinition &add(InterfaceKind kind, std::string name, std::string summary);
 
+  std::string folder = "pyxo/interfaces/";
   std::deque<InterfaceDefinition> definitions;
 };
 

@@ -27,7 +27,6 @@ struct PYXO_EXPORT OperationState {
 
   void addOperands(ValueRange values);
   void addTypes(TypeRange newTypes);
-  void addTypes(dosk::ArrayRef<Type> newTypes) { types.append(newTypes.begin(), newTypes.end()); }
   void addAttribute(dosk::StringRef attributeName, Attribute value);
   void addAttribute(StringAttr attributeName, Attribute value) { attributes.append(attributeName, value); }
   void addAttributes(dosk::ArrayRef<NamedAttribute> newAttributes);

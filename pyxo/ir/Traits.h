@@ -109,12 +109,10 @@ template <class Concrete>
 class OneResult : public TraitBase<Concrete, OneResult> {
 public:
   static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneResult(op); }
-  Value getResult() const { return this->getOperation()->getResult(0); }
-  Type getType() const { return getResult().getType(); }
-  operator Value() const { return getResult(); }
+  operator Value() const { return this->getOperation()->getResult(0); }
 };
 
-/// Gives the one result its type. Stands after `OneResult`.
+/// Hands out the one result with its type. Stands after `OneResult`.
 template <class ResultT>
 struct OneTypedResult {
   template <class Concrete>

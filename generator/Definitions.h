@@ -1,0 +1,34 @@
+#pragma once
+
+#include "generator/model/AttributeConstraints.h"
+#include "generator/model/Library.h"
+#include "generator/model/PropertyConstraints.h"
+#include "generator/model/TypeConstraints.h"
+
+// What a file of definitions includes. README.md shows how to write one.
+
+namespace generator {
+
+/// The definitions of one file. Each file has one such constant:
+///
+///   static const Definitions operations = [] {
+///     op("PairOp", "pair").operand("first", I32)...;
+///   };
+class Definitions {
+public:
+  template <class Define>
+  Definitions(Define define, Place place = {}) {
+    add(define, std::move(place));
+  }
+
+private:
+  static void add(void (*define)(), Place place);
+};
+
+/// Begins the definition of a class of operations; `name` goes without the dialect's prefix.
+OperationDefinition &op(std::string className, std::string name, Place place = {});
+
+}  // namespace generator
+
+/// What all definitions of a library have in common. Each library that has definitions has its own.
+const generator::LibraryDescription &describeLibrary();

@@ -1,0 +1,139 @@
+#include "generator/emit/Emitters.h"
+
+namespace generator {
+
+std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator) {
+  std::string result;
+  for (const std::string &piece : pieces)
+    result += (result.empty() ? "" : separator) + piece;
+  return result;
+}
+
+std::string declareVariable(const std::string &type, const std::string &name) {
+  bool touches = type.ends_with('&') || type.ends_with('*');
+  return type + (touches || name.empty() ? "" : " ") + name;
+}
+
+static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) {
+  if (!facts.hasProperties) {
+    out.line("using Properties = pyxo::EmptyProperties;");
+    return;
+  }
+  const OperationDefinition &op = facts.op;
+  out.block("struct Properties {", "};", [&] {
+    for (size_t number : facts.sortedAttributes)
+      out.line("$0 $1;", op.attributes[number].constraint.storageClass,
+               toIdentifier(op.attributes[number].name));
+    if (facts.hasOperandSizes)
+      out.line("std::array<int32_t, $0> operandSegmentSizes = {};", std::to_string(op.operandGroups.size()));
+    if (facts.hasResultSizes)
+      out.line("std::array<int32_t, $0> resultSegmentSizes = {};", std::to_string(op.resultGroups.size()));
+    for (const auto &property : op.propertyMembers)
+      out.line("$0 $1 = $2;", property.constraint.storage, toIdentifier(property.name),
+               property.constraint.defaultValue.empty() ? "{}" : property.constraint.defaultValue);
+    out.blank();
+    out.line("friend bool operator==(const Properties &, const Properties &) = default;");
+  });
+}
+
+void emitAttributeGetters(const OperationFacts &facts, const std::string &properties, SourceWriter &out) {
+  for (const auto &argument : facts.op.arguments) {
+    if (argument.kind == OperationDefinition::Argument::Kind::Property) {
+      const auto &property = facts.op.propertyMembers[argument.index];
+      out.line("$0 const { return $1.$2; }",
+               declareVariable(property.constraint.valueType, "get" + toCamelCase(property.name) + "()"),
+               properties, toIdentifier(property.name));
+      continue;
+    }
+    if (argument.kind != OperationDefinition::Argument::Kind::Attribute)
+      continue;
+    const auto &[name, constraint, place] = facts.op.attributes[argument.index];
+    std::string accessor = "get" + toCamelCase(name);
+    out.line("$0 $1Attr() const { return $2.$3; }", constraint.storageClass, accessor, properties,
+             toIdentifier(name));
+    bool isOptional = constraint.presence == Presence::Optional;
+    if (constraint.isUnit) {
+      out.line("bool $0() const { return static_cast<bool>($0Attr()); }", accessor);
+    } else if (!constraint.read.empty()) {
+      out.line("$0 $1() const;",
+               isOptional ? "std::optional<" + constraint.plainType + ">" : constraint.plainType, accessor);
+    } else if (isOptional) {
+      out.line("std::optional<$0> $1() const { return pyxo::toOptional($1Attr()); }", constraint.storageClass,
+               accessor);
+    } else {
+      out.line("$0 $1() const { return $1Attr(); }", constraint.storageClass, accessor);
+    }
+  }
+}
+
+static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
+  std::string name = facts.adaptorBase(), operationName = quote(facts.fullName());
+  out.line("/// The properties of $0, and what its adaptors share.", operationName);
+  out.block(format("class $0 $1 : public pyxo::AdaptorBase {", {facts.library.exportMacro, name}), "};", [&] {
+    out.label("public:");
+    emitPropertiesClass(facts, out);
+    out.line("static const pyxo::OperationDescription description;");
+    out.blank();
+    out.line("explicit $0(pyxo::Operation *op) : AdaptorBase(op)$1 {}", name,
+             facts.hasProperties ? ", properties(op->getProperties<Properties>())" : "");
+    out.line(
+        "explicit $0(pyxo::DictionaryAttr attributes = {}) : AdaptorBase(attributes, description.name) {}",
+        name);
+    out.line(
+        "$0(pyxo::DictionaryAttr attributes, const Properties &properties, pyxo::RegionRange regions = {})",
+        name);
+    out.line("    : AdaptorBase(attributes, description.name, regions), properties(properties) {}");
+    out.blank();
+    emitAttributeGetters(facts, "properties", out);
+    for (size_t i = 0; i < facts.op.regionGroups.size(); ++i) {
+      const auto &group = facts.op.regionGroups[i];
+      if (group.name.empty())
+        continue;
+      if (group.isVariadic)
+        out.line("pyxo::RegionRange get$0() const { return regions.drop_front($1); }",
+                 toCamelCase(group.name), std::to_string(i));
+      else
+        out.line("pyxo::Region &get$0() const { return *regions[$1]; }", toCamelCase(group.name),
+                 std::to_string(i));
+    }
+    out.blank();
+    out.label("protected:");
+    out.line("Properties properties;");
+  });
+}
+
+static void emitGenericAdaptor(const OperationFacts &facts, SourceWriter &out) {
+  const OperationDefinition &op = facts.op;
+  out.line("template <class RangeT>");
+  out.line("class $0GenericAdaptor : public pyxo::OperandAdaptor<detail::$1, RangeT> {", op.className,
+           facts.adaptorBase());
+  out.block("public:", "};", [&] {
+    out.line("using pyxo::OperandAdaptor<detail::$0, RangeT>::OperandAdaptor;", facts.adaptorBase());
+    for (size_t i = 0; i < op.operandGroups.size(); ++i) {
+      const auto &group = op.operandGroups[i];
+      if (group.name.empty())
+        continue;
+      std::string number = std::to_string(i);
+      if (group.isNested())
+        out.line("auto get$0() const { return this->splitODSOperands($1, this->get$2Attr()); }",
+                 toCamelCase(group.name), number, toCamelCase(group.values.sizes));
+      else
+        out.line("auto get$0() const { return this->$1($2); }", toCamelCase(group.name),
+                 group.isVariadic() ? "getODSOperands" : "getODSOperand", number);
+    }
+  });
+}
+
+void emitAdaptors(const OperationFacts &facts, SourceWriter &out) {
+  const std::string &name = facts.op.className;
+  out.inNamespace(facts.library.nameSpace + "::detail");
+  emitAdaptorBase(facts, out);
+  out.inNamespace(facts.library.nameSpace);
+  emitGenericAdaptor(facts, out);
+  out.blank();
+  out.line("class $0Adaptor : public pyxo::ValueAdaptor<$0GenericAdaptor<pyxo::ValueRange>> {", name);
+  out.block("public:", "};", [&] { out.line("using ValueAdaptor::ValueAdaptor;"); });
+  out.blank();
+}
+
+}  // namespace generator

@@ -1,0 +1,204 @@
+#include "generator/emit/Emitters.h"
+#include "generator/emit/FormFacts.h"
+
+namespace generator {
+
+namespace {
+
+const char *nameOf(GroupKind kind) {
+  switch (kind) {
+  case GroupKind::Single:
+    return "GroupKind::Single";
+  case GroupKind::Optional:
+    return "GroupKind::Optional";
+  case GroupKind::Variadic:
+    return "GroupKind::Variadic";
+  case GroupKind::VariadicOfVariadic:
+    break;
+  }
+  return "GroupKind::VariadicOfVariadic";
+}
+
+const char *nameOf(Presence presence) {
+  switch (presence) {
+  case Presence::Required:
+    return "Presence::Required";
+  case Presence::Optional:
+    return "Presence::Optional";
+  case Presence::Defaulted:
+    break;
+  }
+  return "Presence::Defaulted";
+}
+
+class DescriptionEmitter {
+public:
+  DescriptionEmitter(const OperationFacts &facts, SourceConstants &constants, SourceWriter &out)
+      : facts(facts), op(facts.op), constants(constants), out(out) {}
+
+  void emit(const std::vector<FormElement> &form) {
+    emitGroups("Operands", op.operandGroups);
+    emitGroups("Results", op.resultGroups);
+    emitRegions();
+    emitPredicates();
+    if (facts.hasProperties)
+      emitPropertyTable(form);
+
+    out.block(
+        format("constinit const OperationDescription detail::$0::description = {", {facts.adaptorBase()}),
+        "};", [&] {
+          out.line(".name = \"$0\",", facts.fullName());
+          if (!op.operandGroups.empty())
+            out.line(".operands = $0Operands,", op.className);
+          if (!op.resultGroups.empty())
+            out.line(".results = $0Results,", op.className);
+          if (!op.regionGroups.empty())
+            out.line(".regions = $0Regions,", op.className);
+          if (!op.successorGroups.empty())
+            out.line(".successorGroups = $0,", std::to_string(op.successorGroups.size()));
+          if (!op.predicates.empty())
+            out.line(".predicates = $0Predicates,", op.className);
+          if (facts.hasProperties)
+            out.line(".properties = &$0Properties,", op.className);
+        });
+  }
+
+private:
+  using Kind = OperationDefinition::Argument::Kind;
+
+  /// A table of one line for each entry.
+  template <class EmitEntries>
+  void emitTable(const std::string &type, const std::string &name, const EmitEntries &emitEntries) {
+    out.block(format("constexpr $0 $1$2[] = {", {type, op.className, name}), "};", emitEntries);
+  }
+
+  void emitGroups(const std::string &name, const std::vector<OperationDefinition::ValueGroup> &groups) {
+    if (groups.empty())
+      return;
+    emitTable("ValueGroup", name, [&] {
+      for (const auto &group : groups) {
+        std::string constraint = constants.refer(group.values.type);
+        out.line("{$0, $1, $2$3},", quote(group.name), nameOf(group.values.kind),
+                 constraint.empty() ? "&uncheckedType" : "&" + constraint,
+                 group.isNested() ? ", " + quote(group.values.sizes) : "");
+      }
+    });
+  }
+
+  void emitRegions() {
+    if (op.regionGroups.empty())
+      return;
+    emitTable("RegionGroup", "Regions", [&] {
+      for (const auto &group : op.regionGroups)
+        out.line("{$0, $1, $2, $3},", quote(group.name), group.isVariadic ? "true" : "false",
+                 std::to_string(group.constraint.blocks), quote(group.constraint.summary));
+    });
+  }
+
+  void emitPredicates() {
+    if (op.predicates.empty())
+      return;
+    emitTable("OperationPredicate", "Predicates", [&] {
+      for (const Predicate &predicate : op.predicates) {
+        out.block("{[](Operation *operation) -> bool {", format(" }, $0},", {quote(predicate.summary)}), [&] {
+          out.line("[[maybe_unused]] $0 op(operation);", op.className);
+          out.line("return $0;", predicate.test);
+        });
+      }
+    });
+  }
+
+  void emitPropertyTable(const std::vector<FormElement> &form) {
+    std::string members = "detail::" + facts.adaptorBase() + "::Properties";
+    if (!op.attributes.empty())
+      emitTable("AttributeField", "Attributes", [&] {
+        for (size_t number : facts.sortedAttributes) {
+          const auto &[name, constraint, place] = op.attributes[number];
+          std::string check = constants.refer(constraint);
+          std::string makeDefault =
+              constraint.presence != Presence::Defaulted
+                  ? ""
+                  : ", [](Builder &builder) -> Attribute { return " + constraint.defaultValue + "; }";
+          out.line("{$0, offsetof($1, $2), &attributeClass<$3>, $4, $5$6},", quote(name), members,
+                   toIdentifier(name), constraint.storageClass, nameOf(constraint.presence),
+                   check.empty() ? "nullptr" : "&" + check, makeDefault);
+        }
+      });
+    if (!op.propertyMembers.empty())
+      emitTable("PropertyField", "PropertyFields", [&] {
+        for (const auto &[name, constraint, place] : op.propertyMembers)
+          emitPropertyField(members, name, constraint);
+      });
+    std::vector<std::string> declared;
+    for (size_t i = 0; i < op.attributes.size(); ++i)
+      declared.push_back(std::to_string(facts.sortedPosition(i)));
+    if (!declared.empty())
+      out.line("constexpr uint8_t $0DeclaredAttributes[] = {$1};", op.className, joinTexts(declared));
+    std::vector<std::string> dictionary = listDictionary(form);
+    if (!dictionary.empty())
+      out.line("constexpr uint8_t $0Dictionary[] = {$1};", op.className, joinTexts(dictionary));
+
+    out.block(format("constexpr PropertyTable $0Properties = {", {op.className}), "};", [&] {
+      out.line(".lifetime = &propertyLifetime<$0>,", members);
+      if (!op.attributes.empty())
+        out.line(".attributes = $0Attributes,", op.className);
+      if (facts.hasOperandSizes)
+        out.line(".operandSizes = {offsetof($0, operandSegmentSizes), $1},", members,
+                 std::to_string(op.operandGroups.size()));
+      if (facts.hasResultSizes)
+        out.line(".resultSizes = {offsetof($0, resultSegmentSizes), $1},", members,
+                 std::to_string(op.resultGroups.size()));
+      if (!op.propertyMembers.empty())
+        out.line(".properties = $0PropertyFields,", op.className);
+      if (!declared.empty())
+        out.line(".declaredAttributes = $0DeclaredAttributes,", op.className);
+      if (!dictionary.empty())
+        out.line(".dictionary = $0Dictionary,", op.className);
+    });
+  }
+
+  void emitPropertyField(const std::string &members, const std::string &name,
+                         const PropertyConstraint &constraint) {
+    std::string setDefault = "nullptr, nullptr", accepts = "nullptr";
+    if (!constraint.defaultValue.empty())
+      setDefault = format(
+          "[](void *field) { *static_cast<$0 *>(field) = $1; }, "
+          "[](const void *field) { return *static_cast<const $0 *>(field) == $0($1); }",
+          {constraint.storage, constraint.defaultValue});
+    if (!constraint.test.empty())
+      accepts =
+          format("[](const void *field) { const auto &value = *static_cast<const $0 *>(field); return $1; }",
+                 {constraint.storage, constraint.test});
+    out.line("{$0, offsetof($1, $2), &propertyKind<$3>, $4, $5, $6},", quote(name), members,
+             toIdentifier(name), constraint.kind, setDefault, accepts, quote(constraint.summary));
+  }
+
+  /// What the form leaves to the property dictionary, in the order of the definition.
+  std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
+    std::vector<std::string> result;
+    if (op.hasForm && !hasElement(form, FormElement::Kind::PropertyDictionary))
+      return result;
+    std::set<std::string> bound = collectBoundNames(form);
+    for (const auto &[kind, index] : op.arguments) {
+      if (kind == Kind::Attribute && !bound.count(op.attributes[index].name))
+        result.push_back(std::to_string(facts.sortedPosition(index)));
+      if (kind == Kind::Property && !bound.count(op.propertyMembers[index].name))
+        result.push_back(std::to_string(op.attributes.size() + index));
+    }
+    return result;
+  }
+
+  const OperationFacts &facts;
+  const OperationDefinition &op;
+  SourceConstants &constants;
+  SourceWriter &out;
+};
+
+}  // namespace
+
+void emitDescription(const OperationFacts &facts, const std::vector<FormElement> &form,
+                     SourceConstants &constants, SourceWriter &out) {
+  DescriptionEmitter(facts, constants, out).emit(form);
+}
+
+}  // namespace generator

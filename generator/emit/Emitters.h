@@ -1,0 +1,43 @@
+#pragma once
+
+#include "generator/SourceWriter.h"
+#include "generator/emit/OperationFacts.h"
+#include "generator/emit/SourceConstants.h"
+#include "generator/form/Form.h"
+#include "generator/interfaces/InterfaceModel.h"
+
+// Each emitter writes one kind of thing for one class of operations. What stands in the header names the
+// framework's classes in full; sources are written under `using namespace pyxo`.
+
+namespace generator {
+
+// Headers.
+
+/// The class of the properties, then the adaptors: views of an operation's parts that need no operation.
+void emitAdaptors(const OperationFacts &facts, SourceWriter &out);
+void emitOperationClass(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out);
+/// Accessors as they stand in the class, and in its adaptors.
+void emitAttributeGetters(const OperationFacts &facts, const std::string &properties, SourceWriter &out);
+void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out);
+
+// Sources.
+
+/// The tables that the framework works with.
+void emitDescription(const OperationFacts &facts, const std::vector<FormElement> &form,
+                     SourceConstants &constants, SourceWriter &out);
+void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out);
+void emitBuilders(const OperationFacts &facts, SourceWriter &out);
+void emitInference(const OperationFacts &facts, SourceWriter &out);
+void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
+void emitPrint(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
+
+/// Finds the interface that a definition names without its namespace, or null.
+const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name);
+/// "Type name", or "Type *name".
+std::string declareVariable(const std::string &type, const std::string &name);
+/// Puts the namespace before the names of classes in a type that was written inside it.
+std::string qualifyNames(const std::string &text, const std::string &nameSpace);
+std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator = ", ");
+bool hasImplicitTerminator(const OperationDefinition &op);
+
+}  // namespace generator

@@ -1,0 +1,206 @@
+#include <algorithm>
+
+#include "generator/emit/Emitters.h"
+
+namespace generator {
+
+namespace {
+
+class MemberEmitter {
+public:
+  MemberEmitter(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out)
+      : facts(facts), op(facts.op), name(facts.op.className), interfaces(interfaces), out(out) {}
+
+  void emit() {
+    emitAttributeNames();
+    for (const auto &attribute : op.attributes)
+      emitPlainAccessors(attribute);
+    if (facts.namesResults())
+      out.block(
+          format("void $0::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {",
+                 {name}),
+          "}", [&] { out.line("nameResultGroups(op, description, setName);"); });
+    if (op.declaresEffects)
+      emitEffects();
+    if (!op.derivedAttributes.empty())
+      emitDerivedAttributes();
+    emitMethodBodies();
+  }
+
+private:
+  void emitAttributeNames() {
+    std::vector<std::string> names;
+    for (size_t number : facts.sortedAttributes)
+      names.push_back(quote(op.attributes[number].name));
+    for (const auto &derived : op.derivedAttributes)
+      names.push_back(quote(derived.name));
+    std::sort(names.begin(), names.end());
+    if (facts.hasOperandSizes)
+      names.push_back("\"operandSegmentSizes\"");
+    if (names.empty()) {
+      out.line("dosk::ArrayRef<dosk::StringRef> $0::getAttributeNames() { return {}; }", name);
+      return;
+    }
+    out.block(format("dosk::ArrayRef<dosk::StringRef> $0::getAttributeNames() {", {name}), "}", [&] {
+      out.line("static constexpr dosk::StringRef names[] = {$0};", joinTexts(names));
+      out.line("return names;");
+    });
+  }
+
+  /// The getter of a plain value, for the operation and its adaptors, and the setter.
+  void emitPlainAccessors(const OperationDefinition::AttributeMember &attribute) {
+    const AttributeConstraint &constraint = attribute.constraint;
+    std::string accessor = toCamelCase(attribute.name);
+    bool isOptional = constraint.presence == Presence::Optional;
+    if (!constraint.isUnit && !constraint.read.empty())
+      for (const std::string &owner : {name, "detail::" + facts.adaptorBase()}) {
+        std::string type = isOptional ? "std::optional<" + constraint.plainType + ">" : constraint.plainType;
+        out.block(format("$0 $1::get$2() const {", {type, owner, accessor}), "}", [&] {
+          out.line("$0 attribute = get$1Attr();", constraint.storageClass, accessor);
+          out.line("return attribute ? $1 : $0();", type, constraint.read);
+        });
+      }
+    if (constraint.write.empty())
+      return;
+    if (constraint.isUnit) {
+      out.line(
+          "void $0::set$1(bool value) { set$1Attr(value ? UnitAttr::get(op->getContext()) : UnitAttr()); }",
+          name, accessor);
+      return;
+    }
+    std::string type = isOptional ? "std::optional<" + constraint.plainType + ">" : constraint.plainType;
+    out.block(format("void $0::set$1($2 $3) {", {name, accessor, type, isOptional ? "given" : "value"}), "}",
+              [&] {
+                if (isOptional) {
+                  out.line("if (!given)\n  return set$0Attr({});", accessor);
+                  out.line("$0 value = *given;", constraint.plainType);
+                }
+                out.line("[[maybe_unused]] Builder builder(op->getContext());");
+                out.line("set$0Attr($1);", accessor, constraint.write);
+              });
+  }
+
+  void emitEffects() {
+    out.block(format("void $0::getEffects([[maybe_unused]] "
+                     "dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &effects) {",
+                     {name}),
+              "}", [&] {
+                for (const auto &effect : op.effects)
+                  emitEffect(effect);
+              });
+  }
+
+  void emitEffect(const OperationDefinition::Effect &effect) {
+    std::string kind = "MemoryEffects::" + effect.kind + "::get()";
+    std::string resource =
+        effect.resource.empty() ? "SideEffects::DefaultResource::get()" : effect.resource + "::get()";
+    if (std::optional<size_t> operand = facts.findOperand(effect.target))
+      out.line("addOperandEffects(op, description, $0, $1, $2, effects);", std::to_string(*operand), kind,
+               resource);
+    else if (std::optional<size_t> result = facts.findResult(effect.target))
+      out.line("addResultEffects(op, description, $0, $1, $2, effects);", std::to_string(*result), kind,
+               resource);
+    else if (std::optional<size_t> attribute = facts.findAttribute(effect.target))
+      out.line("addSymbolEffect(get$0Attr(), $1, $2, effects);", toCamelCase(op.attributes[*attribute].name),
+               kind, resource);
+    else
+      out.line("effects.emplace_back($0, $1);", kind, resource);
+  }
+
+  void emitDerivedAttributes() {
+    std::vector<std::string> tests, entries;
+    for (const auto &derived : op.derivedAttributes) {
+      tests.push_back("name == " + quote(derived.name));
+      out.block(format("$0 $1::get$2() const {", {derived.type, name, toCamelCase(derived.name)}), "}", [&] {
+        out.line("$0 op = *this;", name);
+        out.line("return $0;", derived.value);
+      });
+    }
+    out.line("bool $0::isDerivedAttribute(dosk::StringRef name) { return $1; }", name,
+             joinTexts(tests, " || "));
+    out.block(format("DictionaryAttr $0::materializeDerivedAttributes() {", {name}), "}", [&] {
+      out.line("[[maybe_unused]] Builder builder(op->getContext());");
+      out.line("NamedAttrList attributes;");
+      for (const auto &derived : op.derivedAttributes)
+        out.block("{", "}", [&] {
+          out.line("auto value = get$0();", toCamelCase(derived.name));
+          out.line("attributes.append($0, $1);", quote(derived.name), derived.attribute);
+        });
+      out.line("return attributes.getDictionary(op->getContext());");
+    });
+  }
+
+  /// Those methods of interfaces whose text stands in the definition.
+  void emitMethodBodies() {
+    for (const auto &use : op.interfaces) {
+      const InterfaceDefinition *definition = findInterface(interfaces, use.name);
+      for (const Method &method : use.methods)
+        for (const InterfaceMethod &candidate : definition->methods)
+          if (candidate.entry == method.name && !method.body.empty())
+            emitMethodBody(candidate, definition->nameSpace, method.body);
+    }
+  }
+
+  void emitMethodBody(const InterfaceMethod &method, const std::string &nameSpace, const std::string &body) {
+    std::vector<std::string> parameters;
+    for (const Parameter &parameter : method.parameters)
+      parameters.push_back("[[maybe_unused]] " +
+                           declareVariable(qualifyNames(parameter.type, nameSpace), parameter.name));
+    out.block(format("$0($1) {",
+                     {declareVariable(qualifyNames(method.result, nameSpace), name + "::" + method.name),
+                      joinTexts(parameters)}),
+              "}", [&] { out.line(body); });
+  }
+
+  const OperationFacts &facts;
+  const OperationDefinition &op;
+  const std::string &name;
+  const InterfaceSet &interfaces;
+  SourceWriter &out;
+};
+
+constexpr const char *inferenceParameters =
+    "[[maybe_unused]] PYXOContext *context, std::optional<Location>, [[maybe_unused]] ValueRange operands, "
+    "[[maybe_unused]] DictionaryAttr attributes, [[maybe_unused]] PropertyRef properties, RegionRange, "
+    "dosk::SmallVectorImpl<Type> &types";
+
+}  // namespace
+
+void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
+  MemberEmitter(facts, interfaces, out).emit();
+}
+
+void emitInference(const OperationFacts &facts, SourceWriter &out) {
+  using Inference = OperationFacts::Inference;
+  if (facts.inference == Inference::None || facts.inference == Inference::Own)
+    return;
+  std::string source = std::to_string(facts.inferenceSource);
+  out.block(
+      format("dosk::LogicalResult $0::inferReturnTypes($1) {", {facts.op.className, inferenceParameters}),
+      "}", [&] {
+        if (facts.inference == Inference::Built) {
+          std::vector<std::string> types;
+          for (const auto &group : facts.op.resultGroups)
+            types.push_back(group.values.type.build);
+          out.line("[[maybe_unused]] Builder builder(context);");
+          out.line("types.assign({$0});", joinTexts(types));
+          out.line("return dosk::success();");
+          return;
+        }
+        if (facts.inference == Inference::FromOperand) {
+          out.line("if (operands.size() <= $0 || !operands[$0])\n  return dosk::failure();", source);
+          out.line("Type type = operands[$0].getType();", source);
+        } else {
+          const auto &attribute = facts.op.attributes[facts.inferenceSource];
+          out.line(
+              "auto attribute = findInherentAttribute<TypedAttr>(description, $0, properties, attributes);",
+              quote(attribute.name));
+          out.line("if (!attribute)\n  return dosk::failure();");
+          out.line("Type type = attribute.getType();");
+        }
+        out.line("types.assign({$0});", facts.inferenceTransform);
+        out.line("return dosk::success();");
+      });
+}
+
+}  // namespace generator

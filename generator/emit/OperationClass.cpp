@@ -1,0 +1,271 @@
+#include <algorithm>
+
+#include "generator/emit/Emitters.h"
+
+namespace generator {
+
+const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name) {
+  for (const InterfaceDefinition &definition : interfaces)
+    if (definition.name == name || definition.qualifiedName() == name)
+      return &definition;
+  return nullptr;
+}
+
+namespace {
+
+/// "ZeroOperands", "NOperands<2>::template Impl" and the like.
+std::string countTrait(const std::string &what, const std::string &one, size_t single, bool hasOthers) {
+  std::string trait = "pyxo::OpTrait::";
+  std::string count = std::to_string(single);
+  if (hasOthers)
+    return trait + (single ? "AtLeastN" + what + "<" + count + ">::template Impl" : "Variadic" + what);
+  if (single > 1)
+    return trait + "N" + what + "<" + count + ">::template Impl";
+  return trait + (single ? one : "Zero" + what);
+}
+
+template <class Groups>
+size_t countSingle(const Groups &groups) {
+  return static_cast<size_t>(
+      std::count_if(groups.begin(), groups.end(), [](auto &group) { return group.isSingle(); }));
+}
+
+/// All traits in the order in which their checks run and their interfaces are found.
+std::vector<std::string> listTraits(const OperationFacts &facts, const InterfaceSet &interfaces) {
+  const OperationDefinition &op = facts.op;
+  std::vector<std::string> traits;
+  size_t results = countSingle(op.resultGroups), operands = countSingle(op.operandGroups);
+  bool hasVariadicSuccessors = !op.successorGroups.empty() && op.successorGroups.back().isVariadic;
+
+  traits.push_back(countTrait("Regions", "OneRegion", facts.singleRegions, facts.hasVariadicRegions));
+  traits.push_back(countTrait("Results", "OneResult", results, results < op.resultGroups.size()));
+  if (results == 1 && op.resultGroups.size() == 1)
+    traits.push_back("pyxo::OpTrait::OneTypedResult<" + op.resultGroups[0].values.type.cppClass +
+                     ">::template Impl");
+  traits.push_back(countTrait("Successors", "OneSuccessor", op.successorGroups.size() - hasVariadicSuccessors,
+                              hasVariadicSuccessors));
+  traits.push_back(countTrait("Operands", "OneOperand", operands, operands < op.operandGroups.size()));
+
+  for (const auto &[trait, interface] : op.traitEntries) {
+    if (!trait.isStructural)
+      continue;
+    if (trait.name.find("SingleBlockImplicitTerminator") != std::string::npos && !op.hasTrait(SingleBlock))
+      traits.push_back(SingleBlock.name);
+    traits.push_back(trait.name);
+  }
+  traits.push_back("pyxo::OpTrait::OpInvariants");
+  if (facts.hasProperties)
+    traits.push_back("pyxo::BytecodeOpInterface::Trait");
+
+  auto interfaceTrait = [&](const std::string &name) {
+    const InterfaceDefinition *definition = findInterface(interfaces, name);
+    return (definition ? definition->qualifiedName() : name) + "::Trait";
+  };
+  for (const auto &[trait, interface] : op.traitEntries)
+    if (interface >= 0)
+      traits.push_back(interfaceTrait(op.interfaces[static_cast<size_t>(interface)].name));
+    else if (!trait.isStructural)
+      traits.push_back(trait.name);
+
+  if (facts.infersTypes() && !op.implementsInterface("InferTypeOpInterface"))
+    traits.push_back("pyxo::InferTypeOpInterface::Trait");
+  if (facts.namesResults())
+    traits.push_back("pyxo::OpAsmOpInterface::Trait");
+  if (op.declaresEffects && !op.implementsInterface("MemoryEffectOpInterface"))
+    traits.push_back("pyxo::MemoryEffectOpInterface::Trait");
+  return traits;
+}
+
+void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
+  const OperationDefinition &op = facts.op;
+  for (size_t i = 0; i < op.operandGroups.size(); ++i) {
+    const auto &group = op.operandGroups[i];
+    if (group.name.empty())
+      continue;
+    std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
+    if (group.isNested()) {
+      out.line("pyxo::OperandRangeRange $0() const { return {getODSOperands($1), $2}; }", accessor, number,
+               "get" + toCamelCase(group.values.sizes) + "Attr()");
+      out.line(
+          "pyxo::MutableOperandRangeRange $0Mutable() { return pyxo::getMutableOperandGroups(op, "
+          "description, $1); }",
+          accessor, number);
+      continue;
+    }
+    if (group.isVariadic())
+      out.line("pyxo::OperandRange $0() const { return getODSOperands($1); }", accessor, number);
+    else if (facts.hasFixedPlace(op.operandGroups, i))
+      out.line("pyxo::Value $0() const { return pyxo::getOperandAt(op, $1); }", accessor, number);
+    else
+      out.line("pyxo::Value $0() const { return pyxo::getFirstValue(getODSOperands($1)); }", accessor,
+               number);
+    if (!group.isSingle())
+      out.line(
+          "pyxo::MutableOperandRange $0Mutable() { return pyxo::getMutableOperandGroup(op, description, $1); "
+          "}",
+          accessor, number);
+  }
+  for (size_t i = 0; i < op.resultGroups.size(); ++i) {
+    const auto &group = op.resultGroups[i];
+    if (group.name.empty())
+      continue;
+    std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
+    if (group.isVariadic())
+      out.line("pyxo::ResultRange $0() const { return getODSResults($1); }", accessor, number);
+    else if (facts.hasFixedPlace(op.resultGroups, i))
+      out.line("pyxo::Value $0() const { return pyxo::getResultAt(op, $1); }", accessor, number);
+    else
+      out.line("pyxo::Value $0() const { return pyxo::getFirstValue(getODSResults($1)); }", accessor, number);
+  }
+}
+
+void emitRegionAccessors(const OperationFacts &facts, SourceWriter &out) {
+  for (size_t i = 0; i < facts.op.regionGroups.size(); ++i) {
+    const auto &group = facts.op.regionGroups[i];
+    if (group.name.empty())
+      continue;
+    std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
+    if (group.isVariadic)
+      out.line("dosk::MutableArrayRef<pyxo::Region> $0() const { return op->getRegions().slice($1); }",
+               accessor, number);
+    else
+      out.line("pyxo::Region &$0() const { return op->getRegion($1); }", accessor, number);
+  }
+  for (size_t i = 0; i < facts.op.successorGroups.size(); ++i) {
+    const auto &group = facts.op.successorGroups[i];
+    std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
+    if (group.isVariadic)
+      out.line("pyxo::SuccessorRange $0() const { return op->getSuccessors().drop_front($1); }", accessor,
+               number);
+    else
+      out.line("pyxo::Block *$0() const { return op->getSuccessor($1); }", accessor, number);
+  }
+}
+
+void emitSetters(const OperationFacts &facts, SourceWriter &out) {
+  for (const auto &argument : facts.op.arguments) {
+    if (argument.kind == OperationDefinition::Argument::Kind::Property) {
+      const auto &property = facts.op.propertyMembers[argument.index];
+      out.line("void set$0($1) { op->getProperties<Properties>().$2 = value; }", toCamelCase(property.name),
+               declareVariable(property.constraint.valueType, "value"), toIdentifier(property.name));
+    } else if (argument.kind == OperationDefinition::Argument::Kind::Attribute) {
+      const auto &[name, constraint, place] = facts.op.attributes[argument.index];
+      out.line("void set$0Attr($1 value) { op->getProperties<Properties>().$2 = value; }", toCamelCase(name),
+               constraint.storageClass, toIdentifier(name));
+      if (constraint.write.empty())
+        continue;
+      bool isOptional = constraint.presence == Presence::Optional && !constraint.isUnit;
+      out.line("void set$0($1 value);", toCamelCase(name),
+               isOptional ? "std::optional<" + constraint.plainType + ">" : constraint.plainType);
+    }
+  }
+  for (const auto &derived : facts.op.derivedAttributes)
+    out.line("$0 get$1() const;", derived.type, toCamelCase(derived.name));
+}
+
+std::string declareMethod(const InterfaceMethod &method, const std::string &nameSpace) {
+  std::vector<std::string> parameters;
+  for (const Parameter &parameter : method.parameters)
+    parameters.push_back(declareVariable(qualifyNames(parameter.type, nameSpace), parameter.name));
+  return declareVariable(qualifyNames(method.result, nameSpace), method.name) + "(" + joinTexts(parameters) +
+         ")";
+}
+
+constexpr const char *inferenceParameters =
+    "pyxo::PYXOContext *context, std::optional<pyxo::Location> location, pyxo::ValueRange operands, "
+    "pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange regions, "
+    "dosk::SmallVectorImpl<pyxo::Type> &types";
+
+void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
+  const OperationDefinition &op = facts.op;
+  for (const auto &use : op.interfaces) {
+    const InterfaceDefinition *definition = findInterface(interfaces, use.name);
+    if (!definition)
+      continue;
+    for (const Method &method : use.methods)
+      for (const InterfaceMethod &candidate : definition->methods)
+        if (candidate.entry == method.name)
+          out.line("$0$1;", candidate.isStatic ? "static " : "",
+                   declareMethod(candidate, definition->nameSpace));
+  }
+  if (facts.infersTypes() && facts.inference != OperationFacts::Inference::Own)
+    out.line("static dosk::LogicalResult inferReturnTypes($0);", inferenceParameters);
+  if (facts.namesResults())
+    out.line("void getAsmResultNames(dosk::function_ref<void(pyxo::Value, dosk::StringRef)> setName);");
+  if (op.declaresEffects)
+    out.line("void getEffects(dosk::SmallVectorImpl<pyxo::MemoryEffects::EffectInstance> &effects);");
+  if (!op.derivedAttributes.empty()) {
+    out.line("static bool isDerivedAttribute(dosk::StringRef name);");
+    out.line("pyxo::DictionaryAttr materializeDerivedAttributes();");
+  }
+  if (op.hasForm || op.hasOwnText) {
+    out.line("static dosk::ParseResult parse(pyxo::OpAsmParser &parser, pyxo::OperationState &state);");
+    out.line("void print(pyxo::OpAsmPrinter &printer);");
+  }
+  if (op.hasOwnPropertyText) {
+    out.line(
+        "static dosk::ParseResult parseProperties(pyxo::OpAsmParser &parser, pyxo::OperationState &state);");
+    out.line(
+        "static void printProperties(pyxo::PYXOContext *context, pyxo::OpAsmPrinter &printer, const "
+        "Properties &properties, "
+        "dosk::ArrayRef<dosk::StringRef> elidedNames);");
+  }
+  if (op.hasOwnPropertyBytecode) {
+    out.line(
+        "static dosk::LogicalResult readProperties(pyxo::DialectBytecodeReader &reader, pyxo::OperationState "
+        "&state);");
+    out.line("void writeProperties(pyxo::DialectBytecodeWriter &writer);");
+  }
+  if (op.hasVerifier)
+    out.line("dosk::LogicalResult verify();");
+  if (op.hasRegionVerifier)
+    out.line("dosk::LogicalResult verifyRegions();");
+  if (op.hasFolder && op.resultGroups.size() == 1 && op.resultGroups[0].isSingle())
+    out.line("pyxo::OpFoldResult fold(FoldAdaptor adaptor);");
+  else if (op.hasFolder)
+    out.line(
+        "dosk::LogicalResult fold(FoldAdaptor adaptor, dosk::SmallVectorImpl<pyxo::OpFoldResult> &results);");
+  if (op.hasCanonicalizer)
+    out.line(
+        "static void getCanonicalizationPatterns(pyxo::RewritePatternSet &patterns, pyxo::PYXOContext "
+        "*context);");
+  for (const std::string &declaration : op.memberDeclarations)
+    out.line(declaration);
+}
+
+}  // namespace
+
+void emitOperationClass(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
+  const OperationDefinition &op = facts.op;
+  std::string traits = joinTexts(listTraits(facts, interfaces));
+  std::string properties = "detail::" + facts.adaptorBase() + "::Properties";
+
+  out.inNamespace(facts.library.nameSpace);
+  out.line("/// \"$0\".", facts.fullName());
+  out.line("class $0 $1", facts.library.exportMacro, op.className);
+  out.line("    : public pyxo::Op<$0, $1>,", op.className, traits);
+  out.line("      public pyxo::DescribedOperation<$0, $1> {", op.className, properties);
+  out.block("public:", "};", [&] {
+    out.line("using Base::Base;");
+    out.line("using Adaptor = $0Adaptor;", op.className);
+    out.line("template <class RangeT>");
+    out.line("using GenericAdaptor = $0GenericAdaptor<RangeT>;", op.className);
+    out.line("using FoldAdaptor = GenericAdaptor<dosk::ArrayRef<pyxo::Attribute>>;");
+    out.blank();
+    out.line("static constexpr dosk::StringRef getOperationName() { return \"$0\"; }", facts.fullName());
+    out.line("static dosk::ArrayRef<dosk::StringRef> getAttributeNames();");
+    out.line("static constexpr const pyxo::OperationDescription &description = detail::$0::description;",
+             facts.adaptorBase());
+    out.blank();
+    emitValueAccessors(facts, out);
+    emitRegionAccessors(facts, out);
+    emitAttributeGetters(facts, "op->getProperties<Properties>()", out);
+    emitSetters(facts, out);
+    out.blank();
+    emitBuilderDeclarations(facts, out);
+    out.blank();
+    emitHooks(facts, interfaces, out);
+  });
+}
+
+}  // namespace generator

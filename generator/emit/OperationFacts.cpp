@@ -1,0 +1,136 @@
+#include "generator/emit/OperationFacts.h"
+
+#include <algorithm>
+
+namespace generator {
+
+namespace {
+
+template <class List>
+std::optional<size_t> findNamed(const List &list, const std::string &name) {
+  for (size_t i = 0; i < list.size(); ++i)
+    if (!name.empty() && list[i].name == name)
+      return i;
+  return std::nullopt;
+}
+
+}  // namespace
+
+std::string toIdentifier(const std::string &name) {
+  static const char *const reserved[] = {
+      "alignas",   "and",      "asm",      "auto",     "bool",     "break",   "case",      "catch",
+      "char",      "class",    "concept",  "const",    "continue", "default", "delete",    "do",
+      "double",    "else",     "enum",     "explicit", "export",   "extern",  "false",     "float",
+      "for",       "friend",   "goto",     "if",       "inline",   "int",     "long",      "mutable",
+      "namespace", "new",      "not",      "operator", "or",       "private", "protected", "public",
+      "register",  "requires", "return",   "short",    "signed",   "sizeof",  "static",    "struct",
+      "switch",    "template", "this",     "throw",    "true",     "try",     "typedef",   "typeid",
+      "typename",  "union",    "unsigned", "using",    "virtual",  "void",    "volatile",  "while",
+      "xor"};
+  bool isReserved = std::find(std::begin(reserved), std::end(reserved), name) != std::end(reserved);
+  return isReserved ? name + "_" : name;
+}
+
+OperationFacts::OperationFacts(const OperationDefinition &op, const LibraryDescription &library)
+    : op(op), library(library) {
+  for (size_t i = 0; i < op.attributes.size(); ++i)
+    sortedAttributes.push_back(i);
+  std::sort(sortedAttributes.begin(), sortedAttributes.end(),
+            [&](size_t left, size_t right) { return op.attributes[left].name < op.attributes[right].name; });
+  hasOperandSizes = op.hasTrait(AttrSizedOperandSegments);
+  hasResultSizes = op.hasTrait(AttrSizedResultSegments);
+  hasProperties = !op.attributes.empty() || !op.propertyMembers.empty() || hasOperandSizes || hasResultSizes;
+  hasVariadicRegions = !op.regionGroups.empty() && op.regionGroups.back().isVariadic;
+  singleRegions = op.regionGroups.size() - hasVariadicRegions;
+  findInference();
+}
+
+std::optional<size_t> OperationFacts::findOperand(const std::string &name) const {
+  return findNamed(op.operandGroups, name);
+}
+std::optional<size_t> OperationFacts::findResult(const std::string &name) const {
+  return findNamed(op.resultGroups, name);
+}
+std::optional<size_t> OperationFacts::findAttribute(const std::string &name) const {
+  return findNamed(op.attributes, name);
+}
+std::optional<size_t> OperationFacts::findProperty(const std::string &name) const {
+  return findNamed(op.propertyMembers, name);
+}
+std::optional<size_t> OperationFacts::findRegion(const std::string &name) const {
+  return findNamed(op.regionGroups, name);
+}
+std::optional<size_t> OperationFacts::findSuccessor(const std::string &name) const {
+  return findNamed(op.successorGroups, name);
+}
+
+bool OperationFacts::isSizesAttribute(AttributeNumber number) const {
+  return std::any_of(op.operandGroups.begin(), op.operandGroups.end(), [&](const auto &group) {
+    return group.isNested() && group.values.sizes == op.attributes[number].name;
+  });
+}
+
+size_t OperationFacts::sortedPosition(AttributeNumber number) const {
+  return static_cast<size_t>(std::find(sortedAttributes.begin(), sortedAttributes.end(), number) -
+                             sortedAttributes.begin());
+}
+
+bool OperationFacts::hasFixedPlace(const std::vector<OperationDefinition::ValueGroup> &groups,
+                                   size_t number) const {
+  return std::all_of(groups.begin(), groups.begin() + static_cast<std::ptrdiff_t>(number) + 1,
+                     [](const auto &group) { return group.isSingle(); });
+}
+
+bool OperationFacts::namesResults() const {
+  auto named = std::count_if(op.resultGroups.begin(), op.resultGroups.end(),
+                             [](auto &group) { return !group.name.empty(); });
+  return named >= 2 && !op.implementsInterface("OpAsmOpInterface");
+}
+
+void OperationFacts::findInference() {
+  const auto *declared = op.findInterface("InferTypeOpInterface");
+  bool inferredByTrait = op.hasTrait(InferTypeOpAdaptor) || op.hasTrait(InferTensorType) ||
+                         op.hasTrait(InferShapedTypeOpAdaptor);
+  if (inferredByTrait || (declared && !declared->methods.empty())) {
+    inference = Inference::Own;
+    return;
+  }
+  bool areSingle = !op.resultGroups.empty() && std::all_of(op.resultGroups.begin(), op.resultGroups.end(),
+                                                           [](auto &g) { return g.isSingle(); });
+  if (!areSingle)
+    return;
+
+  if (std::all_of(op.resultGroups.begin(), op.resultGroups.end(),
+                  [](auto &group) { return !group.values.type.build.empty(); }))
+    inference = Inference::Built;
+  if (op.resultGroups.size() == 1)
+    for (const auto &relation : op.typeRelations)
+      if (relation.isInferred)
+        addRelationInference(relation);
+  // The trait alone does not make a class infer, but it says from what.
+  if (op.hasTrait(SameOperandsAndResultType) && (declared || infersTypes()))
+    inference = Inference::FromOperand;
+}
+
+void OperationFacts::addRelationInference(const OperationDefinition::TypeRelation &relation) {
+  const std::string &result = op.resultGroups[0].name;
+  bool namesResult = std::find(relation.names.begin(), relation.names.end(), result) != relation.names.end();
+  if (!namesResult || (!relation.transform.empty() && relation.names[0] != result))
+    return;
+  // The last operand that the relation names, or else an attribute.
+  std::optional<size_t> operand, attribute;
+  for (const std::string &name : relation.names) {
+    if (std::optional<size_t> found = findOperand(name); found && hasFixedPlace(op.operandGroups, *found))
+      operand = found;
+    else if (std::optional<size_t> other = findAttribute(name))
+      attribute = other;
+  }
+  if (!operand && !attribute)
+    return;
+  inference = operand ? Inference::FromOperand : Inference::FromAttribute;
+  inferenceSource = operand ? *operand : *attribute;
+  if (!relation.transform.empty())
+    inferenceTransform = relation.transform;
+}
+
+}  // namespace generator

@@ -1,0 +1,341 @@
+#include "generator/emit/Emitters.h"
+#include "generator/emit/FormFacts.h"
+#include "generator/emit/Subject.h"
+
+namespace generator {
+
+namespace {
+
+using Kind = FormElement::Kind;
+
+class PrintEmitter {
+public:
+  PrintEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)
+      : facts(facts), op(facts.op), form(form), out(out) {}
+
+  void emit() {
+    out.block(format("void $0::print(OpAsmPrinter &printer) {", {op.className}), "}", [&] {
+      emitAll(form);
+      flush();
+    });
+  }
+
+private:
+  // Literals and blanks are gathered until something else has to be written.
+
+  void write(const std::string &text) { pending += text; }
+  void flush() {
+    if (!pending.empty())
+      out.line("printer << $0;", quote(pending));
+    pending.clear();
+  }
+  void statement(const std::string &text) {
+    flush();
+    out.line(text);
+  }
+
+  void emitAll(const std::vector<FormElement> &elements, size_t impliedFrom = std::string::npos) {
+    for (size_t i = 0; i < elements.size(); ++i)
+      if (i < impliedFrom || !isImplied(facts, elements[i]))
+        emitElement(elements[i]);
+  }
+
+  void emitElement(const FormElement &element) {
+    switch (element.kind) {
+    case Kind::Literal:
+      write(blanks.beforeLiteral(element.text) ? " " + element.text : element.text);
+      return;
+    case Kind::Space:
+      write(" ");
+      [[fallthrough]];
+    case Kind::NoSpace:
+      return blanks.afterLayout(element.kind);
+    case Kind::Newline:
+      statement("printer.printNewline();");
+      return blanks.afterLayout(element.kind);
+    case Kind::Group:
+      return emitGroup(element);
+    case Kind::ClauseSet:
+      return emitClauses(element);
+    case Kind::AttributeDictionary:
+    case Kind::AttributeDictionaryWithKeyword:
+      emitAttributeDictionary(element.kind == Kind::AttributeDictionaryWithKeyword);
+      return blanks.afterDictionary();
+    default:
+      if (blanks.beforeValue())
+        write(" ");
+      emitValue(element);
+    }
+  }
+
+  void emitValue(const FormElement &element) {
+    switch (element.kind) {
+    case Kind::PropertyDictionary:
+      if (op.hasOwnPropertyText)
+        return statement("printProperties(op->getContext(), printer, op->getProperties<Properties>(), " +
+                         listWrittenNames(false) + ");");
+      return statement("printPropertyDictionary(printer, op, description, " + listWrittenNames(false) + ");");
+    case Kind::FunctionType:
+      return statement("printer.printFunctionalType(" + typesOf(element.elements[0]) + ", " +
+                       typesOf(element.elements[1]) + ");");
+    case Kind::Type:
+      return emitTypes(element.elements[0], false);
+    case Kind::Qualified:
+      if (element.elements[0].kind == Kind::Type)
+        return emitTypes(element.elements[0].elements[0], true);
+      return statement("printer.printAttribute(get" + toCamelCase(element.elements[0].text) + "Attr());");
+    case Kind::Custom:
+      return statement(callDirective(element));
+    default:
+      emitName(element);
+    }
+  }
+
+  static std::string number(const Subject &subject) { return std::to_string(subject.number); }
+  static std::string accessor(const FormElement &element) { return "get" + toCamelCase(element.text) + "()"; }
+
+  void emitName(const FormElement &element) {
+    Subject subject = findSubject(facts, element);
+    switch (subject.kind) {
+    case Subject::Kind::Operand:
+      if (op.operandGroups[subject.number].isNested())
+        return statement("printOperandGroups(printer, " + accessor(element) + ");");
+      return statement("printer.printOperands(getODSOperands(" + number(subject) + "));");
+    case Subject::Kind::AllOperands:
+      return statement("printer.printOperands(op->getOperands());");
+    case Subject::Kind::Attribute:
+      return emitAttribute(op.attributes[subject.number]);
+    case Subject::Kind::Property: {
+      const auto &property = op.propertyMembers[subject.number];
+      return statement(property.constraint.kind + "::print(printer, op->getProperties<Properties>()." +
+                       toIdentifier(property.name) + ");");
+    }
+    case Subject::Kind::Region:
+      if (!op.regionGroups[subject.number].isVariadic)
+        return statement("printFormRegion(printer, op->getRegion(" + number(subject) + "), " + regionText() +
+                         ");");
+      return statement("printFormRegions(printer, op->getRegions().slice(" + number(subject) + "), " +
+                       regionText() + ");");
+    case Subject::Kind::AllRegions:
+      return statement("printFormRegions(printer, op->getRegions(), " + regionText() + ");");
+    case Subject::Kind::Successor:
+      if (!op.successorGroups[subject.number].isVariadic)
+        return statement("printer.printSuccessor(" + accessor(element) + ");");
+      return statement("printSuccessors(printer, " + accessor(element) + ");");
+    case Subject::Kind::AllSuccessors:
+      return statement("printSuccessors(printer, op->getSuccessors());");
+    default:
+      return;
+    }
+  }
+
+  std::string regionText() const {
+    if (hasImplicitTerminator(op))
+      return "RegionText::ImplicitTerminator";
+    return op.hasTrait(SingleBlock) ? "RegionText::ImplicitBlock" : "RegionText::Full";
+  }
+
+  void emitAttribute(const OperationDefinition::AttributeMember &attribute) {
+    std::string value = "get" + toCamelCase(attribute.name) + "Attr()";
+    switch (attribute.constraint.text) {
+    case AttributeText::Short:
+      return statement("printer.printStrippedAttrOrType(" + value + ");");
+    case AttributeText::Keyword:
+      return statement("printer << " + value + ".getValue();");
+    case AttributeText::SymbolName:
+      return statement("printer.printSymbolName(" + value + ".getValue());");
+    case AttributeText::Plain:
+      break;
+    }
+    statement((attribute.constraint.expectedType.empty() ? "printer.printAttribute("
+                                                         : "printer.printAttributeWithoutType(") +
+              value + ");");
+  }
+
+  // Types.
+
+  std::string typesOf(const FormElement &element) {
+    Subject subject = findSubject(facts, element);
+    switch (subject.kind) {
+    case Subject::Kind::Operand:
+      return "getODSOperands(" + number(subject) + ").getTypes()";
+    case Subject::Kind::Result:
+      return "getODSResults(" + number(subject) + ").getTypes()";
+    case Subject::Kind::AllOperands:
+      return "op->getOperandTypes()";
+    default:
+      return "op->getResultTypes()";
+    }
+  }
+
+  void emitTypes(const FormElement &element, bool isQualified) {
+    Subject subject = findSubject(facts, element);
+    if (subject.isValue() && !isQualified) {
+      const auto &group = subject.kind == Subject::Kind::Operand ? op.operandGroups[subject.number]
+                                                                 : op.resultGroups[subject.number];
+      if (group.isNested())
+        return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
+      if (group.values.type.hasShortForm)
+        return statement("printShortTypes<" + group.values.type.cppClass + ">(printer, " + typesOf(element) +
+                         ");");
+    }
+    statement("printTypes(printer, " + typesOf(element) + ");");
+  }
+
+  // Dictionaries.
+
+  /// The names that need no place in a dictionary, since other elements write them.
+  std::string listWrittenNames(bool areAttributes) {
+    std::vector<std::string> names;
+    for (const std::string &name : collectBoundNames(form)) {
+      Subject::Kind kind = findSubject(facts, name).kind;
+      if (kind == Subject::Kind::Attribute || (kind == Subject::Kind::Property && !areAttributes))
+        names.push_back(quote(name));
+    }
+    for (const auto &group : op.operandGroups)
+      if (group.isNested())
+        names.push_back(quote(group.values.sizes));
+    return "{" + joinTexts(names) + "}";
+  }
+
+  void emitAttributeDictionary(bool hasKeyword) {
+    bool showsInherent = !hasElement(form, Kind::PropertyDictionary) && facts.hasProperties;
+    if (showsInherent)
+      statement("printAttributeDictionary(printer, op, description, " + listWrittenNames(true) +
+                (hasKeyword ? ", true);" : ");"));
+    else
+      statement(std::string("printer.printOptionalAttributeDictionary") + (hasKeyword ? "WithKeyword" : "") +
+                "(op->getDiscardableAttrs());");
+  }
+
+  // Directives.
+
+  std::string callDirective(const FormElement &directive) {
+    std::string call = "print" + directive.text + "(printer, op";
+    for (const FormElement &parameter : directive.elements)
+      call += ", " + passParameter(parameter.kind == Kind::Reference ? parameter.elements[0] : parameter);
+    return call + ");";
+  }
+
+  std::string passParameter(const FormElement &parameter) {
+    if (parameter.kind == Kind::AttributeDictionary)
+      return "op->getAttrDictionary()";
+    Subject subject = findSubject(facts, parameter);
+    if (parameter.kind == Kind::Type) {
+      const auto &group = subject.kind == Subject::Kind::Operand ? op.operandGroups[subject.number]
+                                                                 : op.resultGroups[subject.number];
+      return group.isVariadic() ? typesOf(parameter.elements[0])
+                                : "getFirstType(" + typesOf(parameter.elements[0]) + ")";
+    }
+    if (subject.kind == Subject::Kind::Attribute)
+      return "get" + toCamelCase(parameter.text) + "Attr()";
+    if (subject.kind == Subject::Kind::AllRegions)
+      return "op->getRegions()";
+    if (subject.kind == Subject::Kind::AllSuccessors)
+      return "op->getSuccessors()";
+    return accessor(parameter);
+  }
+
+  // Groups.
+
+  /// An expression for whether there is something to write.
+  std::string isPresent(const FormElement &element) {
+    if (element.kind == Kind::Custom)
+      return element.elements.empty() ? "true" : isPresent(element.elements[0]);
+    Subject subject = findSubject(facts, element);
+    switch (subject.kind) {
+    case Subject::Kind::Operand:
+      return "!getODSOperands(" + number(subject) + ").empty()";
+    case Subject::Kind::Result:
+      return "!getODSResults(" + number(subject) + ").empty()";
+    case Subject::Kind::Attribute: {
+      const auto &attribute = op.attributes[subject.number];
+      if (attribute.constraint.presence == Presence::Defaulted)
+        return "differsFromDefault(op, description, " + quote(attribute.name) + ")";
+      return "get" + toCamelCase(attribute.name) + "Attr()";
+    }
+    case Subject::Kind::Property: {
+      const auto &property = op.propertyMembers[subject.number];
+      std::string field = "op->getProperties<Properties>()." + toIdentifier(property.name);
+      if (property.constraint.isFlag)
+        return field;
+      if (property.constraint.isOptional)
+        return field + ".has_value()";
+      return property.constraint.defaultValue.empty()
+                 ? "true"
+                 : format("$0 != $1($2)",
+                          {field, property.constraint.storage, property.constraint.defaultValue});
+    }
+    case Subject::Kind::Region:
+      return op.regionGroups[subject.number].isVariadic ? "op->getNumRegions() > " + number(subject)
+                                                        : "!op->getRegion(" + number(subject) + ").empty()";
+    case Subject::Kind::Successor:
+      return "op->getNumSuccessors() > " + number(subject);
+    case Subject::Kind::AllOperands:
+      return "op->getNumOperands() > 0";
+    case Subject::Kind::AllRegions:
+      return "op->getNumRegions() > 0";
+    case Subject::Kind::AllSuccessors:
+      return "op->hasSuccessors()";
+    default:
+      return "op->getNumResults() > 0";
+    }
+  }
+
+  static const FormElement *findAnchor(const std::vector<FormElement> &elements) {
+    for (const FormElement &element : elements)
+      if (element.isAnchor)
+        return &element;
+    return nullptr;
+  }
+
+  void emitGroup(const FormElement &group) {
+    flush();
+    const FormElement *anchor = findAnchor(group.elements);
+    bool isInElse = !anchor;
+    if (isInElse)
+      anchor = findAnchor(group.otherwise);
+    std::string condition = anchor ? isPresent(*anchor) : "true";
+    out.block(format("if ($0$1) {", {isInElse ? "!" : "", isInElse ? "(" + condition + ")" : condition}),
+              group.otherwise.empty() ? "}" : "} else {", [&] {
+                emitAll(group.elements, 1);
+                flush();
+              });
+    if (!group.otherwise.empty())
+      out.block("", "}", [&] {
+        emitAll(group.otherwise, 1);
+        flush();
+      });
+  }
+
+  void emitClauses(const FormElement &set) {
+    flush();
+    for (const FormElement &clause : set.elements) {
+      const FormElement *variable = nullptr;
+      for (const FormElement &element : clause.elements)
+        if (!variable && element.kind != Kind::Literal && !element.isLayout())
+          variable = &element;
+      if (!variable)
+        continue;
+      out.block(format("if ($0) {", {isPresent(*variable)}), "}", [&] {
+        emitAll(clause.elements, 1);
+        flush();
+      });
+    }
+  }
+
+  const OperationFacts &facts;
+  const OperationDefinition &op;
+  const std::vector<FormElement> &form;
+  SourceWriter &out;
+  std::string pending;
+  BlankRule blanks = BlankRule::forOperations();
+};
+
+}  // namespace
+
+void emitPrint(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out) {
+  PrintEmitter(facts, form, out).emit();
+}
+
+}  // namespace generator

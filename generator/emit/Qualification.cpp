@@ -1,0 +1,48 @@
+#include <algorithm>
+#include <cctype>
+
+#include "generator/emit/Emitters.h"
+
+namespace generator {
+
+/// What signatures of interfaces in a nested namespace take from the framework's own one.
+static bool isCoreName(const std::string &name) {
+  static const char *const names[] = {"AffineMap",      "ArrayAttr",
+                                      "Attribute",      "Block",
+                                      "BlockArgument",  "Builder",
+                                      "Location",       "MutableOperandRange",
+                                      "OpBuilder",      "OpFoldResult",
+                                      "OpOperand",      "OpResult",
+                                      "OperandRange",   "Operation",
+                                      "PYXOContext",    "Region",
+                                      "ResultRange",    "RewriterBase",
+                                      "Type",           "Value",
+                                      "ValueRange",     "ImplicitLocOpBuilder",
+                                      "NamedAttribute", "DictionaryAttr"};
+  return std::find(std::begin(names), std::end(names), name) != std::end(names);
+}
+
+std::string qualifyNames(const std::string &text, const std::string &nameSpace) {
+  std::string result;
+  for (size_t i = 0; i < text.size();) {
+    auto isWordCharacter = [&](size_t at) {
+      return at < text.size() && (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
+    };
+    if (!isWordCharacter(i)) {
+      result += text[i++];
+      continue;
+    }
+    size_t start = i;
+    while (isWordCharacter(i))
+      ++i;
+    std::string word = text.substr(start, i - start);
+    bool isMember = start >= 2 && text.compare(start - 2, 2, "::") == 0;
+    // Classes begin with a capital; so do single template parameters, which signatures do not use.
+    if (!isMember && std::isupper(static_cast<unsigned char>(word[0])))
+      result += (nameSpace != "pyxo" && isCoreName(word) ? "pyxo" : nameSpace) + "::";
+    result += word;
+  }
+  return result;
+}
+
+}  // namespace generator

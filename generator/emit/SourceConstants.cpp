@@ -1,0 +1,86 @@
+#include "generator/emit/SourceConstants.h"
+
+#include <cctype>
+
+#include "generator/model/AttributeConstraints.h"
+
+namespace generator {
+
+std::string quote(const std::string &text) {
+  std::string result = "\"";
+  for (char character : text) {
+    if (character == '"' || character == '\\')
+      result += '\\';
+    result += character;
+  }
+  return result + "\"";
+}
+
+/// "any non-token type" as "anyNonTokenType".
+static std::string makeName(const std::string &summary, const std::string &kind) {
+  constexpr size_t longEnough = 48;
+  std::string name;
+  bool startsWord = false;
+  for (char character : summary) {
+    if (!std::isalnum(static_cast<unsigned char>(character))) {
+      startsWord = true;
+      if (name.size() > longEnough)
+        break;
+      continue;
+    }
+    int letter = startsWord && !name.empty() ? std::toupper(character)
+                 : name.empty()              ? std::tolower(character)
+                                             : character;
+    name += static_cast<char>(letter);
+    startsWord = false;
+  }
+  if (name.empty())
+    return "named" + kind;
+  if (std::isdigit(static_cast<unsigned char>(name[0])))
+    return "a" + name;
+  return name;
+}
+
+std::string SourceConstants::define(const std::string &type, const std::string &summary,
+                                    const std::string &value) {
+  auto [entry, isNew] = names.try_emplace(type + value);
+  if (!isNew)
+    return entry->second;
+  std::string name = makeName(summary, type == "TypeConstraint" ? "Type" : "Attribute");
+  if (unsigned times = timesUsed[name]++)
+    name += "_" + std::to_string(times + 1);
+  lines.push_back("constexpr " + type + " " + name + " = {" + value + "};");
+  return entry->second = name;
+}
+
+std::string SourceConstants::refer(const TypeConstraint &constraint) {
+  if (constraint.test.empty() && constraint.build.empty())
+    return "";
+  std::string value = constraint.test.empty() ? "nullptr" : asFunction(constraint);
+  value += ", " + quote(constraint.summary);
+  if (!constraint.build.empty())
+    value += ", [](Builder &builder) -> Type { return " + constraint.build + "; }";
+  return define("TypeConstraint", constraint.summary, value);
+}
+
+std::string SourceConstants::refer(const AttributeConstraint &constraint) {
+  std::string test = testOfAnyClass(constraint);
+  if (test.empty())
+    return "";
+  return define("AttributeConstraint", constraint.summary,
+                "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary));
+}
+
+void SourceConstants::emit(SourceWriter &out) const {
+  if (lines.empty())
+    return;
+  out.blank();
+  out.line("namespace {");
+  out.blank();
+  for (const std::string &line : lines)
+    out.line(line);
+  out.blank();
+  out.line("}  // namespace");
+}
+
+}  // namespace generator

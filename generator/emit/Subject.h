@@ -1,0 +1,74 @@
+#pragma once
+
+#include "generator/emit/OperationFacts.h"
+#include "generator/form/Form.h"
+
+namespace generator {
+
+/// What a name in a form stands for.
+struct Subject {
+  enum class Kind {
+    None,
+    Operand,
+    Result,
+    Attribute,
+    Property,
+    Region,
+    Successor,
+    /// `operands`, `results`, `regions` and `successors`, where nothing has that name.
+    AllOperands,
+    AllResults,
+    AllRegions,
+    AllSuccessors,
+  };
+
+  Kind kind = Kind::None;
+  size_t number = 0;
+
+  bool isValue() const { return kind == Kind::Operand || kind == Kind::Result; }
+};
+
+inline Subject findSubject(const OperationFacts &facts, const std::string &name) {
+  if (auto number = facts.findOperand(name))
+    return {Subject::Kind::Operand, *number};
+  if (auto number = facts.findResult(name))
+    return {Subject::Kind::Result, *number};
+  if (auto number = facts.findAttribute(name))
+    return {Subject::Kind::Attribute, *number};
+  if (auto number = facts.findProperty(name))
+    return {Subject::Kind::Property, *number};
+  if (auto number = facts.findRegion(name))
+    return {Subject::Kind::Region, *number};
+  if (auto number = facts.findSuccessor(name))
+    return {Subject::Kind::Successor, *number};
+  if (name == "operands")
+    return {Subject::Kind::AllOperands};
+  if (name == "results")
+    return {Subject::Kind::AllResults};
+  if (name == "regions")
+    return {Subject::Kind::AllRegions};
+  if (name == "successors")
+    return {Subject::Kind::AllSuccessors};
+  return {};
+}
+
+/// The subject of an element: of `type(x)`, `qualified(type(x))` and `ref(x)` that of `x`.
+inline Subject findSubject(const OperationFacts &facts, const FormElement &element) {
+  const FormElement *inner = &element;
+  while (inner->kind != FormElement::Kind::Name && !inner->elements.empty())
+    inner = &inner->elements[0];
+  return inner->kind == FormElement::Kind::Name ? findSubject(facts, inner->text) : Subject();
+}
+
+/// Whether a keyword, or the group around it, stands for the element: it has no text of its own.
+inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
+  if (element.kind != FormElement::Kind::Name)
+    return false;
+  Subject subject = findSubject(facts, element);
+  return (subject.kind == Subject::Kind::Attribute &&
+          facts.op.attributes[subject.number].constraint.isUnit) ||
+         (subject.kind == Subject::Kind::Property &&
+          facts.op.propertyMembers[subject.number].constraint.isFlag);
+}
+
+}  // namespace generator

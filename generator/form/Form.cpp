@@ -1,0 +1,217 @@
+#include "generator/form/Form.h"
+
+#include <cctype>
+#include <optional>
+
+namespace generator {
+
+namespace {
+
+using Kind = FormElement::Kind;
+
+const char *const punctuation[] = {"->", "...", ":", ",", "=", "<", ">", "(", ")",
+                                   "[",  "]",   "{", "}", "?", "+", "*", "/", "|"};
+
+bool isLetter(char character) {
+  return std::isalpha(static_cast<unsigned char>(character)) || character == '_';
+}
+
+class Reader {
+public:
+  Reader(const std::string &text, const Place &place, Problems &problems)
+      : text(text), place(place), problems(problems) {}
+
+  /// Elements up to one of `ends`, which stays unread, or to the end of the text.
+  std::vector<FormElement> readElements(const std::string &ends) {
+    std::vector<FormElement> elements;
+    while (true) {
+      skipBlanks();
+      if (position == text.size() || ends.find(text[position]) != std::string::npos)
+        return elements;
+      std::optional<FormElement> element = readElement();
+      if (!element)
+        return elements;
+      element->isAnchor = consume('^');
+      elements.push_back(std::move(*element));
+    }
+  }
+
+  void expectEnd() {
+    if (position < text.size())
+      fail("there is no \"(\" for this \")\"");
+  }
+
+private:
+  void skipBlanks() {
+    while (position < text.size() && std::isspace(static_cast<unsigned char>(text[position])))
+      ++position;
+  }
+  bool consume(char character) {
+    skipBlanks();
+    if (position == text.size() || text[position] != character)
+      return false;
+    ++position;
+    return true;
+  }
+  void expect(char character) {
+    if (!consume(character))
+      fail(std::string("\"") + character + "\" is missing");
+  }
+  /// Reports only the first fault: the rest would follow from it.
+  void fail(const std::string &reason) {
+    if (!hasFailed)
+      problems.push_back(
+          {place, "the form can't be read: " + reason + " before \"" + text.substr(position, 20) + "\""});
+    hasFailed = true;
+    position = text.size();
+  }
+
+  std::string readWord() {
+    size_t start = position;
+    while (position < text.size() && (isLetter(text[position]) || text[position] == '-' ||
+                                      std::isdigit(static_cast<unsigned char>(text[position]))))
+      ++position;
+    return text.substr(start, position - start);
+  }
+
+  std::optional<FormElement> readElement() {
+    if (text[position] == '`')
+      return readLiteral();
+    if (text[position] == '(')
+      return readGroup();
+    if (isLetter(text[position]))
+      return readNamed(readWord());
+    fail("an element is missing");
+    return std::nullopt;
+  }
+
+  FormElement readLiteral() {
+    size_t start = position + 1;
+    size_t end = text.find('`', start);
+    if (end == std::string::npos) {
+      fail("the closing \"`\" is missing");
+      return {Kind::NoSpace};
+    }
+    std::string literal = text.substr(start, end - start);
+    bool isKnown = !literal.empty() && isLetter(literal[0]);
+    for (const char *known : punctuation)
+      isKnown |= literal == known;
+    if (!isKnown)
+      fail("`" + literal + "` is neither a keyword nor punctuation");
+    else
+      position = end + 1;
+    return {Kind::Literal, literal};
+  }
+
+  FormElement readGroup() {
+    ++position;
+    FormElement group = {Kind::Group};
+    group.elements = readElements(")");
+    expect(')');
+    expect('?');
+    if (consume(':')) {
+      expect('(');
+      group.otherwise = readElements(")");
+      expect(')');
+    }
+    return group;
+  }
+
+  /// What stands in parentheses, separated by commas.
+  std::vector<FormElement> readArguments() {
+    std::vector<FormElement> arguments;
+    expect('(');
+    do {
+      for (FormElement &argument : readElements(",)"))
+        arguments.push_back(std::move(argument));
+    } while (consume(','));
+    expect(')');
+    return arguments;
+  }
+
+  FormElement readNamed(const std::string &word) {
+    static const std::pair<const char *, Kind> directives[] = {
+        {"type", Kind::Type},     {"qualified", Kind::Qualified},        {"ref", Kind::Reference},
+        {"struct", Kind::Struct}, {"function-type", Kind::FunctionType},
+    };
+    static const std::pair<const char *, Kind> words[] = {
+        {"no-space", Kind::NoSpace},
+        {"space", Kind::Space},
+        {"newline", Kind::Newline},
+        {"params", Kind::Parameters},
+        {"attr-dict", Kind::AttributeDictionary},
+        {"attr-dict-with-keyword", Kind::AttributeDictionaryWithKeyword},
+        {"prop-dict", Kind::PropertyDictionary},
+    };
+    bool hasArguments = position < text.size() && text[position] == '(';
+    if (hasArguments && word == "clause-set")
+      return readClauses();
+    if (hasArguments)
+      for (auto &[name, kind] : directives)
+        if (word == name)
+          return {kind, word, readArguments()};
+    for (auto &[name, kind] : words)
+      if (word == name)
+        return {kind, word};
+    skipBlanks();
+    if (word == "custom" && position < text.size() && isLetter(text[position])) {
+      std::string name = readWord();
+      return {Kind::Custom, name, readArguments()};
+    }
+    return {Kind::Name, word};
+  }
+
+  FormElement readClauses() {
+    FormElement set = {Kind::ClauseSet};
+    ++position;
+    do {
+      set.elements.push_back({Kind::Group, "", readElements("|)")});
+    } while (consume('|'));
+    expect(')');
+    return set;
+  }
+
+  const std::string &text;
+  const Place &place;
+  Problems &problems;
+  size_t position = 0;
+  bool hasFailed = false;
+};
+
+}  // namespace
+
+bool FormElement::isPunctuation() const { return kind == Kind::Literal && !isLetter(text[0]); }
+
+std::vector<FormElement> readForm(const std::string &text, const Place &place, Problems &problems) {
+  Reader reader(text, place, problems);
+  std::vector<FormElement> elements = reader.readElements(")");
+  reader.expectEnd();
+  return elements;
+}
+
+static bool isOneOf(const std::string &literal, const std::string &characters) {
+  return literal.size() == 1 && characters.find(literal[0]) != std::string::npos;
+}
+
+bool BlankRule::beforeLiteral(const std::string &literal) {
+  bool hasBlank = wantsBlank && !isOneOf(literal, isAfterPunctuation ? ">)}]," : "<>(){}[],");
+  wantsBlank = !isOneOf(literal, "<({[");
+  isAfterPunctuation = !isLetter(literal[0]);
+  return hasBlank;
+}
+
+bool BlankRule::beforeValue() {
+  bool hasBlank = wantsBlank || (isForValues && !isAfterPunctuation);
+  wantsBlank = true;
+  isAfterPunctuation = false;
+  return hasBlank;
+}
+
+void BlankRule::afterLayout(Kind kind) {
+  if (kind == Kind::Newline && !isForValues)
+    return;
+  wantsBlank = false;
+  isAfterPunctuation = kind != Kind::Space || isForValues;
+}
+
+}  // namespace generator

@@ -1,0 +1,139 @@
+#include <algorithm>
+#include <iostream>
+
+#include "generator/Definitions.h"
+#include "generator/SourceWriter.h"
+#include "generator/emit/Files.h"
+
+/// Those of the framework, which all definitions may refer to.
+void defineFrameworkInterfaces(generator::InterfaceSet &interfaces);
+
+namespace generator {
+
+namespace {
+
+struct DefinitionFunction {
+  void (*define)();
+  Place place;
+};
+
+std::vector<DefinitionFunction> &getFunctions() {
+  static std::vector<DefinitionFunction> functions;
+  return functions;
+}
+
+/// The file whose definitions are being made.
+DefinitionFile *currentFile = nullptr;
+
+/// "../ops/TestOps.3.cpp" as "ops/TestOps.3", where all definitions stand below "ops". The compiler may have
+/// seen the file by any path.
+std::filesystem::path getGeneratedPath(const std::string &file, const std::string &folder) {
+  std::string path = "/" + file;
+  size_t start = path.rfind("/" + folder + "/");
+  std::filesystem::path result = path.substr(start == std::string::npos ? 1 : start + 1);
+  result.replace_extension();
+  // A folder of its own keeps definitions apart from the sources of a library, but not what comes of them.
+  if (result.parent_path().filename() == "definitions")
+    return result.parent_path().parent_path() / result.filename();
+  return result;
+}
+
+/// Runs the definitions of every file, in the order of their names.
+std::deque<DefinitionFile> defineAll(const std::string &folder) {
+  std::deque<DefinitionFile> files;
+  std::vector<DefinitionFunction> functions = getFunctions();
+  std::sort(functions.begin(), functions.end(),
+            [](const auto &left, const auto &right) { return left.place.file < right.place.file; });
+  for (const DefinitionFunction &function : functions) {
+    files.push_back({getGeneratedPath(function.place.file, folder).string(), {}, {}});
+    currentFile = &files.back();
+    function.define();
+  }
+  return files;
+}
+
+/// A file is a unit by itself, or a part of the unit that its folder is, when that is not the folder of all
+/// of them.
+std::string getUnitName(const std::filesystem::path &path, const std::filesystem::path &definitionsFolder) {
+  return (path.parent_path() == definitionsFolder ? path : path.parent_path()).filename().string();
+}
+
+/// Sorts the operations of a unit by class name, but for those that ask for another place.
+void sortUnit(DefinitionUnit &unit) {
+  auto &operations = unit.operations;
+  std::stable_sort(operations.begin(), operations.end(),
+                   [](auto *left, auto *right) { return left->className < right->className; });
+  std::vector<const OperationDefinition *> placed;
+  for (const OperationDefinition *op : operations)
+    if (op->registeredAfter.empty())
+      placed.push_back(op);
+  for (const OperationDefinition *op : operations) {
+    if (op->registeredAfter.empty())
+      continue;
+    auto other = std::find_if(placed.begin(), placed.end(),
+                              [&](auto *candidate) { return candidate->className == op->registeredAfter; });
+    placed.insert(other == placed.end() ? other : other + 1, op);
+  }
+  operations = std::move(placed);
+}
+
+std::vector<DefinitionUnit> collectUnits(const std::deque<DefinitionFile> &files,
+                                         const std::filesystem::path &definitionsFolder) {
+  std::vector<DefinitionUnit> units;
+  for (const DefinitionFile &file : files) {
+    std::string name = getUnitName(file.path, definitionsFolder);
+    auto unit = std::find_if(units.begin(), units.end(), [&](auto &other) { return other.name == name; });
+    if (unit == units.end())
+      unit = units.insert(units.end(), {name, {}});
+    for (const OperationDefinition &op : file.operations)
+      unit->operations.push_back(&op);
+  }
+  for (DefinitionUnit &unit : units)
+    sortUnit(unit);
+  return units;
+}
+
+}  // namespace
+
+void Definitions::add(void (*define)(), Place place) { getFunctions().push_back({define, std::move(place)}); }
+
+OperationDefinition &op(std::string className, std::string name, Place place) {
+  return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(place));
+}
+
+}  // namespace generator
+
+/// Writes the classes that the definitions linked to this program ask for. Either all of them make sense, or
+/// nothing is written.
+int main(int count, char **arguments) {
+  using namespace generator;
+  if (count != 3) {
+    std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER FOLDER-OF-DEFINITIONS\n";
+    return 1;
+  }
+  std::filesystem::path output = arguments[1];
+  const LibraryDescription &library = describeLibrary();
+  InterfaceSet interfaces;
+  defineFrameworkInterfaces(interfaces);
+  if (library.defineInterfaces) {
+    interfaces.setFolder(library.interfaceFolder);
+    library.defineInterfaces(interfaces);
+  }
+
+  Problems problems;
+  std::vector<GeneratedFile> generated;
+  std::deque<DefinitionFile> files = defineAll(arguments[2]);
+  for (const DefinitionFile &file : files)
+    for (GeneratedFile &result : emitOperationFiles(file, library, interfaces, problems))
+      generated.push_back(std::move(result));
+  for (GeneratedFile &result : emitRegistration(collectUnits(files, arguments[2]), library))
+    generated.push_back(std::move(result));
+
+  for (const Problem &problem : problems)
+    std::cerr << problem.str() << '\n';
+  if (!problems.empty())
+    return 1;
+  for (const GeneratedFile &file : generated)
+    writeIfChanged(output / file.name, file.text);
+  return 0;
+}

@@ -1,0 +1,234 @@
+#pragma once
+
+#include "generator/model/TypeConstraints.h"
+
+// The constraints on attributes that definitions refer to, and those that make new ones from others.
+
+namespace generator {
+
+/// Makes text read a value and its ":" apart, for attributes that have no type.
+inline const std::string noType = "builder.getNoneType()";
+
+inline const AttributeConstraint AnyAttr = {};
+inline const AttributeConstraint StringAttr = {.summary = "string attribute",
+                                               .storageClass = "pyxo::StringAttr",
+                                               .plainType = "dosk::StringRef",
+                                               .read = "attribute.getValue()",
+                                               .write = "builder.getStringAttr(value)",
+                                               .expectedType = noType};
+inline const AttributeConstraint SymbolNameAttr = {.summary = "string attribute",
+                                                   .storageClass = "pyxo::StringAttr",
+                                                   .plainType = "dosk::StringRef",
+                                                   .read = "attribute.getValue()",
+                                                   .write = "builder.getStringAttr(value)",
+                                                   .expectedType = noType,
+                                                   .text = AttributeText::SymbolName};
+inline const AttributeConstraint UnitAttr = {.summary = "unit attribute",
+                                             .storageClass = "pyxo::UnitAttr",
+                                             .plainType = "bool",
+                                             .read = "true",
+                                             .write = "builder.getUnitAttr()",
+                                             .expectedType = noType,
+                                             .isUnit = true,
+                                             .presence = Presence::Optional};
+inline const AttributeConstraint BoolAttr = {.summary = "bool attribute",
+                                             .storageClass = "pyxo::BoolAttr",
+                                             .plainType = "bool",
+                                             .read = "attribute.getValue()",
+                                             .write = "builder.getBoolAttr(value)"};
+
+/// An integer attribute of one type. `plainType` is the C++ type of its values.
+inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::string &plainType) {
+  return {.summary = type.summary + " attribute",
+          .storageClass = "pyxo::IntegerAttr",
+          .test = "testType(attribute.getType(), " + asFunction(type) + ")",
+          .plainType = plainType,
+          .read = "static_cast<" + plainType + ">(attribute.getInt())",
+          .write = "builder.getIntegerAttr(" + type.build + ", static_cast<int64_t>(value))",
+          .expectedType = type.build};
+}
+inline const AttributeConstraint I1Attr = integerAttr(I1, "bool");
+inline const AttributeConstraint I32Attr = integerAttr(I32, "uint32_t");
+inline const AttributeConstraint I64Attr = integerAttr(I64, "uint64_t");
+inline const AttributeConstraint SI32Attr = integerAttr(SI32, "int32_t");
+inline const AttributeConstraint UI32Attr = integerAttr(UI32, "uint32_t");
+
+/// An integer attribute that can be read but not set as a plain number, since the number does not tell its
+/// type.
+inline AttributeConstraint anyIntegerAttr(const std::string &summary, const std::string &test) {
+  return {.summary = summary,
+          .storageClass = "pyxo::IntegerAttr",
+          .test = test,
+          .plainType = "dosk::APInt",
+          .read = "attribute.getValue()"};
+}
+inline const AttributeConstraint AnyIntegerAttr = anyIntegerAttr("arbitrary integer attribute", "");
+inline const AttributeConstraint AnyI32Attr =
+    anyIntegerAttr("32-bit integer attribute", "attribute.getType().isInteger(32)");
+inline const AttributeConstraint AnyI64Attr =
+    anyIntegerAttr("64-bit integer attribute", "attribute.getType().isInteger(64)");
+inline const AttributeConstraint IndexAttr = {
+    .summary = "index attribute",
+    .storageClass = "pyxo::IntegerAttr",
+    .test = "attribute.getType().isIndex()",
+    .plainType = "dosk::APInt",
+    .read = "attribute.getValue()",
+    .write = "builder.getIntegerAttr(builder.getIndexType(), value)",
+    .expectedType = "builder.getIndexType()"};
+
+/// An attribute of which more is asked: `test` sees it as `attribute`, `words` end the summary.
+inline AttributeConstraint withCondition(AttributeConstraint attribute, const std::string &words,
+                                         const std::string &test) {
+  attribute.summary += " " + words;
+  attribute.test += (attribute.test.empty() ? "" : " && ") + test;
+  return attribute;
+}
+inline AttributeConstraint nonNegative(AttributeConstraint attribute) {
+  return withCondition(std::move(attribute), "whose value is non-negative", "isNonNegative(attribute)");
+}
+inline AttributeConstraint positive(AttributeConstraint attribute) {
+  return withCondition(std::move(attribute), "whose value is positive", "isPositive(attribute)");
+}
+inline AttributeConstraint increasing(AttributeConstraint attribute) {
+  return withCondition(std::move(attribute), "should be in increasing order", "isIncreasing(attribute)");
+}
+inline AttributeConstraint nonDecreasing(AttributeConstraint attribute) {
+  return withCondition(std::move(attribute), "should be in non-decreasing order",
+                       "isNonDecreasing(attribute)");
+}
+
+inline const AttributeConstraint TypeAttr = {.summary = "any type attribute",
+                                             .storageClass = "pyxo::TypeAttr",
+                                             .plainType = "pyxo::Type",
+                                             .read = "attribute.getValue()",
+                                             .write = "TypeAttr::get(value)",
+                                             .expectedType = noType};
+/// A type attribute that holds such a type.
+inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
+  return {.summary = "type attribute of " + type.summary,
+          .storageClass = "pyxo::TypeAttr",
+          .test = "testType(attribute.getValue(), " + asFunction(type) + ")",
+          .plainType = type.cppClass,
+          .read = "dyn_cast_or_null<" + type.cppClass + ">(attribute.getValue())",
+          .write = "TypeAttr::get(value)",
+          .expectedType = noType};
+}
+
+inline const AttributeConstraint SymbolRefAttr = {
+    .summary = "symbol reference attribute", .storageClass = "pyxo::SymbolRefAttr", .expectedType = noType};
+inline const AttributeConstraint FlatSymbolRefAttr = {
+    .summary = "flat symbol reference attribute",
+    .storageClass = "pyxo::FlatSymbolRefAttr",
+    .plainType = "dosk::StringRef",
+    .read = "attribute.getValue()",
+    .write = "FlatSymbolRefAttr::get(builder.getContext(), value)",
+    .expectedType = noType};
+/// Can't be read as a plain location: there is none to stand for a missing attribute.
+inline const AttributeConstraint LocationAttr = {.summary = "location attribute",
+                                                 .storageClass = "pyxo::LocationAttr",
+                                                 .plainType = "pyxo::Location",
+                                                 .write = "LocationAttr(value)"};
+inline const AttributeConstraint AffineMapAttr = {.summary = "AffineMap attribute",
+                                                  .storageClass = "pyxo::AffineMapAttr",
+                                                  .plainType = "pyxo::AffineMap",
+                                                  .read = "attribute.getValue()",
+                                                  .write = "AffineMapAttr::get(value)"};
+inline const AttributeConstraint TypedAttr = {.summary = "TypedAttr instance",
+                                              .storageClass = "pyxo::TypedAttr"};
+
+/// An array attribute whose elements all pass `test`, which sees them as `element`.
+inline AttributeConstraint arrayAttr(const std::string &summary, const std::string &test) {
+  return {.summary = summary,
+          .storageClass = "pyxo::ArrayAttr",
+          .test = "testElements(attribute, [](Attribute element) { return " + test + "; })"};
+}
+inline const AttributeConstraint DictionaryArrayAttr =
+    arrayAttr("Array of dictionary attributes", "isa<DictionaryAttr>(element)");
+inline const AttributeConstraint StringArrayAttr =
+    arrayAttr("string array attribute", "isa<StringAttr>(element)");
+inline const AttributeConstraint TypeArrayAttr = arrayAttr("type array attribute", "isa<TypeAttr>(element)");
+inline const AttributeConstraint I64ArrayAttr =
+    arrayAttr("64-bit integer array attribute", "isIntegerAttrOf(element, 64)");
+
+/// Elements of one integer type, of any shape or of the given one.
+inline AttributeConstraint intElementsAttr(const std::string &summary, const std::string &elementTest,
+                                           const std::string &shape = {}) {
+  std::string test = "testType(attribute.getElementType(), [](Type type) { return " + elementTest + "; })";
+  return {.summary = summary + " elements attribute" + (shape.empty() ? "" : " of shape [" + shape + "]"),
+          .storageClass = "pyxo::DenseIntElementsAttr",
+          .test = test + (shape.empty() ? "" : " && hasShape(attribute, {" + shape + "})")};
+}
+inline AttributeConstraint floatElementsAttr(const TypeConstraint &element, const std::string &shape) {
+  return {.summary = element.summary + " elements attribute of shape [" + shape + "]",
+          .storageClass = "pyxo::DenseFPElementsAttr",
+          .test = "testType(attribute.getElementType(), " + asFunction(element) +
+                  ") && hasShape(attribute, {" + shape + "})"};
+}
+inline const AttributeConstraint IndexElementsAttr = intElementsAttr("index", "type.isIndex()");
+inline const AttributeConstraint AnyI32ElementsAttr = intElementsAttr("32-bit integer", "type.isInteger(32)");
+inline const AttributeConstraint I32ElementsAttr =
+    intElementsAttr("32-bit signless integer", "type.isSignlessInteger(32)");
+inline const AttributeConstraint StringElementsAttr = {.summary = "string elements attribute",
+                                                       .storageClass = "pyxo::DenseElementsAttr",
+                                                       .test = "isa<DenseStringElementsAttr>(attribute)"};
+
+/// `word` names the elements in summaries, as in "i32"; `element` is their C++ type.
+inline AttributeConstraint denseArrayAttr(const std::string &word, const std::string &element,
+                                          const std::string &builderName) {
+  return {.summary = word + " dense array attribute",
+          .storageClass = "pyxo::detail::DenseArrayAttrImpl<" + element + ">",
+          .plainType = "dosk::ArrayRef<" + element + ">",
+          .read = "attribute.asArrayRef()",
+          .write = "builder.getDense" + builderName + "ArrayAttr(value)",
+          .text = AttributeText::Short};
+}
+inline const AttributeConstraint DenseBoolArrayAttr = denseArrayAttr("i1", "bool", "Bool");
+inline const AttributeConstraint DenseI8ArrayAttr = denseArrayAttr("i8", "int8_t", "I8");
+inline const AttributeConstraint DenseI16ArrayAttr = denseArrayAttr("i16", "int16_t", "I16");
+inline const AttributeConstraint DenseI32ArrayAttr = denseArrayAttr("i32", "int32_t", "I32");
+inline const AttributeConstraint DenseI64ArrayAttr = denseArrayAttr("i64", "int64_t", "I64");
+inline const AttributeConstraint DenseF32ArrayAttr = denseArrayAttr("f32", "float", "F32");
+inline const AttributeConstraint DenseF64ArrayAttr = denseArrayAttr("f64", "double", "F64");
+
+/// One class of a dialect, as in "test::CompoundAAttr". Diagnostics do not name it.
+inline AttributeConstraint dialectAttr(const std::string &cppClass, const std::string &header) {
+  return {.storageClass = cppClass, .text = AttributeText::Short, .header = header};
+}
+
+/// An attribute that holds a case of an enumeration. `enumeration` is its C++ type.
+inline AttributeConstraint enumAttr(const std::string &summary, const std::string &storageClass,
+                                    const std::string &enumeration, const std::string &header,
+                                    AttributeText text = AttributeText::Keyword) {
+  return {.summary = summary,
+          .storageClass = storageClass,
+          .plainType = enumeration,
+          .read = "attribute.getValue()",
+          .write = storageClass + "::get(builder.getContext(), value)",
+          .text = text,
+          .header = header};
+}
+
+/// The whole test of an attribute of any class.
+inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
+  if (attribute.storageClass == "pyxo::Attribute")
+    return attribute.test;
+  if (attribute.test.empty())
+    return "isa<" + attribute.storageClass + ">(attribute)";
+  return "testAs<" + attribute.storageClass + ">(attribute, [](" + attribute.storageClass +
+         " attribute) { return " + attribute.test + "; })";
+}
+
+/// Either of several kinds; the properties then hold any attribute.
+inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &attributes) {
+  AttributeConstraint result;
+  for (const AttributeConstraint &attribute : attributes) {
+    bool isFirst = &attribute == &attributes.front();
+    result.summary += (isFirst ? "" : " or ") + attribute.summary;
+    result.test += (isFirst ? "" : " || ") + testOfAnyClass(attribute);
+    if (!attribute.header.empty())
+      result.header = attribute.header;
+  }
+  return result;
+}
+
+}  // namespace generator

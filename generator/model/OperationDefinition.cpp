@@ -1,0 +1,206 @@
+#include "generator/model/OperationDefinition.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace generator {
+
+using Definition = OperationDefinition;
+
+std::string toCamelCase(const std::string &name) {
+  std::string result;
+  bool startsWord = true;
+  for (char character : name) {
+    if (character == '_') {
+      startsWord = true;
+      continue;
+    }
+    result += startsWord ? static_cast<char>(std::toupper(static_cast<unsigned char>(character))) : character;
+    startsWord = false;
+  }
+  return result;
+}
+
+Definition &Definition::operand(std::string name, ValueSpec values, Place place) {
+  arguments.push_back({Argument::Kind::Operand, operandGroups.size()});
+  operandGroups.push_back({std::move(name), std::move(values), std::move(place)});
+  return *this;
+}
+Definition &Definition::result(std::string name, ValueSpec values, Place place) {
+  resultGroups.push_back({std::move(name), std::move(values), std::move(place)});
+  return *this;
+}
+Definition &Definition::attribute(std::string name, AttributeConstraint constraint, Place place) {
+  arguments.push_back({Argument::Kind::Attribute, attributes.size()});
+  attributes.push_back({std::move(name), std::move(constraint), std::move(place)});
+  return *this;
+}
+Definition &Definition::property(std::string name, PropertyConstraint constraint, Place place) {
+  arguments.push_back({Argument::Kind::Property, propertyMembers.size()});
+  propertyMembers.push_back({std::move(name), std::move(constraint), std::move(place)});
+  return *this;
+}
+Definition &Definition::derivedAttribute(std::string name, std::string type, std::string value,
+                                         std::string attribute, Place) {
+  derivedAttributes.push_back({std::move(name), std::move(type), std::move(value), std::move(attribute)});
+  return *this;
+}
+Definition &Definition::region(std::string name, RegionConstraint constraint, Place place) {
+  regionGroups.push_back({std::move(name), std::move(constraint), false, std::move(place)});
+  return *this;
+}
+Definition &Definition::regions(std::string name, RegionConstraint constraint, Place place) {
+  regionGroups.push_back({std::move(name), std::move(constraint), true, std::move(place)});
+  return *this;
+}
+Definition &Definition::successor(std::string name, Place place) {
+  successorGroups.push_back({std::move(name), false, std::move(place)});
+  return *this;
+}
+Definition &Definition::successors(std::string name, Place place) {
+  successorGroups.push_back({std::move(name), true, std::move(place)});
+  return *this;
+}
+
+Definition &Definition::implements(std::string interface, std::vector<Method> methods, Place place) {
+  traitEntries.push_back({{}, static_cast<int>(interfaces.size())});
+  interfaces.push_back({std::move(interface), std::move(methods), std::move(place)});
+  return *this;
+}
+
+Definition &Definition::effect(std::string kind, std::string target, std::string resource, Place place) {
+  declaresEffects = true;
+  effects.push_back({std::move(kind), std::move(target), std::move(resource), std::move(place)});
+  return *this;
+}
+Definition &Definition::noMemoryEffects() {
+  declaresEffects = true;
+  return *this;
+}
+
+Definition &Definition::predicate(std::string summary, std::string test, Place) {
+  predicates.push_back({std::move(summary), std::move(test)});
+  return *this;
+}
+
+static std::string joinNames(const std::vector<std::string> &names) {
+  std::string result;
+  for (const std::string &name : names)
+    result += (result.empty() ? "" : ", ") + name;
+  return result;
+}
+
+Definition &Definition::sameOf(const std::string &function, const std::string &what,
+                               std::vector<std::string> names, Place) {
+  std::string types;
+  for (const std::string &name : names)
+    types += (types.empty() ? "" : ", ") + ("op.get" + toCamelCase(name) + "().getType()");
+  predicates.push_back(
+      {"all of {" + joinNames(names) + "} have same " + what, function + "({" + types + "})"});
+  return *this;
+}
+
+Definition &Definition::sameTypes(std::vector<std::string> names, Place place) {
+  typeRelations.push_back({names, "", true, place});
+  return sameOf("haveSameType", "type", std::move(names), std::move(place));
+}
+Definition &Definition::sameShapes(std::vector<std::string> names, Place place) {
+  return sameOf("haveSameShape", "shape", std::move(names), std::move(place));
+}
+Definition &Definition::sameRanks(std::vector<std::string> names, Place place) {
+  return sameOf("haveSameRank", "rank", std::move(names), std::move(place));
+}
+Definition &Definition::sameElementTypes(std::vector<std::string> names, Place place) {
+  return sameOf("haveSameElementType", "element type", std::move(names), std::move(place));
+}
+Definition &Definition::sameElementCounts(std::vector<std::string> names, Place place) {
+  return sameOf("haveSameElementCount", "element count", std::move(names), std::move(place));
+}
+
+Definition &Definition::typesRelate(std::string target, std::string source, std::string summary,
+                                    std::string type, Place place) {
+  predicates.push_back({std::move(summary), "typesRelate(op.get" + toCamelCase(source) + "(), op.get" +
+                                                toCamelCase(target) + "(), [](Type type) -> Type { return " +
+                                                type + "; })"});
+  typeRelations.push_back({{std::move(target), std::move(source)}, std::move(type), false, std::move(place)});
+  return *this;
+}
+Definition &Definition::typeFrom(std::string target, std::string source, std::string summary,
+                                 std::string type, Place place) {
+  typesRelate(std::move(target), std::move(source), std::move(summary), std::move(type), std::move(place));
+  typeRelations.back().isInferred = true;
+  return *this;
+}
+
+Definition &Definition::form(std::string elements, Place place) {
+  formText = std::move(elements);
+  formPlace = std::move(place);
+  hasForm = true;
+  return *this;
+}
+Definition &Definition::ownText() {
+  hasOwnText = true;
+  return *this;
+}
+Definition &Definition::ownPropertyText() {
+  hasOwnPropertyText = true;
+  return *this;
+}
+Definition &Definition::ownPropertyBytecode() {
+  hasOwnPropertyBytecode = true;
+  return *this;
+}
+Definition &Definition::verifier() {
+  hasVerifier = true;
+  return *this;
+}
+Definition &Definition::regionVerifier() {
+  hasRegionVerifier = true;
+  return *this;
+}
+Definition &Definition::folder() {
+  hasFolder = true;
+  return *this;
+}
+Definition &Definition::canonicalizer() {
+  hasCanonicalizer = true;
+  return *this;
+}
+Definition &Definition::builder(std::string parameters, std::string body) {
+  ownBuilders.push_back({std::move(parameters), std::move(body)});
+  return *this;
+}
+Definition &Definition::onlyOwnBuilders() {
+  hasOnlyOwnBuilders = true;
+  return *this;
+}
+Definition &Definition::members(std::string declarations) {
+  memberDeclarations.push_back(std::move(declarations));
+  return *this;
+}
+Definition &Definition::include(std::string header) {
+  headers.push_back(std::move(header));
+  return *this;
+}
+Definition &Definition::includeInSource(std::string header) {
+  sourceHeaders.push_back(std::move(header));
+  return *this;
+}
+Definition &Definition::after(std::string otherClass) {
+  registeredAfter = std::move(otherClass);
+  return *this;
+}
+
+bool Definition::hasTrait(const Trait &trait) const {
+  return std::any_of(traitEntries.begin(), traitEntries.end(),
+                     [&](const TraitEntry &entry) { return entry.trait.name == trait.name; });
+}
+const Definition::InterfaceUse *Definition::findInterface(const std::string &name) const {
+  for (const InterfaceUse &use : interfaces)
+    if (use.name == name)
+      return &use;
+  return nullptr;
+}
+bool Definition::implementsInterface(const std::string &name) const { return findInterface(name) != nullptr; }
+
+}  // namespace generator

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "generator/model/Constraints.h"
+
+// The kinds of properties that definitions refer to, and those that make new ones from others.
+
+namespace generator {
+
+inline PropertyConstraint integerProperty(const std::string &type) {
+  return {.summary = type, .kind = "IntegerProperty<" + type + ">", .storage = type, .valueType = type};
+}
+inline const PropertyConstraint Int64Prop = integerProperty("int64_t");
+inline const PropertyConstraint Int32Prop = integerProperty("int32_t");
+inline const PropertyConstraint Int8Prop = integerProperty("int8_t");
+inline const PropertyConstraint UInt8Prop = integerProperty("uint8_t");
+/// Travels as an attribute in bytecode.
+inline const PropertyConstraint Int64AsAttributeProp = {.summary = "int64_t",
+                                                        .kind = "IntegerAsAttributeProperty<int64_t>",
+                                                        .storage = "int64_t",
+                                                        .valueType = "int64_t"};
+inline const PropertyConstraint BoolProp = {
+    .summary = "boolean", .kind = "BooleanProperty", .storage = "bool", .valueType = "bool", .isFlag = true};
+/// Present or not; its keyword in the form, or its group, stands for it.
+inline const PropertyConstraint UnitProp = {.summary = "unit property",
+                                            .kind = "UnitProperty",
+                                            .storage = "bool",
+                                            .valueType = "bool",
+                                            .defaultValue = "false",
+                                            .isFlag = true};
+inline const PropertyConstraint StringProp = {
+    .summary = "string", .kind = "StringProperty", .storage = "std::string", .valueType = "dosk::StringRef"};
+
+/// Integers that are converted to and from attributes as a whole.
+inline PropertyConstraint integerListProperty(const std::string &type) {
+  return {.summary = "array of " + type,
+          .kind = "IntegerListProperty<" + type + ">",
+          .storage = "dosk::SmallVector<" + type + ">",
+          .valueType = "dosk::ArrayRef<" + type + ">"};
+}
+inline const PropertyConstraint Int64ListProp = integerListProperty("int64_t");
+inline const PropertyConstraint Int32ListProp = integerListProperty("int32_t");
+
+/// Elements of another kind, each converted by itself.
+inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
+  return {.summary = "array of " + element.summary,
+          .kind = "ArrayProperty<" + element.kind + ">",
+          .storage = "dosk::SmallVector<" + element.storage + ">",
+          .valueType = "dosk::ArrayRef<" + element.storage + ">",
+          .test = element.test.empty()
+                      ? ""
+                      : "testAll(value, [](const auto &value) { return " + element.test + "; })",
+          .header = element.header};
+}
+
+/// A value of another kind, or none. In text none is the word "none".
+inline PropertyConstraint optional(const PropertyConstraint &inner) {
+  return {.summary = "optional " + inner.summary,
+          .kind = "OptionalProperty<" + inner.kind + ">",
+          .storage = "std::optional<" + inner.storage + ">",
+          .valueType = "std::optional<" + inner.valueType + ">",
+          .test = inner.test.empty()
+                      ? ""
+                      : "testPresent(value, [](const auto &value) { return " + inner.test + "; })",
+          .defaultValue = "std::nullopt",
+          .header = inner.header,
+          .isOptional = true};
+}
+/// The same where the text of a value could begin like "none": a present one is written as "some<value>".
+inline PropertyConstraint delimitedOptional(const PropertyConstraint &inner) {
+  PropertyConstraint result = optional(inner);
+  result.kind = "DelimitedOptionalProperty<" + inner.kind + ">";
+  return result;
+}
+
+/// A hand-written class; see `StructProperty` for the functions it needs.
+inline PropertyConstraint structProperty(const std::string &type, const std::string &header,
+                                         const std::string &kind = "StructProperty") {
+  return {.kind = kind + "<" + type + ">",
+          .storage = type,
+          .valueType = "const " + type + " &",
+          .header = header};
+}
+
+/// Integers that must not be negative.
+inline const PropertyConstraint NonNegativeInt64Prop = Int64Prop.where("value >= 0", "non-negative int64_t");
+
+}  // namespace generator

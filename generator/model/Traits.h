@@ -1,0 +1,76 @@
+#pragma once
+
+#include <initializer_list>
+#include <string>
+
+namespace generator {
+
+/// A trait that a class lists.
+struct Trait {
+  /// The template without its argument, as in "pyxo::OpTrait::SingleBlock".
+  std::string name;
+  /// Classes of operations that the trait names; their headers are needed where it is used.
+  std::vector<std::string> operations = {};
+  /// Says how the operation is built, so its check runs before those of the definition.
+  bool isStructural = false;
+  /// If not in "pyxo/ir/Traits.h".
+  std::string header = {};
+};
+
+inline Trait structuralTrait(const std::string &name) { return {"pyxo::OpTrait::" + name, {}, true}; }
+inline Trait opTrait(const std::string &name) { return {"pyxo::OpTrait::" + name}; }
+
+inline const Trait AttrSizedOperandSegments = structuralTrait("AttrSizedOperandSegments");
+inline const Trait AttrSizedResultSegments = structuralTrait("AttrSizedResultSegments");
+inline const Trait SingleBlock = structuralTrait("SingleBlock");
+inline const Trait NoTerminator = structuralTrait("NoTerminator");
+
+inline Trait withOperations(const std::string &trait, const std::vector<std::string> &operations) {
+  std::string list;
+  for (const std::string &operation : operations)
+    list += (list.empty() ? "" : ", ") + operation;
+  return {"pyxo::OpTrait::" + trait + "<" + list + ">::template Impl", operations, true};
+}
+/// Each region is one block that ends in this class of operation, which text may leave out.
+inline Trait implicitTerminator(const std::string &terminator) {
+  return withOperations("SingleBlockImplicitTerminator", {terminator});
+}
+inline Trait hasParent(const std::vector<std::string> &operations) {
+  return withOperations("HasParent", operations);
+}
+inline Trait hasAncestor(const std::vector<std::string> &operations) {
+  return withOperations("HasAncestor", operations);
+}
+
+inline const Trait AffineScope = opTrait("AffineScope");
+inline const Trait AlwaysSpeculatableImplTrait = opTrait("AlwaysSpeculatableImplTrait");
+inline const Trait ConstantLike = opTrait("ConstantLike");
+inline const Trait Elementwise = opTrait("Elementwise");
+inline const Trait HasOnlyGraphRegion = opTrait("HasOnlyGraphRegion");
+inline const Trait HasRecursiveMemoryEffects = opTrait("HasRecursiveMemoryEffects");
+inline const Trait InferShapedTypeOpAdaptor = opTrait("InferShapedTypeOpAdaptor");
+inline const Trait InferTensorType = opTrait("InferTensorType");
+inline const Trait InferTypeOpAdaptor = opTrait("InferTypeOpAdaptor");
+inline const Trait IsCommutative = opTrait("IsCommutative");
+inline const Trait IsIdempotent = opTrait("IsIdempotent");
+inline const Trait IsInvolution = opTrait("IsInvolution");
+inline const Trait IsIsolatedFromAbove = opTrait("IsIsolatedFromAbove");
+inline const Trait IsTerminator = opTrait("IsTerminator");
+inline const Trait MemRefsNormalizable = opTrait("MemRefsNormalizable");
+inline const Trait RecursivelySpeculatableImplTrait = opTrait("RecursivelySpeculatableImplTrait");
+inline const Trait ResultsBroadcastableShape = opTrait("ResultsBroadcastableShape");
+inline const Trait ReturnLike = opTrait("ReturnLike");
+inline const Trait SameOperandsAndResultElementType = opTrait("SameOperandsAndResultElementType");
+inline const Trait SameOperandsAndResultRank = opTrait("SameOperandsAndResultRank");
+inline const Trait SameOperandsAndResultShape = opTrait("SameOperandsAndResultShape");
+inline const Trait SameOperandsAndResultType = opTrait("SameOperandsAndResultType");
+inline const Trait SameOperandsElementType = opTrait("SameOperandsElementType");
+inline const Trait SameOperandsShape = opTrait("SameOperandsShape");
+inline const Trait Scalarizable = opTrait("Scalarizable");
+inline const Trait SymbolTable = opTrait("SymbolTable");
+inline const Trait Tensorizable = opTrait("Tensorizable");
+inline const Trait TokenConsumerTrait = opTrait("TokenConsumerTrait");
+inline const Trait TokenProducerTrait = opTrait("TokenProducerTrait");
+inline const Trait Vectorizable = opTrait("Vectorizable");
+
+}  // namespace generator

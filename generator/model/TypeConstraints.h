@@ -1,0 +1,178 @@
+#pragma once
+
+#include "generator/model/Constraints.h"
+
+// The constraints on types that definitions refer to, and those that make new ones from others.
+
+namespace generator {
+
+inline const TypeConstraint AnyType = {.summary = "any non-token type", .test = "!isa<TokenType>(type)"};
+/// Takes every type, tokens too, and says nothing.
+inline const TypeConstraint UncheckedType = {};
+inline const TypeConstraint Token = {.summary = "token",
+                                     .test = "isa<TokenType>(type)",
+                                     .cppClass = "pyxo::TokenType",
+                                     .build = "TokenType::get(builder.getContext())"};
+inline const TypeConstraint Index = {.summary = "index",
+                                     .test = "type.isIndex()",
+                                     .cppClass = "pyxo::IndexType",
+                                     .build = "builder.getIndexType()"};
+
+inline const TypeConstraint AnyInteger = {
+    .summary = "integer", .test = "type.isInteger()", .cppClass = "pyxo::IntegerType"};
+inline const TypeConstraint AnySignlessInteger = {
+    .summary = "signless integer", .test = "type.isSignlessInteger()", .cppClass = "pyxo::IntegerType"};
+/// A signless integer, or a container of such whose values are copied.
+inline const TypeConstraint SignlessIntegerLike = {.summary = "signless-integer",
+                                                   .test = "isSignlessIntegerLike(type)"};
+
+/// An integer of this width and any signedness.
+inline TypeConstraint integerOfWidth(unsigned width) {
+  std::string bits = std::to_string(width);
+  return {.summary = bits + "-bit integer",
+          .test = "type.isInteger(" + bits + ")",
+          .cppClass = "pyxo::IntegerType"};
+}
+inline TypeConstraint signlessInteger(unsigned width) {
+  std::string bits = std::to_string(width);
+  return {.summary = bits + "-bit signless integer",
+          .test = "type.isSignlessInteger(" + bits + ")",
+          .cppClass = "pyxo::IntegerType",
+          .build = "builder.getIntegerType(" + bits + ")"};
+}
+inline TypeConstraint signedInteger(unsigned width) {
+  std::string bits = std::to_string(width);
+  return {.summary = bits + "-bit signed integer",
+          .test = "type.isSignedInteger(" + bits + ")",
+          .cppClass = "pyxo::IntegerType",
+          .build = "builder.getIntegerType(" + bits + ", true)"};
+}
+inline TypeConstraint unsignedInteger(unsigned width) {
+  std::string bits = std::to_string(width);
+  return {.summary = bits + "-bit unsigned integer",
+          .test = "type.isUnsignedInteger(" + bits + ")",
+          .cppClass = "pyxo::IntegerType",
+          .build = "builder.getIntegerType(" + bits + ", false)"};
+}
+inline const TypeConstraint I1 = signlessInteger(1);
+inline const TypeConstraint I8 = signlessInteger(8);
+inline const TypeConstraint I16 = signlessInteger(16);
+inline const TypeConstraint I32 = signlessInteger(32);
+inline const TypeConstraint I64 = signlessInteger(64);
+inline const TypeConstraint SI32 = signedInteger(32);
+inline const TypeConstraint UI32 = unsignedInteger(32);
+inline const TypeConstraint UI64 = unsignedInteger(64);
+
+inline const TypeConstraint F32 = {.summary = "32-bit float",
+                                   .test = "type.isF32()",
+                                   .cppClass = "pyxo::FloatType",
+                                   .build = "builder.getF32Type()"};
+inline const TypeConstraint F64 = {.summary = "64-bit float",
+                                   .test = "type.isF64()",
+                                   .cppClass = "pyxo::FloatType",
+                                   .build = "builder.getF64Type()"};
+inline const TypeConstraint F80 = {
+    .summary = "80-bit float", .test = "type.isF80()", .cppClass = "pyxo::FloatType"};
+inline const TypeConstraint FunctionType = {
+    .summary = "function type", .test = "isa<FunctionType>(type)", .cppClass = "pyxo::FunctionType"};
+
+/// A test that is handed to a function.
+inline std::string asFunction(const TypeConstraint &type) {
+  return "[](Type type) { return " + (type.test.empty() ? "static_cast<bool>(type)" : type.test) + "; }";
+}
+
+inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit float elements",
+                                            .test = "isComplexOf(type, " + asFunction(F64) + ")",
+                                            .cppClass = "pyxo::ComplexType",
+                                            .build = "ComplexType::get(builder.getF64Type())"};
+
+/// Either of several; their summaries are joined by "or".
+inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
+  TypeConstraint result;
+  result.cppClass = types.front().cppClass;
+  for (const TypeConstraint &type : types) {
+    bool isFirst = &type == &types.front();
+    result.summary += (isFirst ? "" : " or ") + type.summary;
+    result.test += (isFirst ? "" : " || ") + type.test;
+    if (!type.header.empty())
+      result.header = type.header;
+    if (type.cppClass != result.cppClass)
+      result.cppClass = "pyxo::Type";
+  }
+  return result;
+}
+
+/// A container: `summary` stands before the element's summary, `function` tests the type and its elements.
+inline TypeConstraint containerOf(const std::string &summary, const TypeConstraint &element,
+                                  const std::string &function, const std::string &cppClass,
+                                  const std::string &moreArguments = {}) {
+  return {.summary = summary + " of " + element.summary + " values",
+          .test = function + "(type, " + asFunction(element) + moreArguments + ")",
+          .cppClass = cppClass,
+          .header = element.header};
+}
+
+inline TypeConstraint shapedOf(const TypeConstraint &element) {
+  return containerOf("shaped", element, "isShapedOf", "pyxo::ShapedType");
+}
+inline TypeConstraint tensorOf(const TypeConstraint &element) {
+  return containerOf("tensor", element, "isTensorOf", "pyxo::TensorType");
+}
+inline TypeConstraint rankedTensorOf(const TypeConstraint &element) {
+  return containerOf("ranked tensor", element, "isRankedTensorOf", "pyxo::RankedTensorType");
+}
+inline TypeConstraint memrefOf(const TypeConstraint &element) {
+  return containerOf("memref", element, "isMemRefOf", "pyxo::MemRefType");
+}
+inline TypeConstraint rankedOrUnrankedMemrefOf(const TypeConstraint &element) {
+  return containerOf("ranked or unranked memref", element, "isAnyMemRefOf", "pyxo::BaseMemRefType");
+}
+inline TypeConstraint staticMemrefOf(const TypeConstraint &element) {
+  return containerOf("statically shaped memref", element, "isStaticMemRefOf", "pyxo::MemRefType");
+}
+
+/// "0D/1D" and ", {0, 1}" for the ranks 0 and 1.
+inline std::pair<std::string, std::string> describeRanks(const std::vector<unsigned> &ranks) {
+  std::string words, list;
+  for (unsigned rank : ranks) {
+    words += (words.empty() ? "" : "/") + std::to_string(rank) + "D";
+    list += (list.empty() ? "" : ", ") + std::to_string(rank);
+  }
+  return {words, ", {" + list + "}"};
+}
+inline TypeConstraint tensorOfRank(const std::vector<unsigned> &ranks, const TypeConstraint &element) {
+  auto [words, list] = describeRanks(ranks);
+  return containerOf(words + " tensor", element, "isRankedTensorOf", "pyxo::RankedTensorType", list);
+}
+inline TypeConstraint memrefOfRank(const std::vector<unsigned> &ranks, const TypeConstraint &element) {
+  auto [words, list] = describeRanks(ranks);
+  return containerOf(words + " memref", element, "isMemRefOf", "pyxo::MemRefType", list);
+}
+
+inline TypeConstraint tupleOf(const TypeConstraint &element) {
+  return containerOf("tuple with any combination", element, "isTupleOf", "pyxo::Type");
+}
+/// Looks at the elements of nested tuples in place of those tuples.
+inline TypeConstraint nestedTupleOf(const TypeConstraint &element) {
+  return containerOf("nested tuple with any combination", element, "isNestedTupleOf", "pyxo::Type");
+}
+inline const TypeConstraint IntegerOrIndexOrVectorOfThem = {
+    .summary = "integer or index or vector of integer or index values",
+    .test = "isIntegerOrIndexOrVectorOfThem(type)"};
+
+inline const TypeConstraint TensorLike = {.summary = "TensorLikeType instance",
+                                          .test = "isa<bufferization::TensorLikeType>(type)",
+                                          .cppClass = "pyxo::bufferization::TensorLikeType",
+                                          .header = "pyxo/interfaces/TensorLikeType.h"};
+inline const TypeConstraint BufferLike = {.summary = "BufferLikeType instance",
+                                          .test = "isa<bufferization::BufferLikeType>(type)",
+                                          .cppClass = "pyxo::bufferization::BufferLikeType",
+                                          .header = "pyxo/interfaces/BufferLikeType.h"};
+
+/// One class of a dialect, as in "test::CompoundAType". Diagnostics do not name it.
+inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header) {
+  return {
+      .test = "isa<" + cppClass + ">(type)", .cppClass = cppClass, .header = header, .hasShortForm = true};
+}
+
+}  // namespace generator

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/Value.h"
+
+// The tests that constraints are made of. Those with an element test look at containers and ask it about each
+// element.
+
+namespace pyxo {
+
+using TypeTest = bool (*)(Type type);
+
+inline bool testType(Type type, TypeTest accepts) { return type && accepts(type); }
+/// Whether the attribute is of the class and passes the test.
+template <class AttributeT>
+bool testAs(Attribute attribute, bool (*accepts)(AttributeT attribute)) {
+  AttributeT typed = dyn_cast<AttributeT>(attribute);
+  return typed && accepts(typed);
+}
+
+// Types.
+
+PYXO_EXPORT bool isSignlessIntegerLike(Type type);
+PYXO_EXPORT bool isIntegerOrIndexOrVectorOfThem(Type type);
+PYXO_EXPORT bool isComplexOf(Type type, TypeTest accepts);
+PYXO_EXPORT bool isShapedOf(Type type, TypeTest accepts);
+PYXO_EXPORT bool isTensorOf(Type type, TypeTest accepts);
+/// Without ranks any rank will do.
+PYXO_EXPORT bool isRankedTensorOf(Type type, TypeTest accepts, std::initializer_list<int64_t> ranks = {});
+PYXO_EXPORT bool isMemRefOf(Type type, TypeTest accepts, std::initializer_list<int64_t> ranks = {});
+PYXO_EXPORT bool isAnyMemRefOf(Type type, TypeTest accepts);
+PYXO_EXPORT bool isStaticMemRefOf(Type type, TypeTest accepts);
+PYXO_EXPORT bool isTupleOf(Type type, TypeTest accepts);
+PYXO_EXPORT bool isNestedTupleOf(Type type, TypeTest accepts);
+
+// Attributes.
+
+PYXO_EXPORT bool isIntegerAttrOf(Attribute attribute, unsigned width);
+PYXO_EXPORT bool isNonNegative(IntegerAttr attribute);
+PYXO_EXPORT bool isPositive(IntegerAttr attribute);
+template <class T>
+bool isNonNegative(detail::DenseArrayAttrImpl<T> attribute) {
+  return std::all_of(attribute.begin(), attribute.end(), [](T value) { return value >= 0; });
+}
+template <class T>
+bool isPositive(detail::DenseArrayAttrImpl<T> attribute) {
+  return std::all_of(attribute.begin(), attribute.end(), [](T value) { return value > 0; });
+}
+template <class T>
+bool isIncreasing(detail::DenseArrayAttrImpl<T> attribute) {
+  return std::adjacent_find(attribute.begin(), attribute.end(),
+                            [](T left, T right) { return !(left < right); }) == attribute.end();
+}
+template <class T>
+bool isNonDecreasing(detail::DenseArrayAttrImpl<T> attribute) {
+  return std::is_sorted(attribute.begin(), attribute.end());
+}
+PYXO_EXPORT bool testElements(ArrayAttr attribute, bool (*accepts)(Attribute element));
+PYXO_EXPORT bool hasShape(DenseElementsAttr attribute, std::initializer_list<int64_t> shape);
+
+// Properties.
+
+template <class List, class Accepts>
+bool testAll(const List &elements, const Accepts &accepts) {
+  return std::all_of(elements.begin(), elements.end(), accepts);
+}
+template <class Optional, class Accepts>
+bool testPresent(const Optional &value, const Accepts &accepts) {
+  return !value || accepts(*value);
+}
+
+// Relations between types. A null type belongs to something optional that is absent, and agrees with
+// everything.
+
+PYXO_EXPORT bool haveSameType(std::initializer_list<Type> types);
+PYXO_EXPORT bool haveSameElementType(std::initializer_list<Type> types);
+PYXO_EXPORT bool haveSameRank(std::initializer_list<Type> types);
+PYXO_EXPORT bool haveSameShape(std::initializer_list<Type> types);
+/// All have a static shape with as many elements.
+PYXO_EXPORT bool haveSameElementCount(std::initializer_list<Type> types);
+
+/// The type of a value or typed attribute, null for none.
+template <class T>
+Type typeOf(const T &value) {
+  return value ? Type(value.getType()) : Type();
+}
+
+namespace detail {
+
+template <class T>
+dosk::SmallVector<Type, 1> listTypes(const T &values) {
+  if constexpr (requires { values.begin(); }) {
+    dosk::SmallVector<Type, 1> types;
+    for (auto value : values)
+      types.push_back(typeOf(value));
+    return types;
+  } else {
+    return {typeOf(values)};
+  }
+}
+
+}  // namespace detail
+
+/// Whether the types of the target are what `compute` makes of those of the source, one by one.
+template <class Source, class Target>
+bool typesRelate(const Source &source, const Target &target, Type (*compute)(Type type)) {
+  dosk::SmallVector<Type, 1> from = detail::listTypes(source), to = detail::listTypes(target);
+  if (from.size() != to.size())
+    return false;
+  for (size_t i = 0; i < from.size(); ++i)
+    if (from[i] && to[i] && compute(from[i]) != to[i])
+      return false;
+  return true;
+}
+
+}  // namespace pyxo

@@ -1,0 +1,168 @@
+#include "pyxo/ops/Enumeration.h"
+
+#include <algorithm>
+
+#include "pyxo/ir/Builders.h"
+#include "pyxo/text/Keyword.h"
+
+namespace pyxo::detail {
+
+using dosk::failure;
+using dosk::StringRef;
+
+StringRef stringifyCase(const EnumerationDescription &enumeration, uint64_t value) {
+  for (const EnumerationCase &entry : enumeration.cases)
+    if (entry.value == value)
+      return entry.keyword;
+  return StringRef();
+}
+
+std::string stringifyBits(const EnumerationDescription &enumeration, uint64_t value) {
+  dosk::SmallVector<StringRef> keywords;
+  for (const EnumerationCase &entry : enumeration.cases)
+    if (value & entry.value)
+      keywords.push_back(entry.keyword);
+  return dosk::join(keywords, enumeration.separator == ',' ? ", " : " | ");
+}
+
+static std::optional<uint64_t> findCase(const EnumerationDescription &enumeration, StringRef keyword) {
+  for (const EnumerationCase &entry : enumeration.cases)
+    if (entry.keyword == keyword)
+      return entry.value;
+  return std::nullopt;
+}
+
+std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, StringRef text) {
+  if (!enumeration.isBitSet())
+    return findCase(enumeration, text);
+  uint64_t bits = 0;
+  for (StringRef piece : dosk::split(text, StringRef(&enumeration.separator, 1))) {
+    std::optional<uint64_t> bit = findCase(enumeration, piece.trim());
+    if (!bit)
+      return std::nullopt;
+    bits |= *bit;
+  }
+  return bits;
+}
+
+std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, uint64_t value) {
+  uint64_t allBits = 0;
+  for (const EnumerationCase &entry : enumeration.cases) {
+    allBits |= entry.value;
+    if (entry.value == value)
+      return value;
+  }
+  return enumeration.isBitSet() && (value & ~allBits) == 0 ? std::optional<uint64_t>(value) : std::nullopt;
+}
+
+/// Whether some of its cases can only be read in quotes.
+static bool needsQuotes(const EnumerationDescription &enumeration) {
+  return std::any_of(enumeration.cases.begin(), enumeration.cases.end(),
+                     [](const EnumerationCase &entry) { return !isKeyword(entry.keyword); });
+}
+
+void printEnumeration(const EnumerationDescription &enumeration, uint64_t value, dosk::raw_ostream &stream) {
+  if (enumeration.isBitSet()) {
+    stream << stringifyBits(enumeration, value);
+    return;
+  }
+  StringRef keyword = stringifyCase(enumeration, value);
+  if (needsQuotes(enumeration) && !isKeyword(keyword))
+    stream << '"' << keyword << '"';
+  else
+    stream << keyword;
+}
+
+namespace {
+
+dosk::LogicalResult reportNoCase(const EnumerationDescription &enumeration, AsmParser &parser,
+                                 SourcePosition start, StringRef text) {
+  InFlightDiagnostic error = parser.emitError(start, "expected one of [");
+  const char *separator = "";
+  for (const EnumerationCase &entry : enumeration.cases) {
+    error << separator;
+    if (!isKeyword(entry.keyword))
+      error << "\"" << entry.keyword << "\"";
+    error << entry.keyword;
+    separator = ", ";
+  }
+  error << "] for " << enumeration.summary << ", got: " << text;
+  return failure();
+}
+
+/// The keywords of a set after the first one was due. `after` ends the message when there is none.
+dosk::FailureOr<uint64_t> parseBits(const EnumerationDescription &enumeration, AsmParser &parser,
+                                    uint64_t bits, const std::string &after = {}) {
+  do {
+    SourcePosition start = parser.getCurrentLocation();
+    StringRef keyword;
+    if (parser.parseOptionalKeyword(keyword))
+      return parser.emitError(start) << "expected keyword for " << enumeration.summary << after;
+    std::optional<uint64_t> bit = findCase(enumeration, keyword);
+    if (!bit)
+      return reportNoCase(enumeration, parser, start, keyword);
+    bits |= *bit;
+  } while (succeeded(enumeration.separator == ',' ? parser.parseOptionalComma()
+                                                  : parser.parseOptionalVerticalBar()));
+  return bits;
+}
+
+}  // namespace
+
+dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescription &enumeration, AsmParser &parser) {
+  if (enumeration.isBitSet())
+    return parseBits(enumeration, parser, 0);
+  SourcePosition start = parser.getCurrentLocation();
+  std::string text;
+  if (parser.parseOptionalKeywordOrString(text))
+    return parser.emitError(start) << "expected keyword for " << enumeration.summary;
+  if (std::optional<uint64_t> value = findCase(enumeration, text))
+    return *value;
+  return reportNoCase(enumeration, parser, start, text);
+}
+
+dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(const EnumerationDescription &enumeration,
+                                                                  AsmParser &parser) {
+  dosk::SmallVector<StringRef> keywords;
+  for (const EnumerationCase &entry : enumeration.cases)
+    keywords.push_back(entry.keyword);
+
+  if (!enumeration.isBitSet()) {
+    std::string text;
+    if (parser.parseOptionalKeywordOrString(text, keywords))
+      return std::optional<uint64_t>();
+    return findCase(enumeration, text);
+  }
+
+  StringRef keyword;
+  if (parser.parseOptionalKeyword(keyword, keywords))
+    return std::optional<uint64_t>();
+  uint64_t bits = *findCase(enumeration, keyword);
+  bool isComma = enumeration.separator == ',';
+  if (failed(isComma ? parser.parseOptionalComma() : parser.parseOptionalVerticalBar()))
+    return std::optional<uint64_t>(bits);
+  dosk::FailureOr<uint64_t> all =
+      parseBits(enumeration, parser, bits, isComma ? " after ', '" : " after ' | '");
+  if (failed(all))
+    return failure();
+  return std::optional<uint64_t>(*all);
+}
+
+Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXOContext *context,
+                                 uint64_t value) {
+  Builder builder(context);
+  return builder.getIntegerAttr(builder.getIntegerType(enumeration.width), static_cast<int64_t>(value));
+}
+
+dosk::LogicalResult convertToEnumeration(const EnumerationDescription &enumeration, Attribute attribute,
+                                         EmitErrorFn emitError, uint64_t &value) {
+  if (IntegerAttr integer = dyn_cast_or_null<IntegerAttr>(attribute)) {
+    value = static_cast<uint64_t>(integer.getInt());
+    return dosk::success();
+  }
+  if (emitError)
+    emitError() << "expected IntegerAttr storage for " << enumeration.name;
+  return failure();
+}
+
+}  // namespace pyxo::detail

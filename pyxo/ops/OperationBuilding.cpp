@@ -1,0 +1,53 @@
+#include "pyxo/ops/OperationBuilding.h"
+
+#include "dosk/Process.h"
+#include "pyxo/interfaces/TypeInference.h"
+#include "pyxo/ops/OperationClass.h"
+
+namespace pyxo {
+
+void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes, bool isGeneric) {
+  dosk::SmallVector<Type> types;
+  PYXOContext *context = state.getContext();
+  if (succeeded(inferTypes(context, state.location, state.operands, state.attributes.getDictionary(context),
+                           state.getRawProperties(), state.regions, types)))
+    return state.addTypes(types);
+  if (isGeneric)
+    dosk::report_fatal_error("Failed to infer result type(s).");
+  detail::reportFatalInferReturnTypesError(state);
+}
+
+void addGenericArguments(OperationState &state, const OperationDescription &description, ValueRange operands,
+                         dosk::ArrayRef<NamedAttribute> attributes, unsigned regions,
+                         bool convertsAttributes) {
+  state.addOperands(operands);
+  state.addAttributes(attributes);
+  for (unsigned i = 0; i < regions; ++i)
+    state.addRegion();
+  if (!convertsAttributes || !description.properties)
+    return;
+  description.properties->lifetime->getOrAdd(state);
+  if (!attributes.empty() &&
+      failed(state.setPropertiesFromAttribute(state.attributes.getDictionary(state.getContext()), nullptr)))
+    dosk::report_fatal_error("Property conversion failed.");
+}
+
+DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges) {
+  dosk::SmallVector<int32_t> sizes;
+  for (ValueRange range : ranges)
+    sizes.push_back(static_cast<int32_t>(range.size()));
+  return builder.getDenseI32ArrayAttr(sizes);
+}
+
+AdaptorBase::AdaptorBase(Operation *op)
+    : attributes(op->getDiscardableAttrDictionary()),
+      operationName(op->getName()),
+      regions(op->getRegions()) {}
+
+AdaptorBase::AdaptorBase(DictionaryAttr attributes, dosk::StringRef operationName, RegionRange regions)
+    : attributes(attributes), regions(regions) {
+  if (attributes)
+    this->operationName.emplace(operationName, attributes.getContext());
+}
+
+}  // namespace pyxo

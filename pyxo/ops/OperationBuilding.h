@@ -1,0 +1,55 @@
+#pragma once
+
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ops/OperationDescription.h"
+#include "pyxo/ops/PropertyTable.h"
+
+// The parts of `build` functions that generated classes share.
+
+namespace pyxo {
+
+using InferReturnTypesFn = dosk::LogicalResult (*)(PYXOContext *, std::optional<Location>, ValueRange,
+                                                   DictionaryAttr, PropertyRef, RegionRange,
+                                                   dosk::SmallVectorImpl<Type> &);
+
+/// Adds the result types that follow from the state so far. Arguments from which none follow are a fatal
+/// error.
+PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes,
+                                  bool isGeneric = false);
+
+/// Fills a state from lists. `convertsAttributes` where the attributes hold the properties too; those that do
+/// not fit the class are a fatal error.
+PYXO_EXPORT void addGenericArguments(OperationState &state, const OperationDescription &description,
+                                     ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes,
+                                     unsigned regions, bool convertsAttributes);
+
+/// The lengths of the ranges of a group of groups.
+PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);
+
+/// Copies what a builder was given into its place: views become lists and strings of their own.
+template <class Storage, class Value>
+void assignProperty(Storage &storage, const Value &value) {
+  if constexpr (requires { storage.assign(value); })
+    storage.assign(value);
+  else if constexpr (requires { storage = value; })
+    storage = value;
+  else if (value)
+    assignProperty(storage.emplace(), *value);
+  else
+    storage.reset();
+}
+
+/// An attribute that inference needs: from the properties of the class, or else by name.
+template <class AttributeT>
+AttributeT findInherentAttribute(const OperationDescription &description, dosk::StringRef name,
+                                 PropertyRef properties, DictionaryAttr attributes) {
+  Attribute found;
+  if (properties && properties.getTypeID() == description.properties->lifetime->getTypeID())
+    found =
+        getInherentAttr(description.properties, nullptr, properties.getStorage(), name).value_or(Attribute());
+  if (!found && attributes)
+    found = attributes.get(name);
+  return dyn_cast_or_null<AttributeT>(found);
+}
+
+}  // namespace pyxo
