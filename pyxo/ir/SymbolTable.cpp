@@ -65,13 +65,18 @@ LogicalResult detail::verifySymbol(Operation *op) {
 
 static bool isSymbolTable(Operation *op) { return op->getName().getFacts().isSymbolTable; }
 
+/// Most operations have no attributes, and those are passed over at once.
+static bool mayHaveAttributes(Operation *op) {
+  return op->getName().hasProperties() || !op->getDiscardableAttrDictionary().empty();
+}
+
 /// Shows the operations that can be found by name in a table: those directly in its regions.
 template <class Callback>
 static void forEachSymbol(Operation *table, Callback callback) {
   for (Region &region : table->getRegions())
     for (Block &block : region)
       for (Operation &op : block)
-        if (StringAttr name = SymbolTable::getSymbolName(&op))
+        if (StringAttr name = mayHaveAttributes(&op) ? SymbolTable::getSymbolName(&op) : StringAttr())
           callback(name, &op);
 }
 
@@ -244,33 +249,36 @@ static LogicalResult verifyUniqueNames(Operation *table) {
 static LogicalResult verifyUsesOf(Operation *op, SymbolTableCollection &tables) {
   if (auto user = dyn_cast<SymbolUserOpInterface>(op); user && failed(user.verifySymbolUses(tables)))
     return dosk::failure();
-  auto verifyAll = [&](dosk::ArrayRef<NamedAttribute> attributes) {
-    for (NamedAttribute attribute : attributes)
-      if (auto user = dyn_cast_or_null<SymbolUserAttrInterface>(attribute.getValue());
-          user && failed(user.verifySymbolUses(op, tables)))
-        return dosk::failure();
+  if (!mayHaveAttributes(op))
     return dosk::success();
-  };
-  if (failed(verifyAll(op->getDiscardableAttrs())))
+  NamedAttrList attributes(op->getDiscardableAttrDictionary());
+  op->getName().getImpl()->populateInherentAttrs(op, attributes);
+  for (NamedAttribute attribute : attributes)
+    if (auto user = dyn_cast_or_null<SymbolUserAttrInterface>(attribute.getValue());
+        user && failed(user.verifySymbolUses(op, tables)))
+      return dosk::failure();
+  return dosk::success();
+}
+
+/// Goes from an operation inwards. A nested table has done the same for itself and all that is in it.
+static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables) {
+  if (failed(verifyUsesOf(op, tables)))
     return dosk::failure();
-  if (!op->getName().hasProperties())
+  if (op->getNumRegions() == 0)
     return dosk::success();
-  NamedAttrList inherent;
-  op->getName().getImpl()->populateInherentAttrs(op, inherent);
-  return verifyAll(inherent.getAttrs());
+  for (Region &region : op->getRegions())
+    for (Block &block : region)
+      for (Operation &nested : block)
+        if (!isSymbolTable(&nested) && failed(verifyUsesFrom(&nested, tables)))
+          return dosk::failure();
+  return dosk::success();
 }
 
 LogicalResult detail::verifySymbolTable(Operation *op) {
   if (failed(verifyUniqueNames(op)))
     return dosk::failure();
   SymbolTableCollection tables;
-  WalkResult result = op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
-    // A nested table has done the same for all that is in it.
-    if (nested != op && isSymbolTable(nested))
-      return WalkResult::Skip;
-    return failed(verifyUsesOf(nested, tables)) ? WalkResult::Interrupt : WalkResult::Advance;
-  });
-  return dosk::success(result != WalkResult::Interrupt);
+  return verifyUsesFrom(op, tables);
 }
 
 }  // namespace pyxo

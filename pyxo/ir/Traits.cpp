@@ -216,9 +216,10 @@ private:
 }  // namespace
 
 LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
-  return IsolationCheck(op).holds()
-             ? success()
-             : op->emitOpError("expects no use of a value defined outside the operation");
+  // Around an operation that stands alone there is nothing to use.
+  if (!op->getBlock() || IsolationCheck(op).holds())
+    return success();
+  return op->emitOpError("expects no use of a value defined outside the operation");
 }
 
 // How types relate.

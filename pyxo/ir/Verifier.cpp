@@ -101,7 +101,11 @@ private:
 class Verification {
 public:
   explicit Verification(Operation *root)
-      : root(root), previous(latest), tokenType(TokenType::get(root->getContext())) {
+      : root(root),
+        previous(latest),
+        context(root->getContext()),
+        allowsUnregisteredDialects(context->allowsUnregisteredDialects()),
+        tokenType(TokenType::get(context)) {
     latest = this;
     dosk::SmallVector<Operation *, 8> around;
     for (Operation *op = root; op && op->getParentRegion(); op = op->getParentOp())
@@ -189,7 +193,7 @@ private:
     if (Dialect *dialect = op->getDialect()) {
       if (!dialect->allowsUnregisteredOperations())
         return op->emitOpError() << "is not registered in dialect '" << dialect->getNamespace() << "'";
-    } else if (!op->getContext()->allowsUnregisteredDialects()) {
+    } else if (!allowsUnregisteredDialects) {
       return op->emitOpError("is of no registered dialect");
     }
     return success();
@@ -202,7 +206,7 @@ private:
       size_t dot = name.find('.');
       if (dot == dosk::StringRef::npos)
         continue;
-      Dialect *dialect = op->getContext()->getLoadedDialect(name.take_front(dot));
+      Dialect *dialect = context->getLoadedDialect(name.take_front(dot));
       if (dialect && failed(dialect->verifyOperationAttribute(op, attribute)))
         return failure();
     }
@@ -276,6 +280,8 @@ private:
   Operation *root;
   /// The run that called the hook which started this one.
   Verification *previous;
+  PYXOContext *context;
+  bool allowsUnregisteredDialects;
   Type tokenType;
   ScopeStack scopes;
   /// How many scopes lie around the root.
