@@ -1,14 +1,23 @@
 #include "host/Transform.h"
 
 #include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/dialects/dlti/DLTIDialect.h"
+#include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 
 namespace pyxo::host {
 
+/// Each is loaded when its prefix is first met.
+static DialectRegistry getDialects() {
+  DialectRegistry dialects;
+  dialects.insert<DLTIDialect>();
+  return dialects;
+}
+
 std::unique_ptr<PYXOContext> makeContext() {
-  auto context = std::make_unique<PYXOContext>();
+  auto context = std::make_unique<PYXOContext>(getDialects());
   context->allowUnregisteredDialects();
   return context;
 }
