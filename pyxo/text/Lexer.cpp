@@ -25,6 +25,29 @@ constexpr std::array<uint8_t, 256> characterFlags = [] {
   return flags;
 }();
 
+/// The tokens of one character each.
+constexpr std::array<TokenKind, 256> punctuation = [] {
+  std::array<TokenKind, 256> kinds{};
+  kinds.fill(TokenKind::Unknown);
+  kinds[':'] = TokenKind::Colon;
+  kinds[','] = TokenKind::Comma;
+  kinds['='] = TokenKind::Equal;
+  kinds['<'] = TokenKind::Less;
+  kinds['>'] = TokenKind::Greater;
+  kinds['('] = TokenKind::LeftParenthesis;
+  kinds[')'] = TokenKind::RightParenthesis;
+  kinds['['] = TokenKind::LeftSquare;
+  kinds[']'] = TokenKind::RightSquare;
+  kinds['{'] = TokenKind::LeftBrace;
+  kinds['}'] = TokenKind::RightBrace;
+  kinds['?'] = TokenKind::Question;
+  kinds['+'] = TokenKind::Plus;
+  kinds['*'] = TokenKind::Star;
+  kinds['/'] = TokenKind::Slash;
+  kinds['|'] = TokenKind::VerticalBar;
+  return kinds;
+}();
+
 /// The text ends with a zero byte, which has no flags, so this needs no limit.
 const char *skip(const char *position, CharacterFlag flag) {
   while (characterFlags[static_cast<unsigned char>(*position)] & flag)
@@ -51,6 +74,12 @@ Token Lexer::next() {
     return finish(TokenKind::End, begin);
 
   char c = *position++;
+  if (TokenKind kind = punctuation[static_cast<unsigned char>(c)]; kind != TokenKind::Unknown)
+    return finish(kind, begin);
+  if (beginsKeyword(c)) {
+    position = skip(position, KeywordPart);
+    return finish(TokenKind::Keyword, begin);
+  }
   switch (c) {
   case '%':
     return readName(TokenKind::Value, begin, /*mayBeNumber=*/true);
@@ -84,46 +113,9 @@ Token Lexer::next() {
       return finish(TokenKind::Ellipsis, begin);
     }
     return finish(TokenKind::Unknown, begin);
-  case ':':
-    return finish(TokenKind::Colon, begin);
-  case ',':
-    return finish(TokenKind::Comma, begin);
-  case '=':
-    return finish(TokenKind::Equal, begin);
-  case '<':
-    return finish(TokenKind::Less, begin);
-  case '>':
-    return finish(TokenKind::Greater, begin);
-  case '(':
-    return finish(TokenKind::LeftParenthesis, begin);
-  case ')':
-    return finish(TokenKind::RightParenthesis, begin);
-  case '[':
-    return finish(TokenKind::LeftSquare, begin);
-  case ']':
-    return finish(TokenKind::RightSquare, begin);
-  case '{':
-    return finish(TokenKind::LeftBrace, begin);
-  case '}':
-    return finish(TokenKind::RightBrace, begin);
-  case '?':
-    return finish(TokenKind::Question, begin);
-  case '+':
-    return finish(TokenKind::Plus, begin);
-  case '*':
-    return finish(TokenKind::Star, begin);
-  case '/':
-    return finish(TokenKind::Slash, begin);
-  case '|':
-    return finish(TokenKind::VerticalBar, begin);
   default:
-    break;
+    return isDigit(c) ? readNumber(begin) : finish(TokenKind::Unknown, begin);
   }
-  if (beginsKeyword(c)) {
-    position = skip(position, KeywordPart);
-    return finish(TokenKind::Keyword, begin);
-  }
-  return isDigit(c) ? readNumber(begin) : finish(TokenKind::Unknown, begin);
 }
 
 /// Digits, and for a float a point with digits after it, then perhaps an exponent.

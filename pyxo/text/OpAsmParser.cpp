@@ -40,22 +40,7 @@ StringRef OpAsmParser::getResultName(size_t index) const {
 
 // Operands.
 
-ParseResult OpAsmParser::parseOperand(UnresolvedOperand &result) {
-  result = {reader.peek().getName(), 0, reader.getPosition()};
-  if (reader.expect(TokenKind::Value))
-    return failure();
-  if (!reader.isNext(TokenKind::ResultNumber))
-    return success();
-  uint64_t number = 0;
-  for (char digit : reader.peek().getName()) {
-    number = number * 10 + static_cast<uint64_t>(digit - '0');
-    if (number > UINT32_MAX)
-      return reader.emitError("integer value too large");
-  }
-  result.number = static_cast<uint32_t>(number);
-  reader.consume();
-  return success();
-}
+ParseResult OpAsmParser::parseOperand(UnresolvedOperand &result) { return getReader().readOperand(result); }
 
 OptionalParseResult OpAsmParser::parseOptionalOperand(UnresolvedOperand &result) {
   if (!reader.isNext(TokenKind::Value) || getReader().opensResultList())
@@ -163,7 +148,9 @@ ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state,
   return getReader().readGenericForm(state, operands);
 }
 ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state) {
-  return getReader().readGenericForm(state, std::nullopt);
+  dosk::SmallVector<UnresolvedOperand, 4> operands;
+  return getReader().readOperandsInParentheses(operands) ? failure()
+                                                         : getReader().readGenericForm(state, operands);
 }
 
 dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {

@@ -84,7 +84,8 @@ OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
                                  const CompletionRequest *completion)
     : TextReader(context, buffer.getName(), buffer.getText(), &buffer, completion),
       values(*this),
-      buffer(buffer) {}
+      buffer(buffer),
+      noAttributes(DictionaryAttr::get(context)) {}
 
 // Files.
 
@@ -182,7 +183,8 @@ ParseResult OperationReader::readOperations(Region &target, Block *block, TokenK
     }
     if (!block)
       block = &target.emplaceBlock();
-    if (readOperation(*block))
+    const char *start = peek().begin;
+    if (readPlainOperations(*block) || (peek().begin == start && readOperation(*block)))
       return failure();
   }
   return success();
@@ -242,14 +244,20 @@ ParseResult OperationReader::readOperation(Block &block) {
     return failure();
   block.push_back(op);
 
-  if (isNext(TokenKind::AttributeName) || isNext(TokenKind::Keyword)) {
-    std::optional<Location> location;
-    if (AsmParser(*this).parseOptionalLocationSpecifier(location))
-      return failure();
-    if (location)
-      op->setLoc(*location);
-  }
+  if (readOptionalLocation(op))
+    return failure();
   return groups.empty() ? success() : nameResults(op, groups);
+}
+
+ParseResult OperationReader::readOptionalLocation(Operation *op) {
+  if (!isNext(TokenKind::AttributeName) && !isNext(TokenKind::Keyword))
+    return success();
+  std::optional<Location> location;
+  if (AsmParser(*this).parseOptionalLocationSpecifier(location))
+    return failure();
+  if (location)
+    op->setLoc(*location);
+  return success();
 }
 
 ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups) {
@@ -347,28 +355,60 @@ Operation *OperationReader::readGenericOperation() {
     return nullptr;
   }
   OperationName name = decoded.empty() ? findName(literal, {}) : OperationName(literal, getContext());
+  Location location = Location::atSource(buffer.getNumber(), start.getOffset());
+
+  SmallVector<Operand, 4> operands;
+  if (readOperandsInParentheses(operands))
+    return nullptr;
+  // Most operations are no more than operands and types.
+  if (isNext(TokenKind::Colon)) {
+    SmallVector<Value, 4> operandValues;
+    const KnownSignature *signature = readSignatureFor(operands, operandValues);
+    if (!signature)
+      return nullptr;
+    return Operation::create(location, name, TypeRange(signature->results), ValueRange(operandValues),
+                             noAttributes, PropertyRef(), BlockRange(), /*numRegions=*/0);
+  }
+
   OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
   SourcePosition outerLocation = std::exchange(nameLocation, start);
-  OperationState state(Location::atSource(buffer.getNumber(), start.getOffset()), name);
-  ParseResult result = readGenericForm(state, std::nullopt);
+  OperationState state(location, name);
+  ParseResult result = readGenericForm(state, operands);
   currentName = outerName;
   nameLocation = outerLocation;
   return result ? nullptr : Operation::create(state);
 }
 
-ParseResult OperationReader::readGenericForm(OperationState &state, std::optional<ArrayRef<Operand>> known) {
-  OpAsmParser parser(*this);
-  SmallVector<Operand, 4> operands;
-  if (!known) {
-    if (expect(TokenKind::LeftParenthesis))
-      return failure();
-    while (!isNext(TokenKind::RightParenthesis)) {
-      if ((!operands.empty() && expect(TokenKind::Comma)) || parser.parseOperand(operands.emplace_back()))
-        return failure();
-    }
-    consume();
-    known = operands;
+ParseResult OperationReader::readOperand(Operand &operand) {
+  if (!isNext(TokenKind::Value))
+    return reportMissing(TokenKind::Value);
+  operand = {peek().getName(), 0, getPosition()};
+  consume();
+  if (!isNext(TokenKind::ResultNumber))
+    return success();
+  uint64_t number = 0;
+  for (char digit : peek().getName()) {
+    number = number * 10 + static_cast<uint64_t>(digit - '0');
+    if (number > UINT32_MAX)
+      return emitError("integer value too large");
   }
+  operand.number = static_cast<uint32_t>(number);
+  consume();
+  return success();
+}
+
+ParseResult OperationReader::readOperandsInParentheses(dosk::SmallVectorImpl<Operand> &operands) {
+  if (expect(TokenKind::LeftParenthesis))
+    return failure();
+  while (!isNext(TokenKind::RightParenthesis))
+    if ((!operands.empty() && expect(TokenKind::Comma)) || readOperand(operands.emplace_back()))
+      return failure();
+  consume();
+  return success();
+}
+
+ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Operand> operands) {
+  OpAsmParser parser(*this);
   if (isNext(TokenKind::LeftSquare) && parser.parseCommaSeparatedList(ListDelimiter::Square, [&] {
         return parser.parseSuccessor(state.successors.emplace_back());
       }))
@@ -384,22 +424,32 @@ ParseResult OperationReader::readGenericForm(OperationState &state, std::optiona
     if (readDictionary(*this, state.attributes) || verifyInherentAttributes(state, start))
       return failure();
   }
-
-  SourcePosition typeStart = getPosition();
-  const KnownSignature *signature = readTrailingSignature();
+  const KnownSignature *signature = readSignatureFor(operands, state.operands);
   if (!signature)
     return failure();
   state.types.append(signature->results);
-  if (known->size() != signature->inputs.size())
-    return emitError(typeStart, "number of operands and types do not match: got ")
-           << known->size() << " operands and " << signature->inputs.size() << " types";
-  for (size_t i = 0; i < known->size(); ++i) {
-    Value value = values.use((*known)[i], signature->inputs[i]);
-    if (!value)
-      return failure();
-    state.operands.push_back(value);
-  }
   return success();
+}
+
+const OperationReader::KnownSignature *OperationReader::readSignatureFor(
+    ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues) {
+  SourcePosition start = getPosition();
+  const KnownSignature *signature = readTrailingSignature();
+  if (!signature)
+    return nullptr;
+  ArrayRef<Type> types = signature->inputs;
+  if (operands.size() != types.size()) {
+    (void)(emitError(start, "number of operands and types do not match: got ")
+           << operands.size() << " operands and " << types.size() << " types");
+    return nullptr;
+  }
+  for (size_t i = 0; i < operands.size(); ++i) {
+    Value value = values.use(operands[i], types[i]);
+    if (!value)
+      return nullptr;
+    operandValues.push_back(value);
+  }
+  return signature;
 }
 
 ParseResult OperationReader::readGenericProperties(OperationState &state) {
@@ -437,8 +487,7 @@ const OperationReader::KnownSignature *OperationReader::readTrailingSignature() 
   const void *lineFeed = std::memchr(begin, '\n', static_cast<size_t>(textEnd - begin));
   const char *lineEnd = lineFeed ? static_cast<const char *>(lineFeed) : textEnd;
   StringRef line(begin, static_cast<size_t>(lineEnd - begin));
-  KnownSignature &signature =
-      knownSignatures[static_cast<size_t>(dosk::hash_value(line)) % knownSignatures.size()];
+  KnownSignature &signature = getKnownSignature(line);
   if (signature.line == line && line.data()) {
     moveTo(begin + signature.length);
     return &signature;

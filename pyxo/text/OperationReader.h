@@ -29,8 +29,10 @@ public:
 
   /// A generic form from its quoted name on, without results or location. Null after an error.
   Operation *readGenericOperation();
-  /// A generic form after its name; the operands may have been read already.
-  dosk::ParseResult readGenericForm(OperationState &state, std::optional<dosk::ArrayRef<Operand>> operands);
+  dosk::ParseResult readOperand(Operand &operand);
+  dosk::ParseResult readOperandsInParentheses(dosk::SmallVectorImpl<Operand> &operands);
+  /// A generic form after its operands.
+  dosk::ParseResult readGenericForm(OperationState &state, dosk::ArrayRef<Operand> operands);
   dosk::ParseResult readRegion(Region &region, dosk::ArrayRef<Argument> arguments, bool shadowing);
   dosk::ParseResult verifyInherentAttributes(OperationState &state, SourcePosition start);
 
@@ -66,11 +68,23 @@ private:
   dosk::ParseResult readAlias();
   dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end);
   dosk::ParseResult readOperation(Block &block);
+  /// Reads as many operations of the plainest shape as follow each other; see PlainOperations.cpp.
+  dosk::ParseResult readPlainOperations(Block &block);
+  Operation *readPlainOperation(const char *&position);
+  dosk::ParseResult readOptionalLocation(Operation *op);
   Operation *readCustomOperation();
   dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);
   dosk::ParseResult nameResults(Operation *op, dosk::ArrayRef<ResultGroup> groups);
   Block *readBlockHeader(Region &region);
   dosk::ParseResult readGenericProperties(OperationState &state);
+  /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
+  /// error; good until the next call.
+  const KnownSignature *readSignatureFor(dosk::ArrayRef<Operand> operands,
+                                         dosk::SmallVectorImpl<Value> &operandValues);
+  /// Where the function type of that text is kept.
+  KnownSignature &getKnownSignature(dosk::StringRef line) {
+    return knownSignatures[static_cast<size_t>(dosk::hash_value(line)) % knownSignatures.size()];
+  }
   /// ":" and a function type. Null after an error; good until the next call.
   const KnownSignature *readTrailingSignature();
   OperationName findName(dosk::StringRef text, dosk::StringRef dialect);
@@ -78,12 +92,14 @@ private:
   dosk::StringRef getDefaultDialect(OperationName name);
 
   SourceBuffer &buffer;
+  DictionaryAttr noAttributes;
   /// The operation whose text is being read, and the region that it stands in.
   OperationName::Impl *currentName = nullptr;
   RegionScope *region = nullptr;
   dosk::StringRef defaultDialect;
 
   std::array<KnownSignature, 64> knownSignatures;
+  const KnownSignature *lastSignature = &knownSignatures[0];
   std::array<KnownName, 64> knownNames;
   std::unordered_map<const void *, std::string> defaultDialects;
 };

@@ -35,6 +35,25 @@ public:
     return useSlowly(operand, type);
   }
 
+  /// For readers in a hurry, by number: the value, if it is defined, seen from here and of that type.
+  Value find(uint32_t number, Type type) const {
+    if (number >= numbered.size())
+      return Value();
+    const Entry &entry = numbered[number];
+    bool isMeant =
+        entry.first && entry.depth >= firstSeenDepth && isCurrent(entry) && entry.first->type == type;
+    return isMeant ? Value(entry.first) : Value();
+  }
+  /// Whether the number has been neither defined nor used, so that `defineNew` may take it.
+  bool isNew(uint32_t number) const { return number < numbered.size() && !isCurrent(numbered[number]); }
+  void defineNew(uint32_t number, Value value) {
+    Entry &entry = numbered[number];
+    entry.first = value.getImpl();
+    entry.scope = scopes.back().number;
+    entry.depth = static_cast<uint32_t>(scopes.size() - 1);
+    entry.count = 1;
+  }
+
 private:
   static constexpr uint32_t none = ~uint32_t(0);
 
