@@ -13,19 +13,24 @@ namespace dosk {
 
 raw_ostream::~raw_ostream() = default;
 
-raw_ostream &raw_ostream::writeSigned(int64_t value) {
-  char digits[24];
-  return write(digits, static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
+template <class T>
+raw_ostream &raw_ostream::writeDecimal(T value) {
+  constexpr std::ptrdiff_t mostDigits = 20;
+  if (bufferEnd - position >= mostDigits) [[likely]] {
+    position = std::to_chars(position, bufferEnd, value).ptr;
+    return *this;
+  }
+  char digits[mostDigits];
+  return write(digits, static_cast<size_t>(std::to_chars(digits, digits + mostDigits, value).ptr - digits));
 }
 
-raw_ostream &raw_ostream::writeUnsigned(uint64_t value) {
-  char digits[24];
-  return write(digits, static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
-}
+raw_ostream &raw_ostream::writeSigned(int64_t value) { return writeDecimal(value); }
+raw_ostream &raw_ostream::writeUnsigned(uint64_t value) { return writeDecimal(value); }
 
 raw_ostream &raw_ostream::operator<<(double value) {
   char digits[64];
-  return write(digits, static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
+  return write(digits,
+               static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
 }
 
 raw_ostream &raw_ostream::operator<<(const void *address) {
@@ -34,7 +39,8 @@ raw_ostream &raw_ostream::operator<<(const void *address) {
 
 raw_ostream &raw_ostream::write_hex(uint64_t value) {
   char digits[24];
-  return write(digits, static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value, 16).ptr - digits));
+  return write(digits,
+               static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value, 16).ptr - digits));
 }
 
 raw_ostream &raw_ostream::indent(unsigned blanks) {
@@ -44,6 +50,8 @@ raw_ostream &raw_ostream::indent(unsigned blanks) {
     write(line, most);
   return write(line, blanks);
 }
+
+void raw_ostream::take(raw_buffer_ostream &&collected) { *this << collected.str(); }
 
 // Memory.
 
@@ -64,6 +72,14 @@ void raw_buffer_ostream::writeSlowly(const char *data, size_t size) {
   bufferStart = grown;
   position = grown + written + size;
   bufferEnd = grown + room;
+}
+
+void raw_buffer_ostream::take(raw_buffer_ostream &&collected) {
+  if (position != bufferStart)
+    return raw_ostream::take(std::move(collected));
+  std::swap(bufferStart, collected.bufferStart);
+  std::swap(position, collected.position);
+  std::swap(bufferEnd, collected.bufferEnd);
 }
 
 // Files.

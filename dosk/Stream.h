@@ -11,8 +11,10 @@
 
 namespace dosk {
 
-/// Where text goes. Writing copies into a buffer; derived classes say where the buffer lies and what to do when it
-/// is full.
+class raw_buffer_ostream;
+
+/// Where text goes. Writing copies into a buffer; derived classes say where the buffer lies and what to do
+/// when it is full.
 class DOSK_EXPORT raw_ostream {
 public:
   virtual ~raw_ostream();
@@ -40,8 +42,7 @@ public:
   raw_ostream &operator<<(const std::string &text) { return write(text.data(), text.size()); }
   raw_ostream &operator<<(const char *text) { return write(text, std::strlen(text)); }
   template <class T>
-    requires(std::is_integral_v<T> && !std::is_same_v<T, char>)
-  raw_ostream &operator<<(T value) {
+  requires(std::is_integral_v<T> && !std::is_same_v<T, char>) raw_ostream &operator<<(T value) {
     if constexpr (std::is_signed_v<T>)
       return writeSigned(value);
     else
@@ -52,6 +53,8 @@ public:
 
   raw_ostream &write_hex(uint64_t value);
   raw_ostream &indent(unsigned blanks);
+  /// Writes all that was collected in memory; a collector that is still empty takes the memory itself.
+  virtual void take(raw_buffer_ostream &&collected);
   /// How many bytes have been written so far.
   uint64_t tell() const { return flushed + static_cast<uint64_t>(position - bufferStart); }
   virtual void flush() {}
@@ -71,6 +74,8 @@ protected:
 private:
   raw_ostream &writeSigned(int64_t value);
   raw_ostream &writeUnsigned(uint64_t value);
+  template <class T>
+  raw_ostream &writeDecimal(T value);
 };
 
 /// Appends to a string, which is complete after every write.
@@ -94,6 +99,7 @@ public:
 
   StringRef str() const { return StringRef(bufferStart, static_cast<size_t>(position - bufferStart)); }
   void clear() { position = bufferStart; }
+  void take(raw_buffer_ostream &&collected) override;
 
 private:
   void writeSlowly(const char *data, size_t size) override;
@@ -118,8 +124,8 @@ private:
   char buffer[16384];
 };
 
-/// The process's standard output, shared by all threads: what a thread writes up to a line feed comes out in one
-/// piece. Flushed at the end of the process.
+/// The process's standard output, shared by all threads: what a thread writes up to a line feed comes out in
+/// one piece. Flushed at the end of the process.
 DOSK_EXPORT raw_ostream &outs();
 DOSK_EXPORT raw_ostream &errs();
 /// From now on `outs()` leads to standard error: standard output carries something that is no text.

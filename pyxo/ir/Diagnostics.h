@@ -56,10 +56,11 @@ public:
   Diagnostic &operator<<(const TypeRange &value);
   /// Anything that can be iterated and whose elements can be streamed, joined by ", ".
   template <class Range>
-  auto operator<<(const Range &range) -> std::enable_if_t<
-      !std::is_convertible_v<Range, dosk::StringRef> && !std::is_convertible_v<Range, Attribute> &&
-          !std::is_convertible_v<Range, Type> && !std::is_convertible_v<Range, TypeRange>,
-      decltype(std::begin(range), *this)> {
+  auto operator<<(const Range &range)
+      -> std::enable_if_t<!std::is_convertible_v<Range, dosk::StringRef> &&
+                              !std::is_convertible_v<Range, Attribute> &&
+                              !std::is_convertible_v<Range, Type> && !std::is_convertible_v<Range, TypeRange>,
+                          decltype(std::begin(range), *this)> {
     const char *separator = "";
     for (const auto &element : range) {
       *this << separator << element;
@@ -91,7 +92,9 @@ class [[nodiscard]] PYXO_EXPORT InFlightDiagnostic {
 public:
   InFlightDiagnostic() = default;
   explicit InFlightDiagnostic(Diagnostic &&diagnostic) : diagnostic(std::move(diagnostic)) {}
-  InFlightDiagnostic(InFlightDiagnostic &&other) : diagnostic(std::move(other.diagnostic)) { other.diagnostic.reset(); }
+  InFlightDiagnostic(InFlightDiagnostic &&other) : diagnostic(std::move(other.diagnostic)) {
+    other.diagnostic.reset();
+  }
   InFlightDiagnostic &operator=(InFlightDiagnostic &&) = delete;
   ~InFlightDiagnostic() {
     if (isActive())
@@ -165,8 +168,8 @@ private:
   DiagnosticEngine::HandlerID id;
 };
 
-/// While one lives, what this thread reports goes nowhere and counts for nothing: for questions whose answer is
-/// all that matters.
+/// While one lives, what this thread reports goes nowhere and counts for nothing: for questions whose answer
+/// is all that matters.
 class PYXO_EXPORT DiagnosticSilence {
 public:
   DiagnosticSilence();
@@ -174,7 +177,8 @@ public:
   DiagnosticSilence(const DiagnosticSilence &) = delete;
 };
 
-PYXO_EXPORT InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity, dosk::StringRef text = {});
+PYXO_EXPORT InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity,
+                                              dosk::StringRef text = {});
 
 inline InFlightDiagnostic emitError(Location location, dosk::StringRef text = {}) {
   return emitDiagnostic(location, DiagnosticSeverity::Error, text);

@@ -31,8 +31,8 @@ DialectResourceBlobManager::BlobEntry *DialectResourceBlobManager::lookup(dosk::
   return entry == impl->entries.end() ? nullptr : &entry->second;
 }
 
-DialectResourceBlobManager::BlobEntry &DialectResourceBlobManager::insert(dosk::StringRef key,
-                                                                          std::optional<AsmResourceBlob> blob) {
+DialectResourceBlobManager::BlobEntry &DialectResourceBlobManager::insert(
+    dosk::StringRef key, std::optional<AsmResourceBlob> blob) {
   std::lock_guard lock(impl->mutex);
   std::string free(key);
   for (unsigned number = 1; impl->entries.contains(free); ++number)

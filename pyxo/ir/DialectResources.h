@@ -71,8 +71,8 @@ private:
   Dialect *dialect = nullptr;
 };
 
-/// The blobs of a dialect by their keys. Entries stay where they are, and safe to use from several threads, for
-/// as long as the manager lives.
+/// The blobs of a dialect by their keys. Entries stay where they are, and safe to use from several threads,
+/// for as long as the manager lives.
 class PYXO_EXPORT DialectResourceBlobManager {
 public:
   class BlobEntry {
@@ -112,7 +112,8 @@ public:
   DialectResourceBlobHandle(BlobEntry *entry, DialectT *dialect)
       : AsmDialectResourceHandle(entry, TypeID::get<DialectResourceBlobHandle>(), dialect) {}
   /// The handle must be of this kind; see `classof`.
-  explicit DialectResourceBlobHandle(const AsmDialectResourceHandle &handle) : AsmDialectResourceHandle(handle) {}
+  explicit DialectResourceBlobHandle(const AsmDialectResourceHandle &handle)
+      : AsmDialectResourceHandle(handle) {}
 
   static bool classof(const AsmDialectResourceHandle &handle) {
     return handle.getTypeID() == TypeID::get<DialectResourceBlobHandle>();
@@ -139,7 +140,8 @@ private:
   std::shared_ptr<DialectResourceBlobManager> manager;
 };
 
-/// The same for dialects whose handles are of the class `HandleT`, as `DialectResourceBlobHandle<TheDialect>` is.
+/// The same for dialects whose handles are of the class `HandleT`, as `DialectResourceBlobHandle<TheDialect>`
+/// is.
 template <class HandleT>
 class ResourceBlobManagerDialectInterfaceBase : public ResourceBlobManagerDialectInterface {
 public:

@@ -10,9 +10,10 @@ namespace pyxo::detail {
 
 /// A number for each operation, zero until it is set.
 ///
-/// The numbers lie as the operations do in memory. Whoever goes through a program, which touches its operations
-/// roughly in the order of their addresses, then goes through the numbers in order too; for large programs that is
-/// several times as fast as a hash table, and takes a sixteenth of the memory that the operations take.
+/// The numbers lie as the operations do in memory. Whoever goes through a program, which touches its
+/// operations roughly in the order of their addresses, then goes through the numbers in order too; for large
+/// programs that is several times as fast as a hash table, and takes a sixteenth of the memory that the
+/// operations take.
 class OperationNumbers {
 public:
   OperationNumbers() = default;

@@ -15,7 +15,8 @@ AliasTable::AliasTable(PYXOContext *context, PrintedDocument &document) : docume
 
 template <class ValueT>
 std::string AliasTable::askForAlias(ValueT value) const {
-  using ValueInterface = std::conditional_t<std::is_same_v<ValueT, Type>, OpAsmTypeInterface, OpAsmAttrInterface>;
+  using ValueInterface =
+      std::conditional_t<std::is_same_v<ValueT, Type>, OpAsmTypeInterface, OpAsmAttrInterface>;
   std::string alias;
   bool isFinal = false;
   auto ask = [&](const auto &source) {
@@ -47,12 +48,12 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign) {
     return {};
 
   std::string alias = sign + std::string(names.claim(wish));
-  std::string definition;
-  dosk::raw_string_ostream stream(definition);
-  TextWriter writer(stream, &document);
+  dosk::raw_buffer_ostream definition;
+  TextWriter writer(definition, &document);
+  writer.isInType = true;
   AsmPrinter printer(writer);
   printer << value;
-  definitions += alias + " = " + definition + "\n";
+  definitions.append(alias).append(" = ").append(definition.str()).append("\n");
 
   *indices.find(value.getAsOpaquePointer()) = static_cast<uint32_t>(aliases.size());
   aliases.push_back(std::move(alias));

@@ -15,9 +15,9 @@ class PrintedDocument;
 
 /// The names that stand for attributes and types in a text, with their definitions.
 ///
-/// Each value is judged when it is first printed, so only aliases that somebody uses are defined; the definitions
-/// are put in front of the text when it is complete. The definition of a value is written before it is used, also
-/// in other definitions, since it is complete before the value that met it goes on printing.
+/// Each value is judged when it is first printed, so only aliases that somebody uses are defined; the
+/// definitions are put in front of the text when it is complete. The definition of a value is written before
+/// it is used, also in other definitions, since it is complete before the value that met it goes on printing.
 class AliasTable {
 public:
   AliasTable(PYXOContext *context, PrintedDocument &document);
@@ -30,7 +30,8 @@ public:
   dosk::StringRef getDefinitions() const { return definitions; }
 
 private:
-  /// Index of a value without an alias, and of one whose definition is being written: there it prints in full.
+  /// Index of a value without an alias, and of one whose definition is being written: there it prints in
+  /// full.
   static constexpr uint32_t none = 0;
 
   template <class ValueT>

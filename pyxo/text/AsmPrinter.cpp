@@ -54,6 +54,22 @@ void AsmPrinter::decreaseIndentation() { --writer.indentation; }
 // Values.
 
 void AsmPrinter::printType(Type type) {
+  // The text of a type that is part of another one may depend on it.
+  if (!type || !writer.document || writer.isInType)
+    return printTypeAnew(type);
+  detail::TypeTexts &texts = writer.document->typeTexts;
+  dosk::StringRef text = texts.find(type);
+  if (text.empty())
+    text = texts.add(type, [&](dosk::raw_ostream &scratch) {
+      detail::TextWriter typeWriter(scratch, writer.document);
+      typeWriter.indentation = writer.indentation;
+      typeWriter.isInType = true;
+      AsmPrinter(typeWriter).printTypeAnew(type);
+    });
+  stream << text;
+}
+
+void AsmPrinter::printTypeAnew(Type type) {
   if (!type) {
     stream << nullText;
     return;

@@ -24,8 +24,8 @@ namespace detail {
 class TextWriter;
 }
 
-/// Writes attributes and types. This is what their `print` members and the hooks of dialects are given; it only
-/// refers to the writer that holds the text, the names and the aliases.
+/// Writes attributes and types. This is what their `print` members and the hooks of dialects are given; it
+/// only refers to the writer that holds the text, the names and the aliases.
 class PYXO_EXPORT AsmPrinter {
 public:
   explicit AsmPrinter(detail::TextWriter &writer);
@@ -52,7 +52,8 @@ public:
   /// Fails, having written nothing, when there is no alias.
   dosk::LogicalResult printAlias(Attribute attribute);
   dosk::LogicalResult printAlias(Type type);
-  /// The alias, else the bare body that the class's `print` writes, else the full form. Lists are joined by ", ".
+  /// The alias, else the bare body that the class's `print` writes, else the full form. Lists are joined by
+  /// ", ".
   template <class T>
   void printStrippedAttrOrType(const T &value);
   /// "(inputs) -> results".
@@ -82,6 +83,7 @@ protected:
   detail::TextWriter &writer;
 
 private:
+  void printTypeAnew(Type type);
   void printBody(Attribute attribute);
 
   dosk::raw_ostream &stream;
@@ -107,12 +109,11 @@ void printJoined(const Range &range, AsmPrinter &printer, PrintElement printElem
 
 }  // namespace detail
 
-/// Attributes and types print as `printAttribute` and `printType` do, bytes as numbers, everything else as its own
-/// operator for streams has it, and ranges without one as their elements joined by ", ". The result is the printer
-/// as it was given, so that an `OpAsmPrinter` stays one.
+/// Attributes and types print as `printAttribute` and `printType` do, bytes as numbers, everything else as
+/// its own operator for streams has it, and ranges without one as their elements joined by ", ". The result
+/// is the printer as it was given, so that an `OpAsmPrinter` stays one.
 template <std::derived_from<AsmPrinter> Printer, class T>
-  requires(!std::derived_from<T, AsmPrinter>)
-Printer &operator<<(Printer &printer, const T &value) {
+requires(!std::derived_from<T, AsmPrinter>) Printer &operator<<(Printer &printer, const T &value) {
   if constexpr (std::is_convertible_v<const T &, Type>)
     printer.printType(value);
   else if constexpr (std::is_convertible_v<const T &, Attribute>)

@@ -156,12 +156,14 @@ void printDenseElements(DenseElementsAttr elements, AsmPrinter &printer) {
   if (isa<DenseStringElementsAttr>(elements))
     printElementsAs<StringRef>(elements, printer, [&](StringRef text) { printer.printString(text); });
   else if (isa<FloatType>(elementType))
-    printElementsAs<dosk::APFloat>(elements, printer, [&](const dosk::APFloat &value) { printer.printFloat(value); });
+    printElementsAs<dosk::APFloat>(elements, printer,
+                                   [&](const dosk::APFloat &value) { printer.printFloat(value); });
   else if (elementType.isInteger(1))
-    printElementsAs<dosk::APInt>(elements, printer, [&](const dosk::APInt &value) { printer << !value.isZero(); });
-  else if (elementType.isIntOrIndex())
     printElementsAs<dosk::APInt>(elements, printer,
-                                 [&](const dosk::APInt &value) { printInteger(value, elementType, printer); });
+                                 [&](const dosk::APInt &value) { printer << !value.isZero(); });
+  else if (elementType.isIntOrIndex())
+    printElementsAs<dosk::APInt>(
+        elements, printer, [&](const dosk::APInt &value) { printInteger(value, elementType, printer); });
   else
     printElementsAs<Attribute>(elements, printer, [&](Attribute value) { printer << value; });
   printer << '>';

@@ -7,8 +7,8 @@ namespace pyxo::function_interface_impl {
 
 /// Writes a function after its name:
 ///   private @name(%a: i32 {test.x}, %b: f32) -> (i32 {test.y}) attributes {test.z} { ... }
-/// A declaration has types instead of arguments. The three names are those of the attributes that the rest of the
-/// text already shows.
+/// A declaration has types instead of arguments. The three names are those of the attributes that the rest of
+/// the text already shows.
 PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function, bool isVariadic,
                                  dosk::StringRef typeAttributeName, StringAttr argumentAttributesName,
                                  StringAttr resultAttributesName);

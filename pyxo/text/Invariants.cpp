@@ -9,11 +9,12 @@ namespace {
 /// A verifier may report the very operation that it judges, and so come here again.
 thread_local bool isJudging = false;
 
-/// Verifiers take it for granted that whatever an operation refers to is there. Half-built and half-erased ones
-/// lack some.
+/// Verifiers take it for granted that whatever an operation refers to is there. Half-built and half-erased
+/// ones lack some.
 bool hasEverything(Operation *op) {
   TypeRange resultTypes = op->getResultTypes();
-  return std::all_of(resultTypes.begin(), resultTypes.end(), [](Type type) { return static_cast<bool>(type); }) &&
+  return std::all_of(resultTypes.begin(), resultTypes.end(),
+                     [](Type type) { return static_cast<bool>(type); }) &&
          std::all_of(op->getOpOperands().begin(), op->getOpOperands().end(),
                      [](OpOperand &operand) { return operand.get() && operand.get().getType(); }) &&
          std::all_of(op->getBlockOperands().begin(), op->getBlockOperands().end(),

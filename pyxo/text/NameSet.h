@@ -9,11 +9,11 @@
 
 namespace pyxo::detail {
 
-/// The names in use, for values, blocks or aliases. Whatever name is wished for, it hands out a valid one that
-/// nobody else has.
+/// The names in use, for values, blocks or aliases. Whatever name is wished for, it hands out a valid one
+/// that nobody else has.
 ///
-/// Characters that no keyword has become "_", and "_" goes before a leading digit. The first to wish for a name
-/// gets it; the next ones get 1, 2 and so on appended, after a "_" when the name ends in a digit.
+/// Characters that no keyword has become "_", and "_" goes before a leading digit. The first to wish for a
+/// name gets it; the next ones get 1, 2 and so on appended, after a "_" when the name ends in a digit.
 class NameSet {
 public:
   /// Aliases have no dots in their names: a dot tells the form of a dialect from them.
@@ -24,7 +24,8 @@ public:
   /// Takes a name that comes from elsewhere, so that nobody in the scope gets it.
   void reserve(dosk::StringRef name);
 
-  /// Names claimed in a scope are free again when it is closed. In an isolated one all outer names are free too.
+  /// Names claimed in a scope are free again when it is closed. In an isolated one all outer names are free
+  /// too.
   struct Scope {
     size_t firstChange;
     uint32_t world;
@@ -50,7 +51,9 @@ private:
 
   /// Closing a scope frees the names but keeps the entries, since somebody may still hold their text.
   Names::value_type &find(std::string_view name);
-  bool isFree(const Names::value_type &name) const { return name.second.world != world || name.second.nextNumber == 0; }
+  bool isFree(const Names::value_type &name) const {
+    return name.second.world != world || name.second.nextNumber == 0;
+  }
   void change(Names::value_type &name, uint32_t nextNumber);
   std::string_view makeValid(std::string_view wish);
 

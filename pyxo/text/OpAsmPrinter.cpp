@@ -24,7 +24,8 @@ bool isEmptyDictionary(Attribute attribute) {
 void printEntries(OpAsmPrinter &printer, StringRef before, ArrayRef<NamedAttribute> attributes,
                   ArrayRef<StringRef> elidedNames, StringRef after, bool spellsLoneUnit = false) {
   auto isElided = [&](NamedAttribute attribute) {
-    return std::find(elidedNames.begin(), elidedNames.end(), attribute.getName().getValue()) != elidedNames.end();
+    return std::find(elidedNames.begin(), elidedNames.end(), attribute.getName().getValue()) !=
+           elidedNames.end();
   };
   size_t count = attributes.size() - std::count_if(attributes.begin(), attributes.end(), isElided);
   if (count == 0)
@@ -67,7 +68,9 @@ StringRef getDefaultDialect(Region &region, const detail::PrintedDocument &docum
 // Names.
 
 void OpAsmPrinter::printOperand(Value value) { printOperand(value, getStream()); }
-void OpAsmPrinter::printOperand(Value value, dosk::raw_ostream &other) { writer.document->names.print(value, other); }
+void OpAsmPrinter::printOperand(Value value, dosk::raw_ostream &other) {
+  writer.document->names.print(value, other);
+}
 void OpAsmPrinter::printOperands(ValueRange values) { *this << values; }
 void OpAsmPrinter::printSuccessor(Block *block) { writer.document->names.print(block, getStream()); }
 
@@ -145,7 +148,8 @@ void OpAsmPrinter::printOptionalAttributeDictionaryWithKeyword(ArrayRef<NamedAtt
   printEntries(*this, " attributes {", attributes, elidedNames, "}");
 }
 
-void OpState::genericPrintProperties(OpAsmPrinter &printer, Attribute properties, ArrayRef<StringRef> elidedNames) {
+void OpState::genericPrintProperties(OpAsmPrinter &printer, Attribute properties,
+                                     ArrayRef<StringRef> elidedNames) {
   if (!properties)
     return;
   if (DictionaryAttr dictionary = dyn_cast<DictionaryAttr>(properties))

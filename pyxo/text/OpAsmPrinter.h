@@ -23,11 +23,13 @@ public:
 
   /// "{", the operations, "}".
   ///
-  /// Without `entryArguments` the header of the first block is left out: the parser of the operation names the
-  /// arguments itself. Without `terminators` the last operation of each block is left out if it is a terminator:
-  /// the parser puts it back. `emptyBlock` shows the header of an only block without operations, which would
-  /// otherwise read back as a region without blocks; pass false when the parser adds the block itself.
-  void printRegion(Region &region, bool entryArguments = true, bool terminators = true, bool emptyBlock = true);
+  /// Without `entryArguments` the header of the first block is left out: the parser of the operation names
+  /// the arguments itself. Without `terminators` the last operation of each block is left out if it is a
+  /// terminator: the parser puts it back. `emptyBlock` shows the header of an only block without operations,
+  /// which would otherwise read back as a region without blocks; pass false when the parser adds the block
+  /// itself.
+  void printRegion(Region &region, bool entryArguments = true, bool terminators = true,
+                   bool emptyBlock = true);
   /// From now on the entry arguments print under the names of these values.
   void shadowRegionArguments(Region &region, ValueRange values);
   /// `%name`, or `%name: type`.
@@ -59,8 +61,8 @@ private:
 
 /// Values and blocks print under their names; for all else see AsmPrinter.h.
 template <class T>
-  requires std::is_convertible_v<const T &, Value>
-OpAsmPrinter &operator<<(OpAsmPrinter &printer, const T &value) {
+requires std::is_convertible_v<const T &, Value> OpAsmPrinter &operator<<(OpAsmPrinter &printer,
+                                                                          const T &value) {
   printer.printOperand(value);
   return printer;
 }

@@ -13,15 +13,15 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
   detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
 
   // Aliases are defined in front of the text that turns out to use them.
-  std::string text;
-  dosk::raw_string_ostream body(text);
+  dosk::raw_buffer_ostream body;
   detail::TextWriter writer(body, &document);
   OpAsmPrinter printer(writer);
   document.names.nameResults(op);
   printer.printOperation(op);
   printer.printNewline();
   detail::printResourceSection(op, document, printer);
-  stream << document.aliases->getDefinitions() << text;
+  stream << document.aliases->getDefinitions();
+  stream.take(std::move(body));
 }
 
 namespace {

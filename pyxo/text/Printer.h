@@ -4,8 +4,8 @@
 #include "dosk/Stream.h"
 #include "pyxo/ir/DialectResources.h"
 
-// How hosts turn IR into text. A single attribute or type is written by its own `print(stream)`: in full, without
-// aliases, so that the text can be read on its own.
+// How hosts turn IR into text. A single attribute or type is written by its own `print(stream)`: in full,
+// without aliases, so that the text can be read on its own.
 
 namespace pyxo {
 

@@ -67,13 +67,17 @@ namespace pyxo {
 AsmResourceBuilder::~AsmResourceBuilder() = default;
 AsmParsedResourceEntry::~AsmParsedResourceEntry() = default;
 
-AliasResult OpAsmDialectInterface::getAlias(Attribute, dosk::raw_ostream &) const { return AliasResult::NoAlias; }
+AliasResult OpAsmDialectInterface::getAlias(Attribute, dosk::raw_ostream &) const {
+  return AliasResult::NoAlias;
+}
 AliasResult OpAsmDialectInterface::getAlias(Type, dosk::raw_ostream &) const { return AliasResult::NoAlias; }
 dosk::FailureOr<AsmDialectResourceHandle> OpAsmDialectInterface::declareResource(dosk::StringRef) const {
   return dosk::failure();
 }
 std::string OpAsmDialectInterface::getResourceKey(const AsmDialectResourceHandle &) const { return {}; }
-dosk::LogicalResult OpAsmDialectInterface::parseResource(AsmParsedResourceEntry &) const { return dosk::failure(); }
+dosk::LogicalResult OpAsmDialectInterface::parseResource(AsmParsedResourceEntry &) const {
+  return dosk::failure();
+}
 void OpAsmDialectInterface::buildResources(Operation *, const dosk::SetVector<AsmDialectResourceHandle> &,
                                            AsmResourceBuilder &) const {}
 

@@ -6,8 +6,8 @@
 #include "dosk/Stream.h"
 #include "dosk/StringRef.h"
 
-// String literals carry any bytes: `\"`, `\\`, `\n`, `\t`, and a backslash with two hexadecimal digits for every
-// other byte that is no printable ASCII character.
+// String literals carry any bytes: `\"`, `\\`, `\n`, `\t`, and a backslash with two hexadecimal digits for
+// every other byte that is no printable ASCII character.
 
 namespace pyxo::detail {
 

@@ -6,6 +6,7 @@
 #include "dosk/SmallVector.h"
 #include "pyxo/text/AliasTable.h"
 #include "pyxo/text/Printer.h"
+#include "pyxo/text/TypeTexts.h"
 #include "pyxo/text/ValueNames.h"
 
 namespace pyxo::detail {
@@ -23,11 +24,13 @@ public:
   const PrintOptions options;
   ValueNames names;
   std::optional<AliasTable> aliases;
+  TypeTexts typeTexts;
   /// In the order in which they were printed.
   dosk::SetVector<AsmDialectResourceHandle> resources;
 };
 
-/// Where text is being written: a stream, with what depends on the place in it. Printers refer to one of these.
+/// Where text is being written: a stream, with what depends on the place in it. Printers refer to one of
+/// these.
 class TextWriter {
 public:
   /// A value that stands alone belongs to no document.
@@ -39,6 +42,8 @@ public:
   /// Where the handles that are printed are remembered; null when nobody asks.
   dosk::SetVector<AsmDialectResourceHandle> *resources;
   unsigned indentation = 0;
+  /// Whether the text belongs to a type or to the definition of an alias.
+  bool isInType = false;
   /// The types whose bodies are being written.
   dosk::SmallVector<Type, 4> cyclicTypes;
   Operation *currentOperation = nullptr;

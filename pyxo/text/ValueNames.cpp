@@ -139,7 +139,8 @@ void ValueNames::shadow(BlockArgument argument, Value value) {
 }
 
 void ValueNames::nameArguments(Region &region, Operation *op) {
-  // Arguments that shadow outer values have their names already; in an isolated region nobody else may get them.
+  // Arguments that shadow outer values have their names already; in an isolated region nobody else may get
+  // them.
   for (BlockArgument argument : region.getArguments()) {
     const Name *name = arguments.find(argument.getAsOpaquePointer());
     if (!name)

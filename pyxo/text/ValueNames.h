@@ -10,9 +10,9 @@ namespace pyxo::detail {
 
 /// The names under which values and blocks print.
 ///
-/// Operations suggest names for what they define; a suggestion is fixed when the region that holds the value is
-/// opened, before any of its text is written, so that outer names go before inner ones. Everything else gets a
-/// number the first time it is printed.
+/// Operations suggest names for what they define; a suggestion is fixed when the region that holds the value
+/// is opened, before any of its text is written, so that outer names go before inner ones. Everything else
+/// gets a number the first time it is printed.
 class ValueNames {
 public:
   /// Hooks may only be asked for names when the operations have been verified.
@@ -60,8 +60,8 @@ private:
 
   bool asksHooks;
   uint32_t nextNumber = 0;
-  /// For an operation without suggestions the number of its results, plus one. For one with suggestions the top bit
-  /// and where the names of its results begin.
+  /// For an operation without suggestions the number of its results, plus one. For one with suggestions the
+  /// top bit and where the names of its results begin.
   OperationNumbers operations;
   std::vector<Name> resultNames;
   PointerMap<Name> arguments;

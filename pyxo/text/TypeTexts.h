@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstring>
+
+#include "dosk/Stream.h"
+#include "pyxo/ir/Type.h"
+
+namespace pyxo::detail {
+
+/// The texts of the types printed last. Nearly all types in a program are one of a few, and most are short.
+class TypeTexts {
+public:
+  /// Empty when the text is not known.
+  dosk::StringRef find(Type type) const {
+    const Entry &entry = getEntry(type);
+    return entry.type == type ? dosk::StringRef(entry.text, entry.size) : dosk::StringRef();
+  }
+  /// Prints the type with the function and remembers its text.
+  template <class Print>
+  dosk::StringRef add(Type type, Print print) {
+    scratch.clear();
+    print(scratch);
+    dosk::StringRef text = scratch.str();
+    // What has several lines depends on the indentation.
+    if (text.size() <= sizeof(Entry::text) && !text.contains('\n')) {
+      Entry &entry = const_cast<Entry &>(getEntry(type));
+      entry.type = type;
+      entry.size = static_cast<uint8_t>(text.size());
+      std::memcpy(entry.text, text.data(), text.size());
+    }
+    return text;
+  }
+
+private:
+  struct Entry {
+    Type type;
+    uint8_t size = 0;
+    char text[55];
+  };
+  static constexpr size_t count = 64;
+
+  const Entry &getEntry(Type type) const {
+    return entries[reinterpret_cast<uintptr_t>(type.getAsOpaquePointer()) / 16 % count];
+  }
+
+  Entry entries[count];
+  dosk::raw_buffer_ostream scratch;
+};
+
+}  // namespace pyxo::detail
