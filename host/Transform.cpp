@@ -1,9 +1,10 @@
 #include "host/Transform.h"
 
 #include "pyxo/bytecode/Bytecode.h"
-#include "pyxo/dialects/dlti/DLTIDialect.h"
+#include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/ir/Verifier.h"
+#include "pyxo/rewrite/Canonicalizer.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 
@@ -12,7 +13,7 @@ namespace pyxo::host {
 /// Each is loaded when its prefix is first met.
 static DialectRegistry getDialects() {
   DialectRegistry dialects;
-  dialects.insert<DLTIDialect>();
+  registerAllDialects(dialects);
   return dialects;
 }
 
@@ -22,7 +23,7 @@ std::unique_ptr<PYXOContext> makeContext() {
   return context;
 }
 
-void registerPasses() {}
+void registerPasses() { registerTransformPasses(); }
 
 static OwnedOperation readInput(PYXOContext *context, std::string input, const std::string &name) {
   if (isBytecode(input))

@@ -19,6 +19,10 @@ struct Trait {
 
 inline Trait structuralTrait(const std::string &name) { return {"pyxo::OpTrait::" + name, {}, true}; }
 inline Trait opTrait(const std::string &name) { return {"pyxo::OpTrait::" + name}; }
+/// A trait that answers for an interface which the class lists as well.
+inline Trait interfaceHelper(const std::string &name) {
+  return {"pyxo::OpTrait::" + name, {}, false, "pyxo/interfaces/Traits.h"};
+}
 
 inline const Trait AttrSizedOperandSegments = structuralTrait("AttrSizedOperandSegments");
 inline const Trait AttrSizedResultSegments = structuralTrait("AttrSizedResultSegments");
@@ -43,23 +47,23 @@ inline Trait hasAncestor(const std::vector<std::string> &operations) {
 }
 
 inline const Trait AffineScope = opTrait("AffineScope");
-inline const Trait AlwaysSpeculatableImplTrait = opTrait("AlwaysSpeculatableImplTrait");
+inline const Trait AlwaysSpeculatableImplTrait = interfaceHelper("AlwaysSpeculatableImplTrait");
 inline const Trait ConstantLike = opTrait("ConstantLike");
 inline const Trait Elementwise = opTrait("Elementwise");
-inline const Trait HasOnlyGraphRegion = opTrait("HasOnlyGraphRegion");
+inline const Trait HasOnlyGraphRegion = interfaceHelper("HasOnlyGraphRegion");
 inline const Trait HasRecursiveMemoryEffects = opTrait("HasRecursiveMemoryEffects");
-inline const Trait InferShapedTypeOpAdaptor = opTrait("InferShapedTypeOpAdaptor");
-inline const Trait InferTensorType = opTrait("InferTensorType");
-inline const Trait InferTypeOpAdaptor = opTrait("InferTypeOpAdaptor");
+inline const Trait InferShapedTypeOpAdaptor = interfaceHelper("InferShapedTypeOpAdaptor");
+inline const Trait InferTensorType = interfaceHelper("InferTensorType");
+inline const Trait InferTypeOpAdaptor = interfaceHelper("InferTypeOpAdaptor");
 inline const Trait IsCommutative = opTrait("IsCommutative");
 inline const Trait IsIdempotent = opTrait("IsIdempotent");
 inline const Trait IsInvolution = opTrait("IsInvolution");
 inline const Trait IsIsolatedFromAbove = opTrait("IsIsolatedFromAbove");
 inline const Trait IsTerminator = opTrait("IsTerminator");
 inline const Trait MemRefsNormalizable = opTrait("MemRefsNormalizable");
-inline const Trait RecursivelySpeculatableImplTrait = opTrait("RecursivelySpeculatableImplTrait");
+inline const Trait RecursivelySpeculatableImplTrait = interfaceHelper("RecursivelySpeculatableImplTrait");
 inline const Trait ResultsBroadcastableShape = opTrait("ResultsBroadcastableShape");
-inline const Trait ReturnLike = opTrait("ReturnLike");
+inline const Trait ReturnLike = interfaceHelper("ReturnLike");
 inline const Trait SameOperandsAndResultElementType = opTrait("SameOperandsAndResultElementType");
 inline const Trait SameOperandsAndResultRank = opTrait("SameOperandsAndResultRank");
 inline const Trait SameOperandsAndResultShape = opTrait("SameOperandsAndResultShape");

@@ -174,6 +174,7 @@ void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
   }
   OperationName::Impl *impl = model.get();
   entries.emplace(impl->getNameText(), std::move(model));
+  registrationOrder.push_back(impl);
   if (impl->getTypeID())
     registered.emplace(impl->getTypeID(), impl);
 }

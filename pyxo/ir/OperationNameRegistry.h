@@ -16,6 +16,8 @@ public:
   OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
   OperationName::Impl *lookupRegistered(dosk::StringRef name) const;
   OperationName::Impl *lookupRegistered(TypeID typeID) const;
+  /// In the order in which they were registered.
+  std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
   /// Names of the dialect that were met before it was loaded belong to it from now on.
   void adoptNames(Dialect &dialect);
   /// Destroys the model when the name is registered already.
@@ -27,6 +29,7 @@ private:
   /// unregistered entry in `replaced`.
   std::unordered_map<std::string_view, std::unique_ptr<OperationName::Impl>> entries;
   std::unordered_map<TypeID, OperationName::Impl *> registered;
+  std::vector<OperationName> registrationOrder;
   std::vector<std::unique_ptr<OperationName::Impl>> replaced;
 };
 

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "generator/model/Library.h"
+
+namespace generator {
+
+/// The description of a dialect of the framework: "func" has the class `FuncDialect` in the namespace `pyxo::func`, all
+/// below `pyxo/dialects/func/`.
+inline LibraryDescription describeFrameworkDialect(const std::string &name, const std::string &className,
+                                                   std::vector<std::string> sourceHeaders = {}) {
+  std::string folder = "pyxo/dialects/" + name + "/";
+  sourceHeaders.push_back(folder + className + ".h");
+  return {.dialect = name,
+          .nameSpace = "pyxo::" + name,
+          .exportMacro = "PYXO_EXPORT",
+          .exportHeader = "pyxo/Export.h",
+          .dialectClass = className,
+          .commonHeader = folder + "Operations.h",
+          .sourceHeaders = std::move(sourceHeaders),
+          .registrationName = [](const std::string &) -> std::string { return "registerOperations"; }};
+}
+
+}  // namespace generator

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo::arith {
+
+/// Constants.
+class PYXO_EXPORT ArithDialect : public Dialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "arith"; }
+
+  explicit ArithDialect(PYXOContext *context);
+  Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) override;
+};
+
+}  // namespace pyxo::arith
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::arith::ArithDialect)

@@ -1,0 +1,14 @@
+#include "pyxo/dialects/cf/ControlFlowDialect.h"
+
+#include "pyxo/dialects/cf/Operations.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::cf::ControlFlowDialect)
+
+namespace pyxo::cf {
+
+ControlFlowDialect::ControlFlowDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<ControlFlowDialect>()) {
+  registerOperations(this);
+}
+
+}  // namespace pyxo::cf

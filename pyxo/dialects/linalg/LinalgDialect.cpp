@@ -1,0 +1,14 @@
+#include "pyxo/dialects/linalg/LinalgDialect.h"
+
+#include "pyxo/dialects/linalg/Operations.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::linalg::LinalgDialect)
+
+namespace pyxo::linalg {
+
+LinalgDialect::LinalgDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<LinalgDialect>()) {
+  registerOperations(this);
+}
+
+}  // namespace pyxo::linalg

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo::linalg {
+
+/// Structured operations on tensors and memrefs.
+class PYXO_EXPORT LinalgDialect : public Dialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "linalg"; }
+
+  explicit LinalgDialect(PYXOContext *context);
+};
+
+}  // namespace pyxo::linalg
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::linalg::LinalgDialect)

@@ -1,0 +1,53 @@
+#include "pyxo/dialects/tensor/TensorDialect.h"
+
+#include "pyxo/dialects/arith/ArithDialect.h"
+#include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/dialects/tensor/Sizes.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::tensor::TensorDialect)
+
+namespace pyxo::tensor {
+
+TensorDialect::TensorDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<TensorDialect>()) {
+  // Sizes that are known become constants.
+  context->getOrLoadDialect<arith::ArithDialect>();
+  registerOperations(this);
+}
+
+Operation *TensorDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {
+  return getContext()->getOrLoadDialect<arith::ArithDialect>()->materializeConstant(builder, value, type, location);
+}
+
+void DimOp::build(OpBuilder &builder, OperationState &state, Value source, int64_t index) {
+  Value number = builder.create<arith::ConstantOp>(state.location, builder.getIndexAttr(index)).getResult();
+  build(builder, state, source, number);
+}
+
+OpFoldResult DimOp::fold(FoldAdaptor adaptor) {
+  auto index = dyn_cast_or_null<IntegerAttr>(adaptor.getIndex());
+  auto type = dyn_cast<RankedTensorType>(getSource().getType());
+  if (!index || !type || index.getInt() < 0 || index.getInt() >= type.getRank())
+    return {};
+  int64_t size = type.getShape()[static_cast<size_t>(index.getInt())];
+  if (ShapedType::isDynamic(size))
+    return {};
+  return IntegerAttr::get(IndexType::get(getContext()), size);
+}
+
+OpFoldResult getMixedSize(OpBuilder &builder, Location location, Value value, int64_t dimension) {
+  auto type = cast<ShapedType>(value.getType());
+  int64_t size = type.getShape()[static_cast<size_t>(dimension)];
+  if (ShapedType::isDynamic(size))
+    return Value(builder.create<DimOp>(location, value, dimension).getResult());
+  return builder.getIndexAttr(size);
+}
+
+dosk::SmallVector<OpFoldResult> getMixedSizes(OpBuilder &builder, Location location, Value value) {
+  dosk::SmallVector<OpFoldResult> sizes;
+  for (int64_t i = 0; i < cast<ShapedType>(value.getType()).getRank(); ++i)
+    sizes.push_back(getMixedSize(builder, location, value, i));
+  return sizes;
+}
+
+}  // namespace pyxo::tensor

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo::tensor {
+
+/// What tensors are made of and how large they are.
+class PYXO_EXPORT TensorDialect : public Dialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "tensor"; }
+
+  explicit TensorDialect(PYXOContext *context);
+  Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) override;
+};
+
+}  // namespace pyxo::tensor
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::tensor::TensorDialect)

@@ -1,0 +1,7 @@
+#include "generator/Definitions.h"
+#include "pyxo/dialects/FrameworkLibrary.h"
+
+const generator::LibraryDescription &describeLibrary() {
+  static const generator::LibraryDescription library = generator::describeFrameworkDialect("tensor", "TensorDialect");
+  return library;
+}
