@@ -1,8 +1,12 @@
 #include "dosk/APFloat.h"
 
+#include <locale.h>
+
 #include <bit>
+#include <cfenv>
 #include <charconv>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 
 // The 80-bit format of the machine holds every number of the smaller formats exactly.
@@ -47,25 +51,29 @@ uint64_t getFraction(const fltSemantics &semantics, uint64_t low) {
 }  // namespace
 
 bool APFloat::isNaN() const {
-  return getExponent(*semantics, low, high) + 1 == uint64_t(1) << semantics->exponentBits &&
-         getFraction(*semantics, low) != 0;
+  uint64_t exponent = getExponent(*semantics, low, high);
+  if (semantics->hasExplicitOne && exponent != 0 && !(low >> 63))
+    return true;
+  return exponent + 1 == uint64_t(1) << semantics->exponentBits && getFraction(*semantics, low) != 0;
 }
 bool APFloat::isInfinity() const {
-  return getExponent(*semantics, low, high) + 1 == uint64_t(1) << semantics->exponentBits &&
-         getFraction(*semantics, low) == 0;
+  return !isNaN() && getExponent(*semantics, low, high) + 1 == uint64_t(1) << semantics->exponentBits;
 }
 
 long double APFloat::toNative() const {
   switch (semantics->bits) {
-  case 32: return std::bit_cast<float>(static_cast<uint32_t>(low));
-  case 64: return std::bit_cast<double>(low);
+  case 32:
+    return std::bit_cast<float>(static_cast<uint32_t>(low));
+  case 64:
+    return std::bit_cast<double>(low);
   case 80: {
     long double value = 0;
     std::memcpy(&value, &low, 8);
     std::memcpy(reinterpret_cast<char *>(&value) + 8, &high, 2);
     return value;
   }
-  default: break;
+  default:
+    break;
   }
   int64_t exponent = static_cast<int64_t>(getExponent(*semantics, low, high));
   int64_t bias = (int64_t(1) << (semantics->exponentBits - 1)) - 1;
@@ -76,7 +84,8 @@ long double APFloat::toNative() const {
   else if (isInfinity())
     magnitude = INFINITY;
   else if (exponent == 0)
-    magnitude = std::ldexp(static_cast<long double>(fraction), static_cast<int>(1 - bias - semantics->fractionBits));
+    magnitude =
+        std::ldexp(static_cast<long double>(fraction), static_cast<int>(1 - bias - semantics->fractionBits));
   else
     magnitude = std::ldexp(static_cast<long double>(fraction | uint64_t(1) << semantics->fractionBits),
                            static_cast<int>(exponent - bias - semantics->fractionBits));
@@ -86,13 +95,16 @@ long double APFloat::toNative() const {
 APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
   APFloat result(semantics);
   switch (semantics.bits) {
-  case 32: return APFloat(static_cast<float>(value));
-  case 64: return APFloat(static_cast<double>(value));
+  case 32:
+    return APFloat(static_cast<float>(value));
+  case 64:
+    return APFloat(static_cast<double>(value));
   case 80:
     std::memcpy(&result.low, &value, 8);
     std::memcpy(&result.high, reinterpret_cast<const char *>(&value) + 8, 2);
     return result;
-  default: break;
+  default:
+    break;
   }
   uint64_t sign = std::signbit(value) ? uint64_t(1) << (semantics.bits - 1) : 0;
   uint64_t infinity = ((uint64_t(1) << semantics.exponentBits) - 1) << semantics.fractionBits;
@@ -108,42 +120,100 @@ APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
   int bias = (1 << (semantics.exponentBits - 1)) - 1;
   int exponent = std::max(std::ilogb(magnitude), 1 - bias);
   // The number in units of its last place; rounding half to even is the machine's default.
-  auto units = static_cast<uint64_t>(std::nearbyint(std::ldexp(magnitude, static_cast<int>(semantics.fractionBits) - exponent)));
+  auto units = static_cast<uint64_t>(
+      std::llrint(std::ldexp(magnitude, static_cast<int>(semantics.fractionBits) - exponent)));
   // A carry out of the fraction moves the exponent up by itself, as does the leading one of normal numbers.
   uint64_t bits = (static_cast<uint64_t>(exponent + bias - 1) << semantics.fractionBits) + units;
   result.low = sign | std::min(bits, infinity);
   return result;
 }
 
+namespace {
+
+/// Reads a number in the same way whatever locale the process has set.
+long double readInPlainLocale(const std::string &text) {
+  static const locale_t plainLocale = newlocale(LC_ALL_MASK, "C", nullptr);
+  return strtold_l(text.c_str(), nullptr, plainLocale);
+}
+
+/// Cut off instead of rounded, with the last bit set when something was cut off: that can still be rounded
+/// correctly to any format that is two bits shorter.
+long double readForRounding(const std::string &text) {
+  const int rounding = std::fegetround();
+  std::fesetround(FE_TOWARDZERO);
+  std::feclearexcept(FE_INEXACT);
+  long double value = readInPlainLocale(text);
+  const bool isExact = !std::fetestexcept(FE_INEXACT);
+  std::fesetround(rounding);
+  if (!isExact)
+    reinterpret_cast<unsigned char &>(value) |= 1;
+  return value;
+}
+
+/// Rounds to a format of the machine's own; false for what is no decimal number.
+template <class Native>
+bool readNative(StringRef text, Native &value) {
+  // Neither infinity nor NaN has digits.
+  if (text.find_first_not_of("0123456789.eE+-") != StringRef::npos)
+    return false;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+  if (end != text.data() + text.size() || error == std::errc::invalid_argument)
+    return false;
+  // Too large or too small: infinity or zero, but only the slow way says which.
+  if (error == std::errc::result_out_of_range)
+    value = static_cast<Native>(readInPlainLocale(text));
+  return true;
+}
+
+}  // namespace
+
 bool APFloat::fromText(const fltSemantics &semantics, StringRef text, APFloat &value) {
-  auto read = [&](auto native) {
-    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), native);
-    if (end != text.data() + text.size() || error == std::errc::invalid_argument)
+  if (semantics.bits == 80) {
+    long double number;
+    if (!readNative(text, number))
       return false;
-    // Out of range is infinity or zero, which only the general way tells apart.
-    if (error == std::errc::result_out_of_range)
-      native = static_cast<decltype(native)>(std::strtold(text.str().c_str(), nullptr));
-    value = fromNative(semantics, native);
+    value = fromNative(semantics, number);
     return true;
-  };
-  switch (semantics.bits) {
-  case 32: return read(0.0f);
-  case 64: return read(0.0);
-  default: return read(0.0L);
   }
+  if (semantics.bits == 32) {
+    float number;
+    if (!readNative(text, number))
+      return false;
+    value = APFloat(number);
+    return true;
+  }
+  double number;
+  if (!readNative(text, number))
+    return false;
+  value = fromDouble(semantics, number);
+  if (semantics.bits == 64 || number == 0)
+    return true;
+  // Rounding a second time is wrong only where the first time led to the middle between two neighbours.
+  if (fromDouble(semantics, std::nextafter(number, -INFINITY)) !=
+      fromDouble(semantics, std::nextafter(number, INFINITY)))
+    value = fromNative(semantics, readForRounding(text));
+  return true;
 }
 
 std::string APFloat::toText() const {
   char digits[128];
   char *end = digits;
   switch (semantics->bits) {
-  case 32: end = std::to_chars(digits, digits + sizeof digits, convertToFloat()).ptr; break;
-  case 64: end = std::to_chars(digits, digits + sizeof digits, convertToDouble()).ptr; break;
-  case 80: end = std::to_chars(digits, digits + sizeof digits, toNative()).ptr; break;
+  case 32:
+    end = std::to_chars(digits, digits + sizeof digits, convertToFloat()).ptr;
+    break;
+  case 64:
+    end = std::to_chars(digits, digits + sizeof digits, convertToDouble()).ptr;
+    break;
+  case 80:
+    end = std::to_chars(digits, digits + sizeof digits, toNative()).ptr;
+    break;
   default:
     // No format of the machine's own: the fewest digits that give the same bits.
     for (int precision = 1; precision <= 9; ++precision) {
-      end = std::to_chars(digits, digits + sizeof digits, convertToDouble(), std::chars_format::general, precision).ptr;
+      end = std::to_chars(digits, digits + sizeof digits, convertToDouble(), std::chars_format::general,
+                          precision)
+                .ptr;
       APFloat again(*semantics);
       if (fromText(*semantics, StringRef(digits, static_cast<size_t>(end - digits)), again) && again == *this)
         break;

@@ -7,7 +7,8 @@
 
 namespace dosk {
 
-/// How the bits of a floating-point format are read. Formats are told apart by the address of their description.
+/// How the bits of a floating-point format are read. Formats are told apart by the address of their
+/// description.
 struct fltSemantics {
   unsigned bits;
   unsigned exponentBits;
@@ -41,7 +42,9 @@ public:
   explicit APFloat(const fltSemantics &semantics) : semantics(&semantics) {}
   APFloat(const fltSemantics &semantics, const APInt &bits);
   /// The nearest number of the format.
-  static APFloat fromDouble(const fltSemantics &semantics, double value) { return fromNative(semantics, value); }
+  static APFloat fromDouble(const fltSemantics &semantics, double value) {
+    return APFloat(value).convert(semantics);
+  }
   static APFloat getZero(const fltSemantics &semantics) { return APFloat(semantics); }
   /// Reads a decimal number, rounded once to the format; false for anything else.
   static bool fromText(const fltSemantics &semantics, StringRef text, APFloat &value);
@@ -50,15 +53,20 @@ public:
   APInt bitcastToAPInt() const;
   double convertToDouble() const { return static_cast<double>(toNative()); }
   float convertToFloat() const { return static_cast<float>(toNative()); }
-  APFloat convert(const fltSemantics &target) const { return fromNative(target, toNative()); }
+  /// The nearest number of another format.
+  APFloat convert(const fltSemantics &target) const {
+    return &target == semantics ? *this : fromNative(target, toNative());
+  }
 
+  /// The 80-bit format has bit patterns that mean nothing; they count as NaN.
   bool isNaN() const;
   bool isInfinity() const;
   bool isFinite() const { return !isNaN() && !isInfinity(); }
   bool isZero() const { return toNative() == 0; }
   bool isNegative() const;
 
-  /// The shortest decimal text that reads back as the same number; always with a point. Finite numbers only.
+  /// The shortest decimal text that reads back as the same number; always with a point, so that it can't be
+  /// taken for an integer. Finite numbers only.
   std::string toText() const;
 
   /// As numbers: both zeros are equal, a NaN is unordered with everything.

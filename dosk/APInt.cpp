@@ -2,48 +2,26 @@
 
 #include <algorithm>
 #include <bit>
+#include <charconv>
 
 namespace dosk {
 
-APInt::APInt(unsigned width, uint64_t value, bool isSigned) : width(width), word(value) {
-  if (!isSingleWord()) {
-    words = new uint64_t[getNumWords()];
-    words[0] = value;
-    uint64_t rest = isSigned && static_cast<int64_t>(value) < 0 ? ~uint64_t(0) : 0;
-    std::fill(words + 1, words + getNumWords(), rest);
-  }
+void APInt::allocateWords(uint64_t lowest, bool isSigned) {
+  words = new uint64_t[getNumWords()];
+  words[0] = lowest;
+  std::fill(words + 1, words + getNumWords(),
+            isSigned && static_cast<int64_t>(lowest) < 0 ? ~uint64_t(0) : 0);
   clearUnusedBits();
+}
+
+void APInt::copyWords(const APInt &other) {
+  words = new uint64_t[getNumWords()];
+  std::copy_n(other.words, getNumWords(), words);
 }
 
 APInt::APInt(unsigned width, ArrayRef<uint64_t> given) : APInt(width, given.empty() ? 0 : given[0]) {
   std::copy_n(given.begin(), std::min<size_t>(given.size(), getNumWords()), getWords());
   clearUnusedBits();
-}
-
-APInt::APInt(const APInt &other) : width(other.width), word(other.word) {
-  if (isSingleWord())
-    return;
-  words = new uint64_t[getNumWords()];
-  std::copy_n(other.words, getNumWords(), words);
-}
-
-APInt &APInt::operator=(const APInt &other) {
-  if (this != &other)
-    *this = APInt(other);
-  return *this;
-}
-
-APInt &APInt::operator=(APInt &&other) noexcept {
-  std::swap(width, other.width);
-  std::swap(word, other.word);
-  return *this;
-}
-
-void APInt::clearUnusedBits() {
-  if (width == 0)
-    word = 0;
-  else if (unsigned used = width % 64)
-    getWords()[getNumWords() - 1] &= ~uint64_t(0) >> (64 - used);
 }
 
 APInt APInt::getMaxValue(unsigned width) { return ~APInt(width, 0); }
@@ -55,23 +33,40 @@ APInt APInt::getSignedMinValue(unsigned width) {
 }
 APInt APInt::getSignedMaxValue(unsigned width) { return ~getSignedMinValue(width); }
 
+namespace {
+
+/// As many digits as surely fit into a word.
+unsigned getDigitsOfWord(unsigned radix) { return radix == 16 ? 15 : 19; }
+
+uint64_t raise(unsigned radix, size_t exponent) {
+  uint64_t power = 1;
+  while (exponent--)
+    power *= radix;
+  return power;
+}
+
+}  // namespace
+
 bool APInt::fromText(StringRef text, unsigned radix, bool isSigned, APInt &value) {
   bool isNegative = isSigned && text.consume_front("-");
   // Reading takes time with the square of the length, and nothing needs numbers of more than 65,536 bits.
   constexpr size_t mostDigits = 19729;
   if (text.empty() || text.size() > mostDigits)
     return false;
+
   std::vector<uint64_t> magnitude = {0};
-  for (char c : text) {
-    unsigned digit = c >= '0' && c <= '9' ? unsigned(c - '0')
-                     : c >= 'a' && c <= 'f' ? unsigned(c - 'a' + 10)
-                     : c >= 'A' && c <= 'F' ? unsigned(c - 'A' + 10)
-                                            : 99u;
-    if (digit >= radix)
+  while (!text.empty()) {
+    StringRef digits = text.take_front(getDigitsOfWord(radix));
+    text.remove_prefix(digits.size());
+    uint64_t number;
+    auto [end, error] =
+        std::from_chars(digits.data(), digits.data() + digits.size(), number, static_cast<int>(radix));
+    if (error != std::errc() || end != digits.data() + digits.size())
       return false;
-    unsigned __int128 carry = digit;
+    uint64_t scale = raise(radix, digits.size());
+    unsigned __int128 carry = number;
     for (uint64_t &part : magnitude) {
-      carry += static_cast<unsigned __int128>(part) * radix;
+      carry += static_cast<unsigned __int128>(part) * scale;
       part = static_cast<uint64_t>(carry);
       carry >>= 64;
     }
@@ -176,29 +171,31 @@ bool APInt::ult(const APInt &other) const {
   return false;
 }
 
-std::string APInt::toString(bool isSigned) const {
+std::string APInt::toString(bool isSigned, unsigned radix) const {
   bool isNegativeNumber = isSigned && isNegative();
   APInt magnitude = isNegativeNumber ? -*this : *this;
-  if (isSingleWord())
-    return (isNegativeNumber ? "-" : "") + std::to_string(magnitude.word);
-
-  // Nineteen digits at a time.
-  constexpr uint64_t chunk = 10000000000000000000ull;
-  std::string text;
+  const unsigned groupSize = getDigitsOfWord(radix);
+  const uint64_t scale = raise(radix, groupSize);
+  // The lowest group comes out first.
+  std::string reversed;
   uint64_t *data = magnitude.getWords();
-  while (!magnitude.isZero()) {
+  do {
     unsigned __int128 rest = 0;
-    for (size_t i = magnitude.getNumWords(); i-- > 0;) {
+    for (size_t i = magnitude.getRawData().size(); i-- > 0;) {
       rest = rest << 64 | data[i];
-      data[i] = static_cast<uint64_t>(rest / chunk);
-      rest %= chunk;
+      data[i] = static_cast<uint64_t>(rest / scale);
+      rest %= scale;
     }
-    std::string digits = std::to_string(static_cast<uint64_t>(rest));
-    text.insert(0, magnitude.isZero() ? digits : std::string(19 - digits.size(), '0') + digits);
-  }
-  if (text.empty())
-    text = "0";
-  return (isNegativeNumber ? "-" : "") + text;
+    char digits[20];
+    char *end =
+        std::to_chars(digits, std::end(digits), static_cast<uint64_t>(rest), static_cast<int>(radix)).ptr;
+    reversed.append(std::make_reverse_iterator(end), std::make_reverse_iterator(digits));
+    if (!magnitude.isZero())
+      reversed.append(groupSize - static_cast<size_t>(end - digits), '0');
+  } while (!magnitude.isZero());
+  if (isNegativeNumber)
+    reversed += '-';
+  return std::string(reversed.rbegin(), reversed.rend());
 }
 
 }  // namespace dosk

@@ -8,22 +8,34 @@
 
 namespace dosk {
 
-/// An integer of a width that is chosen at run time. It has no sign of its own: operations say how they read it. All
-/// arithmetic wraps. Up to 64 bits lie in the object itself.
+/// An integer of a width that is chosen at run time. It has no sign of its own: operations say how they read
+/// it. All arithmetic wraps. Up to 64 bits lie in the object itself.
 class DOSK_EXPORT APInt {
 public:
   APInt() : APInt(1, 0) {}
   /// The value is extended to the width, with its sign if it has one, or cut to it.
-  APInt(unsigned width, uint64_t value, bool isSigned = false);
+  APInt(unsigned width, uint64_t value, bool isSigned = false) : width(width), word(value) {
+    if (isSingleWord())
+      clearUnusedBits();
+    else
+      allocateWords(value, isSigned);
+  }
   /// From words, the lowest first; missing ones are zero.
   APInt(unsigned width, ArrayRef<uint64_t> words);
-  APInt(const APInt &other);
+  APInt(const APInt &other) : width(other.width), word(other.word) {
+    if (!isSingleWord())
+      copyWords(other);
+  }
   APInt(APInt &&other) noexcept : width(other.width), word(other.word) {
     other.width = 0;
     other.word = 0;
   }
-  APInt &operator=(const APInt &other);
-  APInt &operator=(APInt &&other) noexcept;
+  APInt &operator=(const APInt &other) { return *this = APInt(other); }
+  APInt &operator=(APInt &&other) noexcept {
+    std::swap(width, other.width);
+    std::swap(word, other.word);
+    return *this;
+  }
   ~APInt() {
     if (!isSingleWord())
       delete[] words;
@@ -33,13 +45,15 @@ public:
   static APInt getMaxValue(unsigned width);
   static APInt getSignedMaxValue(unsigned width);
   static APInt getSignedMinValue(unsigned width);
-  /// Reads digits of radix 10 or 16, with an optional "-". The width is what the digits need, at least 1, and one
-  /// more for the sign when `isSigned`; false for anything else.
+  /// Reads digits of radix 10 or 16, with an optional "-". The width is what the digits need, at least 1, and
+  /// one more for the sign when `isSigned`; false for anything else.
   static bool fromText(StringRef text, unsigned radix, bool isSigned, APInt &value);
 
   unsigned getBitWidth() const { return width; }
   unsigned getNumWords() const { return (width + 63) / 64; }
-  ArrayRef<uint64_t> getRawData() const { return {isSingleWord() ? &word : words, std::max(1u, getNumWords())}; }
+  ArrayRef<uint64_t> getRawData() const {
+    return {isSingleWord() ? &word : words, std::max(1u, getNumWords())};
+  }
 
   bool isZero() const { return getActiveBits() == 0; }
   bool isNegative() const { return width != 0 && (getRawData()[(width - 1) / 64] >> ((width - 1) % 64) & 1); }
@@ -87,8 +101,8 @@ public:
   bool ugt(const APInt &other) const { return other.ult(*this); }
   bool sgt(const APInt &other) const { return other.slt(*this); }
 
-  /// Decimal, read with or without a sign.
-  std::string toString(bool isSigned) const;
+  /// In radix 10 or 16, read with or without a sign.
+  std::string toString(bool isSigned, unsigned radix = 10) const;
 
   friend hash_code hash_value(const APInt &value) {
     return hash_combine(value.width, hash_combine_range(value.getRawData()));
@@ -97,7 +111,14 @@ public:
 private:
   bool isSingleWord() const { return width <= 64; }
   uint64_t *getWords() { return isSingleWord() ? &word : words; }
-  void clearUnusedBits();
+  void allocateWords(uint64_t lowest, bool isSigned);
+  void copyWords(const APInt &other);
+  void clearUnusedBits() {
+    if (width == 0)
+      word = 0;
+    else if (unsigned used = width % 64)
+      getWords()[getNumWords() - 1] &= ~uint64_t(0) >> (64 - used);
+  }
   APInt withWidth(unsigned newWidth, bool copySign) const;
 
   unsigned width;

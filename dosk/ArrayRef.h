@@ -74,19 +74,25 @@ public:
   constexpr ArrayRef(std::initializer_list<T> elements) : View(elements.begin(), elements.size()) {}
   template <size_t n>
   constexpr ArrayRef(const T (&elements)[n]) : View(elements, n) {}
-  /// Anything that holds its elements in a row.
+  /// Anything that holds its elements in a row. They may be of a derived class that adds no members, as
+  /// handles are.
   template <class Container>
-    requires(!std::is_same_v<std::remove_cvref_t<Container>, ArrayRef> && !std::is_same_v<std::remove_cvref_t<Container>, T> &&
-             requires(const Container &container) {
-               { container.data() } -> std::convertible_to<const T *>;
-               { container.size() } -> std::convertible_to<size_t>;
-             })
-  constexpr ArrayRef(const Container &container) : View(container.data(), container.size()) {}
+  requires(!std::is_same_v<Container, ArrayRef> && !std::is_same_v<Container, T> &&
+           requires(const Container &container) {
+             { container.data() } -> std::convertible_to<const T *>;
+             { container.size() } -> std::convertible_to<size_t>;
+             requires sizeof(*container.data()) == sizeof(T);
+           }) constexpr ArrayRef(const Container &container)
+      : View(container.data(), container.size()) {}
 
   friend bool operator==(ArrayRef left, ArrayRef right) {
     return left.size() == right.size() && std::equal(left.begin(), left.end(), right.begin());
   }
 };
+
+template <class Container>
+requires requires(const Container &container) { container.data(), container.size(); }
+ArrayRef(const Container &)->ArrayRef<typename Container::value_type>;
 
 /// A writable view of fixed length.
 template <class T>
@@ -98,11 +104,12 @@ public:
   template <size_t n>
   constexpr MutableArrayRef(T (&elements)[n]) : View(elements, n) {}
   template <class Container>
-    requires(!std::is_same_v<std::remove_cvref_t<Container>, MutableArrayRef> && requires(Container &container) {
-      { container.data() } -> std::convertible_to<T *>;
-      { container.size() } -> std::convertible_to<size_t>;
-    })
-  constexpr MutableArrayRef(Container &container) : View(container.data(), container.size()) {}
+  requires(!std::is_same_v<std::remove_cvref_t<Container>, MutableArrayRef> &&
+           requires(Container & container) {
+             { container.data() } -> std::convertible_to<T *>;
+             { container.size() } -> std::convertible_to<size_t>;
+           }) constexpr MutableArrayRef(Container &container)
+      : View(container.data(), container.size()) {}
 };
 
 }  // namespace dosk

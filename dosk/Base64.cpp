@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <cstring>
 
 namespace dosk {
 
@@ -9,15 +10,35 @@ namespace {
 
 constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-/// The six bits of each character; 64 and more marks one that is not in the alphabet.
-constexpr std::array<uint32_t, 256> makeSixBits() {
-  std::array<uint32_t, 256> bits{};
-  bits.fill(1u << 24);
-  for (uint32_t i = 0; i < alphabet.size(); ++i)
-    bits[static_cast<unsigned char>(alphabet[i])] = i;
-  return bits;
+/// Two characters for each twelve bits.
+constexpr auto characterPairs = [] {
+  std::array<std::array<char, 2>, 4096> pairs{};
+  for (size_t i = 0; i < pairs.size(); ++i)
+    pairs[i] = {alphabet[i >> 6], alphabet[i & 63]};
+  return pairs;
+}();
+
+/// Marks a character that is not in the alphabet.
+constexpr uint32_t wrongCharacter = 1u << 24;
+
+/// What each character means at each of the four places in its group: its six bits, shifted to where they
+/// belong.
+constexpr auto shiftedBits = [] {
+  std::array<std::array<uint32_t, 256>, 4> places{};
+  for (uint32_t place = 0; place < 4; ++place) {
+    places[place].fill(wrongCharacter);
+    for (uint32_t i = 0; i < alphabet.size(); ++i)
+      places[place][static_cast<unsigned char>(alphabet[i])] = i << (18 - 6 * place);
+  }
+  return places;
+}();
+
+uint32_t decodeGroup(const char *characters) {
+  uint32_t group = 0;
+  for (size_t place = 0; place < 4; ++place)
+    group |= shiftedBits[place][static_cast<unsigned char>(characters[place])];
+  return group;
 }
-constexpr std::array<uint32_t, 256> sixBits = makeSixBits();
 
 }  // namespace
 
@@ -26,19 +47,16 @@ std::string encodeBase64(StringRef bytes) {
   char *out = text.data();
   auto byte = [&](size_t i) { return static_cast<uint32_t>(static_cast<unsigned char>(bytes[i])); };
   size_t i = 0;
-  for (; i + 3 <= bytes.size(); i += 3) {
+  for (; i + 3 <= bytes.size(); i += 3, out += 4) {
     uint32_t group = byte(i) << 16 | byte(i + 1) << 8 | byte(i + 2);
-    *out++ = alphabet[group >> 18];
-    *out++ = alphabet[group >> 12 & 63];
-    *out++ = alphabet[group >> 6 & 63];
-    *out++ = alphabet[group & 63];
+    std::memcpy(out, &characterPairs[group >> 12], 2);
+    std::memcpy(out + 2, &characterPairs[group & 4095], 2);
   }
   if (size_t rest = bytes.size() - i) {
     uint32_t group = byte(i) << 16 | (rest == 2 ? byte(i + 1) << 8 : 0);
-    *out++ = alphabet[group >> 18];
-    *out++ = alphabet[group >> 12 & 63];
+    std::memcpy(out, &characterPairs[group >> 12], 2);
     if (rest == 2)
-      *out = alphabet[group >> 6 & 63];
+      out[2] = alphabet[group >> 6 & 63];
   }
   return text;
 }
@@ -53,29 +71,27 @@ LogicalResult decodeBase64(StringRef text, char *bytes) {
     return failure();
   if (text.empty())
     return success();
-  const auto *in = reinterpret_cast<const unsigned char *>(text.data());
-  const unsigned char *lastGroup = in + text.size() - 4;
-  uint32_t wrong = 0;
-  for (; in != lastGroup; in += 4) {
-    uint32_t group = sixBits[in[0]] << 18 | sixBits[in[1]] << 12 | sixBits[in[2]] << 6 | sixBits[in[3]];
-    wrong |= sixBits[in[0]] | sixBits[in[1]] | sixBits[in[2]] | sixBits[in[3]];
-    *bytes++ = static_cast<char>(group >> 16);
-    *bytes++ = static_cast<char>(group >> 8);
-    *bytes++ = static_cast<char>(group);
+  const char *in = text.data();
+  const char *lastGroup = in + text.size() - 4;
+  uint32_t seen = 0;
+  for (; in != lastGroup; in += 4, bytes += 3) {
+    uint32_t group = decodeGroup(in);
+    seen |= group;
+    // One store of four bytes, of which the next group overwrites the last.
+    uint32_t swapped = __builtin_bswap32(group << 8);
+    std::memcpy(bytes, &swapped, 4);
   }
-  int padding = in[3] != '=' ? 0 : in[2] != '=' ? 1 : 2;
-  uint32_t third = padding == 2 ? 0 : sixBits[in[2]];
-  uint32_t fourth = padding ? 0 : sixBits[in[3]];
-  wrong |= sixBits[in[0]] | sixBits[in[1]] | third | fourth;
-  uint32_t group = (sixBits[in[0]] << 18 | sixBits[in[1]] << 12 | third << 6 | fourth) & 0xFFFFFF;
+
+  size_t padding = text.ends_with("==") ? 2 : text.ends_with('=') ? 1 : 0;
+  char last[4] = {'A', 'A', 'A', 'A'};
+  std::copy_n(in, 4 - padding, last);
+  uint32_t group = decodeGroup(last);
   // Bits that no byte holds must be clear, or two texts would mean the same.
-  if (wrong >= 64 || (padding == 2 && (group & 0xFFFF)) || (padding == 1 && (group & 0xFF)))
+  uint32_t unusedBits = (1u << 8 * padding) - 1;
+  if ((seen | group) & wrongCharacter || group & unusedBits)
     return failure();
-  *bytes++ = static_cast<char>(group >> 16);
-  if (padding < 2)
-    *bytes++ = static_cast<char>(group >> 8);
-  if (!padding)
-    *bytes = static_cast<char>(group);
+  for (size_t i = 0; i < 3 - padding; ++i)
+    bytes[i] = static_cast<char>(group >> (16 - 8 * i));
   return success();
 }
 

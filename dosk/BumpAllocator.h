@@ -1,30 +1,28 @@
 #pragma once
 
 #include <cstdint>
-#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <vector>
 
 #include "dosk/ArrayRef.h"
+#include "dosk/Export.h"
 #include "dosk/StringRef.h"
 
 namespace dosk {
 
-/// Memory that is given back all at once. Copies of arrays and text are made in it.
+/// Memory that is given back all at once. Copies of arrays and text are made in it. Nothing in it is ever
+/// destroyed.
 class BumpAllocator {
 public:
   BumpAllocator() = default;
   BumpAllocator(const BumpAllocator &) = delete;
   BumpAllocator &operator=(const BumpAllocator &) = delete;
-  ~BumpAllocator() {
-    for (void *slab : slabs)
-      std::free(slab);
-  }
+  DOSK_EXPORT ~BumpAllocator();
 
   void *allocate(size_t size, size_t alignment) {
     uintptr_t start = (position + alignment - 1) & ~(alignment - 1);
-    if (start + size <= end && start >= position) {
+    if (start <= end && size <= end - start) [[likely]] {
       position = start + size;
       return reinterpret_cast<void *>(start);
     }
@@ -55,24 +53,7 @@ public:
   }
 
 private:
-  [[gnu::noinline]] void *allocateSlowly(size_t size, size_t alignment) {
-    constexpr size_t smallestSlab = 4096;
-    constexpr size_t largestSlab = 1 << 20;
-    size_t needed = size + alignment;
-    size_t slabSize = std::min(largestSlab, smallestSlab << std::min<size_t>(slabs.size() / 4, 8));
-    bool isLarge = needed > slabSize / 2;
-    void *slab = std::malloc(isLarge ? needed : slabSize);
-    if (!slab)
-      std::abort();
-    slabs.push_back(slab);
-    uintptr_t start = (reinterpret_cast<uintptr_t>(slab) + alignment - 1) & ~(alignment - 1);
-    // A large piece has a slab of its own, so that the rest of the current one is not lost.
-    if (!isLarge) {
-      position = start + size;
-      end = reinterpret_cast<uintptr_t>(slab) + slabSize;
-    }
-    return reinterpret_cast<void *>(start);
-  }
+  DOSK_EXPORT void *allocateSlowly(size_t size, size_t alignment);
 
   uintptr_t position = 0;
   uintptr_t end = 0;

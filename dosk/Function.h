@@ -10,40 +10,46 @@ namespace dosk {
 template <class Signature>
 class function_ref;
 
-/// A reference to something callable, normally used only during the call that receives it. May be empty. Made from
-/// a plain function it holds that function's own address, and may then be kept.
+/// A reference to something callable, normally used only during the call that receives it. May be empty. Made
+/// from a plain function it holds that function's own address, and may then be kept.
 template <class Result, class... Args>
 class function_ref<Result(Args...)> {
 public:
   function_ref() = default;
   function_ref(std::nullptr_t) {}
   template <class F>
-    requires(std::is_function_v<F> && std::is_invocable_r_v<Result, F *, Args...>)
-  function_ref(F *function) : callable(reinterpret_cast<intptr_t>(function)) {
+  requires(std::is_function_v<F> &&std::is_invocable_r_v<Result, F *, Args...>) function_ref(F *function)
+      : callable(reinterpret_cast<intptr_t>(function)) {
     if (function)
-      call = [](intptr_t callable, Args... arguments) -> Result {
-        return reinterpret_cast<F *>(callable)(std::forward<Args>(arguments)...);
-      };
+      call = callAs<F>;
   }
   template <class F>
-    requires(!std::is_same_v<std::remove_cvref_t<F>, function_ref> &&
-             !std::is_function_v<std::remove_pointer_t<std::remove_cvref_t<F>>> &&
-             std::is_invocable_r_v<Result, F &, Args...>)
-  function_ref(F &&object) : callable(reinterpret_cast<intptr_t>(&object)) {
+  requires(!std::is_same_v<std::remove_cvref_t<F>, function_ref> &&
+           !std::is_function_v<std::remove_pointer_t<std::remove_cvref_t<F>>> &&
+           std::is_invocable_r_v<Result, F &, Args...>) function_ref(F &&object)
+      : callable(reinterpret_cast<intptr_t>(&object)) {
     // An empty std::function is an empty reference.
     if constexpr (std::is_constructible_v<bool, F &> && !std::is_convertible_v<F &, bool>) {
       if (!static_cast<bool>(object))
         return;
     }
-    call = [](intptr_t callable, Args... arguments) -> Result {
-      return (*reinterpret_cast<std::remove_reference_t<F> *>(callable))(std::forward<Args>(arguments)...);
-    };
+    call = callAs<std::remove_reference_t<F>>;
   }
 
   Result operator()(Args... arguments) const { return call(callable, std::forward<Args>(arguments)...); }
   explicit operator bool() const { return call != nullptr; }
 
 private:
+  template <class F>
+  static Result callAs(intptr_t callable, Args... arguments) {
+    F &target = *reinterpret_cast<F *>(callable);
+    // Whatever a callback returns is dropped where nothing is asked for.
+    if constexpr (std::is_void_v<Result>)
+      target(std::forward<Args>(arguments)...);
+    else
+      return target(std::forward<Args>(arguments)...);
+  }
+
   Result (*call)(intptr_t callable, Args... arguments) = nullptr;
   intptr_t callable = 0;
 };

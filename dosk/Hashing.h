@@ -2,7 +2,7 @@
 
 #include <cstdint>
 #include <cstring>
-#include <functional>
+#include <iterator>
 #include <memory>
 #include <optional>
 #include <string>
@@ -43,8 +43,7 @@ DOSK_EXPORT uint64_t hashBytes(const void *data, size_t size);
 
 /// Numbers and enumerations hash by their value.
 template <class T>
-  requires(std::is_integral_v<T> || std::is_enum_v<T>)
-hash_code hash_value(T value) {
+requires(std::is_integral_v<T> || std::is_enum_v<T>) hash_code hash_value(T value) {
   return detail::mixHashes(static_cast<uint64_t>(value), 0);
 }
 inline hash_code hash_value(const void *pointer) {
@@ -95,7 +94,8 @@ hash_code hash_combine_range(It from, It to) {
   } else {
     uint64_t combined = 0x2545F4914F6CDD1Dull;
     for (; from != to; ++from)
-      combined = detail::mixHashes(combined, static_cast<size_t>(hash_value(static_cast<const Element &>(*from))));
+      combined =
+          detail::mixHashes(combined, static_cast<size_t>(hash_value(static_cast<const Element &>(*from))));
     return combined;
   }
 }
@@ -134,7 +134,9 @@ struct DenseMapInfo;
 
 template <>
 struct DenseMapInfo<StringRef> {
-  static unsigned getHashValue(StringRef text) { return static_cast<unsigned>(static_cast<size_t>(hash_value(text))); }
+  static unsigned getHashValue(StringRef text) {
+    return static_cast<unsigned>(static_cast<size_t>(hash_value(text)));
+  }
 };
 
 }  // namespace dosk

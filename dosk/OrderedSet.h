@@ -1,83 +1,127 @@
 #pragma once
 
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "dosk/ArrayRef.h"
 #include "dosk/Hashing.h"
 
-// Sets and maps that remember the order in which their elements came: nothing that a user can see follows a hash or
-// an address.
+// Sets and maps that remember the order in which their elements came: nothing that a user can see follows a
+// hash or an address.
 
 namespace dosk {
 
 namespace detail {
 
-/// Hashes by the `hash_value` that stands beside the type.
-struct ValueHash {
-  template <class T>
-  size_t operator()(const T &value) const {
-    return static_cast<size_t>(hash_value(value));
+/// Entries in the order of their first insertion, found by their key. A few are looked through one by one,
+/// and only a larger table allocates more than its entries.
+template <class Key, class Entry>
+class OrderedTable {
+public:
+  using value_type = Entry;
+  using const_iterator = typename std::vector<Entry>::const_iterator;
+
+  /// Removes the entry of a key and says whether there was one. Those behind it move up, which takes time
+  /// with the size of the table; the last one leaves at once.
+  bool erase(const Key &key) {
+    size_t erased = findPosition(key);
+    if (erased == entries.size())
+      return false;
+    if (!positions.empty()) {
+      positions.erase(key);
+      if (erased + 1 != entries.size())
+        for (auto &[other, position] : positions)
+          position -= position > erased;
+    }
+    entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(erased));
+    return true;
   }
+  void clear() {
+    entries.clear();
+    positions.clear();
+  }
+
+  bool contains(const Key &key) const { return findPosition(key) != entries.size(); }
+  size_t count(const Key &key) const { return contains(key); }
+  size_t size() const { return entries.size(); }
+  bool empty() const { return entries.empty(); }
+  const_iterator begin() const { return entries.begin(); }
+  const_iterator end() const { return entries.end(); }
+  const Entry &front() const { return entries.front(); }
+  const Entry &back() const { return entries.back(); }
+
+protected:
+  /// Where the entry of a key stands, else the number of entries.
+  size_t findPosition(const Key &key) const {
+    if (positions.empty()) {
+      size_t position = 0;
+      while (position < entries.size() && !(getKey(entries[position]) == key))
+        ++position;
+      return position;
+    }
+    auto found = positions.find(key);
+    return found == positions.end() ? entries.size() : found->second;
+  }
+
+  /// Where the entry of its key stands, and whether it is this one.
+  std::pair<size_t, bool> insertEntry(Entry entry) {
+    size_t position = findPosition(getKey(entry));
+    if (position != entries.size())
+      return {position, false};
+    entries.push_back(std::move(entry));
+    constexpr size_t fewEntries = 8;
+    if (!positions.empty())
+      positions.emplace(getKey(entries.back()), position);
+    else if (entries.size() > fewEntries)
+      for (size_t i = 0; i < entries.size(); ++i)
+        positions.emplace(getKey(entries[i]), i);
+    return {position, true};
+  }
+
+  std::vector<Entry> entries;
+
+private:
+  struct Hash {
+    size_t operator()(const Key &key) const { return static_cast<size_t>(hash_value(key)); }
+  };
+
+  static const Key &getKey(const Entry &entry) {
+    if constexpr (std::is_same_v<Key, Entry>)
+      return entry;
+    else
+      return entry.first;
+  }
+
+  /// Empty as long as the entries are few.
+  std::unordered_map<Key, size_t, Hash> positions;
 };
 
 }  // namespace detail
 
 /// Unique elements in the order of their first insertion.
 template <class T>
-class SetVector {
+class SetVector : public detail::OrderedTable<T, T> {
 public:
-  using value_type = T;
-  using iterator = typename std::vector<T>::const_iterator;
+  using iterator = typename SetVector::const_iterator;
 
   SetVector() = default;
-  template <class It>
+  SetVector(std::initializer_list<T> elements) { insert(elements.begin(), elements.end()); }
+  template <std::input_iterator It>
   SetVector(It from, It to) {
     insert(from, to);
   }
 
   /// Whether the element is new.
-  bool insert(const T &element) {
-    if (!positions.emplace(element, elements.size()).second)
-      return false;
-    elements.push_back(element);
-    return true;
-  }
-  template <class It>
+  bool insert(const T &element) { return this->insertEntry(element).second; }
+  template <std::input_iterator It>
   void insert(It from, It to) {
     for (; from != to; ++from)
       insert(*from);
   }
-  bool erase(const T &element) {
-    auto found = positions.find(element);
-    if (found == positions.end())
-      return false;
-    elements.erase(elements.begin() + static_cast<std::ptrdiff_t>(found->second));
-    for (auto &[other, position] : positions)
-      if (position > found->second)
-        --position;
-    positions.erase(found);
-    return true;
-  }
-  void clear() {
-    elements.clear();
-    positions.clear();
-  }
 
-  bool contains(const T &element) const { return positions.count(element) != 0; }
-  size_t count(const T &element) const { return positions.count(element); }
-  size_t size() const { return elements.size(); }
-  bool empty() const { return elements.empty(); }
-  iterator begin() const { return elements.begin(); }
-  iterator end() const { return elements.end(); }
-  const T &operator[](size_t index) const { return elements[index]; }
-  const T &front() const { return elements.front(); }
-  const T &back() const { return elements.back(); }
-  ArrayRef<T> getArrayRef() const { return elements; }
-
-private:
-  std::vector<T> elements;
-  std::unordered_map<T, size_t, detail::ValueHash> positions;
+  const T &operator[](size_t index) const { return this->entries[index]; }
+  ArrayRef<T> getArrayRef() const { return this->entries; }
 };
 
 /// The parameter type of functions that take a set of pointers or handles.
@@ -88,46 +132,35 @@ using SmallPtrSet = SetVector<T>;
 
 /// A map in the order of first insertion.
 template <class K, class V>
-class MapVector {
+class MapVector : public detail::OrderedTable<K, std::pair<K, V>> {
 public:
   using value_type = std::pair<K, V>;
   using iterator = typename std::vector<value_type>::iterator;
-  using const_iterator = typename std::vector<value_type>::const_iterator;
+  using const_iterator = typename MapVector::const_iterator;
 
-  /// The entry of the key and whether it is new.
+  /// The entry of the key and whether it is new. An entry that is there stays as it is.
   std::pair<iterator, bool> insert(value_type entry) {
-    auto [position, isNew] = positions.emplace(entry.first, entries.size());
-    if (isNew)
-      entries.push_back(std::move(entry));
-    return {entries.begin() + static_cast<std::ptrdiff_t>(position->second), isNew};
+    auto [position, isNew] = this->insertEntry(std::move(entry));
+    return {begin() + static_cast<std::ptrdiff_t>(position), isNew};
   }
-  V &operator[](const K &key) { return insert({key, V()}).first->second; }
-  iterator find(const K &key) {
-    auto found = positions.find(key);
-    return found == positions.end() ? entries.end() : entries.begin() + static_cast<std::ptrdiff_t>(found->second);
+  V &operator[](const K &key) {
+    size_t position = this->findPosition(key);
+    return position < this->size() ? this->entries[position].second : insert({key, V()}).first->second;
   }
-  const_iterator find(const K &key) const { return const_cast<MapVector *>(this)->find(key); }
+  iterator find(const K &key) { return begin() + static_cast<std::ptrdiff_t>(this->findPosition(key)); }
+  const_iterator find(const K &key) const {
+    return begin() + static_cast<std::ptrdiff_t>(this->findPosition(key));
+  }
   /// The value of the key, or a value-initialised one.
   V lookup(const K &key) const {
     auto found = find(key);
     return found == end() ? V() : found->second;
   }
-  bool contains(const K &key) const { return positions.count(key) != 0; }
-  size_t count(const K &key) const { return positions.count(key); }
-  size_t size() const { return entries.size(); }
-  bool empty() const { return entries.empty(); }
-  void clear() {
-    entries.clear();
-    positions.clear();
-  }
-  iterator begin() { return entries.begin(); }
-  iterator end() { return entries.end(); }
-  const_iterator begin() const { return entries.begin(); }
-  const_iterator end() const { return entries.end(); }
 
-private:
-  std::vector<value_type> entries;
-  std::unordered_map<K, size_t, detail::ValueHash> positions;
+  using detail::OrderedTable<K, value_type>::begin;
+  using detail::OrderedTable<K, value_type>::end;
+  iterator begin() { return this->entries.begin(); }
+  iterator end() { return this->entries.end(); }
 };
 
 }  // namespace dosk

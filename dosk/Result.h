@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cassert>
 #include <optional>
 #include <type_traits>
 #include <utility>
@@ -38,14 +39,13 @@ template <class T>
 class [[nodiscard]] FailureOr {
 public:
   FailureOr() = default;
-  FailureOr(LogicalResult) {}
+  FailureOr([[maybe_unused]] LogicalResult result) { assert(result.failed() && "success needs a value"); }
   template <class U>
-    requires(std::is_convertible_v<U &&, T> && !std::is_same_v<std::remove_cvref_t<U>, FailureOr> &&
-             !std::is_convertible_v<U &&, LogicalResult>)
-  FailureOr(U &&value) : value(std::forward<U>(value)) {}
+  requires(std::is_convertible_v<U &&, T> && !std::is_same_v<std::remove_cvref_t<U>, FailureOr> &&
+           !std::is_convertible_v<U &&, LogicalResult>) FailureOr(U &&value)
+      : value(std::forward<U>(value)) {}
   template <class U>
-    requires(std::is_convertible_v<U &&, T> && !std::is_same_v<U, T>)
-  FailureOr(FailureOr<U> &&other) {
+  requires(std::is_convertible_v<U &&, T> && !std::is_same_v<U, T>) FailureOr(FailureOr<U> &&other) {
     if (other.has_value())
       value.emplace(std::move(*other));
   }

@@ -7,8 +7,17 @@
 #include <new>
 
 #include "dosk/ArrayRef.h"
+#include "dosk/Export.h"
 
 namespace dosk {
+
+namespace detail {
+
+/// Memory for `needed` elements or more, at least twice as many as `room`, which is set to the new number.
+/// `old`, null or from here, is extended or given back. Ends the process when there is no such memory.
+DOSK_EXPORT void *reallocateElements(void *old, size_t &room, size_t needed, size_t elementSize);
+
+}  // namespace detail
 
 /// A growable list, whatever room it has inside: what functions take to fill for their caller.
 template <class T>
@@ -92,6 +101,7 @@ public:
   }
   /// Drops what is beyond `number`.
   void truncate(size_t number) {
+    assert(number <= count && "nothing to drop");
     std::destroy(first + number, first + count);
     count = number;
   }
@@ -100,8 +110,8 @@ public:
     if (number < count)
       return truncate(number);
     reserve(number);
-    for (; count < number; ++count)
-      new (first + count) T();
+    std::uninitialized_value_construct(first + count, first + number);
+    count = number;
   }
   void resize(size_t number, const T &element) {
     if (number < count)
@@ -110,25 +120,29 @@ public:
       append(number - count, element);
   }
 
+  /// The range lies outside this list.
   template <std::input_iterator It>
   void append(It from, It to) {
-    if constexpr (std::forward_iterator<It> || std::random_access_iterator<It>)
-      reserve(count + static_cast<size_t>(std::distance(from, to)));
-    for (; from != to; ++from)
-      emplace_back(*from);
+    if constexpr (std::forward_iterator<It>) {
+      size_t number = static_cast<size_t>(std::distance(from, to));
+      reserve(count + number);
+      std::uninitialized_copy(from, to, end());
+      count += number;
+    } else {
+      for (; from != to; ++from)
+        emplace_back(*from);
+    }
   }
   void append(size_t number, const T &element) {
     T copy = element;
     reserve(count + number);
-    for (size_t i = 0; i < number; ++i)
-      emplace_back(copy);
+    std::uninitialized_fill_n(end(), number, copy);
+    count += number;
   }
   void append(std::initializer_list<T> elements) { append(elements.begin(), elements.end()); }
   template <class Range>
-    requires requires(const Range &range) { std::begin(range), std::end(range); }
-  void append(const Range &range) {
-    append(std::begin(range), std::end(range));
-  }
+  requires requires(const Range &range) { std::begin(range), std::end(range); }
+  void append(const Range &range) { append(std::begin(range), std::end(range)); }
   template <std::input_iterator It>
   void assign(It from, It to) {
     clear();
@@ -166,21 +180,21 @@ public:
   friend bool operator==(const SmallVectorImpl &left, const SmallVectorImpl &right) {
     return left.size() == right.size() && std::equal(left.begin(), left.end(), right.begin());
   }
-  friend auto operator<=>(const SmallVectorImpl &left, const SmallVectorImpl &right)
-    requires std::three_way_comparable<T>
-  {
+  friend auto operator<=>(const SmallVectorImpl &left,
+                          const SmallVectorImpl &right) requires std::three_way_comparable<T> {
     return std::lexicographical_compare_three_way(left.begin(), left.end(), right.begin(), right.end());
   }
 
 protected:
-  SmallVectorImpl(void *inlineRoom, size_t room) : first(static_cast<T *>(inlineRoom)), room(room), inlineRoom(room) {}
+  SmallVectorImpl(void *inlineRoom, size_t room) : first(static_cast<T *>(inlineRoom)), room(room) {}
   ~SmallVectorImpl() {
     std::destroy(first, first + count);
     if (!isInline())
       std::free(first);
   }
 
-  /// Takes what `other` has on the heap, or moves its elements one by one.
+  /// Takes what `other` has on the heap, or moves its elements one by one. This list is empty before, `other`
+  /// after.
   void takeFrom(SmallVectorImpl &other) {
     if (other.isInline()) {
       reserve(other.count);
@@ -194,9 +208,10 @@ protected:
     first = other.first;
     count = other.count;
     room = other.room;
+    // How much room there is inside is known only to the whole object, so `other` goes on without it.
     other.first = other.getInlineRoom();
     other.count = 0;
-    other.room = other.inlineRoom;
+    other.room = 0;
   }
 
 private:
@@ -209,34 +224,34 @@ private:
   bool isInline() const { return first == getInlineRoom(); }
 
   [[gnu::noinline]] void grow(size_t needed) {
-    size_t newRoom = std::max(needed, room * 2 + 1);
-    T *grown = static_cast<T *>(std::malloc(newRoom * sizeof(T)));
-    if (!grown)
-      std::abort();
+    static_assert(alignof(T) <= alignof(std::max_align_t));
+    void *old = isInline() ? nullptr : first;
     if constexpr (std::is_trivially_copyable_v<T>) {
-      if (count)
+      T *grown = static_cast<T *>(detail::reallocateElements(old, room, needed, sizeof(T)));
+      if (!old && count)
         std::memcpy(static_cast<void *>(grown), first, count * sizeof(T));
+      first = grown;
     } else {
+      T *grown = static_cast<T *>(detail::reallocateElements(nullptr, room, needed, sizeof(T)));
       std::uninitialized_move(begin(), end(), grown);
       std::destroy(begin(), end());
+      std::free(old);
+      first = grown;
     }
-    if (!isInline())
-      std::free(first);
-    first = grown;
-    room = newRoom;
   }
 
   T *first;
   size_t count = 0;
   size_t room;
-  size_t inlineRoom;
 };
 
 namespace detail {
 
 /// As many elements as fit into 48 bytes, and 40 of one byte.
 template <class T>
-constexpr size_t defaultInlineCount = sizeof(T) == 1 ? 40 : sizeof(T) > 48 ? 1 : 48 / sizeof(T);
+constexpr size_t defaultInlineCount = sizeof(T) == 1   ? 40
+                                      : sizeof(T) > 48 ? 1
+                                                       : 48 / sizeof(T);
 
 }  // namespace detail
 
@@ -253,6 +268,14 @@ public:
   }
   SmallVector(std::initializer_list<T> elements) : SmallVector() { this->append(elements); }
   SmallVector(ArrayRef<T> elements) : SmallVector() { this->append(elements.begin(), elements.end()); }
+  template <class Range>
+  requires(!std::is_base_of_v<SmallVectorImpl<T>, Range> &&
+           requires(const Range &range) {
+             std::begin(range), std::end(range);
+           }) explicit SmallVector(const Range &range)
+      : SmallVector() {
+    this->append(range);
+  }
   SmallVector(const SmallVector &other) : SmallVector() { this->append(other.begin(), other.end()); }
   SmallVector(const SmallVectorImpl<T> &other) : SmallVector() { this->append(other.begin(), other.end()); }
   SmallVector(SmallVector &&other) noexcept : SmallVector() { this->takeFrom(other); }
@@ -271,7 +294,8 @@ public:
   }
 
 private:
-  alignas(alignof(T) > alignof(void *) ? alignof(T) : alignof(void *)) char inlineElements[(N ? N : 1) * sizeof(T)];
+  alignas(alignof(T) > alignof(void *) ? alignof(T)
+                                       : alignof(void *)) char inlineElements[(N ? N : 1) * sizeof(T)];
 };
 
 }  // namespace dosk

@@ -3,11 +3,11 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 #include <charconv>
 #include <cstdlib>
-#include <mutex>
+
+#include "dosk/Process.h"
 
 namespace dosk {
 
@@ -26,6 +26,12 @@ raw_ostream &raw_ostream::writeDecimal(T value) {
 
 raw_ostream &raw_ostream::writeSigned(int64_t value) { return writeDecimal(value); }
 raw_ostream &raw_ostream::writeUnsigned(uint64_t value) { return writeDecimal(value); }
+
+raw_ostream &raw_ostream::operator<<(float value) {
+  char digits[64];
+  return write(digits,
+               static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
+}
 
 raw_ostream &raw_ostream::operator<<(double value) {
   char digits[64];
@@ -67,7 +73,7 @@ void raw_buffer_ostream::writeSlowly(const char *data, size_t size) {
   size_t room = std::max(written + size, std::max<size_t>(written * 2, 1024));
   auto *grown = static_cast<char *>(std::realloc(bufferStart, room));
   if (!grown)
-    std::abort();
+    report_fatal_error("out of memory");
   std::memcpy(grown + written, data, size);
   bufferStart = grown;
   position = grown + written + size;
@@ -125,80 +131,6 @@ void raw_fd_ostream::writeToFile(const char *data, size_t size) {
     data += written;
     size -= static_cast<size_t>(written);
   }
-}
-
-// Standard output.
-
-namespace {
-
-std::atomic<bool> outsLeadToErrs = false;
-thread_local std::string *outsCapture = nullptr;
-
-/// Holds back what a thread writes until its line is complete.
-class LineStream final : public raw_ostream {
-public:
-  ~LineStream() override { flush(); }
-
-  void flush() override {
-    size_t waiting = line.size();
-    flushed += waiting;
-    if (outsCapture) {
-      outsCapture->append(line);
-      line.clear();
-      return;
-    }
-    static std::mutex mutex;
-    std::lock_guard lock(mutex);
-    const char *data = line.data();
-    while (waiting) {
-      ssize_t written = ::write(outsLeadToErrs ? STDERR_FILENO : STDOUT_FILENO, data, waiting);
-      if (written < 0 && errno == EINTR)
-        continue;
-      if (written <= 0)
-        break;
-      data += written;
-      waiting -= static_cast<size_t>(written);
-    }
-    line.clear();
-  }
-
-private:
-  void writeSlowly(const char *data, size_t size) override {
-    line.append(data, size);
-    constexpr size_t mostHeldBack = 1 << 16;
-    if (line.size() > mostHeldBack || (size && data[size - 1] == '\n'))
-      flush();
-  }
-
-  std::string line;
-};
-
-}  // namespace
-
-raw_ostream &outs() {
-  static thread_local LineStream stream;
-  return stream;
-}
-
-raw_ostream &errs() {
-  // Never destroyed, so that a message can still come out at the very end.
-  static auto *stream = new raw_fd_ostream(STDERR_FILENO);
-  return *stream;
-}
-
-void leadOutsToErrs(bool lead) {
-  outs().flush();
-  outsLeadToErrs = lead;
-}
-
-OutsCapture::OutsCapture() {
-  outs().flush();
-  outer = std::exchange(outsCapture, &text);
-}
-
-OutsCapture::~OutsCapture() {
-  outs().flush();
-  outsCapture = outer;
 }
 
 }  // namespace dosk

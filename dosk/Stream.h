@@ -48,6 +48,8 @@ public:
     else
       return writeUnsigned(value);
   }
+  /// The shortest digits that read back as the same number.
+  raw_ostream &operator<<(float value);
   raw_ostream &operator<<(double value);
   raw_ostream &operator<<(const void *address);
 
@@ -124,9 +126,11 @@ private:
   char buffer[16384];
 };
 
-/// The process's standard output, shared by all threads: what a thread writes up to a line feed comes out in
-/// one piece. Flushed at the end of the process.
+/// The process's standard output, shared by all threads: each line comes out in one piece. It is written in
+/// large pieces, at the latest at the end of the process or when something goes to `errs()`, so that both
+/// keep their order.
 DOSK_EXPORT raw_ostream &outs();
+/// Standard error: each line is written at once.
 DOSK_EXPORT raw_ostream &errs();
 /// From now on `outs()` leads to standard error: standard output carries something that is no text.
 DOSK_EXPORT void leadOutsToErrs(bool lead);

@@ -16,7 +16,8 @@ public:
   using std::string_view::string_view;
   constexpr StringRef() = default;
   constexpr StringRef(std::nullptr_t) = delete;
-  constexpr StringRef(const char *text) : std::string_view(text ? std::string_view(text) : std::string_view()) {}
+  constexpr StringRef(const char *text)
+      : std::string_view(text ? std::string_view(text) : std::string_view()) {}
   constexpr StringRef(std::string_view text) : std::string_view(text) {}
   StringRef(const std::string &text) : std::string_view(text) {}
 
@@ -24,10 +25,17 @@ public:
   operator std::string() const { return str(); }
 
   constexpr StringRef substr(size_t start, size_t count = npos) const {
-    return start >= size() ? StringRef(data() + size(), size_t(0)) : StringRef(std::string_view::substr(start, count));
+    return start >= size() ? StringRef(data() + size(), size_t(0))
+                           : StringRef(std::string_view::substr(start, count));
+  }
+  /// The bytes from `start` up to `end`, as far as they exist.
+  constexpr StringRef slice(size_t start, size_t end) const {
+    return substr(start, end - std::min(start, end));
   }
   constexpr StringRef drop_front(size_t count = 1) const { return substr(count); }
-  constexpr StringRef drop_back(size_t count = 1) const { return substr(0, size() - std::min(count, size())); }
+  constexpr StringRef drop_back(size_t count = 1) const {
+    return substr(0, size() - std::min(count, size()));
+  }
   constexpr StringRef take_front(size_t count = 1) const { return substr(0, count); }
   constexpr StringRef take_back(size_t count = 1) const { return substr(size() - std::min(count, size())); }
   constexpr bool contains(std::string_view part) const { return find(part) != npos; }
@@ -60,7 +68,9 @@ public:
   }
   /// Below, at or above 0, without regard to ASCII case.
   DOSK_EXPORT int compare_insensitive(StringRef other) const;
-  bool equals_insensitive(StringRef other) const { return size() == other.size() && compare_insensitive(other) == 0; }
+  bool equals_insensitive(StringRef other) const {
+    return size() == other.size() && compare_insensitive(other) == 0;
+  }
 };
 
 /// The text argument of diagnostics.
