@@ -77,7 +77,10 @@ Token Lexer::next() {
   if (TokenKind kind = punctuation[static_cast<unsigned char>(c)]; kind != TokenKind::Unknown)
     return finish(kind, begin);
   if (beginsKeyword(c)) {
-    position = skip(position, KeywordPart);
+    // Between sizes, as in `4x4xf32`, an "x" stands for itself.
+    bool isSeparator = c == 'x' && begin != start && isDigit(begin[-1]);
+    if (!isSeparator)
+      position = skip(position, KeywordPart);
     return finish(TokenKind::Keyword, begin);
   }
   switch (c) {

@@ -10,7 +10,8 @@ namespace pyxo::detail {
 class Lexer {
 public:
   /// A zero byte must follow the text.
-  explicit Lexer(dosk::StringRef text) : position(text.data()), end(text.data() + text.size()) {}
+  explicit Lexer(dosk::StringRef text)
+      : start(text.data()), end(text.data() + text.size()), position(text.data()) {}
 
   const char *getPosition() const { return position; }
   void setPosition(const char *newPosition) { position = newPosition; }
@@ -25,8 +26,9 @@ private:
   /// `kind` when a name follows the sign.
   Token readName(TokenKind kind, const char *begin, bool mayBeNumber);
 
-  const char *position;
+  const char *start;
   const char *end;
+  const char *position;
 };
 
 }  // namespace pyxo::detail

@@ -1,5 +1,6 @@
 #include "dosk/APFloat.h"
 #include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/Keyword.h"
 #include "pyxo/text/StringLiteral.h"
 
 // Numbers, strings and names, as attributes and operations write them.
@@ -14,16 +15,16 @@ namespace {
 
 constexpr StringRef hexDigits = "0123456789abcdefABCDEF";
 
-/// The digits after "0x", which the lexer takes for a word behind a zero; empty when there are none.
+/// The digits behind "0x", which is a zero and something else to the lexer; empty when there are none.
 StringRef getHexDigits(const TextReader &reader) {
   StringRef zero = reader.peek().getText();
-  if (!zero.ends_with("0") || zero.drop_back().find_first_not_of('-') != StringRef::npos)
+  const char *begin = reader.peek().end;
+  if ((zero != "0" && zero != "-0") || *begin != 'x')
     return {};
-  Token word = reader.lookAhead().next();
-  if (!word.is(TokenKind::Keyword) || word.begin != reader.peek().end || *word.begin != 'x')
-    return {};
-  StringRef digits = word.getText().drop_front();
-  return digits.find_first_not_of(hexDigits) == StringRef::npos ? digits : StringRef();
+  const char *end = ++begin;
+  while (hexDigits.contains(*end))
+    ++end;
+  return continuesKeyword(*end) ? StringRef() : StringRef(begin, static_cast<size_t>(end - begin));
 }
 
 unsigned getDigitValue(char digit) {
@@ -36,9 +37,10 @@ IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal) {
   const char *begin = reader.peek().begin;
   StringRef hexadecimal = isDecimal ? StringRef() : getHexDigits(reader);
   StringRef digits = hexadecimal.empty() ? reader.peek().getText() : hexadecimal;
-  reader.consume();
-  if (!hexadecimal.empty())
+  if (hexadecimal.empty())
     reader.consume();
+  else
+    reader.moveTo(hexadecimal.data() + hexadecimal.size());
 
   IntegerLiteral literal;
   literal.text = StringRef(begin, static_cast<size_t>(reader.getPreviousEnd() - begin));
@@ -62,8 +64,7 @@ ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &seman
                : reader.emitError(start, "invalid floating-point value");
   }
   bool isNegative = *reader.peek().begin == '-';
-  reader.consume();
-  reader.consume();
+  reader.moveTo(digits.data() + digits.size());
   dosk::APInt bits;
   if (isNegative || digits.size() > 32 || !dosk::APInt::fromText(digits, 16, /*isSigned=*/false, bits) ||
       !bits.isIntN(semantics.bits))
