@@ -1,5 +1,8 @@
 #include "pyxo/ir/AffineMap.h"
 
+#include <algorithm>
+#include <tuple>
+
 #include "dosk/Stream.h"
 #include "pyxo/interfaces/ShapedType.h"
 #include "pyxo/ir/ContextImpl.h"
@@ -16,18 +19,21 @@ struct AffineMapStorage : StorageUniquer::BaseStorage {
     PYXOContext *context;
     unsigned dimensions;
     unsigned symbols;
-    ArrayRef<int64_t> numbers;
+    unsigned results;
+    /// Sorted by result and input, without zeros.
+    ArrayRef<AffineTerm> terms;
   };
 
   explicit AffineMapStorage(const KeyTy &key) : key(key) {}
   bool operator==(const KeyTy &other) const {
-    return key.dimensions == other.dimensions && key.symbols == other.symbols && key.numbers == other.numbers;
+    return key.dimensions == other.dimensions && key.symbols == other.symbols && key.results == other.results &&
+           key.terms == other.terms;
   }
   static dosk::hash_code hashKey(const KeyTy &key) {
-    return dosk::hash_combine(key.dimensions, key.symbols, key.numbers);
+    return dosk::hash_combine(key.dimensions, key.symbols, key.results, key.terms);
   }
   static AffineMapStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
-    key.numbers = allocator.copyInto(key.numbers);
+    key.terms = allocator.copyInto(key.terms);
     return new (allocator.allocate<AffineMapStorage>()) AffineMapStorage(key);
   }
 
@@ -36,67 +42,105 @@ struct AffineMapStorage : StorageUniquer::BaseStorage {
 
 }  // namespace detail
 
+namespace {
+
+bool isBefore(const AffineTerm &left, const AffineTerm &right) {
+  return std::tie(left.result, left.input) < std::tie(right.result, right.input);
+}
+
+int64_t addWrapping(int64_t left, int64_t right) {
+  return static_cast<int64_t>(static_cast<uint64_t>(left) + static_cast<uint64_t>(right));
+}
+int64_t multiplyWrapping(int64_t left, int64_t right) {
+  return static_cast<int64_t>(static_cast<uint64_t>(left) * static_cast<uint64_t>(right));
+}
+
+}  // namespace
+
+int64_t AffineExpr::getFactor(unsigned input) const {
+  for (const AffineTerm &term : terms)
+    if (term.input == input)
+      return term.factor;
+  return 0;
+}
+
 std::optional<unsigned> AffineExpr::getSingleInput() const {
-  std::optional<unsigned> single;
-  for (unsigned i = 0; i + 1 < numbers.size(); ++i) {
-    if (numbers[i] == 0)
-      continue;
-    if (numbers[i] != 1 || single)
-      return std::nullopt;
-    single = i;
-  }
-  return getConstant() == 0 ? single : std::nullopt;
+  if (terms.size() != 1 || terms[0].factor != 1 || terms[0].input == AffineTerm::constant)
+    return std::nullopt;
+  return terms[0].input;
 }
 
 int64_t AffineExpr::evaluate(ArrayRef<int64_t> inputs) const {
-  uint64_t sum = static_cast<uint64_t>(getConstant());
-  for (unsigned i = 0; i + 1 < numbers.size() && i < inputs.size(); ++i)
-    sum += static_cast<uint64_t>(numbers[i]) * static_cast<uint64_t>(inputs[i]);
-  return static_cast<int64_t>(sum);
+  int64_t sum = 0;
+  for (const AffineTerm &term : terms) {
+    int64_t input = term.input == AffineTerm::constant ? 1 : inputs[term.input];
+    sum = addWrapping(sum, multiplyWrapping(term.factor, input));
+  }
+  return sum;
 }
 
-AffineMap AffineMap::get(PYXOContext *context, unsigned dimensions, unsigned symbols, ArrayRef<int64_t> numbers) {
+AffineMap AffineMap::get(PYXOContext *context, unsigned dimensions, unsigned symbols, unsigned results,
+                         ArrayRef<AffineTerm> terms) {
   using detail::AffineMapStorage;
+  dosk::SmallVector<AffineTerm, 8> sorted(terms);
+  std::stable_sort(sorted.begin(), sorted.end(), isBefore);
+  size_t count = 0;
+  for (const AffineTerm &term : sorted) {
+    if (count > 0 && !isBefore(sorted[count - 1], term))
+      sorted[count - 1].factor = addWrapping(sorted[count - 1].factor, term.factor);
+    else
+      sorted[count++] = term;
+  }
+  sorted.truncate(count);
+  sorted.truncate(static_cast<size_t>(
+      std::remove_if(sorted.begin(), sorted.end(), [](const AffineTerm &term) { return term.factor == 0; }) -
+      sorted.begin()));
   return AffineMap(context->getImpl().uniquer.get<AffineMapStorage>(
       [](AffineMapStorage *) {}, TypeID::get<AffineMapStorage>(),
-      AffineMapStorage::KeyTy{context, dimensions, symbols, numbers}));
+      AffineMapStorage::KeyTy{context, dimensions, symbols, results, sorted}));
 }
 
 AffineMap AffineMap::getMultiDimIdentityMap(unsigned dimensions, PYXOContext *context) {
-  dosk::SmallVector<int64_t, 24> numbers(dimensions * (dimensions + 1), 0);
+  dosk::SmallVector<AffineTerm, 8> terms;
   for (unsigned i = 0; i < dimensions; ++i)
-    numbers[i * (dimensions + 1) + i] = 1;
-  return get(context, dimensions, 0, numbers);
+    terms.push_back({i, i, 1});
+  return get(context, dimensions, 0, dimensions, terms);
 }
 
 PYXOContext *AffineMap::getContext() const { return impl->key.context; }
+ArrayRef<AffineTerm> AffineMap::getTerms() const { return impl->key.terms; }
 unsigned AffineMap::getNumDims() const { return impl->key.dimensions; }
 unsigned AffineMap::getNumSymbols() const { return impl->key.symbols; }
-unsigned AffineMap::getNumResults() const {
-  return static_cast<unsigned>(impl->key.numbers.size() / (getNumInputs() + 1));
-}
+unsigned AffineMap::getNumResults() const { return impl->key.results; }
 AffineExpr AffineMap::getResult(unsigned index) const {
-  return AffineExpr(impl->key.numbers.slice(index * (getNumInputs() + 1), getNumInputs() + 1));
+  ArrayRef<AffineTerm> terms = impl->key.terms;
+  auto [first, last] = std::equal_range(terms.begin(), terms.end(), AffineTerm{index, 0, 0},
+                                        [](const AffineTerm &left, const AffineTerm &right) {
+                                          return left.result < right.result;
+                                        });
+  return AffineExpr(ArrayRef<AffineTerm>(first, static_cast<size_t>(last - first)));
 }
 
 bool AffineMap::isIdentity() const {
-  if (getNumSymbols() || getNumResults() != getNumDims())
+  ArrayRef<AffineTerm> terms = getTerms();
+  if (getNumSymbols() || getNumResults() != getNumDims() || terms.size() != getNumDims())
     return false;
-  for (unsigned i = 0; i < getNumResults(); ++i)
-    if (getResult(i).getSingleInput() != i)
+  for (unsigned i = 0; i < terms.size(); ++i)
+    if (terms[i] != AffineTerm{i, i, 1})
       return false;
   return true;
 }
 
 bool AffineMap::isProjectedPermutation() const {
-  if (getNumSymbols() || !getNumResults() || getNumResults() > getNumDims())
+  ArrayRef<AffineTerm> terms = impl->key.terms;
+  if (getNumSymbols() || !getNumResults() || getNumResults() > getNumDims() || terms.size() != getNumResults())
     return false;
   std::vector<bool> isTaken(getNumDims());
   for (unsigned i = 0; i < getNumResults(); ++i) {
-    std::optional<unsigned> input = getResult(i).getSingleInput();
-    if (!input || isTaken[*input])
+    const AffineTerm &term = terms[i];
+    if (term.result != i || term.factor != 1 || term.input == AffineTerm::constant || isTaken[term.input])
       return false;
-    isTaken[*input] = true;
+    isTaken[term.input] = true;
   }
   return true;
 }
@@ -134,20 +178,21 @@ void AffineMap::print(dosk::raw_ostream &stream) const {
   stream << ") -> (";
   for (unsigned i = 0; i < getNumResults(); ++i) {
     stream << (i ? ", " : "");
-    AffineExpr result = getResult(i);
-    bool isFirst = true;
-    for (unsigned input = 0; input < getNumInputs(); ++input) {
-      int64_t factor = result.getFactor(input);
-      if (!factor)
+    ArrayRef<AffineTerm> terms = getResult(i).getTerms();
+    if (terms.empty())
+      stream << 0;
+    const char *separator = "";
+    for (const AffineTerm &term : terms) {
+      stream << separator;
+      separator = " + ";
+      if (term.input == AffineTerm::constant) {
+        stream << term.factor;
         continue;
-      stream << (isFirst ? "" : " + ");
-      if (factor != 1)
-        stream << factor << " * ";
-      printInput(input);
-      isFirst = false;
+      }
+      if (term.factor != 1)
+        stream << term.factor << " * ";
+      printInput(term.input);
     }
-    if (isFirst || result.getConstant())
-      stream << (isFirst ? "" : " + ") << result.getConstant();
   }
   stream << ')';
 }
@@ -160,31 +205,36 @@ dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, AffineMap map) {
 AffineMap concatAffineMaps(ArrayRef<AffineMap> maps) {
   if (maps.empty())
     return AffineMap();
-  dosk::SmallVector<int64_t, 24> numbers;
+  unsigned results = 0;
+  dosk::SmallVector<AffineTerm, 8> terms;
   for (AffineMap map : maps) {
     if (map.getNumDims() != maps.front().getNumDims() || map.getNumSymbols() != maps.front().getNumSymbols())
       return AffineMap();
-    for (unsigned i = 0; i < map.getNumResults(); ++i) {
-      for (unsigned input = 0; input < map.getNumInputs(); ++input)
-        numbers.push_back(map.getResult(i).getFactor(input));
-      numbers.push_back(map.getResult(i).getConstant());
+    for (AffineTerm term : map.getTerms()) {
+      term.result += results;
+      terms.push_back(term);
     }
+    results += map.getNumResults();
   }
-  return AffineMap::get(maps.front().getContext(), maps.front().getNumDims(), maps.front().getNumSymbols(), numbers);
+  return AffineMap::get(maps.front().getContext(), maps.front().getNumDims(), maps.front().getNumSymbols(), results,
+                        terms);
 }
 
 AffineMap inversePermutation(AffineMap map) {
   if (!map || map.getNumSymbols())
     return AffineMap();
-  unsigned inputs = map.getNumResults();
-  dosk::SmallVector<int64_t, 24> numbers(map.getNumDims() * (inputs + 1), 0);
-  for (unsigned dimension = 0; dimension < map.getNumDims(); ++dimension) {
-    std::optional<unsigned> position = map.getResultPosition(dimension);
-    if (!position)
+  // For each dimension, the first result that passes it on.
+  dosk::SmallVector<std::optional<unsigned>, 8> positions(map.getNumDims());
+  for (unsigned i = map.getNumResults(); i-- > 0;)
+    if (std::optional<unsigned> dimension = map.getResult(i).getSingleInput())
+      positions[*dimension] = i;
+  dosk::SmallVector<AffineTerm, 8> terms;
+  for (unsigned dimension = 0; dimension < positions.size(); ++dimension) {
+    if (!positions[dimension])
       return AffineMap();
-    numbers[dimension * (inputs + 1) + *position] = 1;
+    terms.push_back({dimension, *positions[dimension], 1});
   }
-  return AffineMap::get(map.getContext(), inputs, 0, numbers);
+  return AffineMap::get(map.getContext(), map.getNumResults(), 0, map.getNumDims(), terms);
 }
 
 namespace detail {
@@ -217,8 +267,10 @@ dosk::LogicalResult getAffineMapStridesAndOffset(AffineMap map, ArrayRef<int64_t
   if (map.getNumResults() != 1 || map.getNumDims() != shape.size())
     return dosk::failure();
   AffineExpr place = map.getResult(0);
-  for (unsigned i = 0; i < map.getNumDims(); ++i)
-    strides.push_back(place.getFactor(i));
+  strides.resize(shape.size(), 0);
+  for (const AffineTerm &term : place.getTerms())
+    if (term.input < strides.size())
+      strides[term.input] = term.factor;
   offset = map.getNumSymbols() ? ShapedType::kDynamic : place.getConstant();
   return dosk::success();
 }

@@ -11,20 +11,37 @@ namespace detail {
 struct AffineMapStorage;
 }
 
-/// One result of an affine map: the sum of its inputs, each taken some times, and a constant.
-class AffineExpr {
-public:
-  /// `numbers` holds a factor for each input, then the constant.
-  explicit AffineExpr(dosk::ArrayRef<int64_t> numbers) : numbers(numbers) {}
+/// A part of one result of an affine map: an input taken `factor` times, or the constant `factor`.
+struct AffineTerm {
+  /// Stands in place of an input; it comes last.
+  static constexpr unsigned constant = ~0u;
 
-  int64_t getFactor(unsigned input) const { return numbers[input]; }
-  int64_t getConstant() const { return numbers.back(); }
+  unsigned result;
+  unsigned input;
+  int64_t factor;
+
+  friend bool operator==(const AffineTerm &, const AffineTerm &) = default;
+  friend dosk::hash_code hash_value(const AffineTerm &term) {
+    return dosk::hash_combine(term.result, term.input, term.factor);
+  }
+};
+
+/// One result of an affine map: the sum of its terms, which name different inputs in their order.
+class PYXO_EXPORT AffineExpr {
+public:
+  explicit AffineExpr(dosk::ArrayRef<AffineTerm> terms) : terms(terms) {}
+
+  dosk::ArrayRef<AffineTerm> getTerms() const { return terms; }
+  /// Zero for an input that it doesn't depend on.
+  int64_t getFactor(unsigned input) const;
+  int64_t getConstant() const { return getFactor(AffineTerm::constant); }
   /// The input that it simply passes on, if it does nothing else.
   std::optional<unsigned> getSingleInput() const;
+  /// Arithmetic wraps.
   int64_t evaluate(dosk::ArrayRef<int64_t> inputs) const;
 
 private:
-  dosk::ArrayRef<int64_t> numbers;
+  dosk::ArrayRef<AffineTerm> terms;
 };
 
 /// A function from whole numbers, its dimensions and symbols, to whole numbers. Uniqued.
@@ -33,8 +50,10 @@ public:
   AffineMap() = default;
   explicit AffineMap(const detail::AffineMapStorage *impl) : impl(impl) {}
 
-  /// `numbers` holds for each result a factor for each input, dimensions before symbols, and a constant.
-  static AffineMap get(PYXOContext *context, unsigned dimensions, unsigned symbols, dosk::ArrayRef<int64_t> numbers);
+  /// The inputs are the dimensions and, after them, the symbols. Terms come in any order; what names the same input
+  /// of the same result is added up.
+  static AffineMap get(PYXOContext *context, unsigned dimensions, unsigned symbols, unsigned results,
+                       dosk::ArrayRef<AffineTerm> terms);
   static AffineMap getMultiDimIdentityMap(unsigned dimensions, PYXOContext *context);
 
   explicit operator bool() const { return impl != nullptr; }
@@ -47,13 +66,15 @@ public:
   unsigned getNumInputs() const { return getNumDims() + getNumSymbols(); }
   unsigned getNumResults() const;
   AffineExpr getResult(unsigned index) const;
+  /// Those of all results, one result after the other.
+  dosk::ArrayRef<AffineTerm> getTerms() const;
 
   bool isIdentity() const;
   /// Whether every result is a dimension, no dimension comes twice and there is a result at all.
   bool isProjectedPermutation() const;
   /// Which result passes on the dimension.
   std::optional<unsigned> getResultPosition(unsigned dimension) const;
-  /// The results for given inputs; arithmetic wraps.
+  /// The results for given inputs.
   dosk::SmallVector<int64_t> compose(dosk::ArrayRef<int64_t> inputs) const;
 
   void print(dosk::raw_ostream &stream) const;

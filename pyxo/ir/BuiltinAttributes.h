@@ -348,6 +348,7 @@ class PYXO_EXPORT DenseIntOrFPElementsAttr
                                      detail::AttributeUniquer, TypedAttr::Trait, ElementsAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.dense_elements";
+  static constexpr bool hasSubElements = true;
   using Base::Base;
   using Base::getType;
 
@@ -357,6 +358,8 @@ public:
   /// One element when it is a splat, all of them otherwise.
   dosk::ArrayRef<char> getRawData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  DenseIntOrFPElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT DenseStringElementsAttr
@@ -364,6 +367,7 @@ class PYXO_EXPORT DenseStringElementsAttr
                                      detail::AttributeUniquer, TypedAttr::Trait, ElementsAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.dense_string_elements";
+  static constexpr bool hasSubElements = true;
   using Base::Base;
 
   ShapedType getShapedType() const;
@@ -371,6 +375,8 @@ public:
   bool isSplat() const;
   dosk::ArrayRef<dosk::StringRef> getRawStringData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
+  DenseStringElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 /// Dense elements of an integer type, whatever its width and sign, or of `index`.

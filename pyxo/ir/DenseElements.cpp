@@ -11,6 +11,8 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::DenseStringElementsAttr)
 
 namespace pyxo {
 
+using detail::WalkAttributesFn;
+using detail::WalkTypesFn;
 using dosk::APFloat;
 using dosk::APInt;
 using dosk::ArrayRef;
@@ -20,7 +22,17 @@ namespace detail {
 
 /// The shaped type, and one element or all of them.
 struct DenseIntOrFPElementsAttrStorage
-    : ParametricStorage<DenseIntOrFPElementsAttrStorage, AttributeStorage, Type, ArrayRef<char>> {};
+    : ParametricStorage<DenseIntOrFPElementsAttrStorage, AttributeStorage, Type, ArrayRef<char>> {
+  /// The bytes lie where machine numbers may, so that they can be read as such.
+  static DenseIntOrFPElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
+    ArrayRef<char> bytes = std::get<1>(key);
+    char *copy = static_cast<char *>(allocator.allocate(bytes.size(), alignof(uint64_t)));
+    std::copy(bytes.begin(), bytes.end(), copy);
+    auto *storage = new (allocator.allocate<DenseIntOrFPElementsAttrStorage>()) DenseIntOrFPElementsAttrStorage();
+    storage->parameters = KeyTy(std::get<0>(key), ArrayRef<char>(copy, bytes.size()));
+    return storage;
+  }
+};
 
 struct DenseStringElementsAttrStorage
     : ParametricStorage<DenseStringElementsAttrStorage, AttributeStorage, Type, ArrayRef<StringRef>> {
@@ -38,19 +50,32 @@ struct DenseStringElementsAttrStorage
 
 namespace {
 
-/// How many bytes an element takes: a machine integer's worth where one is wide enough, whole words beyond.
-size_t getElementBytes(Type type) {
-  if (auto complex = dyn_cast<ComplexType>(type))
-    return 2 * getElementBytes(complex.getElementType());
-  size_t bits = type.isIndex() ? 64 : 0;
+/// How many bits tell elements of the type apart.
+size_t getElementBits(Type type) {
   if (auto dense = dyn_cast<DenseElementType>(type))
-    bits = dense.getDenseElementBitSize();
-  else if (type.isIntOrFloat())
-    bits = type.getIntOrFloatBitWidth();
+    return dense.getDenseElementBitSize();
+  if (type.isIntOrFloat())
+    return type.getIntOrFloatBitWidth();
+  return IndexType::kInternalStorageBitWidth;
+}
+
+/// How many bytes an element takes: a machine number's worth where one is wide enough, whole words beyond.
+size_t getElementBytes(Type type) {
+  size_t bits = getElementBits(type);
   for (size_t bytes = 1; bytes <= 8; bytes *= 2)
     if (bits <= bytes * 8)
       return bytes;
   return (bits + 63) / 64 * 8;
+}
+
+/// Clears what lies between the bits of one element and the next element.
+void clearUnusedBits(size_t elementBits, size_t elementBytes, std::string &bytes) {
+  for (size_t element = 0; element + elementBytes <= bytes.size(); element += elementBytes) {
+    if (elementBits % 8)
+      bytes[element + elementBits / 8] &= static_cast<char>((1 << elementBits % 8) - 1);
+    for (size_t i = (elementBits + 7) / 8; i < elementBytes; ++i)
+      bytes[element + i] = 0;
+  }
 }
 
 void appendBits(const APInt &value, size_t size, std::string &bytes) {
@@ -66,31 +91,35 @@ APInt readBits(const char *bytes, unsigned width) {
   return APInt(width, words);
 }
 
-template <class T>
-DenseElementsAttr getFromNumbers(ShapedType type, ArrayRef<T> values) {
-  size_t size = getElementBytes(type.getElementType());
-  std::string bytes;
-  for (const T &value : values) {
-    if constexpr (std::is_same_v<T, APFloat>)
-      appendBits(value.bitcastToAPInt(), size, bytes);
-    else
-      appendBits(value, size, bytes);
-  }
-  return DenseElementsAttr::getFromRawBuffer(type, bytes);
-}
-
 }  // namespace
 
 bool DenseElementsAttr::classof(Attribute attribute) {
   return isa<DenseIntOrFPElementsAttr, DenseStringElementsAttr>(attribute);
 }
 
-DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values) { return getFromNumbers(type, values); }
+DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values) {
+  unsigned width = static_cast<unsigned>(getElementBits(type.getElementType()));
+  size_t size = getElementBytes(type.getElementType());
+  std::string bytes;
+  for (const APInt &value : values)
+    appendBits(value.getBitWidth() == width ? value : value.sextOrTrunc(width), size, bytes);
+  return getFromRawBuffer(type, bytes);
+}
+
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> values) {
-  return getFromNumbers(type, values);
+  const dosk::fltSemantics &semantics = cast<FloatType>(type.getElementType()).getFloatSemantics();
+  size_t size = getElementBytes(type.getElementType());
+  std::string bytes;
+  for (const APFloat &value : values) {
+    bool hasFormat = &value.getSemantics() == &semantics;
+    appendBits((hasFormat ? value : value.convert(semantics)).bitcastToAPInt(), size, bytes);
+  }
+  return getFromRawBuffer(type, bytes);
 }
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
+  if (type.getNumElements() == 0)
+    values = {};
   if (!values.empty() && std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
     values = values.take_front();
   return DenseStringElementsAttr::get(type.getContext(), Type(type), values);
@@ -98,41 +127,50 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> va
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> values) {
   Type elementType = type.getElementType();
+  auto dense = dyn_cast<DenseElementType>(elementType);
   size_t size = getElementBytes(elementType);
   std::string bytes;
   for (Attribute value : values) {
-    if (auto dense = dyn_cast<DenseElementType>(elementType)) {
+    if (dense) {
       dosk::SmallVector<char, 16> element;
       if (failed(dense.convertFromAttribute(value, element)))
         return DenseElementsAttr();
       element.resize(size);
       bytes.append(element.data(), size);
-    } else if (auto integer = dyn_cast<IntegerAttr>(value)) {
-      appendBits(integer.getValue(), size, bytes);
-    } else if (auto number = dyn_cast<FloatAttr>(value)) {
-      appendBits(number.getValue().bitcastToAPInt(), size, bytes);
-    } else {
-      return DenseElementsAttr();
+      continue;
     }
+    auto integer = dyn_cast<IntegerAttr>(value);
+    auto number = dyn_cast<FloatAttr>(value);
+    if (integer && integer.getType() == elementType)
+      appendBits(integer.getValue(), size, bytes);
+    else if (number && number.getType() == elementType)
+      appendBits(number.getValue().bitcastToAPInt(), size, bytes);
+    else
+      return DenseElementsAttr();
   }
   return getFromRawBuffer(type, bytes);
 }
 
 DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<char> bytes) {
-  // Equal elements are kept once, so that every way of making a constant gives the same one.
+  // Equal elements are kept once and unused bits are clear, so that every way of making a constant gives the same one.
+  size_t bits = getElementBits(type.getElementType());
   size_t size = getElementBytes(type.getElementType());
-  bool isSplat = bytes.size() > size && std::memcmp(bytes.data(), bytes.data() + size, bytes.size() - size) == 0;
-  if (isSplat)
+  std::string cleared;
+  if (bits != size * 8) {
+    cleared.assign(bytes.begin(), bytes.end());
+    clearUnusedBits(bits, size, cleared);
+    bytes = cleared;
+  }
+  if (bytes.size() > size && std::memcmp(bytes.data(), bytes.data() + size, bytes.size() - size) == 0)
     bytes = bytes.take_front(size);
   if (type.getNumElements() == 0)
     bytes = {};
   return DenseIntOrFPElementsAttr::get(type.getContext(), Type(type), bytes);
 }
 
-DenseElementsAttr DenseElementsAttr::getRawIntOrFloat(ShapedType type, ArrayRef<char> bytes, int64_t elementBytes, bool,
-                                                      bool) {
+DenseElementsAttr DenseElementsAttr::getRawIntOrFloat(ShapedType type, ArrayRef<char> bytes,
+                                                      [[maybe_unused]] int64_t elementBytes, bool, bool) {
   assert(static_cast<size_t>(elementBytes) == getElementBytes(type.getElementType()) && "elements of another width");
-  (void)elementBytes;
   return getFromRawBuffer(type, bytes);
 }
 
@@ -154,6 +192,14 @@ ShapedType DenseIntOrFPElementsAttr::getShapedType() const { return ShapedType(g
 ArrayRef<char> DenseIntOrFPElementsAttr::getRawData() const { return getImpl()->get<1>(); }
 bool DenseIntOrFPElementsAttr::isSplat() const {
   return !getRawData().empty() && getRawData().size() == getElementBytes(getElementType());
+}
+
+void DenseIntOrFPElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getType());
+}
+DenseIntOrFPElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
+                                                                               ArrayRef<Type> types) const {
+  return get(getContext(), types[0], getRawData());
 }
 
 dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID valueType) const {
@@ -211,6 +257,14 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
 ShapedType DenseStringElementsAttr::getShapedType() const { return ShapedType(getImpl()->get<0>()); }
 ArrayRef<StringRef> DenseStringElementsAttr::getRawStringData() const { return getImpl()->get<1>(); }
 bool DenseStringElementsAttr::isSplat() const { return getRawStringData().size() == 1; }
+
+void DenseStringElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getType());
+}
+DenseStringElementsAttr DenseStringElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
+                                                                             ArrayRef<Type> types) const {
+  return get(getContext(), types[0], getRawStringData());
+}
 
 dosk::FailureOr<ElementsIndexer> DenseStringElementsAttr::getValuesImpl(TypeID valueType) const {
   ArrayRef<StringRef> texts = getRawStringData();

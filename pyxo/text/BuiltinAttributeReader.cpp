@@ -1,3 +1,5 @@
+#include <charconv>
+
 #include "dosk/APFloat.h"
 #include "pyxo/ir/AffineMap.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -393,63 +395,63 @@ public:
         parser.parseArrow() ||
         parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] { return readResult(); }))
       return AffineMap();
-    unsigned symbols = static_cast<unsigned>(inputs.size()) - dimensions;
-    return AffineMap::get(reader.getContext(), dimensions, symbols, numbers);
+    return AffineMap::get(reader.getContext(), dimensions, symbols, results, terms);
   }
 
 private:
   /// Dimensions are called d0, d1 and so on, symbols s0, s1; dimensions come first.
   ParseResult readInput() {
-    bool isDimension =
-        inputs.size() == dimensions && reader.isNext(TokenKind::Keyword) && *reader.peek().begin == 'd';
-    size_t number = isDimension ? dimensions : inputs.size() - dimensions;
-    std::string name = (isDimension ? "d" : "s") + std::to_string(number);
-    if (parser.parseKeyword(name))
+    bool isDimension = symbols == 0 && reader.isNext(TokenKind::Keyword) && *reader.peek().begin == 'd';
+    unsigned &count = isDimension ? dimensions : symbols;
+    if (parser.parseKeyword((isDimension ? "d" : "s") + std::to_string(count)))
       return failure();
-    dimensions += isDimension;
-    inputs.push_back(std::move(name));
+    ++count;
     return success();
   }
 
   ParseResult readResult() {
-    // A result has a number for every input, named or not: short texts could ask for much memory.
-    constexpr size_t mostNumbers = 1 << 20;
-    size_t first = numbers.size();
-    if (first + inputs.size() > mostNumbers)
-      return reader.emitError("affine map is too large");
-    numbers.resize(first + inputs.size() + 1);
     do {
-      if (readTerm(first))
+      if (readTerm())
         return failure();
     } while (succeeded(parser.parseOptionalPlus()));
+    ++results;
     return success();
   }
 
-  /// `d0`, `2 * d0` or `2`. Sums wrap, as all arithmetic on maps does.
-  ParseResult readTerm(size_t first) {
-    int64_t factor = 1;
-    OptionalParseResult hasFactor = parser.parseOptionalInteger(factor);
+  /// `d0`, `2 * d0` or `2`.
+  ParseResult readTerm() {
+    AffineTerm term = {results, AffineTerm::constant, 1};
+    OptionalParseResult hasFactor = parser.parseOptionalInteger(term.factor);
     if (hasFactor.has_value() && *hasFactor)
       return failure();
-    size_t input = inputs.size();
     if (!hasFactor.has_value() || succeeded(parser.parseOptionalStar())) {
-      StringRef name = reader.peek().getText();
-      for (input = 0; input < inputs.size() && name != inputs[input];)
-        ++input;
-      if (input == inputs.size())
+      std::optional<unsigned> input = findInput(reader.peek().getText());
+      if (!input)
         return reader.emitError("expected an input of the map");
       reader.consume();
+      term.input = *input;
     }
-    int64_t &number = numbers[first + input];
-    number = static_cast<int64_t>(static_cast<uint64_t>(number) + static_cast<uint64_t>(factor));
+    terms.push_back(term);
     return success();
+  }
+
+  std::optional<unsigned> findInput(StringRef name) const {
+    bool isDimension = name.starts_with("d");
+    unsigned number = 0;
+    // The comparison refuses what is no number, and numbers with leading zeros.
+    if (!name.empty())
+      std::from_chars(name.data() + 1, name.data() + name.size(), number);
+    if (number >= (isDimension ? dimensions : symbols) || name != (isDimension ? "d" : "s") + std::to_string(number))
+      return std::nullopt;
+    return isDimension ? number : dimensions + number;
   }
 
   TextReader &reader;
   AsmParser parser;
-  std::vector<std::string> inputs;
   unsigned dimensions = 0;
-  SmallVector<int64_t, 24> numbers;
+  unsigned symbols = 0;
+  unsigned results = 0;
+  SmallVector<AffineTerm, 8> terms;
 };
 
 }  // namespace
