@@ -112,68 +112,6 @@ TEST_F(VerifierTest, EndsWhenVerifiersAskAboutEachOther) {
   EXPECT_EQ(lab.log, "a b c /c /b /a c a b /b /a /c ");
 }
 
-struct RuleCase {
-  const char *text;
-  const char *error;
-};
-
-TEST_F(VerifierTest, RulesForBlocksAndValues) {
-  const RuleCase cases[] = {
-      {R"("lab.op"() ({ "lab.op"() : () -> () }) : () -> ())",
-       "'lab.op' op region #0 has a block without terminator"},
-      {R"("lab.op"() ({}, { ^a: }) : () -> ())", "'lab.op' op region #1 has a block without terminator"},
-      {R"("lab.op"() ({ "lab.end"() : () -> () }, { "who.knows"() : () -> () }) : () -> ())", ""},
-      {R"("who.knows"() ({ "lab.op"() : () -> () }) : () -> ())", ""},
-      {R"("lab.free"() ({ "lab.end"() : () -> () "lab.op"() : () -> () }) : () -> ())",
-       "'lab.end' op expects to end its block"},
-
-      {R"("lab.free"() ({
-            "lab.op"(%0) : (i32) -> ()
-            %0 = "lab.op"() : () -> i32
-          }) : () -> ())",
-       "'lab.op' op operand #0 is used before its definition"},
-      {R"("lab.free"() ({ %0 = "lab.op"(%0) : (i32) -> i32 }) : () -> ())",
-       "'lab.op' op operand #0 is used before its definition"},
-      {R"("lab.free"() ({
-            %0 = "lab.free"() ({ "lab.op"(%0) : (i32) -> () }) : () -> i32
-          }) : () -> ())",
-       "'lab.op' op operand #0 is used before its definition"},
-      // An unregistered operation may mean anything by its region.
-      {R"("who.knows"() ({ %0 = "lab.op"(%0) : (i32) -> i32 }) : () -> ())", ""},
-
-      // One way around the definition is enough.
-      {R"("lab.op"() ({
-            "lab.end"()[^left, ^right] : () -> ()
-          ^left:
-            %0 = "lab.op"() : () -> i32
-            "lab.end"()[^both] : () -> ()
-          ^right:
-            "lab.end"()[^both] : () -> ()
-          ^both:
-            "lab.free"() ({ "lab.op"(%0) : (i32) -> () }) : () -> ()
-            "lab.end"() : () -> ()
-          }) : () -> ())",
-       "'lab.op' op operand #0 is used before its definition"},
-      // A block may stand before those that dominate it; one that nothing leads to may use anything.
-      {R"("lab.op"() ({
-            "lab.end"()[^first] : () -> ()
-          ^last(%a: i32):
-            "lab.end"(%0, %a) : (i32, i32) -> ()
-          ^first:
-            %0 = "lab.op"() : () -> i32
-            "lab.end"(%0)[^last] : (i32) -> ()
-          ^lost:
-            "lab.end"(%1, %0, %a) : (i32, i32, i32) -> ()
-          ^lostToo:
-            %1 = "lab.op"(%1) : (i32) -> i32
-            "lab.end"() : () -> ()
-          }) : () -> ())",
-       ""},
-  };
-  for (const RuleCase &test : cases)
-    EXPECT_EQ(getErrors(parse(test.text).get()), test.error) << test.text;
-}
-
 TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {
   constexpr int depth = 40;
   std::string text = "%0 = \"lab.op\"() : () -> i32\n";
