@@ -11,6 +11,15 @@ public:
   explicit TestDialect(pyxo::PYXOContext *context);
 
   static constexpr dosk::StringRef getDialectNamespace() { return "test"; }
+
+  pyxo::Attribute parseAttribute(pyxo::DialectAsmParser &parser, pyxo::Type type) const override;
+  void printAttribute(pyxo::Attribute attribute, pyxo::DialectAsmPrinter &printer) const override;
+  pyxo::Type parseType(pyxo::DialectAsmParser &parser) const override;
+  void printType(pyxo::Type type, pyxo::DialectAsmPrinter &printer) const override;
+
+  // Each generated class registers itself.
+  using Dialect::addAttribute;
+  using Dialect::addType;
 };
 
 }  // namespace test

@@ -69,7 +69,8 @@ ParseResult parseCustomDirectiveWithTypeRefs(OpAsmParser &parser, Type type, Typ
   dosk::SmallVector<Type, 4> repeatedTypes;
   if (parseCustomDirectiveResults(parser, repeatedType, repeatedOptionalType, repeatedTypes))
     return failure();
-  return success(repeatedType == type && repeatedOptionalType == optionalType && repeatedTypes == variadicTypes);
+  return success(repeatedType == type && repeatedOptionalType == optionalType &&
+                 repeatedTypes == variadicTypes);
 }
 
 void printCustomDirectiveWithTypeRefs(OpAsmPrinter &printer, Operation *op, Type type, Type optionalType,
@@ -80,16 +81,17 @@ void printCustomDirectiveWithTypeRefs(OpAsmPrinter &printer, Operation *op, Type
 
 ParseResult parseCustomDirectiveOperandsAndTypes(OpAsmParser &parser, UnresolvedOperand &operand,
                                                  std::optional<UnresolvedOperand> &optionalOperand,
-                                                 SmallVectorImpl<UnresolvedOperand> &variadicOperands, Type &type,
-                                                 Type &optionalType, SmallVectorImpl<Type> &variadicTypes) {
+                                                 SmallVectorImpl<UnresolvedOperand> &variadicOperands,
+                                                 Type &type, Type &optionalType,
+                                                 SmallVectorImpl<Type> &variadicTypes) {
   if (parseCustomDirectiveOperands(parser, operand, optionalOperand, variadicOperands))
     return failure();
   return parseCustomDirectiveResults(parser, type, optionalType, variadicTypes);
 }
 
-void printCustomDirectiveOperandsAndTypes(OpAsmPrinter &printer, Operation *op, Value operand, Value optionalOperand,
-                                          OperandRange variadicOperands, Type type, Type optionalType,
-                                          TypeRange variadicTypes) {
+void printCustomDirectiveOperandsAndTypes(OpAsmPrinter &printer, Operation *op, Value operand,
+                                          Value optionalOperand, OperandRange variadicOperands, Type type,
+                                          Type optionalType, TypeRange variadicTypes) {
   printCustomDirectiveOperands(printer, op, operand, optionalOperand, variadicOperands);
   printCustomDirectiveResults(printer, op, type, optionalType, variadicTypes);
 }
@@ -140,7 +142,8 @@ void printCustomDirectiveSuccessors(OpAsmPrinter &printer, Operation *, Block *s
 
 // Attributes.
 
-ParseResult parseCustomDirectiveAttributes(OpAsmParser &parser, IntegerAttr &attribute, IntegerAttr &optionalAttribute) {
+ParseResult parseCustomDirectiveAttributes(OpAsmParser &parser, IntegerAttr &attribute,
+                                           IntegerAttr &optionalAttribute) {
   if (parser.parseAttribute(attribute))
     return failure();
   if (succeeded(parser.parseOptionalComma()) && parser.parseAttribute(optionalAttribute))
@@ -148,7 +151,8 @@ ParseResult parseCustomDirectiveAttributes(OpAsmParser &parser, IntegerAttr &att
   return success();
 }
 
-void printCustomDirectiveAttributes(OpAsmPrinter &printer, Operation *, Attribute attribute, Attribute optionalAttribute) {
+void printCustomDirectiveAttributes(OpAsmPrinter &printer, Operation *, Attribute attribute,
+                                    Attribute optionalAttribute) {
   printer << attribute;
   if (optionalAttribute)
     printer << ", " << optionalAttribute;
@@ -174,7 +178,8 @@ void printCustomDirectiveOptionalOperandRef(OpAsmPrinter &printer, Operation *, 
   printer << (optionalOperand ? "1" : "0");
 }
 
-ParseResult parseCustomOptionalOperand(OpAsmParser &parser, std::optional<UnresolvedOperand> &optionalOperand) {
+ParseResult parseCustomOptionalOperand(OpAsmParser &parser,
+                                       std::optional<UnresolvedOperand> &optionalOperand) {
   if (failed(parser.parseOptionalLeftParenthesis()))
     return success();
   optionalOperand.emplace();
@@ -262,7 +267,9 @@ OptionalParseResult parseOptionalCustomParser(AsmParser &parser, IntegerAttr &re
   return parser.parseAttribute(result);
 }
 
-void printOptionalCustomParser(AsmPrinter &printer, Operation *, IntegerAttr result) { printer << "foo " << result; }
+void printOptionalCustomParser(AsmPrinter &printer, Operation *, IntegerAttr result) {
+  printer << "foo " << result;
+}
 
 ParseResult parseAttrElideType(AsmParser &parser, TypeAttr type, Attribute &attribute) {
   return parser.parseAttribute(attribute, type.getValue());

@@ -50,8 +50,9 @@ LogicalResult setPropertiesFromAttribute(PropertiesWithCustomPrint &properties, 
 
 DictionaryAttr getPropertiesAsAttribute(PYXOContext *context, const PropertiesWithCustomPrint &properties) {
   Builder builder(context);
-  return builder.getDictionaryAttr({builder.getNamedAttr("label", builder.getStringAttr(properties.getLabel())),
-                                    builder.getNamedAttr("value", builder.getI32IntegerAttr(properties.value))});
+  return builder.getDictionaryAttr(
+      {builder.getNamedAttr("label", builder.getStringAttr(properties.getLabel())),
+       builder.getNamedAttr("value", builder.getI32IntegerAttr(properties.value))});
 }
 
 dosk::hash_code computeHash(const PropertiesWithCustomPrint &properties) {
@@ -65,7 +66,8 @@ void customPrintProperties(OpAsmPrinter &printer, const PropertiesWithCustomPrin
 
 ParseResult customParseProperties(OpAsmParser &parser, PropertiesWithCustomPrint &properties) {
   std::string label;
-  if (parser.parseKeywordOrString(label) || parser.parseKeyword("is") || parser.parseInteger(properties.value))
+  if (parser.parseKeywordOrString(label) || parser.parseKeyword("is") ||
+      parser.parseInteger(properties.value))
     return failure();
   properties.label = std::make_shared<const std::string>(std::move(label));
   return success();
@@ -73,7 +75,8 @@ ParseResult customParseProperties(OpAsmParser &parser, PropertiesWithCustomPrint
 
 // VersionedProperties.
 
-LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attribute attribute, EmitErrorFn emitError) {
+LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attribute attribute,
+                                         EmitErrorFn emitError) {
   auto dictionary = dyn_cast_or_null<DictionaryAttr>(attribute);
   if (!dictionary)
     return fail(emitError, "expected DictionaryAttr to set VersionedProperties");
@@ -90,8 +93,9 @@ LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attrib
 
 DictionaryAttr getPropertiesAsAttribute(PYXOContext *context, const VersionedProperties &properties) {
   Builder builder(context);
-  return builder.getDictionaryAttr({builder.getNamedAttr("value1", builder.getI32IntegerAttr(properties.value1)),
-                                    builder.getNamedAttr("value2", builder.getI32IntegerAttr(properties.value2))});
+  return builder.getDictionaryAttr(
+      {builder.getNamedAttr("value1", builder.getI32IntegerAttr(properties.value1)),
+       builder.getNamedAttr("value2", builder.getI32IntegerAttr(properties.value2))});
 }
 
 dosk::hash_code computeHash(const VersionedProperties &properties) {
@@ -103,7 +107,8 @@ void customPrintProperties(OpAsmPrinter &printer, const VersionedProperties &pro
 }
 
 ParseResult customParseProperties(OpAsmParser &parser, VersionedProperties &properties) {
-  if (parser.parseInteger(properties.value1) || parser.parseVerticalBar() || parser.parseInteger(properties.value2))
+  if (parser.parseInteger(properties.value1) || parser.parseVerticalBar() ||
+      parser.parseInteger(properties.value2))
     return failure();
   return success();
 }
@@ -114,7 +119,8 @@ namespace test_properties {
 
 Attribute MyPropStruct::asAttribute(PYXOContext *context) const { return StringAttr::get(context, content); }
 
-LogicalResult MyPropStruct::setFromAttr(MyPropStruct &properties, Attribute attribute, EmitErrorFn emitError) {
+LogicalResult MyPropStruct::setFromAttr(MyPropStruct &properties, Attribute attribute,
+                                        EmitErrorFn emitError) {
   auto text = dyn_cast_or_null<StringAttr>(attribute);
   if (!text) {
     if (emitError)

@@ -10,8 +10,8 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
-// Properties that are structures of their own, with the functions through which operations convert, hash, read and
-// write them.
+// Properties that are structures of their own, with the functions through which operations convert, hash,
+// read and write them.
 
 namespace test {
 
@@ -27,12 +27,15 @@ struct TEST_EXPORT PropertiesWithCustomPrint {
 };
 
 TEST_EXPORT dosk::LogicalResult setPropertiesFromAttribute(PropertiesWithCustomPrint &properties,
-                                                           pyxo::Attribute attribute, pyxo::EmitErrorFn emitError);
+                                                           pyxo::Attribute attribute,
+                                                           pyxo::EmitErrorFn emitError);
 TEST_EXPORT pyxo::DictionaryAttr getPropertiesAsAttribute(pyxo::PYXOContext *context,
                                                           const PropertiesWithCustomPrint &properties);
 TEST_EXPORT dosk::hash_code computeHash(const PropertiesWithCustomPrint &properties);
-TEST_EXPORT void customPrintProperties(pyxo::OpAsmPrinter &printer, const PropertiesWithCustomPrint &properties);
-TEST_EXPORT dosk::ParseResult customParseProperties(pyxo::OpAsmParser &parser, PropertiesWithCustomPrint &properties);
+TEST_EXPORT void customPrintProperties(pyxo::OpAsmPrinter &printer,
+                                       const PropertiesWithCustomPrint &properties);
+TEST_EXPORT dosk::ParseResult customParseProperties(pyxo::OpAsmParser &parser,
+                                                    PropertiesWithCustomPrint &properties);
 
 /// Two numbers, of which older files hold only the first.
 struct TEST_EXPORT VersionedProperties {
@@ -42,13 +45,15 @@ struct TEST_EXPORT VersionedProperties {
   friend bool operator==(const VersionedProperties &, const VersionedProperties &) = default;
 };
 
-TEST_EXPORT dosk::LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, pyxo::Attribute attribute,
+TEST_EXPORT dosk::LogicalResult setPropertiesFromAttribute(VersionedProperties &properties,
+                                                           pyxo::Attribute attribute,
                                                            pyxo::EmitErrorFn emitError);
 TEST_EXPORT pyxo::DictionaryAttr getPropertiesAsAttribute(pyxo::PYXOContext *context,
                                                           const VersionedProperties &properties);
 TEST_EXPORT dosk::hash_code computeHash(const VersionedProperties &properties);
 TEST_EXPORT void customPrintProperties(pyxo::OpAsmPrinter &printer, const VersionedProperties &properties);
-TEST_EXPORT dosk::ParseResult customParseProperties(pyxo::OpAsmParser &parser, VersionedProperties &properties);
+TEST_EXPORT dosk::ParseResult customParseProperties(pyxo::OpAsmParser &parser,
+                                                    VersionedProperties &properties);
 
 namespace test_properties {
 
@@ -67,7 +72,8 @@ struct TEST_EXPORT MyPropStruct {
 
 TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader,
                                                      test_properties::MyPropStruct &properties);
-TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, test_properties::MyPropStruct &properties);
+TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer,
+                                     test_properties::MyPropStruct &properties);
 
 /// Numbers with their count, which must be that of the array.
 TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader,

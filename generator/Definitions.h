@@ -27,6 +27,11 @@ private:
 
 /// Begins the definition of a class of operations; `name` goes without the dialect's prefix.
 OperationDefinition &op(std::string className, std::string name, Place place = {});
+/// The same for attributes and types.
+ValueDefinition &attribute(std::string className, std::string mnemonic, Place place = {});
+ValueDefinition &type(std::string className, std::string mnemonic, Place place = {});
+/// An enumeration with its namespace, what messages say of a value, and the width of its numbers.
+EnumerationDefinition &enumeration(std::string name, std::string summary, unsigned width, Place place = {});
 
 }  // namespace generator
 

@@ -25,27 +25,34 @@ std::vector<DefinitionFunction> &getFunctions() {
 /// The file whose definitions are being made.
 DefinitionFile *currentFile = nullptr;
 
-/// "../ops/TestOps.3.cpp" as "ops/TestOps.3", where all definitions stand below "ops". The compiler may have
+std::string getFolder(const std::string &header) {
+  return std::filesystem::path(header).parent_path().string();
+}
+
+/// "../ops/TestOps.3.cpp" as "ops/TestOps.3", where "ops" is a folder of definitions. The compiler may have
 /// seen the file by any path.
-std::filesystem::path getGeneratedPath(const std::string &file, const std::string &folder) {
-  std::string path = "/" + file;
-  size_t start = path.rfind("/" + folder + "/");
-  std::filesystem::path result = path.substr(start == std::string::npos ? 1 : start + 1);
+std::string getGeneratedPath(const std::string &file, const LibraryDescription &library) {
+  std::filesystem::path result = file;
+  for (const std::string &header : {library.commonHeader, library.attributeHeader, library.typeHeader}) {
+    size_t start = ("/" + file).rfind("/" + getFolder(header) + "/");
+    if (!header.empty() && start != std::string::npos)
+      result = file.substr(start);
+  }
   result.replace_extension();
   // A folder of its own keeps definitions apart from the sources of a library, but not what comes of them.
   if (result.parent_path().filename() == "definitions")
-    return result.parent_path().parent_path() / result.filename();
-  return result;
+    result = result.parent_path().parent_path() / result.filename();
+  return result.string();
 }
 
 /// Runs the definitions of every file, in the order of their names.
-std::deque<DefinitionFile> defineAll(const std::string &folder) {
+std::deque<DefinitionFile> defineAll(const LibraryDescription &library) {
   std::deque<DefinitionFile> files;
   std::vector<DefinitionFunction> functions = getFunctions();
   std::sort(functions.begin(), functions.end(),
             [](const auto &left, const auto &right) { return left.place.file < right.place.file; });
   for (const DefinitionFunction &function : functions) {
-    files.push_back({getGeneratedPath(function.place.file, folder).string(), {}, {}});
+    files.push_back({.path = getGeneratedPath(function.place.file, library)});
     currentFile = &files.back();
     function.define();
   }
@@ -81,6 +88,8 @@ std::vector<DefinitionUnit> collectUnits(const std::deque<DefinitionFile> &files
                                          const std::filesystem::path &definitionsFolder) {
   std::vector<DefinitionUnit> units;
   for (const DefinitionFile &file : files) {
+    if (file.operations.empty())
+      continue;
     std::string name = getUnitName(file.path, definitionsFolder);
     auto unit = std::find_if(units.begin(), units.end(), [&](auto &other) { return other.name == name; });
     if (unit == units.end())
@@ -101,14 +110,26 @@ OperationDefinition &op(std::string className, std::string name, Place place) {
   return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(place));
 }
 
+ValueDefinition &attribute(std::string className, std::string mnemonic, Place place) {
+  return currentFile->values.emplace_back(ValueDefinition::Kind::Attribute, std::move(className),
+                                          std::move(mnemonic), std::move(place));
+}
+ValueDefinition &type(std::string className, std::string mnemonic, Place place) {
+  return currentFile->values.emplace_back(ValueDefinition::Kind::Type, std::move(className),
+                                          std::move(mnemonic), std::move(place));
+}
+EnumerationDefinition &enumeration(std::string name, std::string summary, unsigned width, Place place) {
+  return currentFile->enumerations.emplace_back(std::move(name), std::move(summary), width, std::move(place));
+}
+
 }  // namespace generator
 
 /// Writes the classes that the definitions linked to this program ask for. Either all of them make sense, or
 /// nothing is written.
 int main(int count, char **arguments) {
   using namespace generator;
-  if (count != 3) {
-    std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER FOLDER-OF-DEFINITIONS\n";
+  if (count != 2) {
+    std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER\n";
     return 1;
   }
   std::filesystem::path output = arguments[1];
@@ -122,12 +143,17 @@ int main(int count, char **arguments) {
 
   Problems problems;
   std::vector<GeneratedFile> generated;
-  std::deque<DefinitionFile> files = defineAll(arguments[2]);
+  std::deque<DefinitionFile> files = defineAll(library);
   for (const DefinitionFile &file : files)
-    for (GeneratedFile &result : emitOperationFiles(file, library, interfaces, problems))
+    for (GeneratedFile &result : emitClasses(file, library, interfaces, problems))
       generated.push_back(std::move(result));
-  for (GeneratedFile &result : emitRegistration(collectUnits(files, arguments[2]), library))
+  for (GeneratedFile &result :
+       emitRegistration(collectUnits(files, getFolder(library.commonHeader)), library))
     generated.push_back(std::move(result));
+
+  for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
+    for (GeneratedFile &result : emitValueRegistration(kind, files, library, problems))
+      generated.push_back(std::move(result));
 
   for (const Problem &problem : problems)
     std::cerr << problem.str() << '\n';

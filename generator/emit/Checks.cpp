@@ -20,7 +20,7 @@ public:
   void check() {
     checkNames();
     checkGroups();
-    checkInterfaces();
+    checkInterfaceMethods(op.className, op.interfaces, interfaces, problems);
     checkRelations();
     if (op.hasForm)
       checkForm();
@@ -69,21 +69,6 @@ private:
           op.attributes[*sizes].constraint.storageClass != "pyxo::detail::DenseArrayAttrImpl<int32_t>")
         report(group.place, "the sizes of \"" + group.name + "\" need an attribute \"" + group.values.sizes +
                                 "\" of the kind DenseI32ArrayAttr; add it");
-    }
-  }
-
-  void checkInterfaces() {
-    for (const auto &use : op.interfaces) {
-      const InterfaceDefinition *interface = findInterface(interfaces, use.name);
-      if (!interface) {
-        report(use.place, "there is no interface " + use.name + "; define it, or mend the name");
-        continue;
-      }
-      for (const Method &method : use.methods)
-        if (std::none_of(interface->methods.begin(), interface->methods.end(),
-                         [&](const InterfaceMethod &other) { return other.entry == method.name; }))
-          report(use.place,
-                 "the interface " + use.name + " has no method " + method.name + "; mend the name");
     }
   }
 

@@ -33,6 +33,20 @@ void emitPrint(const OperationFacts &facts, const std::vector<FormElement> &form
 
 /// Finds the interface that a definition names without its namespace, or null.
 const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name);
+
+using InterfaceUses = std::vector<OperationDefinition::InterfaceUse>;
+/// Declares those methods of interfaces that a class has its own version of.
+void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, bool areConst,
+                          SourceWriter &out);
+/// Those among them whose body stands in the definition.
+void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
+                      bool areConst, SourceWriter &out);
+/// Reports interfaces and methods that do not exist.
+void checkInterfaceMethods(const std::string &className, const InterfaceUses &uses,
+                           const InterfaceSet &interfaces, Problems &problems);
+
+/// "->" as "Arrow", the way the parser's functions are named.
+std::string nameOfToken(const std::string &token);
 /// "Type name", or "Type *name".
 std::string declareVariable(const std::string &type, const std::string &name);
 /// Puts the namespace before the names of classes in a type that was written inside it.

@@ -1,10 +1,11 @@
 #include "generator/emit/Files.h"
 
-#include <map>
+#include <algorithm>
 #include <set>
 
 #include "generator/emit/Checks.h"
 #include "generator/emit/Emitters.h"
+#include "generator/emit/ValueClass.h"
 
 namespace generator {
 
@@ -50,24 +51,67 @@ void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
 
 }  // namespace
 
-std::vector<GeneratedFile> emitOperationFiles(const DefinitionFile &file, const LibraryDescription &library,
-                                              const InterfaceSet &interfaces, Problems &problems) {
-  std::set<std::string> headers = {library.commonHeader, "pyxo/ops/OperationClass.h"};
-  std::set<std::string> sourceHeaders = {"pyxo/ops/OperationSource.h"};
-  sourceHeaders.insert(library.sourceHeaders.begin(), library.sourceHeaders.end());
-  SourceWriter classes, bodies, tables;
-  SourceConstants constants;
+namespace {
 
-  for (const OperationDefinition &op : file.operations) {
+/// Gathers the header and the source of one file of definitions.
+class FileEmitter {
+public:
+  FileEmitter(const DefinitionFile &file, const LibraryDescription &library, const InterfaceSet &interfaces,
+              Problems &problems)
+      : file(file), library(library), interfaces(interfaces), problems(problems) {
+    sourceHeaders.insert(library.sourceHeaders.begin(), library.sourceHeaders.end());
+  }
+
+  std::vector<GeneratedFile> emit() {
+    for (const EnumerationDefinition &enumeration : file.enumerations) {
+      headers.insert("pyxo/ops/Enumeration.h");
+      emitEnumeration(enumeration, classes);
+    }
+    for (const ValueDefinition &value : file.values)
+      emitValue(value);
+    for (const OperationDefinition &op : file.operations)
+      emitOperation(op);
+    classes.inNamespace("");
+    return {{file.path + ".h", writeHeader()}, {file.path + ".cpp", writeSource()}};
+  }
+
+private:
+  void emitValue(const ValueDefinition &value) {
+    size_t known = problems.size();
+    std::vector<FormElement> form =
+        value.hasForm ? readForm(value.formText, value.formPlace, problems) : std::vector<FormElement>();
+    checkValue(value, form, interfaces, problems);
+    if (problems.size() > known)
+      return;
+
+    headers.insert({value.isAttribute() ? library.attributeHeader : library.typeHeader,
+                    "pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"});
+    headers.insert(value.headers.begin(), value.headers.end());
+    for (const auto &parameter : value.parameters)
+      headers.insert(parameter.options.header);
+    for (const auto &use : value.interfaces)
+      headers.insert(findInterface(interfaces, use.name)->header());
+    sourceHeaders.insert("pyxo/ops/ValueSource.h");
+    sourceHeaders.insert(value.sourceHeaders.begin(), value.sourceHeaders.end());
+    emitValueClass(value, library, interfaces, classes);
+    bodies.inNamespace(library.nameSpace);
+    emitValueMembers(value, form, library, interfaces, bodies);
+    bodies.inNamespace("");
+    bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value.className);
+  }
+
+  void emitOperation(const OperationDefinition &op) {
+    size_t known = problems.size();
     OperationFacts facts(op, library);
     std::vector<FormElement> form =
         op.hasForm ? readForm(op.formText, op.formPlace, problems) : std::vector<FormElement>();
-    size_t known = problems.size();
     checkOperation(facts, form, interfaces, problems);
     if (problems.size() > known)
-      continue;
+      return;
 
+    headers.insert({library.commonHeader, "pyxo/ops/OperationClass.h"});
     collectHeaders(facts, interfaces, headers);
+    sourceHeaders.insert("pyxo/ops/OperationSource.h");
     sourceHeaders.insert(op.sourceHeaders.begin(), op.sourceHeaders.end());
     emitAdaptors(facts, classes);
     emitOperationClass(facts, interfaces, classes);
@@ -76,6 +120,10 @@ std::vector<GeneratedFile> emitOperationFiles(const DefinitionFile &file, const 
       classes.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
                    facts.adaptorBase());
 
+    emitOperationSource(facts, form);
+  }
+
+  void emitOperationSource(const OperationFacts &facts, const std::vector<FormElement> &form) {
     bodies.inNamespace(library.nameSpace);
     bodies.line("// \"$0\".", facts.fullName());
     bodies.blank();
@@ -84,7 +132,7 @@ std::vector<GeneratedFile> emitOperationFiles(const DefinitionFile &file, const 
     emitMembers(facts, interfaces, bodies);
     emitBuilders(facts, bodies);
     emitInference(facts, bodies);
-    if (op.hasForm) {
+    if (facts.op.hasForm) {
       bodies.blank();
       emitParse(facts, form, bodies);
       bodies.blank();
@@ -92,7 +140,7 @@ std::vector<GeneratedFile> emitOperationFiles(const DefinitionFile &file, const 
     }
     bodies.blank();
     bodies.line("void detail::register$0(Dialect &dialect) { RegisteredOperationName::insert<$0>(dialect); }",
-                op.className);
+                facts.op.className);
     bodies.inNamespace("");
     bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
     if (facts.hasProperties)
@@ -100,21 +148,39 @@ std::vector<GeneratedFile> emitOperationFiles(const DefinitionFile &file, const 
                   facts.adaptorBase());
   }
 
-  SourceWriter header;
-  header.line("#pragma once");
-  header.blank();
-  emitIncludes(headers, header);
-  SourceWriter source;
-  source.line("#include \"$0.h\"", file.path);
-  source.blank();
-  emitIncludes(sourceHeaders, source);
-  source.blank();
-  source.line("using namespace pyxo;");
-  source.inNamespace(library.nameSpace);
-  constants.emit(source);
-  source.inNamespace("");
-  return {{file.path + ".h", header.str() + "\n" + classes.str()},
-          {file.path + ".cpp", source.str() + "\n" + bodies.str()}};
+  std::string writeHeader() const {
+    SourceWriter header;
+    header.line("#pragma once");
+    header.blank();
+    emitIncludes(headers, header);
+    return header.str() + "\n" + classes.str();
+  }
+
+  std::string writeSource() const {
+    SourceWriter source;
+    source.line("#include \"$0.h\"", file.path);
+    source.blank();
+    emitIncludes(sourceHeaders, source);
+    source.blank();
+    source.line("using namespace pyxo;");
+    constants.emit(library.nameSpace, source);
+    return source.str() + "\n" + bodies.str();
+  }
+
+  const DefinitionFile &file;
+  const LibraryDescription &library;
+  const InterfaceSet &interfaces;
+  Problems &problems;
+  std::set<std::string> headers, sourceHeaders;
+  SourceWriter classes, bodies;
+  SourceConstants constants;
+};
+
+}  // namespace
+
+std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
+                                       const InterfaceSet &interfaces, Problems &problems) {
+  return FileEmitter(file, library, interfaces, problems).emit();
 }
 
 std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &units,
@@ -159,6 +225,88 @@ std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &u
   source.inNamespace("");
   std::string base = library.commonHeader.substr(0, library.commonHeader.rfind('.'));
   return {{library.commonHeader, header.str()}, {base + ".cpp", source.str()}};
+}
+
+/// All definitions of a kind in the order that the library asks for.
+static std::vector<const ValueDefinition *> sortValues(ValueDefinition::Kind kind,
+                                                       const std::deque<DefinitionFile> &files,
+                                                       const std::vector<std::string> &order,
+                                                       Problems &problems) {
+  std::vector<const ValueDefinition *> values;
+  for (const DefinitionFile &file : files)
+    for (const ValueDefinition &value : file.values)
+      if (value.kind == kind)
+        values.push_back(&value);
+  auto positionOf = [&](const ValueDefinition *value) {
+    return std::find(order.begin(), order.end(), value->className) - order.begin();
+  };
+  std::stable_sort(values.begin(), values.end(),
+                   [&](auto *left, auto *right) { return positionOf(left) < positionOf(right); });
+  for (const ValueDefinition *value : values)
+    if (positionOf(value) == static_cast<std::ptrdiff_t>(order.size()))
+      problems.push_back(
+          {value->place, value->className + ": has no place in the order of the library; add it there"});
+  return values;
+}
+
+std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
+                                                 const std::deque<DefinitionFile> &files,
+                                                 const LibraryDescription &library, Problems &problems) {
+  bool areAttributes = kind == ValueDefinition::Kind::Attribute;
+  const std::string &path = areAttributes ? library.attributeHeader : library.typeHeader;
+  if (path.empty())
+    return {};
+  std::string root = areAttributes ? "Attribute" : "Type";
+  std::vector<const ValueDefinition *> values =
+      sortValues(kind, files, areAttributes ? library.attributeOrder : library.typeOrder, problems);
+
+  SourceWriter header, source;
+  header.line("#pragma once");
+  header.blank();
+  header.line("#include \"$0\"", library.exportHeader);
+  header.line("#include \"pyxo/ops/ValueClasses.h\"");
+  header.inNamespace(library.nameSpace);
+  header.line("class $0;", library.dialectClass);
+  for (const ValueDefinition *value : values)
+    header.line("class $0;", value->className);
+  header.inNamespace("");
+  for (const ValueDefinition *value : values)
+    header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value->className);
+  header.inNamespace(library.nameSpace + "::detail");
+  header.line("// How the dialect registers and finds each class.");
+  for (const ValueDefinition *value : values) {
+    header.line("void register$0($1 &dialect);", value->className, library.dialectClass);
+    header.line("extern const pyxo::$0ClassEntry $1Entry;", root, value->className);
+  }
+  header.inNamespace(library.nameSpace);
+  header.line("void register$0Classes($1 &dialect);", root, library.dialectClass);
+  header.line("/// In the order in which mnemonics are tried.");
+  header.line("dosk::ArrayRef<const pyxo::$0ClassEntry *> get$0Classes();", root);
+  header.inNamespace("");
+
+  source.line("#include \"$0\"", path);
+  source.blank();
+  emitIncludes({library.sourceHeaders.begin(), library.sourceHeaders.end()}, source);
+  source.inNamespace(library.nameSpace);
+  source.block(format("void register$0Classes([[maybe_unused]] $1 &dialect) {", {root, library.dialectClass}),
+               "}", [&] {
+                 for (const ValueDefinition *value : values)
+                   source.line("detail::register$0(dialect);", value->className);
+               });
+  source.blank();
+  source.block(format("dosk::ArrayRef<const pyxo::$0ClassEntry *> get$0Classes() {", {root}), "}", [&] {
+    if (values.empty()) {
+      source.line("return {};");
+      return;
+    }
+    source.block(format("static constexpr const pyxo::$0ClassEntry *entries[] = {", {root}), "};", [&] {
+      for (const ValueDefinition *value : values)
+        source.line("&detail::$0Entry,", value->className);
+    });
+    source.line("return entries;");
+  });
+  source.inNamespace("");
+  return {{path, header.str()}, {path.substr(0, path.rfind('.')) + ".cpp", source.str()}};
 }
 
 }  // namespace generator

@@ -10,12 +10,17 @@ struct GeneratedFile {
   std::string text;
 };
 
-/// The header and the source of the operations that a file defines.
-std::vector<GeneratedFile> emitOperationFiles(const DefinitionFile &file, const LibraryDescription &library,
-                                              const InterfaceSet &interfaces, Problems &problems);
+/// The header and the source of what a file defines.
+std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
+                                       const InterfaceSet &interfaces, Problems &problems);
 
 /// A header that declares every operation, and a source that registers each unit of them.
 std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &units,
                                             const LibraryDescription &library);
+
+/// The same for the attributes or the types of a library, which its dialect also finds by mnemonic.
+std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
+                                                 const std::deque<DefinitionFile> &files,
+                                                 const LibraryDescription &library, Problems &problems);
 
 }  // namespace generator

@@ -24,7 +24,7 @@ public:
       emitEffects();
     if (!op.derivedAttributes.empty())
       emitDerivedAttributes();
-    emitMethodBodies();
+    emitMethodBodies(name, op.interfaces, interfaces, false, out);
   }
 
 private:
@@ -128,28 +128,6 @@ private:
         });
       out.line("return attributes.getDictionary(op->getContext());");
     });
-  }
-
-  /// Those methods of interfaces whose text stands in the definition.
-  void emitMethodBodies() {
-    for (const auto &use : op.interfaces) {
-      const InterfaceDefinition *definition = findInterface(interfaces, use.name);
-      for (const Method &method : use.methods)
-        for (const InterfaceMethod &candidate : definition->methods)
-          if (candidate.entry == method.name && !method.body.empty())
-            emitMethodBody(candidate, definition->nameSpace, method.body);
-    }
-  }
-
-  void emitMethodBody(const InterfaceMethod &method, const std::string &nameSpace, const std::string &body) {
-    std::vector<std::string> parameters;
-    for (const Parameter &parameter : method.parameters)
-      parameters.push_back("[[maybe_unused]] " +
-                           declareVariable(qualifyNames(parameter.type, nameSpace), parameter.name));
-    out.block(format("$0($1) {",
-                     {declareVariable(qualifyNames(method.result, nameSpace), name + "::" + method.name),
-                      joinTexts(parameters)}),
-              "}", [&] { out.line(body); });
   }
 
   const OperationFacts &facts;

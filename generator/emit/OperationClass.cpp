@@ -4,13 +4,6 @@
 
 namespace generator {
 
-const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name) {
-  for (const InterfaceDefinition &definition : interfaces)
-    if (definition.name == name || definition.qualifiedName() == name)
-      return &definition;
-  return nullptr;
-}
-
 namespace {
 
 /// "ZeroOperands", "NOperands<2>::template Impl" and the like.
@@ -163,14 +156,6 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
     out.line("$0 get$1() const;", derived.type, toCamelCase(derived.name));
 }
 
-std::string declareMethod(const InterfaceMethod &method, const std::string &nameSpace) {
-  std::vector<std::string> parameters;
-  for (const Parameter &parameter : method.parameters)
-    parameters.push_back(declareVariable(qualifyNames(parameter.type, nameSpace), parameter.name));
-  return declareVariable(qualifyNames(method.result, nameSpace), method.name) + "(" + joinTexts(parameters) +
-         ")";
-}
-
 constexpr const char *inferenceParameters =
     "pyxo::PYXOContext *context, std::optional<pyxo::Location> location, pyxo::ValueRange operands, "
     "pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange regions, "
@@ -178,16 +163,7 @@ constexpr const char *inferenceParameters =
 
 void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
   const OperationDefinition &op = facts.op;
-  for (const auto &use : op.interfaces) {
-    const InterfaceDefinition *definition = findInterface(interfaces, use.name);
-    if (!definition)
-      continue;
-    for (const Method &method : use.methods)
-      for (const InterfaceMethod &candidate : definition->methods)
-        if (candidate.entry == method.name)
-          out.line("$0$1;", candidate.isStatic ? "static " : "",
-                   declareMethod(candidate, definition->nameSpace));
-  }
+  emitInterfaceMethods(op.interfaces, interfaces, false, out);
   if (facts.infersTypes() && facts.inference != OperationFacts::Inference::Own)
     out.line("static dosk::LogicalResult inferReturnTypes($0);", inferenceParameters);
   if (facts.namesResults())

@@ -4,11 +4,6 @@
 
 namespace generator {
 
-namespace {
-
-using Kind = FormElement::Kind;
-
-/// "->" as "Arrow".
 std::string nameOfToken(const std::string &token) {
   static const std::pair<const char *, const char *> names[] = {
       {"->", "Arrow"},
@@ -35,6 +30,10 @@ std::string nameOfToken(const std::string &token) {
       return name;
   return "";
 }
+
+namespace {
+
+using Kind = FormElement::Kind;
 
 class ParseEmitter {
 public:

@@ -71,16 +71,17 @@ std::string SourceConstants::refer(const AttributeConstraint &constraint) {
                 "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary));
 }
 
-void SourceConstants::emit(SourceWriter &out) const {
+void SourceConstants::emit(const std::string &nameSpace, SourceWriter &out) const {
   if (lines.empty())
     return;
-  out.blank();
+  out.inNamespace(nameSpace);
   out.line("namespace {");
   out.blank();
   for (const std::string &line : lines)
     out.line(line);
   out.blank();
   out.line("}  // namespace");
+  out.inNamespace("");
 }
 
 }  // namespace generator

@@ -16,7 +16,7 @@ public:
   /// The same for a constraint on attributes of any class.
   std::string refer(const AttributeConstraint &constraint);
 
-  void emit(SourceWriter &out) const;
+  void emit(const std::string &nameSpace, SourceWriter &out) const;
 
 private:
   std::string define(const std::string &type, const std::string &summary, const std::string &value);

@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "generator/interfaces/InterfaceModel.h"
-#include "generator/model/OperationDefinition.h"
+#include "generator/model/ValueDefinition.h"
 
 namespace generator {
 
@@ -17,8 +17,13 @@ struct LibraryDescription {
   std::string exportHeader = {};
   /// The class of the dialect object, which registers the operations.
   std::string dialectClass = {};
-  /// The light header with the declarations of all operations.
+  /// The light headers with the declarations of all operations, of all attributes and of all types.
   std::string commonHeader = {};
+  std::string attributeHeader = {};
+  std::string typeHeader = {};
+  /// The classes of attributes and of types in the order in which they are registered and tried.
+  std::vector<std::string> attributeOrder = {};
+  std::vector<std::string> typeOrder = {};
   /// Headers that the generated sources need, such as that of the functions behind `custom` directives.
   std::vector<std::string> sourceHeaders = {};
   /// The interfaces of the library itself, beside those of the framework, and where their headers are.
@@ -38,7 +43,9 @@ struct DefinitionUnit {
 struct DefinitionFile {
   /// Where it stands, without the extension, as in "ops/TestOps.3". Generated files have the same name.
   std::string path = {};
-  std::deque<OperationDefinition> operations;
+  std::deque<OperationDefinition> operations = {};
+  std::deque<ValueDefinition> values = {};
+  std::deque<EnumerationDefinition> enumerations = {};
   std::vector<std::string> sourceHeaders = {};
 };
 

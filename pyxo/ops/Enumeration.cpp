@@ -148,6 +148,23 @@ dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(const Enumerat
   return std::optional<uint64_t>(*all);
 }
 
+dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,
+                                 uint64_t &value) {
+  SourcePosition start = parser.getCurrentLocation();
+  std::string text;
+  if (parser.parseKeywordOrString(text))
+    return failure();
+  if (std::optional<uint64_t> found = findCase(enumeration, text)) {
+    value = *found;
+    return dosk::success();
+  }
+  dosk::SmallVector<StringRef> keywords;
+  for (const EnumerationCase &entry : enumeration.cases)
+    keywords.push_back(entry.keyword);
+  return parser.emitError(start) << "expected " << enumeration.name
+                                 << " to be one of: " << dosk::join(keywords, ", ");
+}
+
 Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXOContext *context,
                                  uint64_t value) {
   Builder builder(context);

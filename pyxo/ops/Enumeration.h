@@ -59,6 +59,10 @@ PYXO_EXPORT dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescript
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(
     const EnumerationDescription &enumeration, AsmParser &parser);
 
+/// A keyword or a string; what it could have been stands in the message.
+PYXO_EXPORT dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,
+                                             uint64_t &value);
+
 /// The value as an integer attribute of the enumeration's width, and back.
 PYXO_EXPORT Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXOContext *context,
                                              uint64_t value);
@@ -76,6 +80,29 @@ constexpr uint64_t toBits(E value) {
 }
 
 }  // namespace detail
+
+/// The view of integer attributes of one width that hold a case of the enumeration `E`.
+template <class Concrete, class E>
+class IntegerEnumAttr : public IntegerAttr {
+public:
+  using IntegerAttr::IntegerAttr;
+
+  static bool classof(Attribute attribute) {
+    if (!isa<IntegerAttr>(attribute))
+      return false;
+    IntegerAttr integer = cast<IntegerAttr>(attribute);
+    const EnumerationDescription &enumeration = EnumerationOf<E>::description;
+    return integer.getType().isSignlessInteger(enumeration.width) &&
+           detail::symbolize(enumeration, integer.getUInt()).has_value();
+  }
+  static Concrete castFrom(Attribute attribute) { return Concrete(attribute.getImpl()); }
+  static Concrete get(PYXOContext *context, E value) {
+    return castFrom(
+        detail::convertFromEnumeration(EnumerationOf<E>::description, context, detail::toBits(value)));
+  }
+
+  E getValue() const { return static_cast<E>(this->getUInt()); }
+};
 
 template <Enumeration E>
 struct FieldParser<E, E> {

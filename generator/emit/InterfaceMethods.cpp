@@ -1,0 +1,76 @@
+#include <algorithm>
+
+#include "generator/emit/Emitters.h"
+
+namespace generator {
+
+const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name) {
+  for (const InterfaceDefinition &definition : interfaces)
+    if (definition.name == name || definition.qualifiedName() == name)
+      return &definition;
+  return nullptr;
+}
+
+/// Calls the function for each method that the uses name.
+template <class Visit>
+static void forEachMethod(const InterfaceUses &uses, const InterfaceSet &interfaces, const Visit &visit) {
+  for (const auto &use : uses) {
+    const InterfaceDefinition *definition = findInterface(interfaces, use.name);
+    for (const Method &method : use.methods)
+      for (const InterfaceMethod &candidate : definition->methods)
+        if (candidate.entry == method.name)
+          visit(*definition, candidate, method.body);
+  }
+}
+
+static std::string declareMethod(const InterfaceDefinition &interface, const InterfaceMethod &method,
+                                 const std::string &owner, const std::string &beforeParameters) {
+  std::vector<std::string> parameters;
+  for (const Parameter &parameter : method.parameters)
+    parameters.push_back(beforeParameters +
+                         declareVariable(qualifyNames(parameter.type, interface.nameSpace), parameter.name));
+  return declareVariable(qualifyNames(method.result, interface.nameSpace), owner + method.name) + "(" +
+         joinTexts(parameters) + ")";
+}
+
+void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, bool areConst,
+                          SourceWriter &out) {
+  forEachMethod(
+      uses, interfaces,
+      [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &) {
+        out.line("$0$1$2;", method.isStatic ? "static " : "", declareMethod(interface, method, "", ""),
+                 areConst && !method.isStatic ? " const" : "");
+      });
+}
+
+void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
+                      bool areConst, SourceWriter &out) {
+  forEachMethod(
+      uses, interfaces,
+      [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &body) {
+        if (body.empty())
+          return;
+        out.block(format("$0$1 {", {declareMethod(interface, method, className + "::", "[[maybe_unused]] "),
+                                    areConst && !method.isStatic ? " const" : ""}),
+                  "}", [&] { out.line(body); });
+      });
+}
+
+void checkInterfaceMethods(const std::string &className, const InterfaceUses &uses,
+                           const InterfaceSet &interfaces, Problems &problems) {
+  for (const auto &use : uses) {
+    const InterfaceDefinition *interface = findInterface(interfaces, use.name);
+    if (!interface) {
+      problems.push_back(
+          {use.place, className + ": there is no interface " + use.name + "; define it, or mend the name"});
+      continue;
+    }
+    for (const Method &method : use.methods)
+      if (std::none_of(interface->methods.begin(), interface->methods.end(),
+                       [&](const InterfaceMethod &other) { return other.entry == method.name; }))
+        problems.push_back({use.place, className + ": the interface " + use.name + " has no method " +
+                                           method.name + "; mend the name"});
+  }
+}
+
+}  // namespace generator

@@ -1,0 +1,580 @@
+#include "generator/emit/ValueClass.h"
+
+#include <algorithm>
+#include <set>
+
+#include "generator/emit/Emitters.h"
+#include "generator/emit/FormFacts.h"
+
+namespace generator {
+
+namespace {
+
+using Kind = FormElement::Kind;
+using ValueParameter = ValueDefinition::Parameter;
+
+/// "Attribute" or "Type".
+std::string rootOf(const ValueDefinition &value) { return value.isAttribute() ? "Attribute" : "Type"; }
+
+std::string declareParameters(const ValueDefinition &value, const std::string &before = {}) {
+  std::vector<std::string> result;
+  if (!before.empty())
+    result.push_back(before);
+  for (const ValueParameter &parameter : value.parameters)
+    result.push_back(declareVariable(parameter.cppType, toIdentifier(parameter.name)));
+  return joinTexts(result);
+}
+std::string nameParameters(const ValueDefinition &value) {
+  std::vector<std::string> result;
+  for (const ValueParameter &parameter : value.parameters)
+    result.push_back(toIdentifier(parameter.name));
+  return joinTexts(result);
+}
+
+/// What a getter gives: a view of a stored text.
+std::string resultOf(const ValueParameter &parameter) {
+  return parameter.cppType == "std::string" ? "dosk::StringRef" : parameter.cppType;
+}
+
+constexpr const char *contextParameter = "pyxo::PYXOContext *context";
+
+}  // namespace
+
+void emitValueClass(const ValueDefinition &value, const LibraryDescription &library,
+                    const InterfaceSet &interfaces, SourceWriter &out) {
+  const std::string &name = value.className;
+  std::string root = rootOf(value), storage = "detail::" + name + "Storage";
+  if (value.parameters.empty())
+    storage = "pyxo::" + root + "Storage";
+  if (!value.storageClass.empty())
+    storage = value.storageClass;
+
+  std::vector<std::string> traits = value.traitNames;
+  if (value.selfTypeNumber >= 0)
+    traits.insert(traits.begin(), "pyxo::TypedAttr::Trait");
+  for (const auto &use : value.interfaces)
+    if (const InterfaceDefinition *interface = findInterface(interfaces, use.name))
+      traits.push_back(interface->qualifiedName() + "::Trait");
+
+  if (!value.parameters.empty() && value.storageClass.empty()) {
+    out.inNamespace(library.nameSpace + "::detail");
+    out.line("struct $0Storage;", name);
+  }
+  out.inNamespace(library.nameSpace);
+  out.line("class $0 $1 : public pyxo::detail::StorageUserBase<$1, $2, $3, pyxo::detail::$4Uniquer$5> {",
+           library.exportMacro, name, value.baseClass.empty() ? "pyxo::" + root : value.baseClass, storage,
+           root, traits.empty() ? "" : ", " + joinTexts(traits));
+  out.block("public:", "};", [&] {
+    out.line("using Base::Base;");
+    out.line("static constexpr dosk::StringRef name = \"$0.$1\";", library.dialect, value.mnemonic);
+    if (!value.parameters.empty())
+      out.line("static constexpr bool hasSubElements = true;");
+    out.blank();
+    for (const auto &own : value.builders)
+      out.line("static $0 get(pyxo::PYXOContext *context$1);", own.result,
+               own.parameters.empty() ? "" : ", " + own.parameters);
+    if (value.builders.empty())
+      out.line("static $0 get($1);", name, declareParameters(value, contextParameter));
+    if (value.isChecked()) {
+      out.line("static $0 getChecked($1);", name,
+               declareParameters(value, "pyxo::EmitErrorFn emitError, pyxo::PYXOContext *context"));
+      out.line("static dosk::LogicalResult verifyInvariants($0);",
+               declareParameters(value, "pyxo::EmitErrorFn emitError"));
+      out.line("static dosk::LogicalResult verifyInvariantsImpl($0);",
+               declareParameters(value, "pyxo::EmitErrorFn emitError"));
+    }
+    if (value.hasVerifier)
+      out.line("static dosk::LogicalResult verify($0);",
+               declareParameters(value, "pyxo::EmitErrorFn emitError"));
+    out.blank();
+    for (const ValueParameter &parameter : value.parameters)
+      out.line("$0 const;", declareVariable(resultOf(parameter), "get" + toCamelCase(parameter.name) + "()"));
+    if (!value.parameters.empty()) {
+      out.line(
+          "void walkImmediateSubElements(pyxo::detail::WalkAttributesFn walkAttributes, "
+          "pyxo::detail::WalkTypesFn walkTypes) const;");
+      out.line(
+          "pyxo::$0 replaceImmediateSubElements(dosk::ArrayRef<pyxo::Attribute> attributes, "
+          "dosk::ArrayRef<pyxo::Type> types) const;",
+          root);
+    }
+    if (value.hasText()) {
+      out.blank();
+      out.line(value.isAttribute() ? "static pyxo::Attribute parse(pyxo::AsmParser &parser, pyxo::Type type);"
+                                   : "static pyxo::Type parse(pyxo::AsmParser &parser);");
+      out.line("void print(pyxo::AsmPrinter &printer) const;");
+    }
+    out.blank();
+    emitInterfaceMethods(value.interfaces, interfaces, true, out);
+    for (const std::string &declaration : value.memberDeclarations)
+      out.line(declaration);
+  });
+}
+
+namespace {
+
+/// Writes the functions of one class.
+class ValueEmitter {
+public:
+  ValueEmitter(const ValueDefinition &value, const std::vector<FormElement> &form,
+               const LibraryDescription &library, const InterfaceSet &interfaces, SourceWriter &out)
+      : value(value), name(value.className), form(form), library(library), interfaces(interfaces), out(out) {}
+
+  void emit() {
+    out.line("// \"$0.$1\".", library.dialect, value.mnemonic);
+    out.blank();
+    if (!value.parameters.empty() && value.storageClass.empty())
+      emitStorage();
+    emitBuilders();
+    if (value.isChecked())
+      emitVerification();
+    for (size_t i = 0; i < value.parameters.size() && value.storageClass.empty(); ++i)
+      out.line("$0 const { return getImpl()->get<$1>(); }",
+               declareVariable(resultOf(value.parameters[i]),
+                               name + "::get" + toCamelCase(value.parameters[i].name) + "()"),
+               std::to_string(i));
+    if (!value.parameters.empty())
+      emitSubElements();
+    if (value.hasForm) {
+      emitParse();
+      emitPrint();
+    }
+    emitMethodBodies(name, value.interfaces, interfaces, true, out);
+    out.blank();
+    out.line("void detail::register$0($1 &dialect) { dialect.add$2<$0>(); }", name, library.dialectClass,
+             rootOf(value));
+    out.line("constinit const $0ClassEntry detail::$1Entry = {$2, $3, &TypeID::get<$1>, $4, $5};",
+             rootOf(value), name, quote(value.mnemonic), value.hasBlank ? "true" : "false",
+             !value.hasText()
+                 ? format("[](AsmParser &parser, Type) -> $0 { return $1::get(parser.getContext()); }",
+                          {rootOf(value), name})
+             : value.isAttribute()
+                 ? format("&$0::parse", {name})
+                 : format("[](AsmParser &parser, Type) -> Type { return $0::parse(parser); }", {name}),
+             value.hasText() ? format("[]($0 value, AsmPrinter &printer) { cast<$1>(value).print(printer); }",
+                                      {rootOf(value), name})
+                             : "nullptr");
+  }
+
+private:
+  void emitStorage() {
+    std::vector<std::string> types;
+    for (const ValueParameter &parameter : value.parameters)
+      types.push_back(parameter.cppType);
+    out.line("struct detail::$0Storage : pyxo::detail::ParametricStorage<$0Storage, $1Storage, $2> {};", name,
+             rootOf(value), joinTexts(types));
+    out.blank();
+  }
+
+  void emitBuilders() {
+    for (const auto &own : value.builders)
+      if (!own.body.empty())
+        out.block(format("$0 $1::get(PYXOContext *context$2) {",
+                         {own.result, name, own.parameters.empty() ? "" : ", " + own.parameters}),
+                  "}", [&] { out.line(own.body); });
+    if (!value.builders.empty())
+      return;
+    std::vector<std::string> arguments = {"context"};
+    for (const ValueParameter &parameter : value.parameters)
+      arguments.push_back("std::move(" + toIdentifier(parameter.name) + ")");
+    out.line("$0 $0::get($1) { return Base::get($2); }", name,
+             declareParameters(value, "PYXOContext *context"), joinTexts(arguments));
+  }
+
+  void emitVerification() {
+    std::string names = nameParameters(value);
+    out.block(format("$0 $0::getChecked($1) {",
+                     {name, declareParameters(value, "EmitErrorFn emitError, PYXOContext *context")}),
+              "}", [&] {
+                out.line("if (failed(verifyInvariants(emitError$0)))\n  return {};",
+                         names.empty() ? "" : ", " + names);
+                out.line("return get(context$0);", names.empty() ? "" : ", " + names);
+              });
+    out.block(format("dosk::LogicalResult $0::verifyInvariants($1) {",
+                     {name, declareParameters(value, "EmitErrorFn emitError")}),
+              "}", [&] {
+                std::string arguments = names.empty() ? "emitError" : "emitError, " + names;
+                if (value.hasVerifier) {
+                  out.line("if (failed(verifyInvariantsImpl($0)))\n  return dosk::failure();", arguments);
+                  out.line("return verify($0);", arguments);
+                } else {
+                  out.line("return verifyInvariantsImpl($0);", arguments);
+                }
+              });
+    std::vector<std::string> declared = {"[[maybe_unused]] EmitErrorFn emitError"};
+    for (const ValueParameter &parameter : value.parameters)
+      declared.push_back("[[maybe_unused]] " +
+                         declareVariable(parameter.cppType, toIdentifier(parameter.name)));
+    out.block(
+        format("dosk::LogicalResult $0::verifyInvariantsImpl($1) {", {name, joinTexts(declared)}), "}", [&] {
+          for (const ValueParameter &parameter : value.parameters)
+            if (!parameter.options.test.empty())
+              out.line("if (const auto &value = $0; !($1))\n  return reportInvalidValue(emitError, $2);",
+                       toIdentifier(parameter.name), parameter.options.test,
+                       quote("failed to verify '" + parameter.name + "': " + parameter.options.summary));
+          for (const Predicate &predicate : value.predicates)
+            out.line("if (!($0))\n  return reportInvalidValue(emitError, $1);", predicate.test,
+                     quote("failed to verify that " + predicate.summary));
+          out.line("return dosk::success();");
+        });
+  }
+
+  void emitSubElements() {
+    out.block(format("void $0::walkImmediateSubElements(pyxo::detail::WalkAttributesFn walkAttributes, "
+                     "pyxo::detail::WalkTypesFn walkTypes) const {",
+                     {name}),
+              "}", [&] {
+                for (const ValueParameter &parameter : value.parameters)
+                  out.line("walkParameter(get$0(), walkAttributes, walkTypes);", toCamelCase(parameter.name));
+              });
+    out.block(format("$0 $1::replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, "
+                     "dosk::ArrayRef<Type> types) const {",
+                     {rootOf(value), name}),
+              "}", [&] {
+                out.line("ParameterReplacer replacer(attributes, types);");
+                for (const ValueParameter &parameter : value.parameters)
+                  out.line("auto $0 = replacer.replace(get$1());", toIdentifier(parameter.name),
+                           toCamelCase(parameter.name));
+                out.line("return get(getContext(), $0);", nameParameters(value));
+              });
+  }
+
+  // The form.
+
+  const ValueParameter *findParameter(const std::string &parameterName) const {
+    for (const ValueParameter &parameter : value.parameters)
+      if (parameter.name == parameterName)
+        return &parameter;
+    return nullptr;
+  }
+  /// All that a form can write: the self type comes with the attribute.
+  std::vector<const ValueParameter *> listParameters(const FormElement &directive) const {
+    std::vector<const ValueParameter *> result;
+    for (const FormElement &element : directive.elements)
+      result.push_back(findParameter(element.text));
+    if (directive.elements.empty())
+      for (size_t i = 0; i < value.parameters.size(); ++i)
+        if (static_cast<int>(i) != value.selfTypeNumber)
+          result.push_back(&value.parameters[i]);
+    return result;
+  }
+
+  void read(const std::string &expression) { chain.push_back(expression); }
+  void flushReads() {
+    if (!chain.empty())
+      out.line("if ($0)\n  return {};", joinTexts(chain, " ||\n    "));
+    chain.clear();
+  }
+
+  /// "`a` and the parser" for the function of a parameter.
+  static std::string callOwn(const std::string &function, const std::string &first,
+                             const std::string &second) {
+    return function + "(" + first + ", " + second + ")";
+  }
+
+  std::string readParameter(const ValueParameter &parameter) const {
+    std::string variable = toIdentifier(parameter.name);
+    if (!parameter.options.parser.empty())
+      return "form.check(" + variable + ", " +
+             callOwn(parameter.options.parser, "parser", variable + ".value") + ")";
+    return (parameter.options.isOptional ? "form.parseOptional(" : "form.parse(") + variable + ")";
+  }
+
+  void emitParse() {
+    out.blank();
+    std::string signature =
+        value.isAttribute() ? "AsmParser &parser, [[maybe_unused]] Type givenType" : "AsmParser &parser";
+    out.block(format("$0 $1::parse($2) {", {rootOf(value), name, signature}), "}", [&] {
+      emitContext("parser.getContext()");
+      out.line("[[maybe_unused]] ValueParser form(parser, $0);", quote(value.messageName));
+      for (size_t i = 0; i < value.parameters.size(); ++i)
+        if (static_cast<int>(i) != value.selfTypeNumber)
+          out.line("ParsedParameter<$0> $1 = {$2, $3};", value.parameters[i].cppType,
+                   toIdentifier(value.parameters[i].name), quote(value.parameters[i].name),
+                   quote(value.parameters[i].declaredType()));
+      emitReads(form, 0);
+      flushReads();
+      for (const ValueParameter &parameter : value.parameters)
+        if (!parameter.options.defaultValue.empty())
+          out.line("if (!$0.isRead)\n  $0.value = $1;", toIdentifier(parameter.name),
+                   parameter.options.defaultValue);
+      emitResult();
+    });
+  }
+
+  /// Defaults may need one.
+  void emitContext(const std::string &context) {
+    for (const ValueParameter &parameter : value.parameters)
+      if (parameter.options.defaultValue.find("context") != std::string::npos) {
+        out.line("PYXOContext *context = $0;", context);
+        return;
+      }
+  }
+
+  void emitResult() {
+    std::vector<std::string> arguments = {"parser.getContext()"};
+    for (size_t i = 0; i < value.parameters.size(); ++i) {
+      bool isSelfType = static_cast<int>(i) == value.selfTypeNumber;
+      arguments.push_back(isSelfType ? "selfType" : toIdentifier(value.parameters[i].name) + ".value");
+    }
+    if (value.selfTypeNumber >= 0) {
+      out.line("[[maybe_unused]] Builder builder = parser.getBuilder();");
+      out.line("Type selfType = givenType ? givenType : Type($0);", value.selfTypeValue);
+    }
+    if (value.isChecked())
+      out.line("return parser.getChecked<$0>(form.getStart(), $1);", name, joinTexts(arguments));
+    else
+      out.line("return get($0);", joinTexts(arguments));
+  }
+
+  void emitReads(const std::vector<FormElement> &elements, size_t first) {
+    for (size_t i = first; i < elements.size(); ++i)
+      emitRead(elements[i]);
+  }
+
+  void emitRead(const FormElement &element) {
+    switch (element.kind) {
+    case Kind::Literal:
+      read(element.isPunctuation() ? "parser.parse" + nameOfToken(element.text) + "()"
+                                   : "parser.parseKeyword(" + quote(element.text) + ")");
+      return;
+    case Kind::Name:
+      read(readParameter(*findParameter(element.text)));
+      return;
+    case Kind::Qualified:
+      read(readParameter(*findParameter(element.elements[0].text)));
+      return;
+    case Kind::Custom:
+      read("parse" + element.text + "(parser" + passValues(element, true) + ")");
+      return;
+    case Kind::Struct:
+    case Kind::Parameters:
+      read(readEntries(element));
+      return;
+    case Kind::Group:
+      return emitReadGroup(element);
+    default:
+      return;
+    }
+  }
+
+  std::string readEntries(const FormElement &directive) {
+    bool isList = directive.kind == Kind::Parameters;
+    std::vector<std::string> entries;
+    for (const ValueParameter *parameter : listParameters(directive)) {
+      std::string variable = toIdentifier(parameter->name);
+      bool isOptional = parameter->isOptional() || !parameter->options.defaultValue.empty();
+      std::string presence = variable + ".isPresent()";
+      if (!parameter->options.defaultValue.empty())
+        presence = variable + ".value != " + parameter->options.defaultValue;
+      std::string isPresent = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
+      entries.push_back(format(
+          "{$0, $1, [&] { return $2; }$3}",
+          {quote(parameter->name), isOptional ? "true" : "false", readParameter(*parameter), isPresent}));
+    }
+    return std::string(isList ? "form.parseList(" : "form.parseStruct(") + "{" + joinTexts(entries) + "})";
+  }
+
+  std::string passValues(const FormElement &directive, bool isParsing) const {
+    std::string result;
+    for (const FormElement &parameter : directive.elements) {
+      const std::string &text =
+          parameter.kind == Kind::Reference ? parameter.elements[0].text : parameter.text;
+      result += ", " + (isParsing ? toIdentifier(text) + ".value" : "get" + toCamelCase(text) + "()");
+    }
+    return result;
+  }
+
+  /// Reads the first element of a group, or finds that it is missing.
+  std::string readGuard(const FormElement &element) const {
+    if (element.kind == Kind::Literal)
+      return "succeeded(parser.parseOptional" + (element.isPunctuation()
+                                                     ? nameOfToken(element.text) + "())"
+                                                     : "Keyword(" + quote(element.text) + "))");
+    return "";
+  }
+
+  void emitReadGroup(const FormElement &group) {
+    flushReads();
+    // A parameter can't be told from what stands in its place, but a literal in the other branch can.
+    bool isSwapped = readGuard(group.elements[0]).empty() && !group.otherwise.empty();
+    const std::vector<FormElement> &first = isSwapped ? group.otherwise : group.elements;
+    const std::vector<FormElement> &second = isSwapped ? group.elements : group.otherwise;
+    std::string guard = readGuard(first[0]);
+    if (guard.empty()) {
+      emitReads(first, 0);
+      return flushReads();
+    }
+    out.block(format("if ($0) {", {guard}), second.empty() ? "}" : "} else {", [&] {
+      emitReads(first, 1);
+      flushReads();
+    });
+    if (!second.empty())
+      out.block("", "}", [&] {
+        emitReads(second, 0);
+        flushReads();
+      });
+  }
+
+  // Printing.
+
+  void flushText() {
+    if (!pending.empty())
+      out.line("printer << $0;", quote(pending));
+    pending.clear();
+  }
+  void statement(const std::string &text) {
+    flushText();
+    out.line(text);
+  }
+
+  void emitPrint() {
+    out.blank();
+    out.block(format("void $0::print([[maybe_unused]] AsmPrinter &printer) const {", {name}), "}", [&] {
+      emitContext("getContext()");
+      emitWrites(form);
+      flushText();
+    });
+  }
+
+  void emitWrites(const std::vector<FormElement> &elements) {
+    for (const FormElement &element : elements)
+      emitWrite(element);
+  }
+
+  void emitWrite(const FormElement &element) {
+    switch (element.kind) {
+    case Kind::Literal:
+      pending += blanks.beforeLiteral(element.text) ? " " + element.text : element.text;
+      return;
+    case Kind::Space:
+      pending += " ";
+      return blanks.afterLayout(element.kind);
+    case Kind::NoSpace:
+      return blanks.afterLayout(element.kind);
+    case Kind::Newline:
+      statement("printer.printNewline();");
+      return blanks.afterLayout(element.kind);
+    case Kind::Group:
+      return emitWriteGroup(element);
+    default:
+      if (blanks.beforeValue())
+        pending += " ";
+      return statement(writeValue(element));
+    }
+  }
+
+  std::string writeParameter(const ValueParameter &parameter, bool isQualified = false) const {
+    std::string getter = "get" + toCamelCase(parameter.name) + "()";
+    if (!parameter.options.printer.empty())
+      return callOwn(parameter.options.printer, "printer", getter) + ";";
+    return isQualified ? "printer << " + getter + ";" : "printParameter(printer, " + getter + ");";
+  }
+
+  std::string writeValue(const FormElement &element) const {
+    if (element.kind == Kind::Custom)
+      return "print" + element.text + "(printer" + passValues(element, false) + ");";
+    if (element.kind == Kind::Name)
+      return writeParameter(*findParameter(element.text));
+    if (element.kind == Kind::Qualified)
+      return writeParameter(*findParameter(element.elements[0].text), true);
+    std::vector<std::string> entries;
+    for (const ValueParameter *parameter : listParameters(element)) {
+      bool hasDefault = !parameter->options.defaultValue.empty();
+      entries.push_back(
+          format("{$0, $1, [&] { $2 }$3}", {quote(parameter->name), isShown(*parameter),
+                                            writeParameter(*parameter), hasDefault ? ", true" : ""}));
+    }
+    return std::string(element.kind == Kind::Struct ? "printStruct" : "printList") + "(printer, {" +
+           joinTexts(entries) + "});";
+  }
+
+  std::string isShown(const ValueParameter &parameter) const {
+    std::string getter = "get" + toCamelCase(parameter.name) + "()";
+    if (!parameter.options.defaultValue.empty())
+      return getter + " != " + parameter.options.defaultValue;
+    return parameter.isOptional() ? "pyxo::detail::isPresent(" + getter + ")" : "true";
+  }
+
+  /// What the anchor of a group asks.
+  std::string findCondition(const std::vector<FormElement> &elements) const {
+    std::string condition;
+    for (const FormElement &element : elements) {
+      if (!element.isAnchor)
+        continue;
+      if (element.kind == Kind::Name)
+        return isShown(*findParameter(element.text));
+      for (const ValueParameter *parameter : listParameters(element))
+        condition += (condition.empty() ? "" : " || ") + isShown(*parameter);
+    }
+    return condition;
+  }
+
+  void emitWriteGroup(const FormElement &group) {
+    flushText();
+    std::string condition = findCondition(group.elements);
+    if (condition.empty())
+      condition = "!(" + findCondition(group.otherwise) + ")";
+    BlankRule before = blanks;
+    out.block(format("if ($0) {", {condition}), group.otherwise.empty() ? "}" : "} else {", [&] {
+      emitWrites(group.elements);
+      flushText();
+    });
+    // Unlike those of operations, the other branch stands where the first one would.
+    if (group.otherwise.empty())
+      return;
+    blanks = before;
+    out.block("", "}", [&] {
+      emitWrites(group.otherwise);
+      flushText();
+    });
+  }
+
+  const ValueDefinition &value;
+  const std::string &name;
+  const std::vector<FormElement> &form;
+  const LibraryDescription &library;
+  const InterfaceSet &interfaces;
+  SourceWriter &out;
+  std::vector<std::string> chain;
+  std::string pending;
+  BlankRule blanks = BlankRule::forAttributesAndTypes();
+};
+
+}  // namespace
+
+void emitValueMembers(const ValueDefinition &value, const std::vector<FormElement> &form,
+                      const LibraryDescription &library, const InterfaceSet &interfaces, SourceWriter &out) {
+  ValueEmitter(value, form, library, interfaces, out).emit();
+}
+
+void checkValue(const ValueDefinition &value, const std::vector<FormElement> &form,
+                const InterfaceSet &interfaces, Problems &problems) {
+  auto report = [&](const Place &place, const std::string &text) {
+    problems.push_back({place, value.className + ": " + text});
+  };
+  std::set<std::string> known;
+  for (const ValueParameter &parameter : value.parameters)
+    if (!known.insert(parameter.name).second)
+      report(parameter.place, "there are two parameters \"" + parameter.name + "\"; choose another name");
+  std::set<std::string> written;
+  forEachElement(form, [&](const FormElement &element) {
+    if (element.kind == Kind::Parameters || (element.kind == Kind::Struct && element.elements.empty()))
+      written = known;
+    if (element.kind != Kind::Name)
+      return;
+    written.insert(element.text);
+    if (!known.count(element.text))
+      report(value.formPlace,
+             "the form names \"" + element.text + "\", which is no parameter; mend the name");
+  });
+  for (size_t i = 0; i < value.parameters.size() && value.hasForm; ++i)
+    if (!written.count(value.parameters[i].name) && static_cast<int>(i) != value.selfTypeNumber)
+      report(value.formPlace,
+             "the form never writes the parameter \"" + value.parameters[i].name + "\"; add it");
+  if (!value.parameters.empty() && !value.hasText() && value.builders.empty())
+    report(value.place, "its parameters need a text; give it a form, or ownText()");
+  checkInterfaceMethods(value.className, value.interfaces, interfaces, problems);
+}
+
+}  // namespace generator

@@ -1,0 +1,123 @@
+#include "generator/model/ValueDefinition.h"
+
+#include <algorithm>
+#include <cctype>
+
+namespace generator {
+
+using Value = ValueDefinition;
+
+Value::ValueDefinition(Kind kind, std::string className, std::string mnemonic, Place place)
+    : kind(kind), className(std::move(className)), mnemonic(std::move(mnemonic)), place(std::move(place)) {
+  messageName = this->className;
+  std::string suffix = isAttribute() ? "Attr" : "Type";
+  if (messageName.ends_with(suffix))
+    messageName.resize(messageName.size() - suffix.size());
+}
+
+Value &Value::parameter(std::string name, std::string cppType, ParameterOptions options, Place place) {
+  parameters.push_back({std::move(name), std::move(cppType), std::move(options), std::move(place)});
+  return *this;
+}
+Value &Value::selfType(std::string name, std::string value, Place place) {
+  selfTypeNumber = static_cast<int>(parameters.size());
+  selfTypeValue = std::move(value);
+  return parameter(std::move(name), "pyxo::Type", {}, std::move(place));
+}
+Value &Value::form(std::string elements, Place place) {
+  formText = std::move(elements);
+  formPlace = std::move(place);
+  hasForm = true;
+  return *this;
+}
+Value &Value::ownText() {
+  hasOwnText = true;
+  return *this;
+}
+Value &Value::blankAfterMnemonic() {
+  hasBlank = true;
+  return *this;
+}
+Value &Value::named(std::string name) {
+  messageName = std::move(name);
+  return *this;
+}
+Value &Value::verifier() {
+  hasVerifier = true;
+  return *this;
+}
+Value &Value::predicate(std::string summary, std::string test) {
+  predicates.push_back({std::move(summary), std::move(test)});
+  return *this;
+}
+Value &Value::checked() {
+  isAlwaysChecked = true;
+  return *this;
+}
+Value &Value::implements(std::string interface, std::vector<Method> methods, Place place) {
+  interfaces.push_back({std::move(interface), std::move(methods), std::move(place)});
+  return *this;
+}
+Value &Value::base(std::string cppClass, std::string header) {
+  baseClass = std::move(cppClass);
+  headers.push_back(std::move(header));
+  return *this;
+}
+Value &Value::ownStorage(std::string cppClass, std::string header) {
+  storageClass = std::move(cppClass);
+  sourceHeaders.push_back(std::move(header));
+  return *this;
+}
+Value &Value::onlyBuilder(std::string result, std::string parameters, std::string body) {
+  builders.push_back({std::move(result), std::move(parameters), std::move(body)});
+  return *this;
+}
+Value &Value::members(std::string declarations) {
+  memberDeclarations.push_back(std::move(declarations));
+  return *this;
+}
+Value &Value::include(std::string header) {
+  headers.push_back(std::move(header));
+  return *this;
+}
+Value &Value::includeInSource(std::string header) {
+  sourceHeaders.push_back(std::move(header));
+  return *this;
+}
+
+bool Value::isChecked() const {
+  bool hasTests = std::any_of(parameters.begin(), parameters.end(),
+                              [](const Parameter &parameter) { return !parameter.options.test.empty(); });
+  return isAlwaysChecked || hasVerifier || hasTests || !predicates.empty();
+}
+
+EnumerationDefinition::EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width,
+                                             Place place)
+    : messageName(qualifiedName), summary(std::move(summary)), width(width), place(std::move(place)) {
+  size_t separator = qualifiedName.rfind("::");
+  if (separator != std::string::npos)
+    nameSpace = qualifiedName.substr(0, separator);
+  name = separator == std::string::npos ? qualifiedName : qualifiedName.substr(separator + 2);
+}
+
+EnumerationDefinition &EnumerationDefinition::value(std::string name, uint64_t number, std::string keyword) {
+  if (keyword.empty())
+    for (char letter : name)
+      keyword += static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+  cases.push_back({std::move(name), std::move(keyword), number});
+  return *this;
+}
+EnumerationDefinition &EnumerationDefinition::bits(char newSeparator) {
+  separator = newSeparator;
+  return *this;
+}
+EnumerationDefinition &EnumerationDefinition::named(std::string newName) {
+  messageName = std::move(newName);
+  return *this;
+}
+EnumerationDefinition &EnumerationDefinition::integerAttribute() {
+  hasIntegerAttribute = true;
+  return *this;
+}
+
+}  // namespace generator

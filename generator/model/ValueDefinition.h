@@ -1,0 +1,137 @@
+#pragma once
+
+#include "generator/model/OperationDefinition.h"
+
+namespace generator {
+
+/// What a parameter is beyond its type.
+struct ParameterOptions {
+  /// The value of a parameter that text does not give; sees the `context`.
+  std::string defaultValue = {};
+  /// May be absent in text: a null handle or an empty array then, or an empty `std::optional`.
+  bool isOptional = false;
+  /// The type as messages quote it, where that is not the C++ type.
+  std::string declaredType = {};
+  /// A function that reads it, given the parser and the value to fill; and one that prints it, given the
+  /// printer and the value.
+  std::string parser = {};
+  std::string printer = {};
+  /// What has to hold for `value`, and its description.
+  std::string test = {};
+  std::string summary = {};
+  std::string header = {};
+};
+
+/// What is particular to one class of attributes or types.
+class ValueDefinition {
+public:
+  enum class Kind { Attribute, Type };
+
+  ValueDefinition(Kind kind, std::string className, std::string mnemonic, Place place);
+
+  /// `cppType` is what `get` takes and the getter gives: `dosk::ArrayRef<T>` for a list, `dosk::StringRef`
+  /// for a text.
+  ValueDefinition &parameter(std::string name, std::string cppType, ParameterOptions options = {},
+                             Place place = {});
+  /// The type of an attribute, which follows it in text. Without one there, `value` makes it, an expression
+  /// over `builder` and the parameters that were read.
+  ValueDefinition &selfType(std::string name = "type", std::string value = "builder.getNoneType()",
+                            Place place = {});
+
+  /// The text after the mnemonic; see README.md for the elements.
+  ValueDefinition &form(std::string elements, Place place = {});
+  /// `parse` and `print` are written by hand.
+  ValueDefinition &ownText();
+  /// One blank stands between the mnemonic and the text.
+  ValueDefinition &blankAfterMnemonic();
+  /// The name that messages call it by; without this the class's, less "Attr" or "Type".
+  ValueDefinition &named(std::string name);
+
+  /// `verify` is written by hand.
+  ValueDefinition &verifier();
+  /// A condition over the parameters, which `test` sees by name.
+  ValueDefinition &predicate(std::string summary, std::string test);
+  /// Offers `getChecked` though there is nothing to check.
+  ValueDefinition &checked();
+
+  template <class... Traits>
+  ValueDefinition &traits(const Traits &...newTraits) {
+    (traitNames.push_back(newTraits), ...);
+    return *this;
+  }
+  ValueDefinition &implements(std::string interface, std::vector<Method> methods = {}, Place place = {});
+  /// A class between this one and `pyxo::Attribute` or `pyxo::Type`.
+  ValueDefinition &base(std::string cppClass, std::string header = {});
+  /// Storage that is written by hand, as a class that `header` defines.
+  ValueDefinition &ownStorage(std::string cppClass, std::string header);
+  /// Replaces `get`: its result, its parameters after the context, and its body.
+  ValueDefinition &onlyBuilder(std::string result, std::string parameters, std::string body);
+  ValueDefinition &members(std::string declarations);
+  ValueDefinition &include(std::string header);
+  ValueDefinition &includeInSource(std::string header);
+
+  struct Parameter {
+    std::string name, cppType;
+    ParameterOptions options;
+    Place place;
+
+    std::string declaredType() const { return options.declaredType.empty() ? cppType : options.declaredType; }
+    bool isOptional() const { return options.isOptional || cppType.starts_with("std::optional<"); }
+  };
+  struct OwnBuilder {
+    std::string result, parameters, body;
+  };
+
+  Kind kind;
+  std::string className, mnemonic, messageName;
+  Place place;
+  std::vector<Parameter> parameters;
+  /// The number of the parameter that is the attribute's type; -1 without one.
+  int selfTypeNumber = -1;
+  std::string selfTypeValue;
+  std::string formText;
+  Place formPlace;
+  bool hasForm = false, hasOwnText = false, hasBlank = false, hasVerifier = false, isAlwaysChecked = false;
+  std::vector<Predicate> predicates;
+  std::vector<std::string> traitNames;
+  std::vector<OperationDefinition::InterfaceUse> interfaces;
+  std::string baseClass, storageClass;
+  std::vector<OwnBuilder> builders;
+  std::vector<std::string> memberDeclarations, headers, sourceHeaders;
+
+  bool isAttribute() const { return kind == Kind::Attribute; }
+  /// Whether there is a text after the mnemonic.
+  bool hasText() const { return hasForm || hasOwnText; }
+  bool isChecked() const;
+};
+
+/// A set of named numbers, or of named bits.
+class EnumerationDefinition {
+public:
+  EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width, Place place);
+
+  /// The keyword is the name in small letters if none is given.
+  EnumerationDefinition &value(std::string name, uint64_t number, std::string keyword = {});
+  /// Values are sets of cases, separated by "," or "|" in text.
+  EnumerationDefinition &bits(char separator);
+  /// The name as messages quote it.
+  EnumerationDefinition &named(std::string name);
+  /// A view of integer attributes that hold a case, under the enumeration's name with "Attr" at the end.
+  EnumerationDefinition &integerAttribute();
+
+  struct Case {
+    std::string name, keyword;
+    uint64_t number;
+  };
+
+  std::string nameSpace, name, messageName, summary;
+  unsigned width;
+  Place place;
+  std::vector<Case> cases;
+  char separator = 0;
+  bool hasIntegerAttribute = false;
+
+  std::string qualifiedName() const { return (nameSpace.empty() ? "" : nameSpace + "::") + name; }
+};
+
+}  // namespace generator

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "pyxo/ir/ParametricStorage.h"
+#include "pyxo/ops/ValueClasses.h"
+#include "pyxo/ops/ValueParser.h"
+
+// What the sources of generated attribute and type classes stand on.
+
+namespace pyxo {
+
+/// Fails, saying why where there is somebody to tell.
+inline dosk::LogicalResult reportInvalidValue(EmitErrorFn emitError, dosk::StringRef text) {
+  if (emitError)
+    emitError() << text;
+  return dosk::failure();
+}
+
+/// Shows a parameter to whoever walks over attributes and types. An optional one is not shown.
+template <class T>
+void walkParameter(const T &value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
+  if constexpr (std::is_base_of_v<Attribute, T>) {
+    if (value)
+      walkAttributes(value);
+  } else if constexpr (std::is_base_of_v<Type, T>) {
+    if (value)
+      walkTypes(value);
+  } else if constexpr (requires { value.begin()->getAsOpaquePointer(); }) {
+    for (const auto &element : value)
+      walkParameter(element, walkAttributes, walkTypes);
+  }
+}
+
+/// Gives each parameter its place in lists of new attributes and types, which come in the order of the walk.
+class ParameterReplacer {
+public:
+  ParameterReplacer(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types)
+      : attributes(attributes), types(types) {}
+
+  template <class T>
+  auto replace(const T &value) {
+    if constexpr (std::is_base_of_v<Attribute, T>) {
+      return value && !attributes.empty() ? take<T>(attributes) : T();
+    } else if constexpr (std::is_base_of_v<Type, T>) {
+      return value && !types.empty() ? take<T>(types) : T();
+    } else if constexpr (requires { value.begin()->getAsOpaquePointer(); }) {
+      using Element = std::remove_cvref_t<decltype(*value.begin())>;
+      dosk::SmallVector<Element> elements;
+      for (const Element &element : value)
+        if (!element || !(std::is_base_of_v<Attribute, Element> ? attributes.empty() : types.empty()))
+          elements.push_back(replace(element));
+      return elements;
+    } else {
+      return value;
+    }
+  }
+
+private:
+  template <class T, class Handle>
+  static T take(dosk::ArrayRef<Handle> &list) {
+    Handle first = list.front();
+    list = list.drop_front();
+    return cast<T>(first);
+  }
+
+  dosk::ArrayRef<Attribute> attributes;
+  dosk::ArrayRef<Type> types;
+};
+
+}  // namespace pyxo
