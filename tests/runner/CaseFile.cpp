@@ -67,6 +67,27 @@ std::string CaseFile::getText() const {
   return text.str();
 }
 
+/// The examples in a document: each block that begins with "```ir", under the heading above it.
+static CaseFile readDocument(const std::string &path) {
+  CaseFile file;
+  file.path = path;
+  std::ifstream stream(getFullPath(path), std::ios::binary);
+  std::string heading, line;
+  bool isInside = false;
+  for (size_t number = 1; std::getline(stream, line); ++number) {
+    if (isInside && line != "```")
+      file.cases.back().input += line + "\n";
+    else if (line.starts_with('#'))
+      heading = line.substr(line.find_first_not_of("# "));
+    else if (line == "```ir")
+      file.cases.push_back({heading, number, "", "", ""});
+    isInside = line != "```" && (isInside || line == "```ir");
+  }
+  for (Case &current : file.cases)
+    current.input = trimEnd(current.input);
+  return file;
+}
+
 std::vector<CaseFile> readCaseFiles() {
   std::vector<std::string> paths;
   for (const auto &entry : std::filesystem::recursive_directory_iterator(PYXO_CASES))
@@ -78,6 +99,9 @@ std::vector<CaseFile> readCaseFiles() {
   for (const std::string &path : paths)
     if (auto file = CaseFile::read(path); succeeded(file))
       files.push_back(std::move(*file));
+  for (const auto &entry : std::filesystem::directory_iterator(PYXO_CASES "/../../docs"))
+    if (entry.path().extension() == ".md")
+      files.push_back(readDocument("../../docs/" + entry.path().filename().string()));
   return files;
 }
 

@@ -35,7 +35,7 @@ struct CaseFile {
 
 std::string getFullPath(const std::string &path);
 
-/// All files of tests/cases, in the order of their names.
+/// All files of tests/cases, in the order of their names, then the examples in the documents.
 std::vector<CaseFile> readCaseFiles();
 
 /// Without line breaks at the end.

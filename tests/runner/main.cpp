@@ -74,6 +74,9 @@ static size_t update(std::vector<CaseFile> &files, std::vector<Job> &jobs) {
     job.test.expected = job.result.actual;
   }
   for (const CaseFile &file : files) {
+    // Examples in documents are mended by hand.
+    if (!file.path.ends_with(".cases"))
+      continue;
     auto before = CaseFile::read(file.path);
     if (succeeded(before) && before->getText() != file.getText())
       std::ofstream(getFullPath(file.path), std::ios::binary) << file.getText();
