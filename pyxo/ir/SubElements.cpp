@@ -10,11 +10,11 @@ namespace {
 
 class AttributeWalker {
 public:
-  explicit AttributeWalker(dosk::function_ref<void(Attribute)> callback) : callback(callback) {}
+  explicit AttributeWalker(dosk::function_ref<bool(Attribute)> callback) : callback(callback) {}
 
   void walk(Attribute attribute) {
-    callback(attribute);
-    walkInside(attribute);
+    if (callback(attribute))
+      walkInside(attribute);
   }
 
 private:
@@ -28,7 +28,7 @@ private:
                                    });
   }
 
-  dosk::function_ref<void(Attribute)> callback;
+  dosk::function_ref<bool(Attribute)> callback;
   std::unordered_set<const void *> seenTypes;
 };
 
@@ -69,7 +69,7 @@ private:
 
 }  // namespace
 
-void walkAttributes(Attribute attribute, dosk::function_ref<void(Attribute)> callback) {
+void walkAttributes(Attribute attribute, dosk::function_ref<bool(Attribute)> callback) {
   AttributeWalker(callback).walk(attribute);
 }
 

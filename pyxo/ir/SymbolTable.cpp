@@ -186,8 +186,11 @@ static void forEachReference(Operation *from, dosk::function_ref<void(Operation 
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {
     for (NamedAttribute attribute : op->getAttrs())
       detail::walkAttributes(attribute.getValue(), [&](Attribute nested) {
-        if (auto reference = dyn_cast<SymbolRefAttr>(nested))
+        auto reference = dyn_cast<SymbolRefAttr>(nested);
+        if (reference)
           callback(op, reference);
+        // The parts of a reference are references too, but mean nothing by themselves.
+        return !reference;
       });
   });
 }

@@ -218,6 +218,7 @@ public:
   static constexpr bool hasSubElements = false;
 
   constexpr StorageUserBase() = default;
+  constexpr StorageUserBase(std::nullptr_t) {}
   explicit StorageUserBase(const typename Uniquer::RootStorage *storage) : BaseT(storage) {}
 
   static TypeID getTypeID() { return TypeID::get<Concrete>(); }

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Diagnostics.h"
+
+namespace pyxo {
+
+/// The base of operation classes that a test writes by hand: any operands, results and regions, no
+/// properties.
+template <class Concrete, template <class> class... Traits>
+struct SmallOp : Op<Concrete, Traits...> {
+  using Op<Concrete, Traits...>::Op;
+  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
+  static void build(OpBuilder &, OperationState &state, TypeRange types = {}, ValueRange operands = {},
+                    unsigned regions = 0, BlockRange successors = {}) {
+    state.addTypes(types);
+    state.addOperands(operands);
+    for (unsigned i = 0; i < regions; ++i)
+      state.addRegion();
+    state.addSuccessors(successors);
+  }
+};
+
+/// A context with one dialect "t" that has exactly the given operation classes, and what it reported.
+template <class... Ops>
+class SmallDialectTest : public testing::Test {
+protected:
+  struct SmallDialect : Dialect {
+    explicit SmallDialect(PYXOContext *context)
+        : Dialect(getDialectNamespace(), context, TypeID::get<std::type_identity_t<SmallDialect>>()) {
+      addOperations<Ops...>();
+      allowUnregisteredOperations();
+    }
+    static dosk::StringRef getDialectNamespace() { return "t"; }
+  };
+
+  SmallDialectTest() { context.getOrLoadDialect<SmallDialect>(); }
+
+  /// What the checks of the operation's own class say, or nothing when it passes them.
+  std::string getComplaint(Operation *op) {
+    errors.clear();
+    OperationName::Impl *model = op->getName().getImpl();
+    bool isSound = succeeded(model->verifyInvariants(op)) && succeeded(model->verifyRegionInvariants(op));
+    EXPECT_EQ(isSound, errors.empty());
+    return errors.empty() ? "" : errors.front();
+  }
+
+  PYXOContext context;
+  OpBuilder builder{&context};
+  Location location = builder.getUnknownLoc();
+  Type i32 = builder.getI32Type();
+  Type f32 = builder.getF32Type();
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+}  // namespace pyxo

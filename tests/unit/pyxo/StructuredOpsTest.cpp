@@ -1,0 +1,120 @@
+#include "SmallDialect.h"
+#include "pyxo/interfaces/LinalgOp.h"
+
+using namespace pyxo;
+using utils::IteratorType;
+
+namespace {
+
+struct Plain : SmallOp<Plain> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.plain"; }
+};
+
+/// The last operand is its init. Maps and iterator types are read from attributes, as long as they are there.
+struct Nest : SmallOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInterface::Trait,
+                      linalg::LinalgOp::Trait> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.nest"; }
+  MutableOperandRange getDpsInitsMutable() const {
+    unsigned count = getOperation()->getNumOperands();
+    return MutableOperandRange(getOperation(), count ? count - 1 : 0, count ? 1 : 0);
+  }
+  ArrayAttr getIndexingMaps() const { return getOperation()->getAttrOfType<ArrayAttr>("maps"); }
+  dosk::SmallVector<IteratorType> getIteratorTypesArray() const {
+    dosk::SmallVector<IteratorType> types;
+    if (auto words = getOperation()->getAttrOfType<ArrayAttr>("loops"))
+      for (Attribute word : words)
+        types.push_back(*utils::symbolizeIteratorType(cast<StringAttr>(word).getValue()));
+    return types;
+  }
+  linalg::RegionBuilder getRegionBuilder() const { return nullptr; }
+  std::string getLibraryCallName() const { return ""; }
+  bool hasIndexSemantics() const { return false; }
+};
+
+/// A product of matrices of 2 by 3 and 3 by 4 elements.
+class StructuredOpsTest : public SmallDialectTest<Plain, Nest> {
+protected:
+  StructuredOpsTest() {
+    builder.setInsertionPointToEnd(&top);
+    Operation *values = builder.create<Plain>(
+        location, TypeRange{RankedTensorType::get({2, 3}, f32), RankedTensorType::get({3, 4}, f32),
+                            RankedTensorType::get({2, 4}, f32)});
+    op = builder.create<Nest>(location, TypeRange(values->getResult(2).getType()), values->getResults(), 1);
+    op->setAttr("maps", builder.getArrayAttr({makeMap(0, 2), makeMap(2, 1), makeMap(0, 1)}));
+    op->setAttr("loops",
+                builder.getArrayAttr({builder.getStringAttr("parallel"), builder.getStringAttr("parallel"),
+                                      builder.getStringAttr("reduction")}));
+    body = builder.createBlock(&op->getRegion(0), nullptr, {f32, f32, f32}, {location, location, location});
+    builder.create<Plain>(location, TypeRange(), ValueRange(body->getArguments().take_back(1)));
+  }
+
+  /// (d0, d1, d2) -> (first, second)
+  Attribute makeMap(unsigned first, unsigned second) {
+    return AffineMapAttr::get(AffineMap::get(&context, 3, 0, 2, {{0, first, 1}, {1, second, 1}}));
+  }
+
+  Block top;
+  linalg::LinalgOp op;
+  Block *body;
+};
+
+TEST_F(StructuredOpsTest, AnswersFollowFromMapsAndLoops) {
+  EXPECT_EQ(getComplaint(op), "");
+  EXPECT_EQ(op.getNumLoops(), 3u);
+  EXPECT_EQ(op.getNumParallelLoops(), 2u);
+  EXPECT_FALSE(op.hasSingleReductionLoop());
+  dosk::SmallVector<unsigned> reductions;
+  op.getReductionDims(reductions);
+  EXPECT_EQ(reductions, dosk::SmallVector<unsigned>{2u});
+  EXPECT_EQ(cast<IndexingMapOpInterface>(op).getStaticLoopRanges(), (dosk::SmallVector<int64_t, 4>{2, 4, 3}));
+
+  OpOperand &init = op->getOpOperand(2);
+  EXPECT_EQ(op.getRegionInputArgs().size(), 2u);
+  EXPECT_EQ(op.getMatchingBlockArgument(&init), body->getArgument(2));
+  EXPECT_EQ(op.getMatchingYieldValue(&init), &body->getTerminator()->getOpOperand(0));
+  EXPECT_TRUE(op.isInitTensor(&init));
+  EXPECT_FALSE(op.payloadUsesValueFromOperand(&op->getOpOperand(0)));
+
+  dosk::SmallVector<std::pair<Value, unsigned>> dimensions;
+  op.mapIterationSpaceDimToAllOperandDims(2, dimensions);
+  EXPECT_EQ(dimensions,
+            (dosk::SmallVector<std::pair<Value, unsigned>>{{op->getOperand(0), 1}, {op->getOperand(1), 0}}));
+  EXPECT_TRUE(op.canOpOperandsBeDropped(&init));
+  EXPECT_FALSE(op.canOpOperandsBeDropped({&op->getOpOperand(0), &op->getOpOperand(1)}))
+      << "loop 2 would be unknown";
+}
+
+TEST_F(StructuredOpsTest, UnfitAttributesAreReportedAndBreakNothing) {
+  struct Case {
+    const char *attribute;
+    Attribute value;
+    const char *complaint;
+  } cases[] = {
+      {"maps", nullptr, "'t.nest' op expected an indexing map for each of its 3 operands, but had 0"},
+      {"maps", builder.getArrayAttr({makeMap(0, 1), builder.getUnitAttr(), makeMap(0, 1)}),
+       "'t.nest' op expected indexing map #1 to be an affine map"},
+      {"loops", nullptr,
+       "'t.nest' op expected indexing map #0 to have 0 inputs, one for each loop, but had 3"},
+  };
+  for (const Case &test : cases) {
+    Attribute before = op->removeAttr(test.attribute);
+    if (test.value)
+      op->setAttr(test.attribute, test.value);
+    EXPECT_EQ(getComplaint(op), test.complaint);
+    for (OpOperand &operand : op->getOpOperands()) {
+      cast<IndexingMapOpInterface>(op).getMatchingIndexingMap(&operand);
+      op.getMatchingYieldValue(&operand);
+    }
+    cast<IndexingMapOpInterface>(op).getStaticLoopRanges();
+    op.mapIterationSpaceDimToOperandDim(7).has_value();
+    op->setAttr(test.attribute, before);
+  }
+  body->getTerminator()->erase();
+  body->eraseArgument(2);
+  EXPECT_EQ(getComplaint(op), "'t.nest' op expected a block argument for each of its 3 operands, but had 2");
+  EXPECT_FALSE(op.isInitTensor(&op->getOpOperand(2)));
+}
+
+}  // namespace

@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestEffects.h"
+#include "dialect/interfaces/TestCyclicTypeInterfaceA.h"
+#include "dialect/interfaces/TestExternalTypeInterface.h"
+#include "dialect/interfaces/TestOptionallyImplementedTypeInterface.h"
+#include "dialect/interfaces/TestTypeInterface.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/ir/Diagnostics.h"
+
+using namespace pyxo;
+
+namespace {
+
+template <class Concrete, template <class> class... Traits>
+using OwnType = detail::StorageUserBase<Concrete, Type, TypeStorage, detail::TypeUniquer, Traits...>;
+
+/// Has two of the three overloads of `printTypeC` and leaves the one for `float` to the interface.
+struct Talker : OwnType<Talker, test::TestBaseTypeInterfacePrintTypeA::Trait,
+                        test::TestBaseTypeInterfacePrintTypeB::Trait, test::TestTypeInterface::Trait> {
+  static constexpr dosk::StringRef name = "own.talker";
+  using Base::Base;
+  void printTypeC(Location location) const { (emitRemark(location) << "own").report(); }
+  void printTypeC(Location location, int value) const { (emitRemark(location) << "own " << value).report(); }
+};
+
+/// Lists an interface without its base.
+struct Orphan : OwnType<Orphan, test::TestBaseTypeInterfacePrintTypeB::Trait> {
+  static constexpr dosk::StringRef name = "own.orphan";
+  using Base::Base;
+};
+
+struct Undecided : OwnType<Undecided, TestOptionallyImplementedTypeInterface::Trait> {
+  static constexpr dosk::StringRef name = "own.undecided";
+  static inline bool answer = false;
+  using Base::Base;
+  bool getImplementsInterface() const { return answer; }
+};
+
+struct OwnDialect : Dialect {
+  explicit OwnDialect(PYXOContext *context) : Dialect("own", context, TypeID::get<OwnDialect>()) {
+    addTypes<Talker, Orphan, Undecided>();
+  }
+  static constexpr dosk::StringRef getDialectNamespace() { return "own"; }
+  void printType(Type, DialectAsmPrinter &) const override {}
+};
+
+/// Answers by how many arguments there were.
+struct CountingModel {
+  static unsigned getBitwidthPlusArg(Type type, unsigned argument) {
+    return type.getIntOrFloatBitWidth() + argument;
+  }
+  static unsigned staticGetSomeValuePlusArg(unsigned argument) { return 100 + argument; }
+  static unsigned getBitwidthPlusDoubleArgument(Type, unsigned argument) { return 2 * argument; }
+  static unsigned staticGetArgument(unsigned argument) { return argument; }
+  static unsigned getOverloadedValue(Type, unsigned) { return 1; }
+  static unsigned getOverloadedValue(Type, unsigned, unsigned) { return 2; }
+  static unsigned getOverloadedValue(Type, unsigned, unsigned, unsigned) { return 3; }
+};
+
+class TypeInterfaceTest : public testing::Test {
+protected:
+  TypeInterfaceTest() { context.getOrLoadDialect<OwnDialect>(); }
+
+  PYXOContext context;
+  Location location = Builder(&context).getUnknownLoc();
+  std::vector<std::string> remarks;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    remarks.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(TypeInterfaceTest, EachMethodReachesItsOwnVersion) {
+  auto type = cast<test::TestTypeInterface>(Type(Talker::get(&context)));
+  type.printTypeA(location);
+  type.printTypeB(location);
+  type.printTypeC(location);
+  type.printTypeC(location, -5);
+  type.printTypeC(location, 0.5f);
+  EXPECT_EQ(type.printTypeRet(location).printTypeRet(location), type);
+  test::TestBaseTypeInterfacePrintTypeB(type).printTypeA(location);
+  std::vector<std::string> expected = {
+      "!own. - TestA",   "!own. - TestB",   "own",          "own -5", "!own. - 0.5 - Float TestC",
+      "!own. - TestRet", "!own. - TestRet", "!own. - TestA"};
+  EXPECT_EQ(remarks, expected);
+}
+
+TEST_F(TypeInterfaceTest, ATypeWithoutTheBaseHasNoTableForIt) {
+  Type type = Orphan::get(&context);
+  ASSERT_TRUE(isa<test::TestBaseTypeInterfacePrintTypeB>(type));
+  EXPECT_FALSE(isa<test::TestBaseTypeInterfacePrintTypeA>(type));
+  test::TestBaseTypeInterfacePrintTypeB(type).printTypeB(location);
+  EXPECT_EQ(remarks, std::vector<std::string>{"!own. - TestB"});
+}
+
+TEST_F(TypeInterfaceTest, CastsHeedWhatTheTypeSays) {
+  Type type = Undecided::get(&context);
+  Undecided::answer = false;
+  EXPECT_FALSE(dyn_cast<TestOptionallyImplementedTypeInterface>(type));
+  EXPECT_TRUE(type.hasPromiseOrImplementsInterface<TestOptionallyImplementedTypeInterface>());
+  Undecided::answer = true;
+  EXPECT_TRUE(dyn_cast<TestOptionallyImplementedTypeInterface>(type));
+}
+
+TEST_F(TypeInterfaceTest, ModelsFromOutsideAnswerOverloadsApart) {
+  TestExternalTypeInterface::attachModel<IntegerType, CountingModel>(&context);
+  auto type = cast<TestExternalTypeInterface>(Type(IntegerType::get(&context, 8)));
+  EXPECT_EQ(type.getBitwidthPlusArg(1), 9u);
+  EXPECT_EQ(type.staticGetSomeValuePlusArg(1), 101u);
+  EXPECT_EQ(type.getOverloadedValue(0), 1u);
+  EXPECT_EQ(type.getOverloadedValue(0, 0), 2u);
+  EXPECT_EQ(type.getOverloadedValue(0, 0, 0), 3u);
+}
+
+TEST(TestEffectsTest, TheFamilyHasItsOwnKindOnly) {
+  EXPECT_TRUE(TestEffects::Effect::classof(SideEffects::Effect::get<TestEffects::Concrete>()));
+  EXPECT_FALSE(TestEffects::Effect::classof(MemoryEffects::Read::get()));
+  EXPECT_FALSE(MemoryEffects::Effect::classof(SideEffects::Effect::get<TestEffects::Concrete>()));
+}
+
+}  // namespace
