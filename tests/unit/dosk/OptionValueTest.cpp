@@ -17,6 +17,11 @@ TEST(OptionValue, TakesOnlyTextsThatMeanOneValue) {
     EXPECT_EQ(succeeded(parseOptionValue(text, read)), value.has_value()) << text;
     EXPECT_EQ(read, value.value_or(42)) << "a rejected text changes nothing: " << text;
   }
+  unsigned count = 42;
+  EXPECT_TRUE(failed(parseOptionValue("-1", count)));
+  EXPECT_TRUE(succeeded(parseOptionValue("4294967295", count)) && count == UINT32_MAX);
+  std::string text;
+  EXPECT_TRUE(succeeded(parseOptionValue(" any text", text)) && text == " any text");
   bool flag = false;
   EXPECT_TRUE(succeeded(parseOptionValue("true", flag)) && flag);
   EXPECT_TRUE(failed(parseOptionValue("1", flag)));

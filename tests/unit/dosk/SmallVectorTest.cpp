@@ -92,7 +92,7 @@ TYPED_TEST(SmallVectorModel, BehavesLikeTheStandardVector) {
       SmallVector<T, 3> taken = std::move(list);
       EXPECT_EQ(copy, taken);
       EXPECT_TRUE(list.empty());
-      list.push_back(element);
+      list.append(random() % 10, element);
       list = std::move(taken);
       break;
     }
@@ -127,6 +127,16 @@ TYPED_TEST(SmallVectorModel, BehavesLikeTheStandardVector) {
     ASSERT_EQ(list.size(), model.size()) << "step " << step;
     ASSERT_TRUE(std::equal(list.begin(), list.end(), model.begin())) << "step " << step;
   }
+}
+
+TYPED_TEST(SmallVectorModel, AddsItsOwnElementsWhileItGrows) {
+  SmallVector<TypeParam, 2> list;
+  list.push_back(makeElement<TypeParam>(39));
+  while (list.size() < 100)
+    list.push_back(list.front());
+  EXPECT_EQ(list.back(), makeElement<TypeParam>(39));
+  list.append(100, list.back());
+  EXPECT_EQ(list.back(), makeElement<TypeParam>(39));
 }
 
 TEST(SmallVector, CarriesElementsThatCanOnlyMove) {

@@ -167,6 +167,15 @@ TEST(Stream, LinesOfThreadsStayWhole) {
     ASSERT_TRUE(line.starts_with("thread ") && line.ends_with(" writes a line") && line.size() == 22) << line;
 }
 
+TEST(ProcessDeathTest, NoOutputIsLostAtTheEnd) {
+  auto end = [] {
+    dup2(STDERR_FILENO, STDOUT_FILENO);
+    outs() << "a line\nand a piece";
+    std::exit(3);
+  };
+  EXPECT_EXIT(end(), testing::ExitedWithCode(3), "^a line\nand a piece$");
+}
+
 TEST(ProcessDeathTest, FatalErrorsSayWhy) {
   auto fail = [] {
     // The output of the process goes the same way, to see that nothing of it is lost.
