@@ -23,7 +23,7 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
       .byDefaultCalls("intrange::detail::defaultInferResultRangesFromOptional");
 
   interfaces.op("pyxo::ValueBoundsOpInterface", "An operation that knows limits of its results.")
-      .forward("class ValueBoundsConstraintSet")
+      .include("pyxo/interfaces/ValueBounds.h")
       .method("void", "populateBoundsForIndexValue",
               {{"Value", "value"}, {"ValueBoundsConstraintSet &", "constraints"}})
       .byDefault("")

@@ -170,6 +170,35 @@ TEST_F(InterfaceTest, EitherRangeMethodEndsInTheOther) {
   op->destroy();
 }
 
+/// Answers for operations that nobody has registered.
+struct AnsweringDialect : Dialect {
+  explicit AnsweringDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<AnsweringDialect>()) {
+    allowUnregisteredOperations();
+  }
+  static constexpr dosk::StringRef getDialectNamespace() { return "answering"; }
+  void *getRegisteredInterfaceForOp(TypeID interfaceID, OperationName name) override {
+    bool isKnown =
+        interfaceID == OpAsmOpInterface::getInterfaceID() && name.getStringRef() == "answering.named";
+    return isKnown ? &model : nullptr;
+  }
+  OpAsmOpInterface::FallbackModel<NamingModel> model;
+};
+
+TEST_F(InterfaceTest, DialectsAnswerForUnregisteredOperations) {
+  context.getOrLoadDialect<AnsweringDialect>();
+  Operation *named = builder.create(location, "answering.named", {}, i32);
+  Operation *other = builder.create(location, "answering.other", {}, i32);
+  ASSERT_TRUE(isa<OpAsmOpInterface>(named));
+  std::string name;
+  cast<OpAsmOpInterface>(named).getAsmResultNames([&](Value, dosk::StringRef text) { name = text.str(); });
+  EXPECT_EQ(name, "outside");
+  EXPECT_FALSE(isa<OpAsmOpInterface>(other));
+  EXPECT_FALSE(isa<SymbolOpInterface>(named));
+  named->destroy();
+  other->destroy();
+}
+
 TEST(ElementsRangeTest, ReadingStopsAtTheLastValue) {
   int64_t values[] = {4, 5, 6};
   auto sum = [](ElementsRange<int64_t> range) {

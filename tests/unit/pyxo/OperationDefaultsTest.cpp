@@ -4,6 +4,7 @@
 #include "pyxo/interfaces/PromotableOpInterface.h"
 #include "pyxo/interfaces/ReifyRankedShapedTypeOpInterface.h"
 #include "pyxo/interfaces/SideEffects.h"
+#include "pyxo/interfaces/ValueBoundsOpInterface.h"
 
 // What operations get from interfaces of which they have only the methods that they must have.
 
@@ -73,7 +74,29 @@ struct Update : SmallOp<Update, bufferization::BufferizableOpInterface::Trait> {
   }
 };
 
-using OperationDefaultsTest = SmallDialectTest<Sized, Alias, RemovableAlias, Update>;
+/// Makes a number from 4 to 7.
+struct Die : SmallOp<Die, ValueBoundsOpInterface::Trait> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.die"; }
+  void populateBoundsForIndexValue(Value value, ValueBoundsConstraintSet &constraints) const {
+    constraints.addBound(value, ValueBoundsConstraintSet::GE, 4);
+    constraints.addBound(value, ValueBoundsConstraintSet::LE, 7);
+  }
+};
+
+using OperationDefaultsTest = SmallDialectTest<Sized, Alias, RemovableAlias, Update, Die>;
+
+TEST_F(OperationDefaultsTest, BoundsAreKeptAsTheyWereSaid) {
+  using Set = ValueBoundsConstraintSet;
+  Operation *op = builder.create<Die>(location, TypeRange(builder.getIndexType()));
+  Value number = op->getResult(0);
+  Set constraints;
+  cast<ValueBoundsOpInterface>(op).populateBoundsForIndexValue(number, constraints);
+  cast<ValueBoundsOpInterface>(op).populateBoundsForShapedValueDim(number, 0, constraints);
+  EXPECT_EQ(constraints.getBounds(),
+            (dosk::ArrayRef<Set::Bound>{{number, Set::GE, 4}, {number, Set::LE, 7}}));
+  op->destroy();
+}
 
 TEST_F(OperationDefaultsTest, ShapesAreReifiedFromAllToOne) {
   Operation *op = builder.create<Sized>(location);
