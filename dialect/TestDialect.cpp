@@ -11,10 +11,12 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(test::TestDialect)
 namespace test {
 
 TestDialect::TestDialect(pyxo::PYXOContext *context)
-    : Dialect(getDialectNamespace(), context, pyxo::TypeID::get<TestDialect>()) {
+    : ExtensibleDialect(getDialectNamespace(), context, pyxo::TypeID::get<TestDialect>()) {
   registerAttributeClasses(*this);
   registerTypeClasses(*this);
   registerTestOpsSyntax(this);
+  registerTestDialectOperations(this);
+  allowUnregisteredOperations();
 }
 
 pyxo::Attribute TestDialect::parseAttribute(pyxo::DialectAsmParser &parser, pyxo::Type type) const {
@@ -42,5 +44,7 @@ pyxo::Type TestDialect::parseType(pyxo::DialectAsmParser &parser) const {
 void TestDialect::printType(pyxo::Type type, pyxo::DialectAsmPrinter &printer) const {
   static_cast<void>(printValueClass(getTypeClasses(), type, printer));
 }
+
+void registerTestDialect(pyxo::DialectRegistry &registry) { registry.insert<TestDialect>(); }
 
 }  // namespace test

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "dialect/Export.h"
-#include "pyxo/ir/Dialect.h"
+#include "pyxo/ir/ExtensibleDialect.h"
 
 namespace test {
 
 /// The dialect "test".
-class TEST_EXPORT TestDialect : public pyxo::Dialect {
+class TEST_EXPORT TestDialect : public pyxo::ExtensibleDialect {
 public:
   explicit TestDialect(pyxo::PYXOContext *context);
 
@@ -21,6 +21,12 @@ public:
   using Dialect::addAttribute;
   using Dialect::addType;
 };
+
+/// Registers the operations of every file `ops/TestOps.N`.
+TEST_EXPORT void registerTestDialectOperations(TestDialect *dialect);
+
+/// Lets contexts that are made with the registry load the dialect when they need it.
+TEST_EXPORT void registerTestDialect(pyxo::DialectRegistry &registry);
 
 }  // namespace test
 

@@ -85,8 +85,11 @@ void sortUnit(DefinitionUnit &unit) {
 }
 
 std::vector<DefinitionUnit> collectUnits(const std::deque<DefinitionFile> &files,
-                                         const std::filesystem::path &definitionsFolder) {
+                                         const LibraryDescription &library) {
+  std::filesystem::path definitionsFolder = getFolder(library.commonHeader);
   std::vector<DefinitionUnit> units;
+  for (const std::string &name : library.units)
+    units.push_back({name, {}});
   for (const DefinitionFile &file : files) {
     if (file.operations.empty())
       continue;
@@ -147,8 +150,7 @@ int main(int count, char **arguments) {
   for (const DefinitionFile &file : files)
     for (GeneratedFile &result : emitClasses(file, library, interfaces, problems))
       generated.push_back(std::move(result));
-  for (GeneratedFile &result :
-       emitRegistration(collectUnits(files, getFolder(library.commonHeader)), library))
+  for (GeneratedFile &result : emitRegistration(collectUnits(files, library), library))
     generated.push_back(std::move(result));
 
   for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})

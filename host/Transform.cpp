@@ -1,5 +1,6 @@
 #include "host/Transform.h"
 
+#include "dialect/TestDialect.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/DialectRegistry.h"
@@ -14,6 +15,7 @@ namespace pyxo::host {
 static DialectRegistry getDialects() {
   DialectRegistry dialects;
   registerAllDialects(dialects);
+  test::registerTestDialect(dialects);
   return dialects;
 }
 

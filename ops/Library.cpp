@@ -1,6 +1,13 @@
 #include "generator/Definitions.h"
 #include "generator/interfaces/Definitions.h"
 
+static std::vector<std::string> getUnits() {
+  std::vector<std::string> units = {"TestOpsSyntax"};
+  for (int unit = 0; unit < 20; ++unit)
+    units.push_back("TestOps." + std::to_string(unit));
+  return units;
+}
+
 /// "TestOps.3" as "registerTestDialectOperations3".
 static std::string getRegistrationName(const std::string &unit) {
   if (unit.starts_with("TestOps."))
@@ -120,6 +127,7 @@ const generator::LibraryDescription &describeLibrary() {
       .sourceHeaders = {"dialect/TestDialect.h", "dialect/TestFormatUtils.h"},
       .defineInterfaces = defineInterfaces,
       .interfaceFolder = "dialect/interfaces/",
+      .units = getUnits(),
       .registrationName = getRegistrationName,
   };
   return library;

@@ -215,10 +215,11 @@ std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &u
   for (const DefinitionUnit &unit : units) {
     std::string function = library.registrationName(unit.name);
     header.line("$0 void $1($2 *dialect);", library.exportMacro, function, library.dialectClass);
-    source.block(format("void $0($1 *dialect) {", {function, library.dialectClass}), "}", [&] {
-      for (const OperationDefinition *op : unit.operations)
-        source.line("detail::register$0(*dialect);", op->className);
-    });
+    source.block(format("void $0([[maybe_unused]] $1 *dialect) {", {function, library.dialectClass}), "}",
+                 [&] {
+                   for (const OperationDefinition *op : unit.operations)
+                     source.line("detail::register$0(*dialect);", op->className);
+                 });
     source.blank();
   }
   header.inNamespace("");

@@ -29,6 +29,8 @@ struct LibraryDescription {
   /// The interfaces of the library itself, beside those of the framework, and where their headers are.
   void (*defineInterfaces)(InterfaceSet &interfaces) = nullptr;
   std::string interfaceFolder = {};
+  /// Units that have their function even when nothing is defined in them.
+  std::vector<std::string> units = {};
   /// The name of the function that registers a unit.
   std::string (*registrationName)(const std::string &unit) = nullptr;
 };
