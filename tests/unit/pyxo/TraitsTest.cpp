@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/text/Parser.h"
 
 namespace pyxo {
@@ -9,7 +10,7 @@ namespace {
 
 using namespace OpTrait::impl;
 
-/// A check asked about the last operation at the top of a text, and what it says.
+/// A check asked about the last "t.op" of a text, and what it says.
 struct CheckCase {
   dosk::LogicalResult (*check)(Operation *op);
   const char *text;
@@ -20,16 +21,21 @@ class TraitsTest : public testing::Test {
 protected:
   TraitsTest() { context.allowUnregisteredDialects(); }
 
-  Operation *parseLast(const std::string &text) {
+  Operation *parse(const std::string &text) {
     errors.clear();
     module = parseSourceText(&context, "test", text);
     EXPECT_TRUE(module) << errors << text;
-    return &module->getRegion(0).front().back();
+    Operation *last = nullptr;
+    module->walk<WalkOrder::PreOrder>([&](Operation *op) {
+      if (op->getName().getStringRef() == "t.op")
+        last = op;
+    });
+    return last;
   }
   template <size_t count>
   void expectErrors(const CheckCase (&cases)[count]) {
     for (const CheckCase &test : cases) {
-      bool succeeds = succeeded(test.check(parseLast(test.text)));
+      bool succeeds = succeeded(test.check(parse(test.text)));
       EXPECT_EQ(errors, *test.error ? std::string("'t.op' op ") + test.error : "") << test.text;
       EXPECT_EQ(succeeds, errors.empty()) << test.text;
     }
@@ -40,6 +46,8 @@ protected:
   std::string errors;
   ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
                                     errors += diagnostic.str();
+                                    for (const auto &note : diagnostic.getNotes())
+                                      errors += " (" + note->str() + ")";
                                     return dosk::success();
                                   }};
 };
@@ -74,6 +82,41 @@ TEST_F(TraitsTest, SegmentSizes) {
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 4294967299"},
       {ofGroup, R"("t.op"() {sizes = dense_array<i64, [3]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 0"},
+  };
+  expectErrors(cases);
+}
+
+TEST_F(TraitsTest, PlaceAndBlocks) {
+  auto inModule = [](Operation *op) {
+    return verifyHasParent(op, {TypeID::get<ModuleOp>()}, {ModuleOp::getOperationName()});
+  };
+  auto underModule = [](Operation *op) {
+    return verifyHasAncestor(op, {TypeID::get<ModuleOp>()}, {ModuleOp::getOperationName()});
+  };
+  auto underCast = [](Operation *op) {
+    return verifyHasAncestor(op, {TypeID::get<UnrealizedConversionCastOp>(), TypeID::get<OpState>()},
+                             {"a.b", "c.d"});
+  };
+  auto endsInModule = [](Operation *op) {
+    return verifyImplicitTerminator(op, TypeID::get<ModuleOp>(), ModuleOp::getOperationName());
+  };
+  auto singleBlock = [](Operation *op) { return verifySingleBlock(op, /*hasNoTerminator=*/false); };
+  const char *nested = R"("t.hold"() ({ "t.op"() : () -> () }) : () -> ())";
+  const CheckCase cases[] = {
+      {inModule, R"("t.op"() : () -> ())", ""},
+      {inModule, nested, "expects parent op 'builtin.module'"},
+      {underModule, nested, ""},
+      {underCast, nested, "expects ancestor op to be one of 'a.b, c.d'"},
+      {endsInModule, R"("t.op"() ({}, { builtin.module {} }) : () -> ())", ""},
+      {endsInModule, R"("t.op"() ({ builtin.module {} "t.end"() : () -> () }) : () -> ())",
+       "expects regions to end with 'builtin.module', found 't.end'"
+       " (in custom textual format, the absence of terminator implies 'builtin.module')"},
+      {singleBlock, R"("t.op"() ({}, { "t.in"() : () -> () }) : () -> ())", ""},
+      {singleBlock, R"("t.op"() ({}, { ^a: "t.in"() : () -> () ^b: }) : () -> ())",
+       "expects region #1 to have 0 or 1 blocks"},
+      {singleBlock, R"("t.op"() ({ ^a: }) : () -> ())", "expects a non-empty block"},
+      {[](Operation *op) { return verifySingleBlock(op, /*hasNoTerminator=*/true); },
+       R"("t.op"() ({ ^a: }) : () -> ())", ""},
   };
   expectErrors(cases);
 }
@@ -142,7 +185,7 @@ TEST_F(TraitsTest, Isolation) {
 TEST_F(TraitsTest, FoldsOfTraits) {
   const char *twice =
       R"(%0 = "t.value"() : () -> i32  %1 = "t.op"(%0) : (i32) -> i32  %2 = "t.op"(%1) : (i32) -> i32)";
-  Operation *outer = parseLast(twice);
+  Operation *outer = parse(twice);
   Operation *inner = outer->getPrevNode();
   EXPECT_EQ(foldIdempotent(outer), OpFoldResult(inner->getResult(0)));
   EXPECT_EQ(foldInvolution(outer), OpFoldResult(inner->getOperand(0)));
@@ -150,20 +193,20 @@ TEST_F(TraitsTest, FoldsOfTraits) {
   EXPECT_FALSE(foldInvolution(inner));
 
   // In a graph region an operation may be its own operand.
-  Operation *loop = parseLast(R"(%0 = "t.op"(%0) : (i32) -> i32)");
+  Operation *loop = parse(R"(%0 = "t.op"(%0) : (i32) -> i32)");
   EXPECT_FALSE(foldIdempotent(loop));
   EXPECT_FALSE(foldInvolution(loop));
 
   const char *pairs = R"(%0:2 = "t.value"() : () -> (i32, i32)
       "t.op"(%0#0, %0#1) : (i32, i32) -> ()
       "t.op"(%0#0, %0#0) : (i32, i32) -> ())";
-  Operation *alike = parseLast(pairs);
+  Operation *alike = parse(pairs);
   EXPECT_EQ(foldIdempotent(alike), OpFoldResult(alike->getOperand(0)));
   EXPECT_FALSE(foldIdempotent(alike->getPrevNode()));
 }
 
 TEST_F(TraitsTest, ConstantsMoveBehindOtherOperands) {
-  Operation *op = parseLast(R"(%0:5 = "t.value"() : () -> (i32, i32, i32, i32, i32)
+  Operation *op = parse(R"(%0:5 = "t.value"() : () -> (i32, i32, i32, i32, i32)
       "t.op"(%0#0, %0#1, %0#2, %0#3, %0#4) : (i32, i32, i32, i32, i32) -> ())");
   dosk::SmallVector<OpFoldResult, 1> results;
   auto getOrder = [&] {
