@@ -6,7 +6,6 @@
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/rewrite/Canonicalizer.h"
-#include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 
 namespace pyxo::host {
@@ -27,16 +26,16 @@ std::unique_ptr<PYXOContext> makeContext() {
 
 void registerPasses() { registerTransformPasses(); }
 
-static OwnedOperation readInput(PYXOContext *context, std::string input, const std::string &name) {
+OwnedOperation read(PYXOContext *context, std::string input, const std::string &name) {
   if (isBytecode(input))
-    return OwnedOperation(readBytecode(BytecodeBuffer::own(std::move(input)), name, context));
+    return readBytecode(BytecodeBuffer::own(std::move(input)), name, context);
   return parseSourceText(context, name, std::move(input));
 }
 
 dosk::LogicalResult transform(PYXOContext *context, std::string input, CommandLine &line,
                               dosk::raw_ostream &output) {
   std::string name = line.input == "-" ? "<stdin>" : line.input;
-  OwnedOperation module = readInput(context, std::move(input), name);
+  OwnedOperation module = read(context, std::move(input), name);
   if (!module || failed(verify(module.get())) || failed(line.passes.run(module.get())))
     return dosk::failure();
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "host/CommandLine.h"
+#include "pyxo/text/Parser.h"
 
 namespace pyxo::host {
 
@@ -9,6 +10,9 @@ std::unique_ptr<PYXOContext> makeContext();
 
 /// Makes every pass known to command lines.
 void registerPasses();
+
+/// Reads text or bytecode, and nothing else; null after an error. Diagnostics call the input `name`.
+OwnedOperation read(PYXOContext *context, std::string input, const std::string &name);
 
 /// Reads the input, verifies it, runs the passes and writes the result to `output`. Whatever is wrong goes to
 /// the context's diagnostics; `output` is then of no use.

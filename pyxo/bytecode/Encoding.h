@@ -127,7 +127,13 @@ public:
     return true;
   }
   /// A count of things that take at least a byte each, so no more than there are bytes left.
-  bool readCount(size_t &value) { return readIndex(getRemainingSize() + 1, value); }
+  bool readCount(size_t &value) {
+    uint64_t read;
+    if (!readUnsigned(read) || read > getRemainingSize())
+      return false;
+    value = static_cast<size_t>(read);
+    return true;
+  }
   bool readString(dosk::StringRef &value) {
     size_t size;
     if (!readCount(size))

@@ -2,11 +2,17 @@
 
 #ifdef __SANITIZE_ADDRESS__
 
-#include <sanitizer/allocator_interface.h>
 #include <unistd.h>
 
 #include <cstdio>
 #include <cstdlib>
+
+// The sanitizer's own functions, for which g++ has no header.
+extern "C" {
+int __sanitizer_install_malloc_and_free_hooks(void (*allocated)(const volatile void *, size_t),
+                                              void (*released)(const volatile void *));
+size_t __sanitizer_get_allocated_size(const volatile void *address);
+}
 
 namespace pyxo::tests {
 
@@ -26,7 +32,7 @@ static void noteAllocation(const volatile void *, size_t size) {
 
 static void noteRelease(const volatile void *address) {
   if (isWatching && address)
-    held -= static_cast<long>(__sanitizer_get_allocated_size(const_cast<const void *>(address)));
+    held -= static_cast<long>(__sanitizer_get_allocated_size(address));
 }
 
 MemoryWatch::MemoryWatch(size_t limit) {

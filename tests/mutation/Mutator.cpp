@@ -50,6 +50,22 @@ std::string Mutator::damage(std::string text, Dice &dice) const {
   return text;
 }
 
+std::string Mutator::damageBytecode(std::string bytes, Dice &dice) const {
+  for (size_t count = 1 + dice.roll(4); count != 0 && !bytes.empty(); --count) {
+    if (dice.roll(4) != 0) {
+      damageBytes(bytes, dice);
+      continue;
+    }
+    // Counts and references are numbers of one to nine bytes, whose first byte says how many follow.
+    static const std::vector<std::string> numbers = {
+        std::string("\0", 1), "\1", "\3", "\xFF", std::string("\0\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF", 9),
+        "\xF8\xFF\xFF\xFF"};
+    const std::string &number = dice.choose(numbers);
+    bytes.replace(dice.roll(bytes.size()), number.size(), number);
+  }
+  return bytes;
+}
+
 void Mutator::damageBytes(std::string &text, Dice &dice) const {
   size_t position = dice.roll(text.size());
   size_t length = 1 + dice.roll(std::min<size_t>(text.size() - position, 40));

@@ -32,6 +32,7 @@ public:
   explicit Mutator(const std::vector<std::string> &texts);
 
   std::string damage(std::string text, Dice &dice) const;
+  std::string damageBytecode(std::string bytes, Dice &dice) const;
 
 private:
   void damageBytes(std::string &text, Dice &dice) const;

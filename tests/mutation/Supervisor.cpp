@@ -22,6 +22,7 @@ double getSeconds() {
 struct Progress {
   std::atomic<uint64_t> input;
   std::atomic<double> started;
+  std::atomic<bool> isDone;
 };
 
 /// A process that takes every `step`th input.
@@ -83,6 +84,7 @@ private:
       tryInput(input);
       worker.progress->input = input + step;
     }
+    worker.progress->isDone = true;
     // Not `_exit`, so that leaks are found too.
     exit(0);
   }
@@ -109,6 +111,10 @@ private:
         hangs ? "still at it after " + std::to_string(int(limits.mostSecondsPerInput)) + " seconds"
         : WIFEXITED(status) ? "exit status " + std::to_string(WEXITSTATUS(status))
                             : "signal " + std::to_string(WTERMSIG(status));
+    if (worker.progress->isDone) {
+      deaths.push_back({std::nullopt, reason, takeWords(worker)});
+      return;
+    }
     deaths.push_back({worker.next, reason, takeWords(worker)});
     worker.next += step;
     start(worker);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -9,7 +10,8 @@ namespace pyxo::tests {
 
 /// How a process of its own fared with one input.
 struct Death {
-  uint64_t input;
+  /// None when it died at the end, of leaks.
+  std::optional<uint64_t> input;
   /// "signal 11", "exit status 1" or "still at it after 10 seconds".
   std::string reason;
   /// What it wrote to standard error.

@@ -5,7 +5,6 @@
 #include <cstdlib>
 
 #include "host/Transform.h"
-#include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
@@ -46,10 +45,12 @@ class Campaign {
 public:
   Campaign() : seeds(readSeeds()), mutator(getTexts()) {}
 
+  /// One in four is bytecode, as far as the case can be written as such.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
-    seed.text = mutator.damage(std::move(seed.text), dice);
+    std::string bytecode = dice.roll(4) == 0 ? transform({seed.text, {"--emit=bytecode"}}) : "";
+    seed.text = bytecode.empty() ? mutator.damage(seed.text, dice) : mutator.damageBytecode(bytecode, dice);
     return seed;
   }
 
@@ -58,7 +59,7 @@ public:
     constexpr size_t context = 64 << 20, bytesPerByte = 4000;
     MemoryWatch watch(context + bytesPerByte * seed.text.size());
     printUnverified(seed.text);
-    runAsTheHostDoes(seed);
+    transform(seed);
   }
 
 private:
@@ -78,7 +79,7 @@ private:
   /// Diagnostics and debuggers print what nobody has verified.
   static void printUnverified(const std::string &text) {
     std::unique_ptr<PYXOContext> context = makeSilentContext();
-    OwnedOperation module = parseSourceText(context.get(), "input", text);
+    OwnedOperation module = host::read(context.get(), text, "input");
     if (!module)
       return;
     dosk::raw_buffer_ostream output;
@@ -88,14 +89,15 @@ private:
     printOperation(module.get(), output, generic);
   }
 
-  static void runAsTheHostDoes(const Seed &seed) {
+  /// What the host writes; nothing after an error.
+  static std::string transform(const Seed &seed) {
     auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
     if (failed(line))
-      return;
+      return "";
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     dosk::OutsCapture standardOutput;
     dosk::raw_buffer_ostream output;
-    (void)host::transform(context.get(), seed.text, *line, output);
+    return succeeded(host::transform(context.get(), seed.text, *line, output)) ? output.str().str() : "";
   }
 
   std::vector<Seed> seeds;
@@ -114,11 +116,23 @@ void show(const std::string &text) {
     std::printf("... (%zu bytes)", text.size());
 }
 
+/// The beginning of what the sanitizers say holds what there is to know.
+std::string takeLines(const std::string &text, size_t count) {
+  size_t end = 0;
+  while (count-- != 0 && end != std::string::npos)
+    end = text.find('\n', end + 1);
+  return text.substr(0, end);
+}
+
 int report(const std::vector<Death> &deaths, const Campaign &campaign) {
   for (const Death &death : deaths) {
-    std::printf("Input %llu: %s\n", static_cast<unsigned long long>(death.input), death.reason.c_str());
-    show(campaign.makeInput(death.input).text);
-    std::printf("\n%s\n", death.words.c_str());
+    if (death.input) {
+      std::printf("Input %llu: %s\n", static_cast<unsigned long long>(*death.input), death.reason.c_str());
+      show(campaign.makeInput(*death.input).text);
+    } else {
+      std::printf("After the last input: %s\n", death.reason.c_str());
+    }
+    std::printf("\n%s\n", takeLines(death.words, 15).c_str());
   }
   return deaths.empty() ? 0 : 1;
 }

@@ -2,6 +2,7 @@
 
 #include "host/DiagnosticPrinter.h"
 #include "host/Transform.h"
+#include "tests/runner/Difference.h"
 
 namespace pyxo::tests {
 
@@ -56,7 +57,8 @@ static void appendDiagnostic(const Diagnostic &diagnostic, std::string &text) {
     appendDiagnostic(*note, text);
 }
 
-static HostRun runHost(const std::string &input, const std::vector<std::string> &options) {
+static HostRun runHost(PYXOContext *context, const std::string &input,
+                       const std::vector<std::string> &options) {
   HostRun run;
   dosk::FailureOr<host::CommandLine> line = host::CommandLine::parse(options, [&](dosk::StringRef message) {
     run.said = "-- refused\n" + message.str() + "\n";
@@ -65,7 +67,6 @@ static HostRun runHost(const std::string &input, const std::vector<std::string> 
   if (failed(line))
     return run;
 
-  std::unique_ptr<PYXOContext> context = host::makeContext();
   ScopedDiagnosticHandler handler(context->getDiagEngine(), [&](Diagnostic &diagnostic) {
     appendDiagnostic(diagnostic, run.said);
     return dosk::success();
@@ -73,7 +74,7 @@ static HostRun runHost(const std::string &input, const std::vector<std::string> 
   dosk::OutsCapture standardOutput;
   line->input = inputName;
   dosk::raw_string_ostream printed(run.printed);
-  run.hasSucceeded = succeeded(host::transform(context.get(), input, *line, printed));
+  run.hasSucceeded = succeeded(host::transform(context, input, *line, printed));
   if (!standardOutput.str().empty())
     run.said += "-- standard output\n" + standardOutput.str();
   return run;
@@ -100,18 +101,26 @@ static std::string takeOutOfModule(const std::string &printed) {
   return trimEnd(text);
 }
 
-/// Reads what was printed and prints it again.
-static std::string findRoundTripFault(const HostRun &first, const std::vector<std::string> &options) {
+/// Brings what was printed into each form that IR has, and reads that. It must always print as the same text.
+static std::string findRoundTripFault(PYXOContext *context, const std::string &printed,
+                                      const std::vector<std::string> &options) {
   std::vector<std::string> printOptions;
   for (const std::string &option : options)
     if (option.starts_with("--emit=") || option == "--locations")
       printOptions.push_back(option);
 
-  HostRun again = runHost(first.printed, printOptions);
-  if (!again.hasSucceeded)
-    return "What was printed does not read back:\n" + again.said;
-  if (again.printed != first.printed)
-    return "What was printed reads back as something else:\n" + again.printed;
+  for (const char *form : {"text", "generic", "bytecode"}) {
+    HostRun there = runHost(context, printed, {std::string("--emit=") + form, "--locations"});
+    if (!there.hasSucceeded)
+      return std::string("What was printed does not read back, to be written as ") + form + ":\n" +
+             there.said;
+    HostRun back = runHost(context, there.printed, printOptions);
+    if (!back.hasSucceeded)
+      return std::string("Written as ") + form + ", it does not read back:\n" + back.said;
+    if (back.printed != printed)
+      return std::string("Written as ") + form + ", it reads back as something else:\n" +
+             describeDifference(trimEnd(printed), trimEnd(back.printed));
+  }
   return "";
 }
 
@@ -128,7 +137,8 @@ CaseResult runCase(const Case &test, const std::string &commonOptions) {
   std::vector<std::string> options = getHostOptions(test, commonOptions);
   bool isOneWay = (commonOptions + test.options).find(oneWay) != std::string::npos;
 
-  HostRun run = runHost(test.input + "\n", options);
+  std::unique_ptr<PYXOContext> context = host::makeContext();
+  HostRun run = runHost(context.get(), test.input + "\n", options);
   CaseResult result;
   result.actual = run.said;
   if (!run.hasSucceeded) {
@@ -142,7 +152,7 @@ CaseResult runCase(const Case &test, const std::string &commonOptions) {
     result.actual += "-- prints\n" + printed;
   result.actual = trimEnd(result.actual);
 
-  result.roundTripFault = findRoundTripFault(run, options);
+  result.roundTripFault = findRoundTripFault(context.get(), run.printed, options);
   if (isOneWay)
     result.roundTripFault =
         result.roundTripFault.empty() ? "It is marked --one-way, but what was printed reads back." : "";
