@@ -277,7 +277,7 @@ private:
     if (!parameter.options.parser.empty())
       return "form.check(" + variable + ", " +
              callOwn(parameter.options.parser, "parser", variable + ".value") + ")";
-    return (parameter.options.isOptional ? "form.parseOptional(" : "form.parse(") + variable + ")";
+    return "form.parse(" + variable + ")";
   }
 
   void emitParse() {

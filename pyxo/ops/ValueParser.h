@@ -70,16 +70,6 @@ public:
       parameter.value = std::move(*read);
     return check(parameter, dosk::LogicalResult(read));
   }
-  /// The same for a parameter that may be missing without being a `std::optional`.
-  template <class T>
-  dosk::ParseResult parseOptional(ParsedParameter<T> &parameter) {
-    if constexpr (std::is_base_of_v<Attribute, T>) {
-      OptionalParseResult read = parser.parseOptionalAttribute(parameter.value);
-      return check(parameter, read.has_value() ? *read : dosk::success());
-    } else {
-      return parse(parameter);
-    }
-  }
   /// What became of a parameter that a function of its own has read.
   template <class T>
   dosk::ParseResult check(ParsedParameter<T> &parameter, dosk::ParseResult result) {
