@@ -252,7 +252,8 @@ ParseResult AsmParser::parseAttribute(Attribute &result, Type type) {
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type type) {
-  if (!reader.beginsAttribute() ||
+  // A location may follow any operation.
+  if (!reader.beginsAttribute() || (isInOperation && reader.beginsLocation()) ||
       (reader.isNext(TokenKind::String) && !isOptionalString(reader, isInOperation)))
     return std::nullopt;
   return parseAttribute(result, type);
@@ -271,8 +272,8 @@ OptionalParseResult AsmParser::parseOptionalAttribute(SymbolRefAttr &result, Typ
 }
 
 OptionalParseResult AsmParser::parseOptionalAttributeOfClass(Attribute &result, Type type) {
-  // What may follow any operation: its dictionary and its location.
-  if (isInOperation && (reader.isNext(TokenKind::LeftBrace) || reader.beginsLocation()))
+  // So may a dictionary, and no class but that of dictionaries begins with a brace.
+  if (isInOperation && reader.isNext(TokenKind::LeftBrace))
     return std::nullopt;
   return parseOptionalAttribute(result, type);
 }
