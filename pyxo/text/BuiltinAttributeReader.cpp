@@ -331,6 +331,9 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &ent
 }  // namespace
 
 ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
+  TextReader::NestedLevel level(reader);
+  if (level.check())
+    return failure();
   AsmParser parser(reader);
   NamedAttrList own;
   SmallVector<SourcePosition, 4> positions;

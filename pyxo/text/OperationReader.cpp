@@ -36,6 +36,7 @@ public:
     reader.currentName = outerName;
     reader.defaultDialect = outerDialect;
     reader.resultGroups = outerGroups;
+    reader.beginOperation();
   }
 
   /// The block of that name, which is made on first sight.
@@ -140,10 +141,10 @@ ParseResult OperationReader::readAlias() {
 // Regions and blocks.
 
 ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> arguments, bool shadowing) {
+  RegionScope scope(*this);
   NestedLevel level(*this);
   if (level.check() || expect(TokenKind::LeftBrace))
     return failure();
-  RegionScope scope(*this);
   bool isIsolated = currentName && currentName->getFacts().isIsolatedFromAbove;
   if (StringRef dialect = currentName ? getDefaultDialect(currentName) : StringRef(); !dialect.empty())
     defaultDialect = dialect;
