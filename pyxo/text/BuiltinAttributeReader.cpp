@@ -23,55 +23,62 @@ namespace {
 
 // Literals. See `AsmParser::parseAttribute` for what becomes of the expected type.
 
-/// The type written after a literal, else the expected one; null when neither is there.
-ParseResult readLiteralType(TextReader &reader, Type expected, Type &type) {
-  type = expected;
+/// The type written after a literal, else the expected one; null when neither is there. An expected type that
+/// the literal can't have is left out, a written one is an error.
+ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_ref<bool(Type)> canHave,
+                            Type &type) {
+  bool isTaken = expected && !isa<NoneType>(expected) && canHave(expected);
+  type = isTaken ? expected : Type();
   if (isa_and_nonnull<NoneType>(expected))
     return success();
+  SourcePosition start = reader.getPosition(reader.lookAhead().next().begin);
   TextReader::TypeSuffix suffix;
   if (reader.readTypeSuffix(suffix))
     return failure();
-  if (suffix.type)
-    type = suffix.type;
-  return success();
+  if (!suffix.type)
+    return success();
+  type = suffix.type;
+  return canHave(type) ? success()
+                       : reader.emitError(start, "a literal of this kind can't have type ") << type;
+}
+
+/// The literal from `begin` on, as a float of the type, which was found behind it.
+Attribute readFloatOfType(TextReader &reader, const char *begin, FloatType type) {
+  const char *end = reader.getPreviousEnd();
+  reader.moveTo(begin);
+  dosk::APFloat value(0.0);
+  if (readFloatLiteral(reader, type.getFloatSemantics(), value))
+    return Attribute();
+  reader.moveTo(end);
+  return FloatAttr::get(type, value);
 }
 
 Attribute readFloat(TextReader &reader, Type expected) {
   const char *begin = reader.peek().begin;
   reader.consume();
-  // The digits are read once the format is known.
   Type type;
-  if (readLiteralType(reader, expected, type))
+  if (readLiteralType(
+          reader, expected, [](Type type) { return isa<FloatType>(type); }, type))
     return Attribute();
-  if (!type || !isa<FloatType>(type))
-    type = Float64Type::get(reader.getContext());
-  const char *end = reader.getPreviousEnd();
-  reader.moveTo(begin);
-  dosk::APFloat value(0.0);
-  if (readFloatLiteral(reader, cast<FloatType>(type).getFloatSemantics(), value))
-    return Attribute();
-  reader.moveTo(end);
-  return FloatAttr::get(type, value);
+  return readFloatOfType(reader, begin,
+                         cast<FloatType>(type ? type : Type(Float64Type::get(reader.getContext()))));
 }
 
 Attribute readInteger(TextReader &reader, Type expected) {
   SourcePosition start = reader.getPosition();
   const char *begin = reader.peek().begin;
   IntegerLiteral literal = readIntegerLiteral(reader);
+  // In base 16 it can be the bits of a float.
+  bool mayBeFloat = literal.text.contains('x');
+  auto canHave = [mayBeFloat](Type type) {
+    return type.isIntOrIndex() || (mayBeFloat && isa<FloatType>(type));
+  };
   Type type;
-  if (readLiteralType(reader, expected, type))
+  if (readLiteralType(reader, expected, canHave, type))
     return Attribute();
-  // The bits of a float.
-  if (type && isa<FloatType>(type) && literal.text.contains('x')) {
-    const char *end = reader.getPreviousEnd();
-    reader.moveTo(begin);
-    dosk::APFloat value(0.0);
-    if (readFloatLiteral(reader, cast<FloatType>(type).getFloatSemantics(), value))
-      return Attribute();
-    reader.moveTo(end);
-    return FloatAttr::get(type, value);
-  }
-  if (!type || !type.isIntOrIndex())
+  if (FloatType floatType = dyn_cast_or_null<FloatType>(type))
+    return readFloatOfType(reader, begin, floatType);
+  if (!type)
     type = IntegerType::get(reader.getContext(), 64);
   dosk::APInt value;
   if (getIntegerOfType(literal, type, value))
@@ -83,7 +90,8 @@ Attribute readInteger(TextReader &reader, Type expected) {
 Attribute readString(TextReader &reader, Type expected) {
   std::string text;
   Type type;
-  if (readStringLiteral(reader, text) || readLiteralType(reader, expected, type))
+  if (readStringLiteral(reader, text) || readLiteralType(
+                                             reader, expected, [](Type) { return true; }, type))
     return Attribute();
   return type && !isa<NoneType>(type) ? StringAttr::get(text, type)
                                       : StringAttr::get(reader.getContext(), text);
@@ -444,7 +452,8 @@ private:
     // The comparison refuses what is no number, and numbers with leading zeros.
     if (!name.empty())
       std::from_chars(name.data() + 1, name.data() + name.size(), number);
-    if (number >= (isDimension ? dimensions : symbols) || name != (isDimension ? "d" : "s") + std::to_string(number))
+    if (number >= (isDimension ? dimensions : symbols) ||
+        name != (isDimension ? "d" : "s") + std::to_string(number))
       return std::nullopt;
     return isDimension ? number : dimensions + number;
   }
