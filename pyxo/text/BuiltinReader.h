@@ -11,8 +11,6 @@ namespace pyxo::detail {
 bool isBuiltinTypeWord(dosk::StringRef keyword);
 Type readBuiltinType(TextReader &reader);
 /// "(inputs) -> results".
-Type readFunctionType(TextReader &reader);
-/// "(types) -> results" into two lists.
 dosk::ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &inputs,
                                 dosk::SmallVectorImpl<Type> &results);
 /// Sizes with an "x" behind each, as they stand in front of an element type.

@@ -221,13 +221,6 @@ ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &input
   return parser.parseArrowTypeList(results);
 }
 
-Type readFunctionType(TextReader &reader) {
-  SmallVector<Type> inputs, results;
-  if (readSignature(reader, inputs, results))
-    return Type();
-  return FunctionType::get(reader.getContext(), inputs, results);
-}
-
 ParseResult readShape(TextReader &reader, dosk::SmallVectorImpl<int64_t> &sizes) {
   AsmParser parser(reader);
   while (true) {

@@ -364,10 +364,10 @@ Operation *OperationReader::readGenericOperation() {
   // Most operations are no more than operands and types.
   if (isNext(TokenKind::Colon)) {
     SmallVector<Value, 4> operandValues;
-    const KnownSignature *signature = readSignatureFor(operands, operandValues);
-    if (!signature)
+    FunctionType type = readTypesOf(operands, operandValues);
+    if (!type)
       return nullptr;
-    return Operation::create(location, name, TypeRange(signature->results), ValueRange(operandValues),
+    return Operation::create(location, name, TypeRange(type.getResults()), ValueRange(operandValues),
                              noAttributes, PropertyRef(), BlockRange(), /*numRegions=*/0);
   }
 
@@ -425,32 +425,32 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     if (readDictionary(*this, state.attributes) || verifyInherentAttributes(state, start))
       return failure();
   }
-  const KnownSignature *signature = readSignatureFor(operands, state.operands);
-  if (!signature)
+  FunctionType type = readTypesOf(operands, state.operands);
+  if (!type)
     return failure();
-  state.types.append(signature->results);
+  state.types.append(type.getResults());
   return success();
 }
 
-const OperationReader::KnownSignature *OperationReader::readSignatureFor(
-    ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues) {
+FunctionType OperationReader::readTypesOf(ArrayRef<Operand> operands,
+                                          dosk::SmallVectorImpl<Value> &operandValues) {
   SourcePosition start = getPosition();
-  const KnownSignature *signature = readTrailingSignature();
-  if (!signature)
-    return nullptr;
-  ArrayRef<Type> types = signature->inputs;
-  if (operands.size() != types.size()) {
+  FunctionType type = expect(TokenKind::Colon) ? FunctionType() : readFunctionType();
+  if (!type)
+    return FunctionType();
+  ArrayRef<Type> inputs = type.getInputs();
+  if (operands.size() != inputs.size()) {
     (void)(emitError(start, "number of operands and types do not match: got ")
-           << operands.size() << " operands and " << types.size() << " types");
-    return nullptr;
+           << operands.size() << " operands and " << inputs.size() << " types");
+    return FunctionType();
   }
   for (size_t i = 0; i < operands.size(); ++i) {
-    Value value = values.use(operands[i], types[i]);
+    Value value = values.use(operands[i], inputs[i]);
     if (!value)
-      return nullptr;
+      return FunctionType();
     operandValues.push_back(value);
   }
-  return signature;
+  return type;
 }
 
 ParseResult OperationReader::readGenericProperties(OperationState &state) {
@@ -475,36 +475,6 @@ ParseResult OperationReader::verifyInherentAttributes(OperationState &state, Sou
   return getContext()->getDiagEngine().getErrorCount() == errorsBefore
              ? openError() << "has an invalid attribute"
              : ParseResult(failure());
-}
-
-const OperationReader::KnownSignature *OperationReader::readTrailingSignature() {
-  if (!isNext(TokenKind::Colon)) {
-    (void)reportMissing(TokenKind::Colon);
-    return nullptr;
-  }
-  // Programs write few different function types, and each where a line ends.
-  const char *begin = peek().end;
-  const char *textEnd = getText().data() + getText().size();
-  const void *lineFeed = std::memchr(begin, '\n', static_cast<size_t>(textEnd - begin));
-  const char *lineEnd = lineFeed ? static_cast<const char *>(lineFeed) : textEnd;
-  StringRef line(begin, static_cast<size_t>(lineEnd - begin));
-  KnownSignature &signature = getKnownSignature(line);
-  if (signature.line == line && line.data()) {
-    moveTo(begin + signature.length);
-    return &signature;
-  }
-
-  consume();
-  signature.line = StringRef();
-  signature.inputs.clear();
-  signature.results.clear();
-  if (readSignature(*this, signature.inputs, signature.results))
-    return nullptr;
-  if (getPreviousEnd() <= lineEnd) {
-    signature.line = line;
-    signature.length = static_cast<size_t>(getPreviousEnd() - begin);
-  }
-  return &signature;
 }
 
 // Names of operations.

@@ -51,13 +51,6 @@ private:
   class RegionScope;
   friend class RegionScope;
 
-  /// A function type that was read before, by its text up to the end of the line.
-  struct KnownSignature {
-    dosk::StringRef line;
-    size_t length = 0;
-    dosk::SmallVector<Type, 4> inputs;
-    dosk::SmallVector<Type, 4> results;
-  };
   struct KnownName {
     dosk::StringRef text;
     dosk::StringRef dialect;
@@ -78,15 +71,8 @@ private:
   Block *readBlockHeader(Region &region);
   dosk::ParseResult readGenericProperties(OperationState &state);
   /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
-  /// error; good until the next call.
-  const KnownSignature *readSignatureFor(dosk::ArrayRef<Operand> operands,
-                                         dosk::SmallVectorImpl<Value> &operandValues);
-  /// Where the function type of that text is kept.
-  KnownSignature &getKnownSignature(dosk::StringRef line) {
-    return knownSignatures[static_cast<size_t>(dosk::hash_value(line)) % knownSignatures.size()];
-  }
-  /// ":" and a function type. Null after an error; good until the next call.
-  const KnownSignature *readTrailingSignature();
+  /// error.
+  FunctionType readTypesOf(dosk::ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues);
   OperationName findName(dosk::StringRef text, dosk::StringRef dialect);
   /// The dialect that operations in the regions of such an operation may leave out; empty when it names none.
   dosk::StringRef getDefaultDialect(OperationName name);
@@ -98,8 +84,8 @@ private:
   RegionScope *region = nullptr;
   dosk::StringRef defaultDialect;
 
-  std::array<KnownSignature, 64> knownSignatures;
-  const KnownSignature *lastSignature = &knownSignatures[0];
+  /// What the last plain operation had.
+  KnownFunctionType lastType;
   std::array<KnownName, 64> knownNames;
   std::unordered_map<const void *, std::string> defaultDialects;
 };

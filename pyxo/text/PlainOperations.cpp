@@ -93,37 +93,36 @@ Operation *OperationReader::readPlainOperation(const char *&position) {
   size_t operandCount = 0;
   if (!readOperands(next, operands, operandCount))
     return nullptr;
-  if (!readCharacter(next, ')') || !readCharacter(next, ' ') || !readCharacter(next, ':'))
+  if (!readCharacter(next, ')') || !readCharacter(next, ' ') || !readCharacter(next, ':') ||
+      !readCharacter(next, ' '))
     return nullptr;
 
-  const char *end = getText().data() + getText().size();
-  StringRef line = lastSignature->line;
-  if (line.empty() || static_cast<size_t>(end - next) <= line.size() || next[line.size()] != '\n' ||
+  size_t rest = static_cast<size_t>(getText().data() + getText().size() - next);
+  StringRef line = lastType.line;
+  if (line.empty() || rest <= line.size() || next[line.size()] != '\n' ||
       std::memcmp(next, line.data(), line.size()) != 0) {
-    const void *lineFeed = std::memchr(next, '\n', static_cast<size_t>(end - next));
-    if (!lineFeed)
+    line = getRestOfLine(next);
+    const KnownFunctionType &known = getKnownFunctionType(line);
+    if (line.empty() || known.line != line || known.length != line.size())
       return nullptr;
-    line = StringRef(next, static_cast<size_t>(static_cast<const char *>(lineFeed) - next));
-    lastSignature = &getKnownSignature(line);
-    if (lastSignature->line != line)
-      return nullptr;
+    lastType = known;
   }
-  const KnownSignature &signature = *lastSignature;
-  if (signature.length != line.size() || signature.inputs.size() != operandCount ||
-      signature.results.size() != hasResult)
+  dosk::ArrayRef<Type> inputs = lastType.type.getInputs();
+  dosk::ArrayRef<Type> results = lastType.type.getResults();
+  if (inputs.size() != operandCount || results.size() != hasResult)
     return nullptr;
 
   Value operandValues[mostOperands];
   for (size_t i = 0; i < operandCount; ++i) {
-    operandValues[i] = values.find(operands[i], signature.inputs[i]);
+    operandValues[i] = values.find(operands[i], inputs[i]);
     if (!operandValues[i])
       return nullptr;
   }
   uint64_t offset = getPosition(nameBegin).getOffset();
-  Operation *op = Operation::create(Location::atSource(buffer.getNumber(), offset), findName(name, {}),
-                                    TypeRange(signature.results),
-                                    ValueRange(dosk::ArrayRef<Value>(operandValues, operandCount)),
-                                    noAttributes, PropertyRef(), BlockRange(), /*numRegions=*/0);
+  Operation *op =
+      Operation::create(Location::atSource(buffer.getNumber(), offset), findName(name, {}),
+                        TypeRange(results), ValueRange(dosk::ArrayRef<Value>(operandValues, operandCount)),
+                        noAttributes, PropertyRef(), BlockRange(), /*numRegions=*/0);
   if (hasResult)
     values.defineNew(result, op->getResult(0));
   position = next + line.size();

@@ -1,6 +1,7 @@
 #include "pyxo/text/TextReader.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinTypes.h"
@@ -122,11 +123,48 @@ Type TextReader::readType() {
   if (token.is(TokenKind::TypeName))
     return readDialectType();
   if (token.is(TokenKind::LeftParenthesis))
-    return readFunctionType(*this);
-  if (token.is(TokenKind::Keyword) && isBuiltinTypeWord(token.getText()))
-    return readBuiltinType(*this);
+    return readFunctionType();
+  if (token.is(TokenKind::Keyword))
+    return readWord();
   (void)emitError("expected a type");
   return Type();
+}
+
+Type TextReader::readWord() {
+  dosk::StringRef word = token.getText();
+  KnownWord &known = knownWords[(word.size() + static_cast<unsigned char>(word.back())) % knownWords.size()];
+  if (known.word == word) {
+    consume();
+    return known.type;
+  }
+  if (!isBuiltinTypeWord(word)) {
+    (void)emitError("expected a type");
+    return Type();
+  }
+  Type type = readBuiltinType(*this);
+  if (type && previousEnd == word.data() + word.size())
+    known = {word, type};
+  return type;
+}
+
+FunctionType TextReader::readFunctionType() {
+  const char *begin = token.begin;
+  dosk::StringRef line = getRestOfLine(begin);
+  KnownFunctionType &known = getKnownFunctionType(line);
+  // Inside the body of a type that contains itself, the same text may mean something else.
+  bool isUsual = cyclicTypes.empty() && !line.empty();
+  if (isUsual && known.line == line) {
+    moveTo(begin + known.length);
+    return known.type;
+  }
+
+  dosk::SmallVector<Type> inputs, results;
+  if (readSignature(*this, inputs, results))
+    return FunctionType();
+  FunctionType type = FunctionType::get(context, inputs, results);
+  if (isUsual && previousEnd <= line.data() + line.size())
+    known = {line, static_cast<size_t>(previousEnd - begin), type};
+  return type;
 }
 
 Dialect *TextReader::enterDialectValue() {

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <array>
+#include <cstring>
 #include <unordered_map>
 #include <vector>
 
+#include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/Lexer.h"
@@ -79,6 +82,7 @@ public:
   /// Null after an error. For `expected` see `AsmParser::parseAttribute`.
   Attribute readAttribute(Type expected);
   Type readType();
+  FunctionType readFunctionType();
   /// Whether the next token begins an attribute or type. A keyword that is foreign to the framework begins
   /// neither.
   bool beginsAttribute() const;
@@ -138,10 +142,35 @@ public:
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 protected:
+  /// A function type that was read before, by its text up to the end of the line. Programs write few
+  /// different ones, and most of them where a line ends.
+  struct KnownFunctionType {
+    dosk::StringRef line;
+    size_t length = 0;
+    FunctionType type;
+  };
+  /// Empty when the line goes on for long, so that no text is looked through again and again.
+  dosk::StringRef getRestOfLine(const char *begin) const {
+    constexpr size_t longest = 256;
+    size_t rest = std::min(longest, static_cast<size_t>(text.data() + text.size() - begin));
+    const void *lineFeed = std::memchr(begin, '\n', rest);
+    return lineFeed ? dosk::StringRef(begin, static_cast<size_t>(static_cast<const char *>(lineFeed) - begin))
+                    : dosk::StringRef();
+  }
+  KnownFunctionType &getKnownFunctionType(dosk::StringRef line) {
+    return knownFunctionTypes[static_cast<size_t>(dosk::hash_value(line)) % knownFunctionTypes.size()];
+  }
   /// From here on, the text belongs to an operation and not to a value.
   void beginOperation() { operationDepth = depth; }
 
 private:
+  /// A type that a single word stands for.
+  struct KnownWord {
+    dosk::StringRef word;
+    Type type;
+  };
+
+  Type readWord();
   bool beginsType(const Token &first, Lexer rest) const;
   Attribute readDialectAttribute(Type expected);
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
@@ -166,6 +195,8 @@ private:
   Token token;
   const char *previousEnd;
 
+  std::array<KnownFunctionType, 64> knownFunctionTypes;
+  std::array<KnownWord, 16> knownWords;
   NameMap<Attribute> attributeAliases;
   NameMap<Type> typeAliases;
   ResourceKeys ownResources;
