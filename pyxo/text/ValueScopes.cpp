@@ -1,6 +1,7 @@
 #include "pyxo/text/ValueScopes.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/TextReader.h"
@@ -8,14 +9,12 @@
 namespace pyxo::detail {
 
 ValueScopes::ValueScopes(TextReader &reader)
-    // A definition takes some bytes of text, so there are fewer values than that.
-    : reader(reader), numberLimit(reader.getText().size() / 8) {}
-
-ValueScopes::Entry &ValueScopes::getRareEntry(dosk::StringRef name, uint32_t number) {
-  if (name.empty() || (name[0] == '0' && name.size() > 1) || number > numberLimit)
-    return named[name];
-  numbered.resize(std::min(numberLimit + 1, std::max<size_t>(number + 1, numbered.size() * 2)));
-  return numbered[number];
+    : reader(reader),
+      // A definition takes some bytes of text, so there are fewer values than that.
+      numberLimit(reader.getText().size() / 8 + 1),
+      numbered(static_cast<Entry *>(std::calloc(numberLimit, sizeof(Entry))), &std::free) {
+  if (!numbered)
+    std::abort();
 }
 
 void ValueScopes::enter(bool hidesOuter) {
@@ -41,12 +40,12 @@ dosk::ParseResult ValueScopes::define(dosk::StringRef name, SourcePosition posit
     if (entry.first && (isOwn || entry.depth >= firstSeenDepth))
       return reader.emitError(position, "redefinition of value '%") << name << "'";
     if (isOwn)
-      lastUse = entry.lastUse;
+      lastUse = entry.countOrUse;
   }
   if (lastUse == none)
     claim(name, entry);
   entry.first = first.getImpl();
-  entry.count = count;
+  entry.countOrUse = count;
   return lastUse == none ? dosk::success() : settle(entry, lastUse);
 }
 
@@ -61,9 +60,9 @@ Value ValueScopes::useSlowly(const Operand &operand, Type type) {
 }
 
 Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
-  if (operand.number >= entry.count) {
+  if (operand.number >= entry.countOrUse) {
     (void)(reader.emitError(operand.location, "there is no result #")
-           << operand.number << " in the group '%" << operand.name << "' of " << entry.count);
+           << operand.number << " in the group '%" << operand.name << "' of " << entry.countOrUse);
     return Value();
   }
   Value value(entry.first);
@@ -82,13 +81,13 @@ void ValueScopes::addEarlyUse(uint32_t use) {
   dosk::StringRef name = earlyUses[use].operand.name;
   Entry &entry = getEntry(name);
   if (isCurrent(entry) && entry.depth == scopes.size() - 1) {
-    earlyUses[use].previous = entry.lastUse;
+    earlyUses[use].previous = entry.countOrUse;
   } else {
     claim(name, entry);
     usedNames.push_back(name);
     earlyUses[use].previous = none;
   }
-  entry.lastUse = use;
+  entry.countOrUse = use;
 }
 
 dosk::ParseResult ValueScopes::settle(const Entry &entry, uint32_t lastUse) {
@@ -109,7 +108,7 @@ dosk::ParseResult ValueScopes::leave() {
     const Entry &entry = getEntry(usedNames[i]);
     if (entry.first)
       continue;
-    for (uint32_t use = entry.lastUse; use != none; use = earlyUses[use].previous)
+    for (uint32_t use = entry.countOrUse; use != none; use = earlyUses[use].previous)
       leftUses.push_back(use);
   }
   usedNames.resize(scope.firstUsedName);

@@ -37,7 +37,7 @@ public:
 
   /// For readers in a hurry, by number: the value, if it is defined, seen from here and of that type.
   Value find(uint32_t number, Type type) const {
-    if (number >= numbered.size())
+    if (number >= numberLimit)
       return Value();
     const Entry &entry = numbered[number];
     bool isMeant =
@@ -45,13 +45,13 @@ public:
     return isMeant ? Value(entry.first) : Value();
   }
   /// Whether the number has been neither defined nor used, so that `defineNew` may take it.
-  bool isNew(uint32_t number) const { return number < numbered.size() && !isCurrent(numbered[number]); }
+  bool isNew(uint32_t number) const { return number < numberLimit && !isCurrent(numbered[number]); }
   void defineNew(uint32_t number, Value value) {
     Entry &entry = numbered[number];
     entry.first = value.getImpl();
     entry.scope = scopes.back().number;
     entry.depth = static_cast<uint32_t>(scopes.size() - 1);
-    entry.count = 1;
+    entry.countOrUse = 1;
   }
 
 private:
@@ -64,11 +64,8 @@ private:
     detail::ValueImpl *first = nullptr;
     uint32_t scope = 0;
     uint32_t depth = 0;
-    union {
-      uint32_t count;
-      uint32_t lastUse;
-    };
-    Entry() : count(0) {}
+    /// How many results there are, or while there are only uses, the last of them.
+    uint32_t countOrUse = 0;
   };
   struct Scope {
     uint32_t number;
@@ -88,18 +85,15 @@ private:
   /// text is a name like any other.
   Entry &getEntry(dosk::StringRef name) {
     uint32_t number = 0;
-    if (name.size() > 9)
+    if (name.size() > 9 || (name[0] == '0' && name.size() > 1))
       return named[name];
     for (char c : name) {
       if (c < '0' || c > '9')
         return named[name];
       number = number * 10 + static_cast<uint32_t>(c - '0');
     }
-    if (number < numbered.size() && (name[0] != '0' || name.size() == 1))
-      return numbered[number];
-    return getRareEntry(name, number);
+    return number < numberLimit ? numbered[number] : named[name];
   }
-  Entry &getRareEntry(dosk::StringRef name, uint32_t number);
   bool isCurrent(const Entry &entry) const {
     return entry.depth < scopes.size() && scopes[entry.depth].number == entry.scope;
   }
@@ -117,8 +111,9 @@ private:
   uint32_t firstSeenDepth = 0;
   uint32_t scopeCount = 0;
 
-  std::vector<Entry> numbered;
+  /// Made at once, but untouched memory costs nothing.
   size_t numberLimit;
+  std::unique_ptr<Entry[], void (*)(void *)> numbered;
   NameMap<Entry> named;
 
   /// Entries of outer scopes that inner ones have covered, to be put back.
