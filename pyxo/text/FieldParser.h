@@ -73,18 +73,17 @@ requires(std::integral<T> ||
          std::derived_from<T, Attribute>) struct FieldParser<std::optional<T>, std::optional<T>> {
   template <class ParserT>
   static dosk::FailureOr<std::optional<T>> parse(ParserT &parser) {
-    T value{};
-    OptionalParseResult read = [&] {
-      if constexpr (std::integral<T>)
-        return parser.parseOptionalInteger(value);
-      else
-        return parser.parseOptionalAttribute(value);
-    }();
+    std::optional<T> value = T{};
+    OptionalParseResult read;
+    if constexpr (std::integral<T>)
+      read = parser.parseOptionalInteger(*value);
+    else
+      read = parser.parseOptionalAttribute(*value);
     if (!read.has_value())
-      return std::optional<T>();
-    if (failed(*read))
+      value.reset();
+    else if (failed(*read))
       return dosk::failure();
-    return std::optional<T>(value);
+    return value;
   }
 };
 

@@ -60,7 +60,7 @@ ParseResult OpAsmParser::parseOperandList(dosk::SmallVectorImpl<UnresolvedOperan
 
 ParseResult OpAsmParser::resolveOperand(const UnresolvedOperand &operand, Type type,
                                         dosk::SmallVectorImpl<Value> &values) {
-  if (!type)
+  if (!type || operand.name.empty())
     return emitError(operand.location, "the type of value '%") << operand.name << "' is not known";
   Value value = getReader().values.use(operand, type);
   if (!value)
