@@ -1,50 +1,177 @@
 #include "dialect/TestDialect.h"
 
 #include "attributes/Attributes.h"
+#include "dialect/ManualCppOpWithFold.h"
+#include "dialect/TestDialectInterfaces.h"
+#include "dialect/interfaces/TestEffectOpInterface.h"
 #include "ops/Operations.h"
-#include "pyxo/text/AsmParser.h"
-#include "pyxo/text/AsmPrinter.h"
+#include "ops/TestOps.13.h"
+#include "ops/TestOps.15.h"
+#include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/dialects/bufferization/BufferizationDialect.h"
+#include "pyxo/dialects/dlti/DLTIDialect.h"
+#include "pyxo/rewrite/PatternRewriter.h"
+#include "pyxo/text/OpAsmParser.h"
+#include "pyxo/text/OpAsmPrinter.h"
 #include "types/Types.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(test::TestDialect)
 
 namespace test {
 
-TestDialect::TestDialect(pyxo::PYXOContext *context)
-    : ExtensibleDialect(getDialectNamespace(), context, pyxo::TypeID::get<TestDialect>()) {
+using namespace pyxo;
+
+// Start-up.
+
+namespace {
+
+struct FallbackEffects {
+  static void getEffects(Operation *op,
+                         dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>> &effects) {
+    testSideEffectOpGetEffect(op, effects);
+  }
+};
+
+}  // namespace
+
+struct TestDialect::EffectFallbackModel : TestEffectOpInterface::FallbackModel<FallbackEffects> {};
+
+void registerTestDialect(DialectRegistry &registry) { registry.insert<TestDialect>(); }
+
+/// A dialect that is being loaded right now, and so has led to this one, is left to whoever loads it.
+template <class T>
+static void loadUnlessLoading(PYXOContext *context) {
+  if (!context->isDialectLoading(T::getDialectNamespace()))
+    context->getOrLoadDialect<T>();
+}
+
+TestDialect::TestDialect(PYXOContext *context)
+    : ExtensibleDialect(getDialectNamespace(), context, TypeID::get<TestDialect>()),
+      discardableAttrKeyName(StringAttr::get(context, "test.discardable_attr_key")),
+      otherDiscardableAttrKeyName(StringAttr::get(context, "test.other_discardable_attr_key")) {
+  loadUnlessLoading<DLTIDialect>(context);
+  loadUnlessLoading<bufferization::BufferizationDialect>(context);
+  initialize();
+}
+
+TestDialect::~TestDialect() = default;
+
+void TestDialect::initialize() {
   registerAttributeClasses(*this);
   registerTypeClasses(*this);
+  registerDynamicAttributesAndTypes();
   registerTestOpsSyntax(this);
+  addOperations<ManualCppOpWithFold>();
   registerTestDialectOperations(this);
+  registerDynamicOps();
+  registerInterfaces();
   allowUnregisteredOperations();
+  effectFallbackModel = std::make_unique<EffectFallbackModel>();
 }
 
-pyxo::Attribute TestDialect::parseAttribute(pyxo::DialectAsmParser &parser, pyxo::Type type) const {
-  pyxo::SourcePosition start = parser.getCurrentLocation();
-  return parseValueClass(getAttributeClasses(), parser, type,
-                         [&](dosk::StringRef keyword) -> pyxo::Attribute {
-                           parser.emitError(start) << "unknown attribute `" << keyword << "` in dialect `"
-                                                   << getNamespace() << "`";
-                           return {};
-                         });
+void TestDialect::registerInterfaces() {
+  addTransformInterfaces(*this);
 }
 
-void TestDialect::printAttribute(pyxo::Attribute attribute, pyxo::DialectAsmPrinter &printer) const {
-  static_cast<void>(printValueClass(getAttributeClasses(), attribute, printer));
-}
+// Attributes and types.
 
-pyxo::Type TestDialect::parseType(pyxo::DialectAsmParser &parser) const {
-  pyxo::SourcePosition start = parser.getCurrentLocation();
-  return parseValueClass(getTypeClasses(), parser, [&](dosk::StringRef) -> pyxo::Type {
-    parser.emitError(start) << "unknown type!";
-    return {};
+Attribute TestDialect::parseAttribute(DialectAsmParser &parser, Type type) const {
+  SourcePosition start = parser.getCurrentLocation();
+  return parseValueClass(getAttributeClasses(), parser, type, [&](dosk::StringRef keyword) {
+    Attribute attribute;
+    if (parseOptionalDynamicAttr(keyword, parser, attribute).has_value())
+      return attribute;
+    parser.emitError(start) << "unknown attribute `" << keyword << "` in dialect `" << getNamespace() << "`";
+    return Attribute();
   });
 }
 
-void TestDialect::printType(pyxo::Type type, pyxo::DialectAsmPrinter &printer) const {
-  static_cast<void>(printValueClass(getTypeClasses(), type, printer));
+void TestDialect::printAttribute(Attribute attribute, DialectAsmPrinter &printer) const {
+  if (failed(printValueClass(getAttributeClasses(), attribute, printer)))
+    printIfDynamicAttr(attribute, printer);
 }
 
-void registerTestDialect(pyxo::DialectRegistry &registry) { registry.insert<TestDialect>(); }
+Type TestDialect::parseType(DialectAsmParser &parser) const {
+  return parseValueClass(getTypeClasses(), parser, [&](dosk::StringRef keyword) {
+    Type type;
+    if (parseOptionalDynamicType(keyword, parser, type).has_value())
+      return type;
+    parser.emitError(parser.getNameLocation()) << "unknown type!";
+    return Type();
+  });
+}
+
+void TestDialect::printType(Type type, DialectAsmPrinter &printer) const {
+  if (failed(printValueClass(getTypeClasses(), type, printer)))
+    printIfDynamicType(type, printer);
+}
+
+// Discardable attributes.
+
+static dosk::LogicalResult verifyDiscardableAttribute(Operation *op, NamedAttribute attribute) {
+  if (attribute.getName().getValue() == "test.invalid_attr")
+    return op->emitError("invalid to use 'test.invalid_attr'");
+  return dosk::success();
+}
+
+dosk::LogicalResult TestDialect::verifyOperationAttribute(Operation *op, NamedAttribute attribute) {
+  return verifyDiscardableAttribute(op, attribute);
+}
+dosk::LogicalResult TestDialect::verifyRegionArgAttribute(Operation *op, unsigned, unsigned, NamedAttribute attribute) {
+  return verifyDiscardableAttribute(op, attribute);
+}
+dosk::LogicalResult TestDialect::verifyRegionResultAttribute(Operation *op, unsigned, unsigned,
+                                                             NamedAttribute attribute) {
+  return verifyDiscardableAttribute(op, attribute);
+}
+
+// The text of operations that have none of their own.
+
+static dosk::ParseResult parseCustomFormat(OpAsmParser &parser, OperationState &) {
+  return parser.parseKeyword("custom_format");
+}
+static dosk::ParseResult parseCustomFormatFallback(OpAsmParser &parser, OperationState &) {
+  return parser.parseKeyword("custom_format_fallback");
+}
+static dosk::ParseResult parseNothing(OpAsmParser &, OperationState &) { return dosk::success(); }
+
+std::optional<Dialect::ParseOpHook> TestDialect::getParseOperationHook(dosk::StringRef name) const {
+  if (name == "test.dialect_custom_printer")
+    return parseCustomFormat;
+  if (name == "test.dialect_custom_format_fallback")
+    return parseCustomFormatFallback;
+  if (name == "test.dialect_custom_printer.with.dot")
+    return parseNothing;
+  return std::nullopt;
+}
+
+Dialect::PrintOpHook TestDialect::getOperationPrinter(Operation *op) const {
+  dosk::StringRef name = op->getName().getStringRef();
+  if (name == "test.dialect_custom_printer")
+    return [](Operation *, OpAsmPrinter &printer) { printer << " custom_format"; };
+  if (name == "test.dialect_custom_format_fallback")
+    return [](Operation *, OpAsmPrinter &printer) { printer << " custom_format_fallback"; };
+  return {};
+}
+
+// Constants and patterns.
+
+Operation *TestDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {
+  return TestOpConstant::create(builder, location, type, value);
+}
+
+static dosk::LogicalResult dialectCanonicalizationPattern(TestDialectCanonicalizerOp op, PatternRewriter &rewriter) {
+  rewriter.replaceOpWithNewOp<arith::ConstantOp>(op, rewriter.getI32IntegerAttr(42));
+  return dosk::success();
+}
+
+void TestDialect::getCanonicalizationPatterns(RewritePatternSet &patterns) const {
+  patterns.add(&dialectCanonicalizationPattern);
+}
+
+void *TestDialect::getRegisteredInterfaceForOp(TypeID interfaceID, OperationName name) {
+  bool isAsked = interfaceID == TestEffectOpInterface::getInterfaceID();
+  return isAsked && name.getStringRef() == "test.unregistered_side_effect_op" ? effectFallbackModel.get() : nullptr;
+}
 
 }  // namespace test

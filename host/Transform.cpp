@@ -1,6 +1,7 @@
 #include "host/Transform.h"
 
 #include "dialect/TestDialect.h"
+#include "patterns/Passes.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/DialectRegistry.h"
@@ -10,7 +11,6 @@
 
 namespace pyxo::host {
 
-/// Each is loaded when its prefix is first met.
 static DialectRegistry getDialects() {
   DialectRegistry dialects;
   registerAllDialects(dialects);
@@ -20,11 +20,16 @@ static DialectRegistry getDialects() {
 
 std::unique_ptr<PYXOContext> makeContext() {
   auto context = std::make_unique<PYXOContext>(getDialects());
+  // Dialects judge attributes of theirs on any operation, and patterns make operations of others.
+  context->loadAllAvailableDialects();
   context->allowUnregisteredDialects();
   return context;
 }
 
-void registerPasses() { registerTransformPasses(); }
+void registerPasses() {
+  registerTransformPasses();
+  registerTestTraitsPass();
+}
 
 OwnedOperation read(PYXOContext *context, std::string input, const std::string &name) {
   if (isBytecode(input))

@@ -1,13 +1,15 @@
 #include "pyxo/dialects/AllDialects.h"
 
 #include "pyxo/dialects/arith/ArithDialect.h"
+#include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
+#include "pyxo/dialects/emitc/EmitCDialect.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/linalg/LinalgDialect.h"
 #include "pyxo/dialects/tensor/TensorDialect.h"
 
 void pyxo::registerAllDialects(DialectRegistry &registry) {
-  registry.insert<DLTIDialect, arith::ArithDialect, cf::ControlFlowDialect, func::FuncDialect, linalg::LinalgDialect,
-                  tensor::TensorDialect>();
+  registry.insert<DLTIDialect, arith::ArithDialect, bufferization::BufferizationDialect, cf::ControlFlowDialect,
+                  emitc::EmitCDialect, func::FuncDialect, linalg::LinalgDialect, tensor::TensorDialect>();
 }

@@ -34,6 +34,10 @@ namespace call_interface_impl {
 /// there are any; a value leads to the operation that defines it.
 PYXO_EXPORT Operation *resolveCallable(Operation *call, SymbolTableCollection *symbolTables);
 
+/// For calls that name their callee by the attribute "callee". They can call no value.
+PYXO_EXPORT CallInterfaceCallable getNamedCallee(Operation *call);
+PYXO_EXPORT void setNamedCallee(Operation *call, CallInterfaceCallable callee);
+
 }  // namespace call_interface_impl
 
 }  // namespace pyxo

@@ -45,4 +45,14 @@ public:
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> inlinedBlocks) const;
 };
 
+/// For dialects whose operations may be copied into any function.
+class PYXO_EXPORT UnrestrictedInlinerInterface : public DialectInlinerInterface {
+public:
+  using DialectInlinerInterface::DialectInlinerInterface;
+
+  bool isLegalToInline(Operation *, Operation *, bool) const override { return true; }
+  bool isLegalToInline(Region *, Region *, bool, IRMapping &) const override { return true; }
+  bool isLegalToInline(Operation *, Region *, bool, IRMapping &) const override { return true; }
+};
+
 }  // namespace pyxo

@@ -33,6 +33,17 @@ Operation *call_interface_impl::resolveCallable(Operation *call, SymbolTableColl
   return SymbolTable::lookupNearestSymbolFrom(call, callable.getSymbol());
 }
 
+CallInterfaceCallable call_interface_impl::getNamedCallee(Operation *call) {
+  return dyn_cast_or_null<SymbolRefAttr>(call->getAttr("callee"));
+}
+
+void call_interface_impl::setNamedCallee(Operation *call, CallInterfaceCallable callee) {
+  if (SymbolRefAttr symbol = callee.getSymbol())
+    call->setAttr("callee", symbol);
+  else
+    call->removeAttr("callee");
+}
+
 // Functions.
 
 namespace {

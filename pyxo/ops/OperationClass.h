@@ -44,7 +44,7 @@ template <class Base, class RangeT>
 class OperandAdaptor : public Base {
 public:
   template <class... Args>
-  OperandAdaptor(RangeT operands, Args &&...arguments)
+  explicit OperandAdaptor(RangeT operands, Args &&...arguments)
       : Base(std::forward<Args>(arguments)...), operands(operands) {}
 
   RangeT getOperands() const { return operands; }

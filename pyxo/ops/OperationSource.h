@@ -8,4 +8,5 @@
 #include "pyxo/ops/FormParser.h"
 #include "pyxo/ops/FormPrinter.h"
 #include "pyxo/ops/OperationBuilding.h"
+#include "pyxo/ops/OperationEffects.h"
 #include "pyxo/ops/PropertyKinds.h"

@@ -109,8 +109,10 @@ public:
   size_t size() const { return patterns.size(); }
 
   /// One pattern of each class, all made from the same arguments.
-  template <class... Patterns, class... Args>
+  template <class First, class... Patterns, class... Args>
+  requires std::is_base_of_v<RewritePattern, First>
   RewritePatternSet &add(Args &&...arguments) {
+    addImpl<First>({}, arguments...);
     (addImpl<Patterns>({}, arguments...), ...);
     return *this;
   }

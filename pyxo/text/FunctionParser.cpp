@@ -1,5 +1,6 @@
 #include "pyxo/text/FunctionParser.h"
 
+#include "pyxo/ir/Builders.h"
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/text/TextReader.h"
 
@@ -113,6 +114,15 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
     return failure();
   state.addRegion(body ? std::move(body) : std::make_unique<Region>());
   return success();
+}
+
+ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state) {
+  Builder builder = parser.getBuilder();
+  auto buildType = [&](dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool, std::string &) -> Type {
+    return builder.getFunctionType(TypeRange(arguments), TypeRange(results));
+  };
+  return parseFunctionOp(parser, state, /*allowVariadic=*/false, builder.getStringAttr("function_type"), buildType,
+                         builder.getStringAttr("arg_attrs"), builder.getStringAttr("res_attrs"));
 }
 
 }  // namespace pyxo::function_interface_impl

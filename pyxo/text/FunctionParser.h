@@ -13,5 +13,7 @@ using FunctionTypeBuilder = dosk::function_ref<Type(dosk::ArrayRef<Type> argumen
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
                                               StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                                               StringAttr argumentAttributesName, StringAttr resultAttributesName);
+/// For functions of a plain function type that keep these under "function_type", "arg_attrs" and "res_attrs".
+PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state);
 
 }  // namespace pyxo::function_interface_impl

@@ -12,5 +12,7 @@ namespace pyxo::function_interface_impl {
 PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function, bool isVariadic,
                                  dosk::StringRef typeAttributeName, StringAttr argumentAttributesName,
                                  StringAttr resultAttributesName);
+/// For what `parseFunctionOp` reads under the usual names.
+PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function);
 
 }  // namespace pyxo::function_interface_impl

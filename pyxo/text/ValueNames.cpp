@@ -63,7 +63,13 @@ ValueNames::Name ValueNames::get(Value value) {
     return get(result.getOwner(), result.getResultNumber());
   }
   auto [name, isNew] = arguments.insert(value.getAsOpaquePointer(), {nextNumber, alone});
-  nextNumber += isNew;
+  if (isNew) {
+    Region *region = BlockArgument::castFrom(value).getOwner()->getParent();
+    if (region != lastArguments.region)
+      lastArguments = {region, nextNumber, 0};
+    ++lastArguments.count;
+    ++nextNumber;
+  }
   return *name;
 }
 
@@ -179,8 +185,13 @@ ValueNames::Scope ValueNames::open(Region &region) {
   Operation *op = region.getParentOp();
   bool isIsolated = asksHooks && op && op->getName().getFacts().isIsolatedFromAbove;
   Scope scope{names.openScope(isIsolated), nextNumber, isIsolated};
-  if (isIsolated)
+  if (isIsolated) {
+    // Arguments that were printed ahead of the region, as those of functions are, took numbers that nobody else
+    // inside or outside needs.
+    if (lastArguments.region == &region && lastArguments.first + lastArguments.count == nextNumber)
+      scope.nextNumber = lastArguments.first;
     nextNumber = 0;
+  }
   if (!asksHooks)
     return scope;
 

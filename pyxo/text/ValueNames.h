@@ -60,6 +60,12 @@ private:
 
   bool asksHooks;
   uint32_t nextNumber = 0;
+  /// The region whose arguments got the last numbers that arguments got.
+  struct {
+    const Region *region = nullptr;
+    uint32_t first = 0;
+    uint32_t count = 0;
+  } lastArguments;
   /// For an operation without suggestions the number of its results, plus one. For one with suggestions the
   /// top bit and where the names of its results begin.
   OperationNumbers operations;

@@ -1,6 +1,7 @@
 #include "pyxo/dialects/arith/ArithDialect.h"
 
 #include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::arith::ArithDialect)
 
@@ -9,6 +10,7 @@ namespace pyxo::arith {
 ArithDialect::ArithDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<ArithDialect>()) {
   registerOperations(this);
+  addInterfaces<UnrestrictedInlinerInterface>();
 }
 
 Operation *ArithDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {

@@ -1,6 +1,7 @@
 #include "pyxo/dialects/func/FuncDialect.h"
 
 #include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/text/FunctionParser.h"
 #include "pyxo/text/FunctionPrinter.h"
 
@@ -10,22 +11,15 @@ namespace pyxo::func {
 
 FuncDialect::FuncDialect(PYXOContext *context) : Dialect(getDialectNamespace(), context, TypeID::get<FuncDialect>()) {
   registerOperations(this);
+  addInterfaces<UnrestrictedInlinerInterface>();
 }
 
 dosk::ParseResult FuncOp::parse(OpAsmParser &parser, OperationState &state) {
-  Builder builder = parser.getBuilder();
-  auto buildType = [&](dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool, std::string &) -> Type {
-    return builder.getFunctionType(TypeRange(arguments), TypeRange(results));
-  };
-  return function_interface_impl::parseFunctionOp(parser, state, /*allowVariadic=*/false,
-                                                  builder.getStringAttr("function_type"), buildType,
-                                                  builder.getStringAttr("arg_attrs"), builder.getStringAttr("res_attrs"));
+  return function_interface_impl::parseFunctionOp(parser, state);
 }
 
 void FuncOp::print(OpAsmPrinter &printer) {
-  function_interface_impl::printFunctionOp(printer, cast<FunctionOpInterface>(*this), /*isVariadic=*/false,
-                                           "function_type", StringAttr::get(getContext(), "arg_attrs"),
-                                           StringAttr::get(getContext(), "res_attrs"));
+  function_interface_impl::printFunctionOp(printer, cast<FunctionOpInterface>(*this));
 }
 
 }  // namespace pyxo::func

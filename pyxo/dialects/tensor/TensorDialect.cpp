@@ -3,6 +3,7 @@
 #include "pyxo/dialects/arith/ArithDialect.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/dialects/tensor/Sizes.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::tensor::TensorDialect)
 
@@ -13,6 +14,7 @@ TensorDialect::TensorDialect(PYXOContext *context)
   // Sizes that are known become constants.
   context->getOrLoadDialect<arith::ArithDialect>();
   registerOperations(this);
+  addInterfaces<UnrestrictedInlinerInterface>();
 }
 
 Operation *TensorDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {

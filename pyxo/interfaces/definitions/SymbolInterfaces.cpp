@@ -48,14 +48,21 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
 
   interfaces
       .op("pyxo::ArgAndResultAttrsOpInterface",
-          "An operation with a dictionary for each argument and each result.")
+          "An operation with a dictionary for each argument and each result. A class that keeps them has the "
+          "attributes \"arg_attrs\" and \"res_attrs\"; others have none.")
       .method("ArrayAttr", "getArgAttrsAttr")
+      .byDefault("{}")
       .method("ArrayAttr", "getResAttrsAttr")
+      .byDefault("{}")
       .method("void", "setArgAttrsAttr", {{"ArrayAttr", "attributes"}})
+      .byDefault("static_cast<void>(attributes)")
       .method("void", "setResAttrsAttr", {{"ArrayAttr", "attributes"}})
+      .byDefault("static_cast<void>(attributes)")
       .method("Attribute", "removeArgAttrsAttr")
       .says("What was there.")
-      .method("Attribute", "removeResAttrsAttr");
+      .byDefault("self->removeAttr(\"arg_attrs\")")
+      .method("Attribute", "removeResAttrsAttr")
+      .byDefault("self->removeAttr(\"res_attrs\")");
 
   interfaces.op("pyxo::CallableOpInterface", "An operation with a region that calls run.")
       .base("pyxo::ArgAndResultAttrsOpInterface")
@@ -84,7 +91,10 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .include("pyxo/interfaces/CallInterfaceCallable.h")
       .forward("class SymbolTableCollection")
       .method("CallInterfaceCallable", "getCallableForCallee")
+      .says("The symbol under the name \"callee\", unless the class has another way to name what it calls.")
+      .byDefaultCalls("call_interface_impl::getNamedCallee")
       .method("void", "setCalleeFromCallable", {{"CallInterfaceCallable", "callee"}})
+      .byDefaultCalls("call_interface_impl::setNamedCallee")
       .method("OperandRange", "getArgOperands")
       .says("The operands that are arguments of the call.")
       .method("MutableOperandRange", "getArgOperandsMutable")

@@ -12,9 +12,7 @@ static const Definitions operations = [] {
       .region("body")
       .traits(AffineScope, IsIsolatedFromAbove)
       .implements("SymbolOpInterface", {{"isDeclaration", "return getBody().empty();"}})
-      .implements("ArgAndResultAttrsOpInterface",
-                  {{"removeArgAttrsAttr", "return std::exchange(op->getProperties<Properties>().arg_attrs, {});"},
-                   {"removeResAttrsAttr", "return std::exchange(op->getProperties<Properties>().res_attrs, {});"}})
+      .implements("ArgAndResultAttrsOpInterface")
       .implements("CallableOpInterface",
                   {{"getCallableRegion", "return getBody().empty() ? nullptr : &getBody();"},
                    {"getArgumentTypes", "return getFunctionType().getInputs();"},

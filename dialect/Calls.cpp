@@ -1,0 +1,31 @@
+#include "ops/TestOps.1.h"
+#include "ops/TestOps.12.h"
+#include "pyxo/interfaces/FunctionOpInterface.h"
+#include "pyxo/ir/SymbolTable.h"
+#include "pyxo/text/FunctionParser.h"
+#include "pyxo/text/FunctionPrinter.h"
+
+// Functions and those who call them.
+
+using namespace pyxo;
+
+namespace test {
+
+dosk::ParseResult ConversionFuncOp::parse(OpAsmParser &parser, OperationState &state) {
+  return function_interface_impl::parseFunctionOp(parser, state);
+}
+
+void ConversionFuncOp::print(OpAsmPrinter &printer) {
+  function_interface_impl::printFunctionOp(printer, cast<FunctionOpInterface>(*this));
+}
+
+dosk::LogicalResult TestCallOp::verifySymbolUses(SymbolTableCollection &symbolTables) {
+  auto callee = dyn_cast_or_null<FlatSymbolRefAttr>(getOperation()->getAttr("callee"));
+  if (!callee)
+    return emitOpError("requires a 'callee' symbol reference attribute");
+  if (!isa_and_nonnull<FunctionOpInterface>(symbolTables.lookupNearestSymbolFrom(*this, callee)))
+    return emitOpError() << "'" << callee.getValue() << "' does not reference a valid function";
+  return dosk::success();
+}
+
+}  // namespace test

@@ -1,0 +1,116 @@
+#include "dialect/ManualCppOpWithFold.h"
+#include "ops/TestOps.14.h"
+#include "ops/TestOps.15.h"
+#include "ops/TestOps.16.h"
+#include "ops/TestOps.2.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/rewrite/PatternRewriter.h"
+
+// What operations fold to, and how they like to be written instead. Returning the operation's own result says that it
+// has changed in place.
+
+using namespace pyxo;
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(test::ManualCppOpWithFold)
+
+namespace test {
+
+OpFoldResult TestOpConstant::fold(FoldAdaptor) { return getValue(); }
+
+OpFoldResult TestOpWithRegionFold::fold(FoldAdaptor) {
+  // A value of another type could not take the place of the result.
+  return getOperand().getType() == getType() ? OpFoldResult(getOperand()) : OpFoldResult();
+}
+
+dosk::LogicalResult TestOpWithVariadicResultsAndFolder::fold(FoldAdaptor,
+                                                             dosk::SmallVectorImpl<OpFoldResult> &results) {
+  if (getOperation()->getNumOperands() != getOperation()->getNumResults())
+    return dosk::failure();
+  for (Value operand : getOperands())
+    results.push_back(operand);
+  return dosk::success();
+}
+
+OpFoldResult ManualCppOpWithFold::fold(dosk::ArrayRef<Attribute> operands) {
+  return operands.empty() ? Attribute() : operands.front();
+}
+
+// In place.
+
+OpFoldResult TestOpInPlaceFold::fold(FoldAdaptor adaptor) {
+  auto constant = dyn_cast_or_null<IntegerAttr>(adaptor.getOp());
+  if (!constant || getAttrAttr())
+    return {};
+  setAttrAttr(constant);
+  return getResult();
+}
+
+OpFoldResult TestOpInPlaceSelfFold::fold(FoldAdaptor) {
+  if (getFolded())
+    return {};
+  setFolded(true);
+  return getResult();
+}
+
+dosk::LogicalResult TestOpInPlaceFoldSuccess::fold(FoldAdaptor, dosk::SmallVectorImpl<OpFoldResult> &) {
+  return dosk::success();
+}
+
+/// A weighted sum: the first operand once, the others twice, those in groups three times, each block four times.
+/// What is unknown adds nothing.
+OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
+  uint64_t sum = 0;
+  auto add = [&](uint64_t weight, Attribute constant) {
+    if (auto integer = dyn_cast_or_null<IntegerAttr>(constant))
+      sum += weight * static_cast<uint64_t>(integer.getValue().getSExtValue());
+  };
+  add(1, adaptor.getOp());
+  for (Attribute constant : adaptor.getVariadic())
+    add(2, constant);
+  for (dosk::ArrayRef<Attribute> group : adaptor.getVarOfVar())
+    for (Attribute constant : group)
+      add(3, constant);
+  sum += 4 * getBody().size();
+  return IntegerAttr::get(getType(), static_cast<int64_t>(sum));
+}
+
+// Beside the fold of their trait.
+
+OpFoldResult TestInvolutionTraitFailingOperationFolderOp::fold(FoldAdaptor) { return {}; }
+
+OpFoldResult TestInvolutionTraitSuccesfulOperationFolderOp::fold(FoldAdaptor) {
+  Value operand = getOperand();
+  return operand.getDefiningOp() ? OpFoldResult(operand) : OpFoldResult();
+}
+
+// Patterns.
+
+namespace {
+
+struct FoldToCallOpPattern : OpRewritePattern<FoldToCallOp> {
+  using OpRewritePattern::OpRewritePattern;
+  dosk::LogicalResult matchAndRewrite(FoldToCallOp op, PatternRewriter &rewriter) const override {
+    rewriter.replaceOpWithNewOp<func::CallOp>(op, TypeRange(), op.getCalleeAttr(), ArrayAttr(), ArrayAttr(), ValueRange());
+    return dosk::success();
+  }
+};
+
+struct TestRemoveOpWithInnerOps : OpRewritePattern<TestOpWithRegionPattern> {
+  using OpRewritePattern::OpRewritePattern;
+  dosk::LogicalResult matchAndRewrite(TestOpWithRegionPattern op, PatternRewriter &rewriter) const override {
+    rewriter.eraseOp(op);
+    return dosk::success();
+  }
+};
+
+}  // namespace
+
+void FoldToCallOp::getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) {
+  patterns.add<FoldToCallOpPattern>(context);
+}
+
+void TestOpWithRegionPattern::getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) {
+  patterns.add<TestRemoveOpWithInnerOps>(context);
+}
+
+}  // namespace test

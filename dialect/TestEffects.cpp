@@ -1,0 +1,88 @@
+#include "dialect/TestEffects.h"
+
+#include "ops/TestOps.10.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+
+// The effects of operations that read them from their attributes whenever they are asked.
+
+using namespace pyxo;
+
+namespace test {
+
+using MemoryEffectList = dosk::SmallVectorImpl<MemoryEffects::EffectInstance>;
+using TestEffectList = dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>>;
+
+void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
+  auto parameter = dyn_cast_or_null<AffineMapAttr>(op->getAttr("effect_parameter"));
+  if (!parameter)
+    return;
+  effects.emplace_back(SideEffects::Effect::get<TestEffects::Concrete>());
+  effects.back().setParameters(parameter);
+}
+
+/// Null for a word that names no effect.
+static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
+  auto text = dyn_cast_or_null<StringAttr>(name);
+  if (!text)
+    return nullptr;
+  if (text.getValue() == "allocate")
+    return MemoryEffects::Allocate::get();
+  if (text.getValue() == "free")
+    return MemoryEffects::Free::get();
+  if (text.getValue() == "read")
+    return MemoryEffects::Read::get();
+  if (text.getValue() == "write")
+    return MemoryEffects::Write::get();
+  return nullptr;
+}
+
+static SideEffects::Resource *getResource(DictionaryAttr effect) {
+  if (effect.contains("test_resource"))
+    return TestResource::get();
+  if (effect.contains("test_nonaddressable_resource"))
+    return TestNonAddressableResource::get();
+  if (effect.contains("test_nonaddressable_resource_a"))
+    return TestNonAddressableResourceA::get();
+  if (effect.contains("test_nonaddressable_resource_b"))
+    return TestNonAddressableResourceB::get();
+  return SideEffects::DefaultResource::get();
+}
+
+/// What an effect applies to, as far as it is there.
+static SideEffects::EffectTarget getTarget(Operation *op, DictionaryAttr effect) {
+  if (effect.contains("on_result")) {
+    if (op->getNumResults() > 0)
+      return OpResult(op->getResult(0));
+  } else if (effect.contains("on_operand") && op->getNumRegions() > 0) {
+    if (op->getNumOperands() > 0)
+      return &op->getOpOperand(0);
+  } else if (effect.contains("on_argument") && op->getNumRegions() > 0) {
+    Region &region = op->getRegion(0);
+    if (!region.empty() && region.getNumArguments() > 0)
+      return region.getArgument(0);
+  } else if (auto symbol = dyn_cast_or_null<SymbolRefAttr>(effect.get("on_reference"))) {
+    return symbol;
+  }
+  return std::monostate();
+}
+
+/// One effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
+static void appendListedEffects(Operation *op, MemoryEffectList &effects) {
+  auto list = dyn_cast_or_null<ArrayAttr>(op->getAttr("effects"));
+  if (!list)
+    return;
+  for (Attribute element : list) {
+    auto effect = dyn_cast_or_null<DictionaryAttr>(element);
+    if (!effect)
+      continue;
+    if (MemoryEffects::Effect *kind = getMemoryEffect(effect.get("effect")))
+      effects.emplace_back(kind, getTarget(op, effect), getResource(effect));
+  }
+}
+
+void SideEffectOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }
+void SideEffectOp::getEffects(TestEffectList &effects) { testSideEffectOpGetEffect(*this, effects); }
+void SideEffectWithRegionOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }
+void SideEffectWithRegionOp::getEffects(TestEffectList &effects) { testSideEffectOpGetEffect(*this, effects); }
+
+}  // namespace test

@@ -1,0 +1,39 @@
+#include "generator/Definitions.h"
+
+using namespace generator;
+
+static const Definitions operations = [] {
+  op("TestOpConstant", "constant")
+      .attribute("value", AnyAttr)
+      .result("result", AnyType)
+      .traits(ConstantLike)
+      .noMemoryEffects()
+      .folder();
+
+  op("TestOpFoldWithFoldAdaptor", "fold_with_fold_adaptor")
+      .operand("op", I32)
+      .operand("variadic", variadic(I32))
+      .operand("var_of_var", variadicOfVariadic(I32, "attr"))
+      .attribute("attr", DenseI32ArrayAttr)
+      .result("result", I32)
+      .region("body")
+      .traits(AttrSizedOperandSegments, NoTerminator)
+      .folder()
+      .form("op `,` `[` variadic `]` `,` `{` var_of_var `}` body attr-dict-with-keyword");
+
+  op("TestOpInPlaceFold", "op_in_place_fold")
+      .operand("op", I32)
+      .attribute("attr", optional(I32Attr))
+      .result("result", I32)
+      .folder();
+  op("TestOpInPlaceFoldAnchor", "op_in_place_fold_anchor").operand("op", I32).result("result", I32);
+  op("TestOpInPlaceFoldSuccess", "op_in_place_fold_success").result("results", variadic(I1)).folder();
+  op("TestOpInPlaceSelfFold", "op_in_place_self_fold")
+      .attribute("folded", optional(UnitAttr))
+      .result("result", I32)
+      .folder();
+
+  op("TestOpOptionallyImplementingInterface", "op_optionally_implementing_interface")
+      .attribute("implementsInterface", BoolAttr)
+      .implements("TestOptionallyImplementedOpInterface");
+};

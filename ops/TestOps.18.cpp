@@ -1,0 +1,19 @@
+#include "generator/Definitions.h"
+
+using namespace generator;
+
+static const Definitions operations = [] {
+  // What the conversion of types starts from, and what it may leave.
+  op("TestTypeChangerOp", "type_changer").operand("operand", AnyType).result("result", AnyType);
+  op("TestTypeConsumerOp", "type_consumer").operand("operand", AnyType);
+  op("TestTypeProducerOp", "type_producer").result("result", AnyType);
+  op("TestValidConsumerOp", "valid_consumer").operand("operand", AnyType);
+  op("TestValidOp", "valid").operand("operands", variadic(AnyType)).traits(IsTerminator);
+  op("TestValidProducerOp", "valid_producer").result("result", AnyType);
+
+  // Their properties differ between versions of the dialect.
+  op("TestVersionedOpA", "versionedA")
+      .attribute("dims", AnyI64Attr)
+      .attribute("modifier", BoolAttr)
+      .ownPropertyBytecode();
+};

@@ -1,0 +1,21 @@
+#include "pyxo/dialects/bufferization/BufferizationDialect.h"
+
+#include "pyxo/dialects/cf/ControlFlowDialect.h"
+#include "pyxo/dialects/emitc/EmitCDialect.h"
+#include "pyxo/dialects/func/FuncDialect.h"
+#include "pyxo/dialects/tensor/TensorDialect.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::bufferization::BufferizationDialect)
+
+namespace pyxo::bufferization {
+
+BufferizationDialect::BufferizationDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<BufferizationDialect>()) {
+  // Patterns make operations of these dialects without asking whether somebody has loaded them.
+  context->getOrLoadDialect<cf::ControlFlowDialect>();
+  context->getOrLoadDialect<func::FuncDialect>();
+  context->getOrLoadDialect<tensor::TensorDialect>();
+  context->getOrLoadDialect<emitc::EmitCDialect>();
+}
+
+}  // namespace pyxo::bufferization

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "pyxo/interfaces/SideEffects.h"
+#include "pyxo/ops/OperationDescription.h"
+
+// The effects that definitions state of groups of values.
+
+namespace pyxo {
+
+using MemoryEffectList = dosk::SmallVectorImpl<MemoryEffects::EffectInstance>;
+
+/// One effect on each operand of a group.
+PYXO_EXPORT void addOperandEffects(Operation *op, const OperationDescription &description, unsigned group,
+                                   MemoryEffects::Effect *kind, SideEffects::Resource *resource,
+                                   MemoryEffectList &effects);
+PYXO_EXPORT void addResultEffects(Operation *op, const OperationDescription &description, unsigned group,
+                                  MemoryEffects::Effect *kind, SideEffects::Resource *resource,
+                                  MemoryEffectList &effects);
+/// An effect on what a symbol stands for; none without the symbol.
+PYXO_EXPORT void addSymbolEffect(SymbolRefAttr symbol, MemoryEffects::Effect *kind, SideEffects::Resource *resource,
+                                 MemoryEffectList &effects);
+
+}  // namespace pyxo
