@@ -1,5 +1,6 @@
 #include "pyxo/ir/Diagnostics.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 
@@ -14,8 +15,6 @@ namespace pyxo {
 namespace {
 
 thread_local unsigned silences = 0;
-
-constexpr const char *severityNames[] = {"note", "remark", "warning", "error"};
 
 /// The context without making an attribute of a place in a source text, which most locations never need.
 PYXOContext *getContextOf(Location location) {
@@ -145,44 +144,56 @@ DiagnosticSilence::~DiagnosticSilence() { --silences; }
 
 // Showing a diagnostic to people.
 
-namespace {
-
-/// The first place in a source text that a location speaks of, or null.
-FileLineColLoc findSource(LocationAttr location) {
-  if (auto named = dyn_cast_or_null<NameLoc>(location))
-    return findSource(named.getChildLoc());
-  if (auto fused = dyn_cast_or_null<FusedLoc>(location)) {
+std::optional<SourcePlace> findSourcePlace(Location location) {
+  LocationAttr attribute = location;
+  if (auto place = dyn_cast<FileLineColLoc>(attribute))
+    return SourcePlace{place.getFilename().getValue(), place.getLine(), place.getColumn()};
+  if (auto named = dyn_cast<NameLoc>(attribute))
+    return named.getChildLoc() ? findSourcePlace(named.getChildLoc()) : std::nullopt;
+  if (auto fused = dyn_cast<FusedLoc>(attribute))
     for (LocationAttr part : fused.getLocations())
-      if (FileLineColLoc source = findSource(part))
-        return source;
-  }
-  return dyn_cast_or_null<FileLineColLoc>(location);
+      if (std::optional<SourcePlace> place = findSourcePlace(part))
+        return place;
+  return std::nullopt;
 }
 
-/// The line that the place is in, with a mark under the column.
-void printSourceLine(FileLineColLoc source, dosk::raw_ostream &stream) {
-  const SourceBuffer *buffer = SourceBuffer::find(source.getContext(), source.getFilename().getValue());
-  dosk::StringRef line = buffer ? buffer->getLine(source.getLine()) : dosk::StringRef();
-  if (line.empty() || source.getColumn() == 0)
-    return;
-  stream << line << '\n';
-  // Tabs are as wide below as they are above.
-  for (char c : line.take_front(source.getColumn() - 1))
-    stream << (c == '\t' ? '\t' : ' ');
+dosk::StringRef getSeverityName(DiagnosticSeverity severity) {
+  constexpr dosk::StringRef names[] = {"note", "remark", "warning", "error"};
+  return names[static_cast<unsigned>(severity)];
+}
+
+namespace {
+
+/// Shows the part of the line that is around the column, with a mark under it: a program may stand in a
+/// single line, and each of its diagnostics would repeat it whole.
+void printSourceLine(dosk::StringRef line, uint32_t column, dosk::raw_ostream &stream) {
+  constexpr size_t mostBefore = 200, mostAfter = 200;
+  size_t caret = std::min<size_t>(column - 1, line.size());
+  size_t start = caret > mostBefore ? caret - mostBefore : 0;
+  dosk::StringRef shown = line.substr(start, caret - start + mostAfter);
+
+  stream << shown << '\n';
+  for (char sign : shown.take_front(caret - start)) {
+    bool continuesCharacter = (sign & 0xC0) == 0x80;
+    if (!continuesCharacter)
+      stream << (sign == '\t' ? '\t' : ' ');
+  }
   stream << "^\n";
 }
 
 }  // namespace
 
 void Diagnostic::print(dosk::raw_ostream &stream) const {
-  FileLineColLoc source = findSource(location);
-  if (source)
-    stream << source.getFilename().getValue() << ':' << source.getLine() << ':' << source.getColumn();
+  std::optional<SourcePlace> place = findSourcePlace(location);
+  if (place)
+    stream << place->file << ':' << place->line << ':' << place->column;
   else
     location.print(stream);
-  stream << ": " << severityNames[static_cast<unsigned>(severity)] << ": " << text << '\n';
-  if (source)
-    printSourceLine(source, stream);
+  stream << ": " << getSeverityName(severity) << ": " << text << '\n';
+
+  const SourceBuffer *source = place ? SourceBuffer::find(location.getContext(), place->file) : nullptr;
+  if (source && place->column != 0)
+    printSourceLine(source->getLine(place->line), place->column, stream);
   for (const std::unique_ptr<Diagnostic> &note : notes)
     note->print(stream);
 }

@@ -19,6 +19,17 @@ class StringAttr;
 class TypeRange;
 
 enum class DiagnosticSeverity { Note, Remark, Warning, Error };
+/// "error", "warning", "remark" or "note".
+PYXO_EXPORT dosk::StringRef getSeverityName(DiagnosticSeverity severity);
+
+/// A place in a source text as people name it.
+struct SourcePlace {
+  dosk::StringRef file;
+  uint32_t line;
+  uint32_t column;
+};
+/// The first place in a source text that the location speaks of.
+PYXO_EXPORT std::optional<SourcePlace> findSourcePlace(Location location);
 
 /// One message with its place and the notes that belong to it.
 class PYXO_EXPORT Diagnostic {

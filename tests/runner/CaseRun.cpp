@@ -1,6 +1,5 @@
 #include "tests/runner/CaseRun.h"
 
-#include "host/DiagnosticPrinter.h"
 #include "host/Transform.h"
 #include "tests/runner/Difference.h"
 
@@ -44,8 +43,8 @@ static std::vector<std::string> splitOptions(const std::string &text) {
 
 static void appendDiagnostic(const Diagnostic &diagnostic, std::string &text) {
   dosk::raw_string_ostream stream(text);
-  stream << "-- " << host::getSeverityName(diagnostic.getSeverity()) << ' ';
-  if (std::optional<host::SourcePlace> place = host::findSourcePlace(diagnostic.getLocation())) {
+  stream << "-- " << getSeverityName(diagnostic.getSeverity()) << ' ';
+  if (std::optional<SourcePlace> place = findSourcePlace(diagnostic.getLocation())) {
     if (place->file != inputName)
       stream << place->file << ':';
     stream << place->line << ':' << place->column;
