@@ -234,18 +234,32 @@ LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr ne
 
 // Checks.
 
-static LogicalResult verifyUniqueNames(Operation *table) {
+/// The operations directly in a table that have a name or may use one, found in a single pass: most do
+/// neither.
+static std::vector<Operation *> findNotable(Operation *table) {
+  std::vector<Operation *> notable;
+  for (Region &region : table->getRegions())
+    for (Block &block : region)
+      for (Operation &op : block)
+        if (mayHaveAttributes(&op) || op.getNumRegions() != 0 || isa<SymbolUserOpInterface>(&op))
+          notable.push_back(&op);
+  return notable;
+}
+
+static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
   std::unordered_map<const void *, Operation *> seen;
-  LogicalResult result = dosk::success();
-  forEachSymbol(table, [&](StringAttr name, Operation *op) {
+  for (Operation *op : symbols) {
+    StringAttr name = SymbolTable::getSymbolName(op);
+    if (!name)
+      continue;
     auto [first, isNew] = seen.emplace(withoutType(name).getAsOpaquePointer(), op);
-    if (isNew || failed(result))
-      return;
+    if (isNew)
+      continue;
     InFlightDiagnostic error = op->emitOpError() << "symbol '" << name << "' is defined twice";
     error.attachNote(first->second->getLoc()) << "first defined here";
-    result = dosk::failure();
-  });
-  return result;
+    return error;
+  }
+  return dosk::success();
 }
 
 /// Lets an operation, and the attributes that it carries, judge the symbols that they name.
@@ -265,6 +279,8 @@ static LogicalResult verifyUsesOf(Operation *op, SymbolTableCollection &tables) 
 
 /// Goes from an operation inwards. A nested table has done the same for itself and all that is in it.
 static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables) {
+  if (isSymbolTable(op))
+    return dosk::success();
   if (failed(verifyUsesOf(op, tables)))
     return dosk::failure();
   if (op->getNumRegions() == 0)
@@ -272,16 +288,20 @@ static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables
   for (Region &region : op->getRegions())
     for (Block &block : region)
       for (Operation &nested : block)
-        if (!isSymbolTable(&nested) && failed(verifyUsesFrom(&nested, tables)))
+        if (failed(verifyUsesFrom(&nested, tables)))
           return dosk::failure();
   return dosk::success();
 }
 
 LogicalResult detail::verifySymbolTable(Operation *op) {
-  if (failed(verifyUniqueNames(op)))
-    return dosk::failure();
+  std::vector<Operation *> notable = findNotable(op);
   SymbolTableCollection tables;
-  return verifyUsesFrom(op, tables);
+  if (failed(verifyUniqueNames(notable)) || failed(verifyUsesOf(op, tables)))
+    return dosk::failure();
+  for (Operation *nested : notable)
+    if (failed(verifyUsesFrom(nested, tables)))
+      return dosk::failure();
+  return dosk::success();
 }
 
 }  // namespace pyxo
