@@ -23,7 +23,7 @@ public:
 
   /// The value of the name, made on first sight. Stays where it is until the next new name.
   ValueT &operator[](dosk::StringRef name) {
-    if ((count + 1) * 4 > slots.size() * 3)
+    if ((count + 1) * 2 > slots.size())
       grow();
     Slot &slot = findSlot(name);
     if (!slot.name.data()) {
@@ -43,14 +43,18 @@ public:
 private:
   struct Slot {
     dosk::StringRef name;
+    /// Different names seldom need comparing.
+    size_t hash = 0;
     ValueT value = ValueT();
   };
 
-  Slot &findSlot(dosk::StringRef name) {
+  Slot &findSlot(dosk::StringRef name) { return findSlot(name, static_cast<size_t>(dosk::hash_value(name))); }
+  Slot &findSlot(dosk::StringRef name, size_t hash) {
     size_t mask = slots.size() - 1;
-    size_t index = static_cast<size_t>(dosk::hash_value(name)) & mask;
-    while (slots[index].name.data() && slots[index].name != name)
+    size_t index = hash & mask;
+    while (slots[index].name.data() && (slots[index].hash != hash || slots[index].name != name))
       index = (index + 1) & mask;
+    slots[index].hash = hash;
     return slots[index];
   }
 
@@ -59,7 +63,7 @@ private:
     old.swap(slots);
     for (Slot &slot : old)
       if (slot.name.data())
-        findSlot(slot.name) = std::move(slot);
+        findSlot(slot.name, slot.hash) = std::move(slot);
   }
 
   std::vector<Slot> slots;

@@ -1,0 +1,49 @@
+#include <benchmark/benchmark.h>
+
+#include "pyxo/dialects/AllDialects.h"
+#include "pyxo/text/Parser.h"
+
+// How fast text becomes operations. `items_per_second` counts operations.
+
+namespace {
+
+constexpr int operationCount = 100000;
+
+/// Reads many lines, each made from a pattern: `@` is the number of the line, `<` and `~` those of the two
+/// before it.
+void readLines(benchmark::State &state, const std::string &pattern) {
+  std::string text = "%0 = \"test.op\"() : () -> i32\n%1 = \"test.op\"() : () -> i32\n";
+  for (int line = 2; line < operationCount; ++line) {
+    for (char c : pattern) {
+      if (c == '@' || c == '<' || c == '~')
+        text += std::to_string(line - (c == '<' ? 2 : c == '~' ? 1 : 0));
+      else
+        text += c;
+    }
+    text += '\n';
+  }
+
+  pyxo::DialectRegistry registry;
+  pyxo::registerAllDialects(registry);
+  for (auto _ : state) {
+    pyxo::PYXOContext context(registry);
+    context.allowUnregisteredDialects();
+    pyxo::OwnedOperation module = pyxo::parseSourceText(&context, "benchmark", text);
+    if (!module)
+      state.SkipWithError("the text is wrong");
+    benchmark::DoNotOptimize(module);
+  }
+  state.SetItemsProcessed(state.iterations() * operationCount);
+  state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * text.size()));
+}
+
+// The first has the shape that PlainOperations.cpp reads.
+BENCHMARK_CAPTURE(readLines, plain, "%@ = \"test.op\"(%<, %~) : (i32, i32) -> i32")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(readLines, attributes, "%@ = \"test.op\"(%<, %~) {a = 1 : i32, b} : (i32, i32) -> i32")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(readLines, named, "%v@ = \"test.op\"(%0, %1) : (i32, i32) -> i32")
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(readLines, custom, "%@ = arith.constant @ : i32")->Unit(benchmark::kMillisecond);
+
+}  // namespace
