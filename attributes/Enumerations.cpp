@@ -54,4 +54,48 @@ static const Definitions enumerations = [] {
       .value("User", 1)
       .value("Group", 2)
       .value("Other", 4);
+
+  // The attributes that hold them.
+  const ParameterOptions namedCase = {.parser = "parseNamedCase", .header = "dialect/ValueText.h"};
+  ParameterOptions iteratorType = namedCase;
+  iteratorType.declaredType = "::pyxo::utils::IteratorType";
+  iteratorType.printer = "printIteratorType";
+  attribute("TestEnumAttr", "enum")
+      .named("TestEnumAttr")
+      .parameter("value", "test::TestEnum", namedCase)
+      .blankAfterMnemonic()
+      .form("value");
+  attribute("TestBitEnumAttr", "bit_enum")
+      .named("TestBitEnumAttr")
+      .parameter("value", "test::TestBitEnum")
+      .form("`<` value `>`");
+  attribute("TestBitEnumVerticalBarAttr", "bit_enum_vbar")
+      .named("TestBitEnumVerticalBarAttr")
+      .parameter("value", "test::TestBitEnumVerticalBar")
+      .form("`<` value `>`");
+  attribute("IteratorTypeAttr", "iterator_type")
+      .named("Test_IteratorTypeEnum")
+      .parameter("value", "pyxo::utils::IteratorType", iteratorType)
+      .form("`<` value `>`");
+  attribute("TestAttrWithOptionalEnumAttr", "attr_with_optional_enum")
+      .parameter("value", "std::optional<test::SimpleEnum>", {.declaredType = "std::optional<SimpleEnum>"})
+      .form("`<` value `>`");
+
+  // A word can't follow the mnemonic directly, a string can.
+  attribute("SimpleEnumAttr", "simple_enum")
+      .named("TestSimpleEnumAttr")
+      .parameter("value", "test::SimpleEnum", {.declaredType = "::test::SimpleEnum"})
+      .blankAfterMnemonic("pyxo::detail::isKeyword(stringifySimpleEnum(value.getValue()))")
+      .includeInSource("pyxo/text/Keyword.h")
+      .form("value");
+  attribute("SimpleEnum8Attr", "simple_enum_8")
+      .named("TestSimpleEnum8Attr")
+      .parameter("value", "test::SimpleEnum8", {.declaredType = "::test::SimpleEnum8"})
+      .blankAfterMnemonic()
+      .form("value");
+  attribute("SimpleEnum16Attr", "simple_enum_16")
+      .named("TestSimpleEnum16Attr")
+      .parameter("value", "test::SimpleEnum16", {.declaredType = "::test::SimpleEnum16"})
+      .blankAfterMnemonic()
+      .form("value");
 };

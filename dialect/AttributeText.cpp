@@ -1,4 +1,9 @@
+#include <limits>
+
 #include "attributes/Compound.h"
+#include "attributes/Structs.h"
+#include "dialect/ValueText.h"
+#include "pyxo/ir/Builders.h"
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 
@@ -8,24 +13,67 @@ using namespace pyxo;
 
 namespace test {
 
-/// 1, i32, [2, 3]
-Attribute CompoundAAttr::parse(AsmParser &parser, Type) {
-  int width = 0;
-  Type type;
-  if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
-      parser.parseComma() || parser.parseLeftSquare())
-    return {};
-  dosk::SmallVector<int> integers;
+dosk::ParseResult parseOpenIntegers(AsmParser &parser, dosk::SmallVectorImpl<int> &integers) {
+  if (parser.parseLeftSquare())
+    return dosk::failure();
   do {
     int integer = 0;
     OptionalParseResult read = parser.parseOptionalInteger(integer);
     if (!read.has_value())
       break;
     if (*read)
-      return {};
+      return dosk::failure();
     integers.push_back(integer);
   } while (succeeded(parser.parseOptionalComma()));
-  if (parser.parseRightSquare() || parser.parseGreater())
+  return parser.parseRightSquare();
+}
+
+dosk::ParseResult parseIntArray(AsmParser &parser, dosk::SmallVectorImpl<int> &integers) {
+  if (parser.parseLeftSquare() ||
+      parser.parseCommaSeparatedList([&] { return parser.parseInteger(integers.emplace_back()); }))
+    return dosk::failure();
+  return parser.parseRightSquare();
+}
+void printIntArray(AsmPrinter &printer, dosk::ArrayRef<int> integers) { printer << "[" << integers << "]"; }
+
+static constexpr int64_t dynamicIndex = std::numeric_limits<int64_t>::min();
+
+dosk::ParseResult parseDynamicIndex(AsmParser &parser, int64_t &value) {
+  if (parser.parseOptionalQuestion())
+    return parser.parseInteger(value);
+  value = dynamicIndex;
+  return dosk::success();
+}
+void printDynamicIndex(AsmPrinter &printer, int64_t value) {
+  if (value == dynamicIndex)
+    printer << "?";
+  else
+    printer << value;
+}
+
+dosk::ParseResult parseIntegerOrArray(AsmParser &parser, ArrayAttr &array) {
+  int64_t value = 0;
+  OptionalParseResult read = parser.parseOptionalInteger(value);
+  if (!read.has_value())
+    return parser.parseAttribute(array);
+  array = parser.getBuilder().getArrayAttr(parser.getBuilder().getI64IntegerAttr(value));
+  return *read;
+}
+void printIntegerOrArray(AsmPrinter &printer, ArrayAttr array) {
+  IntegerAttr only = array.size() == 1 ? dyn_cast<IntegerAttr>(array[0]) : IntegerAttr();
+  if (only)
+    printer << only.getInt();
+  else
+    printer << array;
+}
+
+/// <1, i32, [2, 3]>
+Attribute CompoundAAttr::parse(AsmParser &parser, Type) {
+  int width = 0;
+  Type type;
+  dosk::SmallVector<int> integers;
+  if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
+      parser.parseComma() || parseOpenIntegers(parser, integers) || parser.parseGreater())
     return {};
   return get(parser.getContext(), width, type, integers);
 }
@@ -56,5 +104,16 @@ Attribute SlashAttr::parse(AsmParser &parser, Type) {
 }
 
 void SlashAttr::print(AsmPrinter &printer) const { printer << "<" << getLhs() << " / " << getRhs() << ">"; }
+
+dosk::LogicalResult TestAttrWithFormatAttr::verify(EmitErrorFn emitError, int64_t one, std::string,
+                                                   IntegerAttr, dosk::ArrayRef<int> four, uint64_t,
+                                                   dosk::ArrayRef<int>,
+                                                   dosk::ArrayRef<AttrWithTypeBuilderAttr>) {
+  if (one == static_cast<int64_t>(four.size()))
+    return dosk::success();
+  if (emitError)
+    emitError() << "expected 'one' to equal 'four.size()'";
+  return dosk::failure();
+}
 
 }  // namespace test

@@ -80,4 +80,12 @@ TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader
                                                      dosk::MutableArrayRef<int64_t> properties);
 TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> properties);
 
+namespace test_properties {
+
+// Whoever has a structure finds them beside it.
+using test::readFromPyxoBytecode;
+using test::writeToPyxoBytecode;
+
+}  // namespace test_properties
+
 }  // namespace test

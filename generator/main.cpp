@@ -147,8 +147,12 @@ int main(int count, char **arguments) {
   Problems problems;
   std::vector<GeneratedFile> generated;
   std::deque<DefinitionFile> files = defineAll(library);
+  OperationHeaders operationHeaders;
   for (const DefinitionFile &file : files)
-    for (GeneratedFile &result : emitClasses(file, library, interfaces, problems))
+    for (const OperationDefinition &op : file.operations)
+      operationHeaders[op.className] = file.path + ".h";
+  for (const DefinitionFile &file : files)
+    for (GeneratedFile &result : emitClasses(file, library, operationHeaders, interfaces, problems))
       generated.push_back(std::move(result));
   for (GeneratedFile &result : emitRegistration(collectUnits(files, library), library))
     generated.push_back(std::move(result));

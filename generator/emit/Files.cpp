@@ -56,9 +56,13 @@ namespace {
 /// Gathers the header and the source of one file of definitions.
 class FileEmitter {
 public:
-  FileEmitter(const DefinitionFile &file, const LibraryDescription &library, const InterfaceSet &interfaces,
-              Problems &problems)
-      : file(file), library(library), interfaces(interfaces), problems(problems) {
+  FileEmitter(const DefinitionFile &file, const LibraryDescription &library,
+              const OperationHeaders &operationHeaders, const InterfaceSet &interfaces, Problems &problems)
+      : file(file),
+        library(library),
+        operationHeaders(operationHeaders),
+        interfaces(interfaces),
+        problems(problems) {
     sourceHeaders.insert(library.sourceHeaders.begin(), library.sourceHeaders.end());
   }
 
@@ -106,6 +110,7 @@ private:
     std::vector<FormElement> form =
         op.hasForm ? readForm(op.formText, op.formPlace, problems) : std::vector<FormElement>();
     checkOperation(facts, form, interfaces, problems);
+    includeNamedOperations(op);
     if (problems.size() > known)
       return;
 
@@ -121,6 +126,22 @@ private:
                    facts.adaptorBase());
 
     emitOperationSource(facts, form);
+  }
+
+  /// A trait that names operations asks their classes for more than a declaration.
+  void includeNamedOperations(const OperationDefinition &op) {
+    for (const auto &entry : op.traitEntries)
+      for (const std::string &name : entry.trait.operations) {
+        // Another library's: its header stands in the definition.
+        if (name.find("::") != std::string::npos)
+          continue;
+        if (auto found = operationHeaders.find(name); found != operationHeaders.end())
+          sourceHeaders.insert(found->second);
+        else
+          problems.push_back({op.place, op.className + ": a trait names \"" + name +
+                                            "\", which no operation has as its class; define it, or write it "
+                                            "with its namespace if another library does"});
+      }
   }
 
   void emitOperationSource(const OperationFacts &facts, const std::vector<FormElement> &form) {
@@ -169,6 +190,7 @@ private:
 
   const DefinitionFile &file;
   const LibraryDescription &library;
+  const OperationHeaders &operationHeaders;
   const InterfaceSet &interfaces;
   Problems &problems;
   std::set<std::string> headers, sourceHeaders;
@@ -179,8 +201,9 @@ private:
 }  // namespace
 
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
+                                       const OperationHeaders &operationHeaders,
                                        const InterfaceSet &interfaces, Problems &problems) {
-  return FileEmitter(file, library, interfaces, problems).emit();
+  return FileEmitter(file, library, operationHeaders, interfaces, problems).emit();
 }
 
 std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &units,

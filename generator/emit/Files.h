@@ -1,5 +1,7 @@
 #pragma once
 
+#include <map>
+
 #include "generator/interfaces/InterfaceModel.h"
 #include "generator/model/Library.h"
 
@@ -10,8 +12,12 @@ struct GeneratedFile {
   std::string text;
 };
 
+/// The header of each class of operations in a library.
+using OperationHeaders = std::map<std::string, std::string>;
+
 /// The header and the source of what a file defines.
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
+                                       const OperationHeaders &operationHeaders,
                                        const InterfaceSet &interfaces, Problems &problems);
 
 /// A header that declares every operation, and a source that registers each unit of them.

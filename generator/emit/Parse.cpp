@@ -156,10 +156,10 @@ private:
     case Subject::Kind::Region:
       read((op.regionGroups[subject.number].isVariadic ? "form.parseRegions(" : "form.parseRegion(") + group +
            ")");
-      return completeRegions(group);
+      return completeRegions(subject);
     case Subject::Kind::AllRegions:
-      read("form.parseRegions(0)");
-      return completeRegions("0");
+      read("form.parseAllRegions()");
+      return completeRegions(subject);
     case Subject::Kind::Successor:
       read(
           (op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" : "form.parseSuccessor(") +
@@ -176,7 +176,8 @@ private:
     }
   }
 
-  void completeRegions(const std::string &group) {
+  void completeRegions(const Subject &subject) {
+    std::string group = number(subject);
     if (hasImplicitTerminator(op))
       statement("form.ensureTerminators(" + group + ", &ensureTerminator);");
     else if (op.hasTrait(SingleBlock))
@@ -295,7 +296,7 @@ private:
     case Subject::Kind::Region:
       return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + group + ")";
     case Subject::Kind::AllRegions:
-      return "form.regionList(0)";
+      return "form.allRegionList()";
     case Subject::Kind::Successor:
       return (op.successorGroups[subject.number].isVariadic ? "form.successorList(" : "form.successor(") +
              group + ")";
@@ -330,8 +331,11 @@ private:
       return op.propertyMembers[subject.number].constraint.kind + "::parseOptional(parser, properties." +
              toIdentifier(op.propertyMembers[subject.number].name) + ")";
     case Subject::Kind::Region:
+      return (op.regionGroups[subject.number].isVariadic ? "form.parseOptionalRegions("
+                                                         : "form.parseOptionalRegion(") +
+             group + ")";
     case Subject::Kind::AllRegions:
-      return "form.parseOptionalRegions(" + group + ")";
+      return "form.parseOptionalAllRegions()";
     default:
       return "form.parseOptionalSuccessors(" + group + ")";
     }
@@ -348,6 +352,9 @@ private:
                      {readOptional(group.elements[first])}),
               group.otherwise.empty() ? "}" : "} else {", [&] {
                 read("*first");
+                if (Subject subject = findSubject(facts, group.elements[first]);
+                    subject.kind == Subject::Kind::Region || subject.kind == Subject::Kind::AllRegions)
+                  completeRegions(subject);
                 emitAll(group.elements, first + 1, true);
                 flush();
               });

@@ -144,7 +144,11 @@ public:
     out.line("void detail::register$0($1 &dialect) { dialect.add$2<$0>(); }", name, library.dialectClass,
              rootOf(value));
     out.line("constinit const $0ClassEntry detail::$1Entry = {$2, $3, &TypeID::get<$1>, $4, $5};",
-             rootOf(value), name, quote(value.mnemonic), value.hasBlank ? "true" : "false",
+             rootOf(value), name, quote(value.mnemonic),
+             value.blankCondition.empty() ? "nullptr"
+                                          : format("[]([[maybe_unused]] $0 handle) { [[maybe_unused]] $1 "
+                                                   "value = cast<$1>(handle); return $2; }",
+                                                   {rootOf(value), name, value.blankCondition}),
              !value.hasText()
                  ? format("[](AsmParser &parser, Type) -> $0 { return $1::get(parser.getContext()); }",
                           {rootOf(value), name})
@@ -247,15 +251,23 @@ private:
         return &parameter;
     return nullptr;
   }
-  /// All that a form can write: the self type comes with the attribute.
-  std::vector<const ValueParameter *> listParameters(const FormElement &directive) const {
-    std::vector<const ValueParameter *> result;
-    for (const FormElement &element : directive.elements)
-      result.push_back(findParameter(element.text));
-    if (directive.elements.empty())
+  /// A parameter in a `struct` or among `params`, with the directive that reads and writes it, if any.
+  struct Entry {
+    const ValueParameter *parameter;
+    const FormElement *directive = nullptr;
+  };
+  /// Without a list all that a form can write: the self type comes with the attribute.
+  std::vector<Entry> listEntries(const FormElement &list) const {
+    std::vector<Entry> result;
+    for (const FormElement &element : list.elements)
+      if (element.kind == Kind::Custom)
+        result.push_back({findParameter(element.elements[0].text), &element});
+      else
+        result.push_back({findParameter(element.text)});
+    if (list.elements.empty())
       for (size_t i = 0; i < value.parameters.size(); ++i)
         if (static_cast<int>(i) != value.selfTypeNumber)
-          result.push_back(&value.parameters[i]);
+          result.push_back({&value.parameters[i]});
     return result;
   }
 
@@ -277,7 +289,13 @@ private:
     if (!parameter.options.parser.empty())
       return "form.check(" + variable + ", " +
              callOwn(parameter.options.parser, "parser", variable + ".value") + ")";
-    return "form.parse(" + variable + ")";
+    std::string result = "form.parse(" + variable + ")";
+    return parameter.options.isInSquares
+               ? "dosk::failure(parser.parseLeftSquare() || " + result + " || parser.parseRightSquare())"
+               : result;
+  }
+  std::string readDirective(const FormElement &directive) const {
+    return "parse" + directive.text + "(parser" + passValues(directive, true) + ")";
   }
 
   void emitParse() {
@@ -345,7 +363,7 @@ private:
       read(readParameter(*findParameter(element.elements[0].text)));
       return;
     case Kind::Custom:
-      read("parse" + element.text + "(parser" + passValues(element, true) + ")");
+      read(readDirective(element));
       return;
     case Kind::Struct:
     case Kind::Parameters:
@@ -361,16 +379,16 @@ private:
   std::string readEntries(const FormElement &directive) {
     bool isList = directive.kind == Kind::Parameters;
     std::vector<std::string> entries;
-    for (const ValueParameter *parameter : listParameters(directive)) {
+    for (const auto &[parameter, custom] : listEntries(directive)) {
       std::string variable = toIdentifier(parameter->name);
       bool isOptional = parameter->isOptional() || !parameter->options.defaultValue.empty();
       std::string presence = variable + ".isPresent()";
       if (!parameter->options.defaultValue.empty())
         presence = variable + ".value != " + parameter->options.defaultValue;
       std::string isPresent = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
-      entries.push_back(format(
-          "{$0, $1, [&] { return $2; }$3}",
-          {quote(parameter->name), isOptional ? "true" : "false", readParameter(*parameter), isPresent}));
+      entries.push_back(format("{$0, $1, [&] { return $2; }$3}",
+                               {quote(parameter->name), isOptional ? "true" : "false",
+                                custom ? readDirective(*custom) : readParameter(*parameter), isPresent}));
     }
     return std::string(isList ? "form.parseList(" : "form.parseStruct(") + "{" + joinTexts(entries) + "})";
   }
@@ -468,22 +486,31 @@ private:
     std::string getter = "get" + toCamelCase(parameter.name) + "()";
     if (!parameter.options.printer.empty())
       return callOwn(parameter.options.printer, "printer", getter) + ";";
+    if (parameter.cppType == "std::string")
+      return "printStoredString(printer, " + getter + ");";
+    if (parameter.options.isInSquares)
+      return "printer << \"[\"; printParameter(printer, " + getter + "); printer << \"]\";";
     return isQualified ? "printer << " + getter + ";" : "printParameter(printer, " + getter + ");";
+  }
+
+  std::string writeDirective(const FormElement &directive) const {
+    return "print" + directive.text + "(printer" + passValues(directive, false) + ");";
   }
 
   std::string writeValue(const FormElement &element) const {
     if (element.kind == Kind::Custom)
-      return "print" + element.text + "(printer" + passValues(element, false) + ");";
+      return writeDirective(element);
     if (element.kind == Kind::Name)
       return writeParameter(*findParameter(element.text));
     if (element.kind == Kind::Qualified)
       return writeParameter(*findParameter(element.elements[0].text), true);
     std::vector<std::string> entries;
-    for (const ValueParameter *parameter : listParameters(element)) {
+    for (const auto &[parameter, custom] : listEntries(element)) {
       bool hasDefault = !parameter->options.defaultValue.empty();
-      entries.push_back(
-          format("{$0, $1, [&] { $2 }$3}", {quote(parameter->name), isShown(*parameter),
-                                            writeParameter(*parameter), hasDefault ? ", true" : ""}));
+      entries.push_back(format(
+          "{$0, $1, [&] { $2 }$3}",
+          {quote(parameter->name), isShown(*parameter),
+           custom ? writeDirective(*custom) : writeParameter(*parameter), hasDefault ? ", true" : ""}));
     }
     return std::string(element.kind == Kind::Struct ? "printStruct" : "printList") + "(printer, {" +
            joinTexts(entries) + "});";
@@ -504,8 +531,8 @@ private:
         continue;
       if (element.kind == Kind::Name)
         return isShown(*findParameter(element.text));
-      for (const ValueParameter *parameter : listParameters(element))
-        condition += (condition.empty() ? "" : " || ") + isShown(*parameter);
+      for (const Entry &entry : listEntries(element))
+        condition += (condition.empty() ? "" : " || ") + isShown(*entry.parameter);
     }
     return condition;
   }

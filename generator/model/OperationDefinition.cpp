@@ -78,6 +78,10 @@ Definition &Definition::noMemoryEffects() {
   return *this;
 }
 
+Definition &Definition::pure() {
+  return implements("ConditionallySpeculatable").traits(AlwaysSpeculatableImplTrait).noMemoryEffects();
+}
+
 Definition &Definition::predicate(std::string summary, std::string test, Place) {
   predicates.push_back({std::move(summary), std::move(test)});
   return *this;

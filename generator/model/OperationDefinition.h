@@ -58,6 +58,8 @@ public:
   OperationDefinition &effect(std::string kind, std::string target = {}, std::string resource = {},
                               Place place = {});
   OperationDefinition &noMemoryEffects();
+  /// The same, and it may always run early.
+  OperationDefinition &pure();
 
   // Conditions over several of its parts, checked last.
 

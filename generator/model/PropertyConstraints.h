@@ -72,12 +72,26 @@ inline PropertyConstraint delimitedOptional(const PropertyConstraint &inner) {
   return result;
 }
 
-/// A hand-written class; see `StructProperty` for the functions it needs.
+/// A hand-written class; see `StructProperty` for the functions it needs. `bytecodeClass` is the operation's
+/// own class where that reads and writes its bytecode.
 inline PropertyConstraint structProperty(const std::string &type, const std::string &header,
-                                         const std::string &kind = "StructProperty") {
-  return {.kind = kind + "<" + type + ">",
+                                         const std::string &bytecodeClass = {}) {
+  return {.kind = "StructProperty<" + type + (bytecodeClass.empty() ? "" : ", " + bytecodeClass) + ">",
           .storage = type,
           .valueType = "const " + type + " &",
+          .header = header};
+}
+
+/// A case of an enumeration, or a set of its bits. Another `kind` gives it another text or attribute.
+inline PropertyConstraint enumProperty(const std::string &enumeration, const std::string &summary,
+                                       const std::string &header,
+                                       const std::string &kind = "EnumProperty<$>") {
+  std::string kindOfIt = kind;
+  return {.summary = summary,
+          .kind = kindOfIt.replace(kindOfIt.find('$'), 1, enumeration),
+          .storage = enumeration,
+          .valueType = enumeration,
+          .test = "isCase(value)",
           .header = header};
 }
 

@@ -34,8 +34,8 @@ Value &Value::ownText() {
   hasOwnText = true;
   return *this;
 }
-Value &Value::blankAfterMnemonic() {
-  hasBlank = true;
+Value &Value::blankAfterMnemonic(std::string condition) {
+  blankCondition = std::move(condition);
   return *this;
 }
 Value &Value::named(std::string name) {

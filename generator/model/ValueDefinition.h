@@ -16,6 +16,8 @@ struct ParameterOptions {
   /// printer and the value.
   std::string parser = {};
   std::string printer = {};
+  /// Stands between "[" and "]".
+  bool isInSquares = false;
   /// What has to hold for `value`, and its description.
   std::string test = {};
   std::string summary = {};
@@ -42,8 +44,8 @@ public:
   ValueDefinition &form(std::string elements, Place place = {});
   /// `parse` and `print` are written by hand.
   ValueDefinition &ownText();
-  /// One blank stands between the mnemonic and the text.
-  ValueDefinition &blankAfterMnemonic();
+  /// One blank stands between the mnemonic and the text, always or where the condition on `value` holds.
+  ValueDefinition &blankAfterMnemonic(std::string condition = "true");
   /// The name that messages call it by; without this the class's, less "Attr" or "Type".
   ValueDefinition &named(std::string name);
 
@@ -89,9 +91,9 @@ public:
   /// The number of the parameter that is the attribute's type; -1 without one.
   int selfTypeNumber = -1;
   std::string selfTypeValue;
-  std::string formText;
+  std::string formText, blankCondition;
   Place formPlace;
-  bool hasForm = false, hasOwnText = false, hasBlank = false, hasVerifier = false, isAlwaysChecked = false;
+  bool hasForm = false, hasOwnText = false, hasVerifier = false, isAlwaysChecked = false;
   std::vector<Predicate> predicates;
   std::vector<std::string> traitNames;
   std::vector<OperationDefinition::InterfaceUse> interfaces;

@@ -28,4 +28,9 @@ static const Definitions operations = [] {
       .operand("operand", variadicOfVariadic(AnyType, "operand_segments"))
       .attribute("operand_segments", DenseI32ArrayAttr)
       .form("operand `:` type(operand) attr-dict");
+  op("FormatTwoVariadicOperandsNoBuildableTypeOp", "format_two_variadic_operands_no_buildable_type_op")
+      .operand("a", variadic(AnyType))
+      .operand("b", variadic(AnyType))
+      .traits(AttrSizedOperandSegments)
+      .form("`(` a `:` type(a) `)` `->` `(` b `:` type(b) `)` attr-dict");
 };

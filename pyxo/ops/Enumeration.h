@@ -81,6 +81,12 @@ constexpr uint64_t toBits(E value) {
 
 }  // namespace detail
 
+/// Whether the value is one of the cases, or a set that holds no other bits.
+template <Enumeration E>
+bool isCase(E value) {
+  return detail::symbolize(EnumerationOf<E>::description, detail::toBits(value)).has_value();
+}
+
 /// The view of integer attributes of one width that hold a case of the enumeration `E`.
 template <class Concrete, class E>
 class IntegerEnumAttr : public IntegerAttr {

@@ -29,8 +29,7 @@ ParseResult FormParser::parseOperands(unsigned group) {
   text.location = parser.getCurrentLocation();
   if (isSingle(group))
     return parser.parseOperand(text.operands.emplace_back());
-  OptionalParseResult result = parseOptionalOperands(group);
-  return result.has_value() ? *result : success();
+  return orAbsent(parseOptionalOperands(group));
 }
 
 OptionalParseResult FormParser::parseOptionalOperands(unsigned group) {
@@ -148,9 +147,20 @@ ParseResult FormParser::parseRegion(unsigned group) {
   return parser.parseRegion(*regions[group].back());
 }
 
-ParseResult FormParser::parseRegions(unsigned group) {
-  OptionalParseResult result = parseOptionalRegions(group);
-  return result.has_value() ? *result : success();
+ParseResult FormParser::parseRegions(unsigned group) { return orAbsent(parseOptionalRegions(group)); }
+
+ParseResult FormParser::parseAllRegions() { return orAbsent(parseOptionalAllRegions()); }
+OptionalParseResult FormParser::parseOptionalAllRegions() {
+  areRegionsTogether = true;
+  return parseOptionalRegions(0);
+}
+
+OptionalParseResult FormParser::parseOptionalRegion(unsigned group) {
+  std::unique_ptr<Region> region;
+  OptionalParseResult result = parser.parseOptionalRegion(region);
+  if (result.has_value() && succeeded(*result))
+    regions[group].push_back(std::move(region));
+  return result;
 }
 
 OptionalParseResult FormParser::parseOptionalRegions(unsigned group) {
@@ -180,10 +190,7 @@ void FormParser::ensureTerminators(unsigned group,
 
 ParseResult FormParser::parseSuccessor(unsigned group) { return parser.parseSuccessor(successor(group)); }
 
-ParseResult FormParser::parseSuccessors(unsigned group) {
-  OptionalParseResult result = parseOptionalSuccessors(group);
-  return result.has_value() ? *result : success();
-}
+ParseResult FormParser::parseSuccessors(unsigned group) { return orAbsent(parseOptionalSuccessors(group)); }
 
 OptionalParseResult FormParser::parseOptionalSuccessors(unsigned group) {
   Block *block = nullptr;
@@ -388,15 +395,23 @@ ParseResult FormParser::resolveOperands() {
   return success();
 }
 
+void FormParser::addRegions() {
+  for (unsigned i = 0; i < regions.size(); ++i) {
+    // A region that text may leave out is there all the same.
+    if (regions[i].empty() && !description.regions[i].isVariadic && !areRegionsTogether)
+      regions[i].push_back(std::make_unique<Region>());
+    for (std::unique_ptr<Region> &region : regions[i])
+      state.addRegion(std::move(region));
+  }
+}
+
 ParseResult FormParser::finish(InferTypesFn inferTypes) {
   storeSegmentSizes();
   if (!inferTypes && addResultTypes())
     return failure();
   if (resolveOperands())
     return failure();
-  for (auto &group : regions)
-    for (std::unique_ptr<Region> &region : group)
-      state.addRegion(std::move(region));
+  addRegions();
   for (auto &group : successors)
     state.addSuccessors(group);
   if (!inferTypes)

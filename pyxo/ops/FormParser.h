@@ -86,7 +86,11 @@ public:
   dosk::ParseResult parseRegion(unsigned group);
   /// Any number, separated by commas.
   dosk::ParseResult parseRegions(unsigned group);
+  OptionalParseResult parseOptionalRegion(unsigned group);
   OptionalParseResult parseOptionalRegions(unsigned group);
+  /// The regions of all groups in one list.
+  dosk::ParseResult parseAllRegions();
+  OptionalParseResult parseOptionalAllRegions();
   /// Gives each region of a group that was read without a block one.
   void ensureBlocks(unsigned group);
   /// Puts back the terminators that text may leave out.
@@ -164,6 +168,10 @@ public:
   /// The one region of a group; made when there is none yet.
   Region &region(unsigned group);
   dosk::SmallVectorImpl<std::unique_ptr<Region>> &regionList(unsigned group) { return regions[group]; }
+  dosk::SmallVectorImpl<std::unique_ptr<Region>> &allRegionList() {
+    areRegionsTogether = true;
+    return regions[0];
+  }
   Block *&successor(unsigned group);
   dosk::SmallVectorImpl<Block *> &successorList(unsigned group) { return successors[group]; }
 
@@ -206,6 +214,7 @@ private:
   dosk::ParseResult resolveOperands();
   dosk::ParseResult resolveGroup(unsigned group);
   dosk::ParseResult resolveAllOperands();
+  void addRegions();
 
   OpAsmParser &parser;
   OperationState &state;
@@ -218,6 +227,8 @@ private:
   TypeList allResults;
   TypeList unused;
   dosk::SmallVector<dosk::SmallVector<std::unique_ptr<Region>, 1>, 1> regions;
+  /// Whether one list, kept with the first group, holds all that there are.
+  bool areRegionsTogether = false;
   dosk::SmallVector<dosk::SmallVector<Block *, 1>, 1> successors;
 };
 

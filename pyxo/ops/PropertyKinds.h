@@ -13,6 +13,9 @@
 
 namespace pyxo {
 
+class OpAsmParser;
+class OpAsmPrinter;
+
 /// What most kinds share: the framework's own conversions.
 template <class T>
 struct ConvertedProperty {
@@ -320,6 +323,93 @@ struct EnumProperty {
     return dosk::success();
   }
   static void print(AsmPrinter &printer, E value) { printer << value; }
+};
+
+/// The same where the attribute that holds the enumeration is taken as well.
+template <class E, class EnumAttr>
+struct EnumOrAttributeProperty : EnumProperty<E> {
+  static dosk::LogicalResult fromAttribute(E &value, Attribute attribute, EmitErrorFn emitError) {
+    if (EnumAttr given = dyn_cast_or_null<EnumAttr>(attribute)) {
+      value = given.getValue();
+      return dosk::success();
+    }
+    if (!isa_and_nonnull<IntegerAttr>(attribute) && emitError) {
+      emitError() << "expected ::" << dosk::getTypeName<EnumAttr>() << " or IntegerAttr storage for "
+                  << EnumerationOf<E>::description.name;
+      return dosk::failure();
+    }
+    return EnumProperty<E>::fromAttribute(value, attribute, emitError);
+  }
+};
+/// The same where that attribute is also what becomes of it.
+template <class E, class EnumAttr>
+struct EnumAsAttributeProperty : EnumOrAttributeProperty<E, EnumAttr> {
+  static Attribute toAttribute(PYXOContext *context, E value) { return EnumAttr::get(context, value); }
+};
+
+/// A set of bits that text shows as "bit_enum<one, other>".
+template <class E>
+struct NamedBitsProperty : EnumProperty<E> {
+  static dosk::ParseResult parse(AsmParser &parser, E &value) {
+    if (parser.parseKeyword("bit_enum"))
+      return dosk::failure();
+    return parseBits(parser, value);
+  }
+  static OptionalParseResult parseOptional(AsmParser &parser, E &value) {
+    if (parser.parseOptionalKeyword("bit_enum"))
+      return std::nullopt;
+    return parseBits(parser, value);
+  }
+  static void print(AsmPrinter &printer, E value) { printer << "bit_enum<" << value << ">"; }
+
+private:
+  static dosk::ParseResult parseBits(AsmParser &parser, E &value) {
+    if (parser.parseLess() || EnumProperty<E>::parse(parser, value) || parser.parseGreater())
+      return dosk::failure();
+    return dosk::success();
+  }
+};
+
+/// A class that converts itself, or that functions beside it convert. `Bytecode` is the operation's class
+/// where that reads and writes it.
+template <class T, class Bytecode = void>
+struct StructProperty {
+  using Storage = T;
+
+  static dosk::LogicalResult fromAttribute(T &value, Attribute attribute, EmitErrorFn emitError) {
+    if constexpr (requires { T::setFromAttr(value, attribute, emitError); })
+      return T::setFromAttr(value, attribute, emitError);
+    else
+      return setPropertiesFromAttribute(value, attribute, emitError);
+  }
+  static Attribute toAttribute(PYXOContext *context, const T &value) {
+    if constexpr (requires { value.asAttribute(context); })
+      return value.asAttribute(context);
+    else
+      return getPropertiesAsAttribute(context, value);
+  }
+  static dosk::hash_code hash(const T &value) {
+    if constexpr (requires { value.hash(); })
+      return value.hash();
+    else
+      return computeHash(value);
+  }
+  static dosk::LogicalResult read(DialectBytecodeReader &reader, T &value) {
+    if constexpr (std::is_void_v<Bytecode>)
+      return readFromPyxoBytecode(reader, value);
+    else
+      return Bytecode::readFromPyxoBytecode(reader, value);
+  }
+  static void write(DialectBytecodeWriter &writer, T value) {
+    if constexpr (std::is_void_v<Bytecode>)
+      writeToPyxoBytecode(writer, value);
+    else
+      Bytecode::writeToPyxoBytecode(writer, value);
+  }
+  static dosk::ParseResult parse(OpAsmParser &parser, T &value) {
+    return customParseProperties(parser, value);
+  }
+  static void print(OpAsmPrinter &printer, const T &value) { customPrintProperties(printer, value); }
 };
 
 /// A kind as the tables of operations refer to it.

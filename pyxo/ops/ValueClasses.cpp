@@ -29,7 +29,7 @@ static dosk::LogicalResult printAmong(dosk::ArrayRef<const ValueClassEntry<Handl
   for (const ValueClassEntry<Handle> *entry : classes) {
     if (entry->getTypeID() != typeID)
       continue;
-    printer << entry->mnemonic << (entry->hasBlank ? " " : "");
+    printer << entry->mnemonic << (entry->hasBlank && entry->hasBlank(value) ? " " : "");
     if (entry->print)
       entry->print(value, printer);
     return dosk::success();

@@ -14,8 +14,8 @@ class DialectAsmPrinter;
 template <class Handle>
 struct ValueClassEntry {
   dosk::StringRef mnemonic;
-  /// Whether a blank stands between the mnemonic and the body.
-  bool hasBlank;
+  /// Whether a blank stands between the mnemonic and the body; null where there never is one.
+  bool (*hasBlank)(Handle value);
   TypeID (*getTypeID)();
   /// Reads what follows the mnemonic. `type` is the one given for an attribute.
   Handle (*parse)(AsmParser &parser, Type type);

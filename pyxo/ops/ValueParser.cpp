@@ -73,6 +73,16 @@ ParseResult ValueParser::parseList(std::initializer_list<Entry> entries) {
   return success();
 }
 
+void printStoredString(AsmPrinter &printer, StringRef text) {
+  printer << '"';
+  for (char c : text) {
+    if (c == '"' || c == '\\')
+      printer << '\\';
+    printer << c;
+  }
+  printer << '"';
+}
+
 void printStruct(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries) {
   const char *separator = "";
   for (const PrintedEntry &entry : entries) {

@@ -127,6 +127,9 @@ void printParameter(AsmPrinter &printer, const T &value) {
   }
 }
 
+/// A text whose bytes stand as they are, but for those that would end it or mean something else.
+PYXO_EXPORT void printStoredString(AsmPrinter &printer, dosk::StringRef text);
+
 struct PrintedEntry {
   dosk::StringRef name;
   bool isShown;

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "pyxo/ir/Type.h"
+
+// What types of the dialect hold besides numbers and other types.
+
+namespace test {
+
+/// How a `TestIntegerType` reads its bits.
+enum class Signedness : uint32_t { Signless, Signed, Unsigned };
+
+/// A field of a `StructType`. Names need not differ.
+struct FieldInfo {
+  dosk::StringRef name;
+  pyxo::Type type;
+
+  friend bool operator==(const FieldInfo &, const FieldInfo &) = default;
+  friend dosk::hash_code hash_value(const FieldInfo &field) {
+    return dosk::hash_combine(field.name, field.type);
+  }
+};
+
+/// A type keeps the names of its fields, too.
+dosk::ArrayRef<FieldInfo> keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator,
+                                        dosk::ArrayRef<FieldInfo> &&fields);
+
+}  // namespace test

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "pyxo/interfaces/IteratorType.h"
+#include "pyxo/ops/Enumeration.h"
+#include "pyxo/text/AsmPrinter.h"
+
+// How attributes and types write what no form describes. The functions are those that definitions name.
+
+/// So that messages can name its cases.
+template <>
+struct pyxo::EnumerationOf<pyxo::utils::IteratorType> {
+  static constexpr EnumerationCase cases[] = {{"parallel", 0}, {"reduction", 1}};
+  static constexpr EnumerationDescription description = {"::pyxo::utils::IteratorType", "iterator type", 32,
+                                                         cases};
+};
+
+namespace test {
+
+inline void printIteratorType(pyxo::AsmPrinter &printer, pyxo::utils::IteratorType type) {
+  printer << stringifyIteratorType(type);
+}
+
+/// "[1, 2]". A comma may stand at the end, and nothing at all between the brackets.
+dosk::ParseResult parseOpenIntegers(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
+
+/// "[1, 2]", with one integer at least.
+dosk::ParseResult parseIntArray(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
+void printIntArray(pyxo::AsmPrinter &printer, dosk::ArrayRef<int> integers);
+
+/// A number, or "?" for the smallest there is.
+dosk::ParseResult parseDynamicIndex(pyxo::AsmParser &parser, int64_t &value);
+void printDynamicIndex(pyxo::AsmPrinter &printer, int64_t value);
+
+/// An array, or its only element where that is a number.
+dosk::ParseResult parseIntegerOrArray(pyxo::AsmParser &parser, pyxo::ArrayAttr &array);
+void printIntegerOrArray(pyxo::AsmPrinter &printer, pyxo::ArrayAttr array);
+
+}  // namespace test
