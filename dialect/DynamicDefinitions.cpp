@@ -46,10 +46,11 @@ void TestDialect::registerDynamicOps() {
   noTerminator->addTrait<DynamicOpTraits::NoTerminator>();
   registerDynamicOp(std::move(noTerminator));
 
-  registerDynamicOp(DynamicOpDefinition::get("dynamic_one_operand_two_results", this, verifyOneOperandTwoResults,
-                                             acceptAny));
-  registerDynamicOp(DynamicOpDefinition::get("dynamic_custom_parser_printer", this, verifyNoOperandsAndResults,
-                                             acceptAny, parseCustomKeyword, printCustomKeyword));
+  registerDynamicOp(DynamicOpDefinition::get("dynamic_one_operand_two_results", this,
+                                             verifyOneOperandTwoResults, acceptAny));
+  registerDynamicOp(DynamicOpDefinition::get("dynamic_custom_parser_printer", this,
+                                             verifyNoOperandsAndResults, acceptAny, parseCustomKeyword,
+                                             printCustomKeyword));
 }
 
 // Attributes and types, which are alike.
@@ -59,15 +60,16 @@ static auto expectParameters(size_t expected, dosk::StringRef kind) {
   return [=](EmitErrorFn emitError, ArrayRef<Attribute> parameters) -> LogicalResult {
     if (parameters.size() == expected)
       return dosk::success();
-    return emitError() << "expected " << expected << " " << kind << " arguments, but had " << parameters.size();
+    return emitError() << "expected " << expected << " " << kind << " arguments, but had "
+                       << parameters.size();
   };
 }
 
 /// "<1 : i32:unit>"
 static dosk::ParseResult parsePair(AsmParser &parser, dosk::SmallVectorImpl<Attribute> &parameters) {
   Attribute first, second;
-  if (parser.parseLess() || parser.parseAttribute(first) || parser.parseColon() || parser.parseAttribute(second) ||
-      parser.parseGreater())
+  if (parser.parseLess() || parser.parseAttribute(first) || parser.parseColon() ||
+      parser.parseAttribute(second) || parser.parseGreater())
     return dosk::failure();
   parameters.push_back(first);
   parameters.push_back(second);
@@ -84,8 +86,8 @@ static std::vector<std::unique_ptr<DynamicDefinition<Handle>>> makeDefinitions(T
   std::vector<std::unique_ptr<Definition>> definitions;
   definitions.push_back(Definition::get("dynamic_singleton", dialect, expectParameters(0, kind)));
   definitions.push_back(Definition::get("dynamic_pair", dialect, expectParameters(2, kind)));
-  definitions.push_back(Definition::get("dynamic_custom_assembly_format", dialect, expectParameters(2, kind), parsePair,
-                                        printPair));
+  definitions.push_back(Definition::get("dynamic_custom_assembly_format", dialect, expectParameters(2, kind),
+                                        parsePair, printPair));
   return definitions;
 }
 

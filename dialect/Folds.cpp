@@ -6,8 +6,8 @@
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 
-// What operations fold to, and how they like to be written instead. Returning the operation's own result says that it
-// has changed in place.
+// What operations fold to, and how they like to be written instead. Returning the operation's own result says
+// that it has changed in place.
 
 using namespace pyxo;
 
@@ -56,8 +56,8 @@ dosk::LogicalResult TestOpInPlaceFoldSuccess::fold(FoldAdaptor, dosk::SmallVecto
   return dosk::success();
 }
 
-/// A weighted sum: the first operand once, the others twice, those in groups three times, each block four times.
-/// What is unknown adds nothing.
+/// A weighted sum: the first operand once, the others twice, those in groups three times, each block four
+/// times. What is unknown adds nothing.
 OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
   uint64_t sum = 0;
   auto add = [&](uint64_t weight, Attribute constant) {
@@ -90,7 +90,8 @@ namespace {
 struct FoldToCallOpPattern : OpRewritePattern<FoldToCallOp> {
   using OpRewritePattern::OpRewritePattern;
   dosk::LogicalResult matchAndRewrite(FoldToCallOp op, PatternRewriter &rewriter) const override {
-    rewriter.replaceOpWithNewOp<func::CallOp>(op, TypeRange(), op.getCalleeAttr(), ArrayAttr(), ArrayAttr(), ValueRange());
+    rewriter.replaceOpWithNewOp<func::CallOp>(op, TypeRange(), op.getCalleeAttr(), ArrayAttr(), ArrayAttr(),
+                                              ValueRange());
     return dosk::success();
   }
 };

@@ -69,9 +69,7 @@ void TestDialect::initialize() {
   effectFallbackModel = std::make_unique<EffectFallbackModel>();
 }
 
-void TestDialect::registerInterfaces() {
-  addTransformInterfaces(*this);
-}
+void TestDialect::registerInterfaces() { addTransformInterfaces(*this); }
 
 // Attributes and types.
 
@@ -117,7 +115,8 @@ static dosk::LogicalResult verifyDiscardableAttribute(Operation *op, NamedAttrib
 dosk::LogicalResult TestDialect::verifyOperationAttribute(Operation *op, NamedAttribute attribute) {
   return verifyDiscardableAttribute(op, attribute);
 }
-dosk::LogicalResult TestDialect::verifyRegionArgAttribute(Operation *op, unsigned, unsigned, NamedAttribute attribute) {
+dosk::LogicalResult TestDialect::verifyRegionArgAttribute(Operation *op, unsigned, unsigned,
+                                                          NamedAttribute attribute) {
   return verifyDiscardableAttribute(op, attribute);
 }
 dosk::LogicalResult TestDialect::verifyRegionResultAttribute(Operation *op, unsigned, unsigned,
@@ -156,11 +155,13 @@ Dialect::PrintOpHook TestDialect::getOperationPrinter(Operation *op) const {
 
 // Constants and patterns.
 
-Operation *TestDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {
+Operation *TestDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type,
+                                            Location location) {
   return TestOpConstant::create(builder, location, type, value);
 }
 
-static dosk::LogicalResult dialectCanonicalizationPattern(TestDialectCanonicalizerOp op, PatternRewriter &rewriter) {
+static dosk::LogicalResult dialectCanonicalizationPattern(TestDialectCanonicalizerOp op,
+                                                          PatternRewriter &rewriter) {
   rewriter.replaceOpWithNewOp<arith::ConstantOp>(op, rewriter.getI32IntegerAttr(42));
   return dosk::success();
 }
@@ -171,7 +172,8 @@ void TestDialect::getCanonicalizationPatterns(RewritePatternSet &patterns) const
 
 void *TestDialect::getRegisteredInterfaceForOp(TypeID interfaceID, OperationName name) {
   bool isAsked = interfaceID == TestEffectOpInterface::getInterfaceID();
-  return isAsked && name.getStringRef() == "test.unregistered_side_effect_op" ? effectFallbackModel.get() : nullptr;
+  return isAsked && name.getStringRef() == "test.unregistered_side_effect_op" ? effectFallbackModel.get()
+                                                                              : nullptr;
 }
 
 }  // namespace test

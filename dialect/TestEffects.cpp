@@ -83,6 +83,8 @@ static void appendListedEffects(Operation *op, MemoryEffectList &effects) {
 void SideEffectOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }
 void SideEffectOp::getEffects(TestEffectList &effects) { testSideEffectOpGetEffect(*this, effects); }
 void SideEffectWithRegionOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }
-void SideEffectWithRegionOp::getEffects(TestEffectList &effects) { testSideEffectOpGetEffect(*this, effects); }
+void SideEffectWithRegionOp::getEffects(TestEffectList &effects) {
+  testSideEffectOpGetEffect(*this, effects);
+}
 
 }  // namespace test

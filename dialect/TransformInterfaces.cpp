@@ -23,7 +23,9 @@ struct TestDialectFoldInterface : DialectFoldInterface {
   bool shouldMaterializeInto(Region *region) const final { return isa<OneRegionOp>(region->getParentOp()); }
 };
 
-bool isSignlessIntegerOf16Or32Bits(Type type) { return type.isSignlessInteger(16) || type.isSignlessInteger(32); }
+bool isSignlessIntegerOf16Or32Bits(Type type) {
+  return type.isSignlessInteger(16) || type.isSignlessInteger(32);
+}
 
 struct TestInlinerInterface : DialectInlinerInterface {
   using DialectInlinerInterface::DialectInlinerInterface;

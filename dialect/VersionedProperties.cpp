@@ -15,7 +15,8 @@ dosk::LogicalResult TestVersionedOpA::readProperties(DialectBytecodeReader &read
   if (failed(reader.readAttribute(properties.dims)))
     return dosk::failure();
   // What older files lack is supplied when the whole file has been read.
-  return TestDialectVersion::of(reader).isBefore2() ? dosk::success() : reader.readAttribute(properties.modifier);
+  return TestDialectVersion::of(reader).isBefore2() ? dosk::success()
+                                                    : reader.readAttribute(properties.modifier);
 }
 
 void TestVersionedOpA::writeProperties(DialectBytecodeWriter &writer) {

@@ -242,6 +242,9 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
     if (!result.has_value() || failed(*result))
       return result;
     keyword = text.getValue();
+    // An empty text is read, but says nothing.
+    if (keyword.empty())
+      return std::nullopt;
   }
   if (std::optional<uint64_t> found = detail::symbolize(enumeration, keyword)) {
     value = *found;

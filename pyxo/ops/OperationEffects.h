@@ -17,7 +17,7 @@ PYXO_EXPORT void addResultEffects(Operation *op, const OperationDescription &des
                                   MemoryEffects::Effect *kind, SideEffects::Resource *resource,
                                   MemoryEffectList &effects);
 /// An effect on what a symbol stands for; none without the symbol.
-PYXO_EXPORT void addSymbolEffect(SymbolRefAttr symbol, MemoryEffects::Effect *kind, SideEffects::Resource *resource,
-                                 MemoryEffectList &effects);
+PYXO_EXPORT void addSymbolEffect(SymbolRefAttr symbol, MemoryEffects::Effect *kind,
+                                 SideEffects::Resource *resource, MemoryEffectList &effects);
 
 }  // namespace pyxo
