@@ -110,13 +110,13 @@ public:
 
   DialectResourceBlobHandle() = default;
   DialectResourceBlobHandle(BlobEntry *entry, DialectT *dialect)
-      : AsmDialectResourceHandle(entry, TypeID::get<DialectResourceBlobHandle>(), dialect) {}
+      : AsmDialectResourceHandle(entry, TypeID::get<DialectResourceBlobHandle<DialectT>>(), dialect) {}
   /// The handle must be of this kind; see `classof`.
   explicit DialectResourceBlobHandle(const AsmDialectResourceHandle &handle)
       : AsmDialectResourceHandle(handle) {}
 
   static bool classof(const AsmDialectResourceHandle &handle) {
-    return handle.getTypeID() == TypeID::get<DialectResourceBlobHandle>();
+    return handle.getTypeID() == TypeID::get<DialectResourceBlobHandle<DialectT>>();
   }
 
   dosk::StringRef getKey() const { return getEntry()->getKey(); }

@@ -52,7 +52,9 @@ private:
 /// Wants a name for each string "NAME!" and for each type `tuple<i1, i1>`.
 class LabText : public OpAsmDialectInterface {
 public:
-  using OpAsmDialectInterface::OpAsmDialectInterface;
+  using Handle = DialectResourceBlobHandle<Dialect>;
+
+  explicit LabText(Dialect *dialect) : OpAsmDialectInterface(dialect), blobs(dialect) {}
 
   AliasResult getAlias(Attribute attribute, dosk::raw_ostream &stream) const override {
     StringAttr text = dyn_cast<StringAttr>(attribute);
@@ -68,6 +70,27 @@ public:
     stream << "pair";
     return AliasResult::OverridableAlias;
   }
+
+  dosk::FailureOr<AsmDialectResourceHandle> declareResource(StringRef key) const override {
+    return AsmDialectResourceHandle(blobs.insert(key));
+  }
+  std::string getResourceKey(const AsmDialectResourceHandle &handle) const override {
+    return Handle(handle).getKey().str();
+  }
+  dosk::LogicalResult parseResource(AsmParsedResourceEntry &entry) const override {
+    dosk::FailureOr<AsmResourceBlob> blob = entry.parseAsBlob();
+    if (succeeded(blob))
+      blobs.getBlobManager().update(entry.getKey(), std::move(*blob));
+    return dosk::success(succeeded(blob));
+  }
+  void buildResources(Operation *, const dosk::SetVector<AsmDialectResourceHandle> &handles,
+                      AsmResourceBuilder &builder) const override {
+    for (const AsmDialectResourceHandle &handle : handles)
+      if (const AsmResourceBlob *blob = Handle(handle).getBlob())
+        builder.buildBlob(Handle(handle).getKey(), *blob);
+  }
+
+  mutable ResourceBlobManagerDialectInterfaceBase<Handle> blobs;
 };
 
 /// Operations without classes whose forms are written here.
@@ -101,6 +124,12 @@ public:
         printer << ' ' << op->getOperands() << ' ';
         printer.shadowRegionArguments(op->getRegion(0), op->getOperands());
         printer.printRegion(op->getRegion(0), /*entryArguments=*/false);
+      };
+    if (name == "resource")
+      return [text = getInterface<LabText>()](Operation *op, OpAsmPrinter &printer) {
+        auto *entry = text->blobs.getBlobManager().lookup(op->getAttrOfType<StringAttr>("key").getValue());
+        printer << ' ';
+        printer.printResourceHandle(LabText::Handle(entry, text->getDialect()));
       };
     return {};
   }
@@ -301,6 +330,21 @@ TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
     "lab.last"(%2) : (i1) -> ()
   }
 }
+)");
+}
+
+TEST_F(PrinterTest, WritesTheResourcesThatWerePrinted) {
+  OwnedOperation module = parse(R"(
+    "lab.resource"() {key = "b b"} : () -> ()
+    "lab.resource"() {key = "a"} : () -> ()
+    "lab.resource"() {key = "b b"} : () -> ()
+    resources {lab = {a = [1, ""], "b b" = [16, "AAEC/w=="], unused = [1, "AA=="]}})");
+  EXPECT_EQ(print(module.get()), R"(builtin.module {
+  lab.resource "b b"
+  lab.resource a
+  lab.resource "b b"
+}
+resources {lab = {"b b" = [16, "AAEC/w=="], a = [1, ""]}}
 )");
 }
 
