@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "dosk/Stream.h"
+#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/ShapedType.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
@@ -26,8 +27,8 @@ struct AffineMapStorage : StorageUniquer::BaseStorage {
 
   explicit AffineMapStorage(const KeyTy &key) : key(key) {}
   bool operator==(const KeyTy &other) const {
-    return key.dimensions == other.dimensions && key.symbols == other.symbols && key.results == other.results &&
-           key.terms == other.terms;
+    return key.dimensions == other.dimensions && key.symbols == other.symbols &&
+           key.results == other.results && key.terms == other.terms;
   }
   static dosk::hash_code hashKey(const KeyTy &key) {
     return dosk::hash_combine(key.dimensions, key.symbols, key.results, key.terms);
@@ -107,6 +108,12 @@ AffineMap AffineMap::getMultiDimIdentityMap(unsigned dimensions, PYXOContext *co
   return get(context, dimensions, 0, dimensions, terms);
 }
 
+void BuiltinDialect::registerAffineMaps() {
+  using detail::AffineMapStorage;
+  getContext()->getImpl().uniquer.registerParametricStorageType<AffineMapStorage>(
+      TypeID::get<AffineMapStorage>());
+}
+
 PYXOContext *AffineMap::getContext() const { return impl->key.context; }
 ArrayRef<AffineTerm> AffineMap::getTerms() const { return impl->key.terms; }
 unsigned AffineMap::getNumDims() const { return impl->key.dimensions; }
@@ -114,10 +121,9 @@ unsigned AffineMap::getNumSymbols() const { return impl->key.symbols; }
 unsigned AffineMap::getNumResults() const { return impl->key.results; }
 AffineExpr AffineMap::getResult(unsigned index) const {
   ArrayRef<AffineTerm> terms = impl->key.terms;
-  auto [first, last] = std::equal_range(terms.begin(), terms.end(), AffineTerm{index, 0, 0},
-                                        [](const AffineTerm &left, const AffineTerm &right) {
-                                          return left.result < right.result;
-                                        });
+  auto [first, last] = std::equal_range(
+      terms.begin(), terms.end(), AffineTerm{index, 0, 0},
+      [](const AffineTerm &left, const AffineTerm &right) { return left.result < right.result; });
   return AffineExpr(ArrayRef<AffineTerm>(first, static_cast<size_t>(last - first)));
 }
 
@@ -133,7 +139,8 @@ bool AffineMap::isIdentity() const {
 
 bool AffineMap::isProjectedPermutation() const {
   ArrayRef<AffineTerm> terms = impl->key.terms;
-  if (getNumSymbols() || !getNumResults() || getNumResults() > getNumDims() || terms.size() != getNumResults())
+  if (getNumSymbols() || !getNumResults() || getNumResults() > getNumDims() ||
+      terms.size() != getNumResults())
     return false;
   std::vector<bool> isTaken(getNumDims());
   for (unsigned i = 0; i < getNumResults(); ++i) {
@@ -216,8 +223,8 @@ AffineMap concatAffineMaps(ArrayRef<AffineMap> maps) {
     }
     results += map.getNumResults();
   }
-  return AffineMap::get(maps.front().getContext(), maps.front().getNumDims(), maps.front().getNumSymbols(), results,
-                        terms);
+  return AffineMap::get(maps.front().getContext(), maps.front().getNumDims(), maps.front().getNumSymbols(),
+                        results, terms);
 }
 
 AffineMap inversePermutation(AffineMap map) {
@@ -243,7 +250,8 @@ dosk::LogicalResult verifyAffineMapAsLayout(AffineMap map, ArrayRef<int64_t> sha
   if (map.getNumDims() == shape.size())
     return dosk::success();
   if (emitError)
-    emitError() << "memref layout takes " << map.getNumDims() << " dimensions, but the rank is " << shape.size();
+    emitError() << "memref layout takes " << map.getNumDims() << " dimensions, but the rank is "
+                << shape.size();
   return dosk::failure();
 }
 

@@ -50,15 +50,17 @@ public:
   AffineMap() = default;
   explicit AffineMap(const detail::AffineMapStorage *impl) : impl(impl) {}
 
-  /// The inputs are the dimensions and, after them, the symbols. Terms come in any order; what names the same input
-  /// of the same result is added up.
+  /// The inputs are the dimensions and, after them, the symbols. Terms come in any order; what names the same
+  /// input of the same result is added up.
   static AffineMap get(PYXOContext *context, unsigned dimensions, unsigned symbols, unsigned results,
                        dosk::ArrayRef<AffineTerm> terms);
   static AffineMap getMultiDimIdentityMap(unsigned dimensions, PYXOContext *context);
 
   explicit operator bool() const { return impl != nullptr; }
   friend bool operator==(AffineMap, AffineMap) = default;
-  friend dosk::hash_code hash_value(AffineMap map) { return dosk::hash_value(static_cast<const void *>(map.impl)); }
+  friend dosk::hash_code hash_value(AffineMap map) {
+    return dosk::hash_value(static_cast<const void *>(map.impl));
+  }
 
   PYXOContext *getContext() const;
   unsigned getNumDims() const;
@@ -87,8 +89,8 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, AffineMap m
 
 /// All results of maps over the same inputs; null for no maps or unlike ones.
 PYXO_EXPORT AffineMap concatAffineMaps(dosk::ArrayRef<AffineMap> maps);
-/// The map from results back to dimensions, each taken from the first result that passes it on; null when one is
-/// passed on by none.
+/// The map from results back to dimensions, each taken from the first result that passes it on; null when one
+/// is passed on by none.
 PYXO_EXPORT AffineMap inversePermutation(AffineMap map);
 
 namespace detail {
@@ -98,7 +100,8 @@ PYXO_EXPORT dosk::LogicalResult verifyAffineMapAsLayout(AffineMap map, dosk::Arr
                                                         EmitErrorFn emitError);
 /// How far apart neighbours lie along each dimension, and where the first element is.
 PYXO_EXPORT dosk::LogicalResult getAffineMapStridesAndOffset(AffineMap map, dosk::ArrayRef<int64_t> shape,
-                                                             dosk::SmallVectorImpl<int64_t> &strides, int64_t &offset);
+                                                             dosk::SmallVectorImpl<int64_t> &strides,
+                                                             int64_t &offset);
 
 }  // namespace detail
 }  // namespace pyxo

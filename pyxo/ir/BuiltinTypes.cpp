@@ -1,13 +1,13 @@
 #include "pyxo/ir/BuiltinTypes.h"
 
 #include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/interfaces/MemRefElementTypeInterface.h"
+#include "pyxo/interfaces/VerifiableTensorEncoding.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/ParametricStorage.h"
 #include "pyxo/ir/Value.h"
-#include "pyxo/interfaces/MemRefElementTypeInterface.h"
-#include "pyxo/interfaces/VerifiableTensorEncoding.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::IntegerType)
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::IndexType)
@@ -42,12 +42,16 @@ struct IntegerTypeStorage
     : ParametricStorage<IntegerTypeStorage, TypeStorage, unsigned, IntegerType::SignednessSemantics> {};
 struct ComplexTypeStorage : ParametricStorage<ComplexTypeStorage, TypeStorage, Type> {};
 struct TupleTypeStorage : ParametricStorage<TupleTypeStorage, TypeStorage, ArrayRef<Type>> {};
-struct FunctionTypeStorage : ParametricStorage<FunctionTypeStorage, TypeStorage, ArrayRef<Type>, ArrayRef<Type>> {};
+struct FunctionTypeStorage
+    : ParametricStorage<FunctionTypeStorage, TypeStorage, ArrayRef<Type>, ArrayRef<Type>> {};
 struct VectorTypeStorage : ParametricStorage<VectorTypeStorage, TypeStorage, Shape, Type, ArrayRef<bool>> {};
-struct RankedTensorTypeStorage : ParametricStorage<RankedTensorTypeStorage, TypeStorage, Shape, Type, Attribute> {};
+struct RankedTensorTypeStorage
+    : ParametricStorage<RankedTensorTypeStorage, TypeStorage, Shape, Type, Attribute> {};
 struct UnrankedTensorTypeStorage : ParametricStorage<UnrankedTensorTypeStorage, TypeStorage, Type> {};
-struct MemRefTypeStorage : ParametricStorage<MemRefTypeStorage, TypeStorage, Shape, Type, Attribute, Attribute> {};
-struct UnrankedMemRefTypeStorage : ParametricStorage<UnrankedMemRefTypeStorage, TypeStorage, Type, Attribute> {};
+struct MemRefTypeStorage
+    : ParametricStorage<MemRefTypeStorage, TypeStorage, Shape, Type, Attribute, Attribute> {};
+struct UnrankedMemRefTypeStorage
+    : ParametricStorage<UnrankedMemRefTypeStorage, TypeStorage, Type, Attribute> {};
 
 }  // namespace detail
 
@@ -58,7 +62,9 @@ bool Type::isF32() const { return isa<Float32Type>(*this); }
 bool Type::isF64() const { return isa<Float64Type>(*this); }
 bool Type::isF80() const { return isa<Float80Type>(*this); }
 bool Type::isInteger() const { return isa<IntegerType>(*this); }
-bool Type::isInteger(unsigned width) const { return isInteger() && cast<IntegerType>(*this).getWidth() == width; }
+bool Type::isInteger(unsigned width) const {
+  return isInteger() && cast<IntegerType>(*this).getWidth() == width;
+}
 bool Type::isSignlessInteger() const { return isInteger() && cast<IntegerType>(*this).isSignless(); }
 bool Type::isSignlessInteger(unsigned width) const { return isSignlessInteger() && isInteger(width); }
 bool Type::isSignedInteger() const { return isInteger() && cast<IntegerType>(*this).isSigned(); }
@@ -83,9 +89,13 @@ IntegerType IntegerType::get(PYXOContext *context, unsigned width, SignednessSem
 unsigned IntegerType::getWidth() const { return getImpl()->get<0>(); }
 IntegerType::SignednessSemantics IntegerType::getSignedness() const { return getImpl()->get<1>(); }
 
-IndexType IndexType::get(PYXOContext *context) { return IndexType(context->getImpl().common.index.getImpl()); }
+IndexType IndexType::get(PYXOContext *context) {
+  return IndexType(context->getImpl().common.index.getImpl());
+}
 
-bool FloatType::classof(Type type) { return isa<BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type>(type); }
+bool FloatType::classof(Type type) {
+  return isa<BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type>(type);
+}
 
 const dosk::fltSemantics &FloatType::getFloatSemantics() const {
   using dosk::APFloatBase;
@@ -102,7 +112,9 @@ const dosk::fltSemantics &FloatType::getFloatSemantics() const {
 
 ComplexType ComplexType::get(Type elementType) { return Base::get(elementType.getContext(), elementType); }
 Type ComplexType::getElementType() const { return getImpl()->get<0>(); }
-void ComplexType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getElementType()); }
+void ComplexType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getElementType());
+}
 ComplexType ComplexType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
   return get(types[0]);
 }
@@ -157,7 +169,9 @@ ShapedType VectorType::cloneWith(std::optional<Shape> shape, Type elementType) c
   bool keepsRank = !shape || shape->size() == getShape().size();
   return get(shape.value_or(getShape()), elementType, keepsRank ? getScalableDims() : ArrayRef<bool>());
 }
-void VectorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getElementType()); }
+void VectorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getElementType());
+}
 VectorType VectorType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
   return get(getShape(), types[0], getScalableDims());
 }
@@ -172,8 +186,8 @@ Shape TensorType::getShape() const { return ShapedType(*this).getShape(); }
 namespace {
 
 /// The attributes and types inside a shaped type, in the order of their parameters.
-void walkElements(Type elementType, std::initializer_list<Attribute> attributes, WalkAttributesFn walkAttributes,
-                  WalkTypesFn walkTypes) {
+void walkElements(Type elementType, std::initializer_list<Attribute> attributes,
+                  WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) {
   walkTypes(elementType);
   for (Attribute attribute : attributes)
     if (attribute)
@@ -196,7 +210,8 @@ LogicalResult acceptAnyBuffer(bufferization::BufferLikeType, EmitErrorFn) { retu
 RankedTensorType RankedTensorType::get(Shape shape, Type elementType, Attribute encoding) {
   return Base::get(elementType.getContext(), shape, elementType, encoding);
 }
-RankedTensorType RankedTensorType::getChecked(EmitErrorFn emitError, Shape shape, Type elementType, Attribute encoding) {
+RankedTensorType RankedTensorType::getChecked(EmitErrorFn emitError, Shape shape, Type elementType,
+                                              Attribute encoding) {
   if (failed(verifyInvariants(emitError, shape, elementType, encoding)))
     return RankedTensorType();
   return get(shape, elementType, encoding);
@@ -217,7 +232,8 @@ LogicalResult RankedTensorType::verifyCompatibleBufferType(bufferization::Buffer
                                                            EmitErrorFn emitError) const {
   return acceptAnyBuffer(buffer, emitError);
 }
-void RankedTensorType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+void RankedTensorType::walkImmediateSubElements(WalkAttributesFn walkAttributes,
+                                                WalkTypesFn walkTypes) const {
   walkElements(getElementType(), {getEncoding()}, walkAttributes, walkTypes);
 }
 RankedTensorType RankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
@@ -225,7 +241,9 @@ RankedTensorType RankedTensorType::replaceImmediateSubElements(ArrayRef<Attribut
   return get(getShape(), types[0], takeReplacement(getEncoding(), attributes));
 }
 
-UnrankedTensorType UnrankedTensorType::get(Type elementType) { return Base::get(elementType.getContext(), elementType); }
+UnrankedTensorType UnrankedTensorType::get(Type elementType) {
+  return Base::get(elementType.getContext(), elementType);
+}
 Type UnrankedTensorType::getElementType() const { return getImpl()->get<0>(); }
 ShapedType UnrankedTensorType::cloneWith(std::optional<Shape> shape, Type elementType) const {
   if (shape)
@@ -239,7 +257,8 @@ LogicalResult UnrankedTensorType::verifyCompatibleBufferType(bufferization::Buff
 void UnrankedTensorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
   walkTypes(getElementType());
 }
-UnrankedTensorType UnrankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+UnrankedTensorType UnrankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute>,
+                                                                   ArrayRef<Type> types) const {
   return get(types[0]);
 }
 
@@ -256,10 +275,11 @@ Attribute BaseMemRefType::getMemorySpace() const {
 }
 
 MemRefType MemRefType::get(Shape shape, Type elementType, Attribute layout, Attribute memorySpace) {
-  PYXOContext *context = elementType.getContext();
-  if (!layout)
-    layout = AffineMapAttr::get(AffineMap::getMultiDimIdentityMap(static_cast<unsigned>(shape.size()), context));
-  return Base::get(context, shape, elementType, layout, memorySpace);
+  // The identity layout is kept as none, and made when somebody asks for it.
+  auto map = dyn_cast_or_null<AffineMapAttr>(layout);
+  if (map && map.getValue().getNumDims() == shape.size() && map.isIdentity())
+    layout = Attribute();
+  return Base::get(elementType.getContext(), shape, elementType, layout, memorySpace);
 }
 MemRefType MemRefType::getChecked(EmitErrorFn emitError, Shape shape, Type elementType, Attribute layout,
                                   Attribute memorySpace) {
@@ -267,8 +287,8 @@ MemRefType MemRefType::getChecked(EmitErrorFn emitError, Shape shape, Type eleme
     return MemRefType();
   return get(shape, elementType, layout, memorySpace);
 }
-LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType, Attribute layout,
-                                           Attribute) {
+LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType,
+                                           Attribute layout, Attribute) {
   auto fail = [&](dosk::StringRef text) -> LogicalResult {
     if (emitError)
       emitError() << text;
@@ -285,12 +305,19 @@ LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, T
 }
 Shape MemRefType::getShape() const { return getImpl()->get<0>(); }
 Type MemRefType::getElementType() const { return getImpl()->get<1>(); }
-Attribute MemRefType::getLayout() const { return getImpl()->get<2>(); }
+bool MemRefType::hasIdentityLayout() const { return !getImpl()->get<2>(); }
+Attribute MemRefType::getLayout() const {
+  if (Attribute layout = getImpl()->get<2>())
+    return layout;
+  return AffineMapAttr::get(
+      AffineMap::getMultiDimIdentityMap(static_cast<unsigned>(getRank()), getContext()));
+}
 Attribute MemRefType::getMemorySpace() const { return getImpl()->get<3>(); }
 ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) const {
   // An identity layout follows the rank; any other one belongs to the old shape.
   bool keepsRank = !shape || shape->size() == getShape().size();
-  return get(shape.value_or(getShape()), elementType, keepsRank ? getLayout() : Attribute(), getMemorySpace());
+  return get(shape.value_or(getShape()), elementType, keepsRank ? getImpl()->get<2>() : Attribute(),
+             getMemorySpace());
 }
 std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMap() const {
   constexpr int64_t mostElements = 16;
@@ -303,10 +330,11 @@ std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMa
   return elements;
 }
 void MemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
-  walkElements(getElementType(), {getLayout(), getMemorySpace()}, walkAttributes, walkTypes);
+  walkElements(getElementType(), {getImpl()->get<2>(), getMemorySpace()}, walkAttributes, walkTypes);
 }
-MemRefType MemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type> types) const {
-  Attribute layout = takeReplacement(getLayout(), attributes);
+MemRefType MemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
+                                                   ArrayRef<Type> types) const {
+  Attribute layout = takeReplacement(getImpl()->get<2>(), attributes);
   return get(getShape(), types[0], layout, takeReplacement(getMemorySpace(), attributes));
 }
 
@@ -320,7 +348,8 @@ ShapedType UnrankedMemRefType::cloneWith(std::optional<Shape> shape, Type elemen
     return MemRefType::get(*shape, elementType, Attribute(), getMemorySpace());
   return get(elementType, getMemorySpace());
 }
-void UnrankedMemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
+void UnrankedMemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes,
+                                                  WalkTypesFn walkTypes) const {
   walkElements(getElementType(), {getMemorySpace()}, walkAttributes, walkTypes);
 }
 UnrankedMemRefType UnrankedMemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
@@ -344,9 +373,9 @@ dosk::SmallVector<Type, 10> getFlattenedTypes(TupleType tuple) {
 }
 
 void BuiltinDialect::registerTypes() {
-  addTypes<IntegerType, IndexType, NoneType, TokenType, BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type,
-           ComplexType, TupleType, FunctionType, VectorType, RankedTensorType, UnrankedTensorType, MemRefType,
-           UnrankedMemRefType>();
+  addTypes<IntegerType, IndexType, NoneType, TokenType, BFloat16Type, Float16Type, Float32Type, Float64Type,
+           Float80Type, ComplexType, TupleType, FunctionType, VectorType, RankedTensorType,
+           UnrankedTensorType, MemRefType, UnrankedMemRefType>();
 }
 
 }  // namespace pyxo

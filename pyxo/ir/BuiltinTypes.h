@@ -318,6 +318,7 @@ public:
   Type getElementType() const;
   /// Never null; an identity map when none was given.
   Attribute getLayout() const;
+  bool hasIdentityLayout() const;
   Attribute getMemorySpace() const;
   bool hasRank() const { return true; }
   int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }

@@ -24,11 +24,13 @@ namespace detail {
 struct DenseIntOrFPElementsAttrStorage
     : ParametricStorage<DenseIntOrFPElementsAttrStorage, AttributeStorage, Type, ArrayRef<char>> {
   /// The bytes lie where machine numbers may, so that they can be read as such.
-  static DenseIntOrFPElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
+  static DenseIntOrFPElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator,
+                                                    KeyTy &&key) {
     ArrayRef<char> bytes = std::get<1>(key);
     char *copy = static_cast<char *>(allocator.allocate(bytes.size(), alignof(uint64_t)));
     std::copy(bytes.begin(), bytes.end(), copy);
-    auto *storage = new (allocator.allocate<DenseIntOrFPElementsAttrStorage>()) DenseIntOrFPElementsAttrStorage();
+    auto *storage =
+        new (allocator.allocate<DenseIntOrFPElementsAttrStorage>()) DenseIntOrFPElementsAttrStorage();
     storage->parameters = KeyTy(std::get<0>(key), ArrayRef<char>(copy, bytes.size()));
     return storage;
   }
@@ -120,7 +122,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> valu
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
   if (type.getNumElements() == 0)
     values = {};
-  if (!values.empty() && std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
+  if (!values.empty() &&
+      std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
     values = values.take_front();
   return DenseStringElementsAttr::get(type.getContext(), Type(type), values);
 }
@@ -152,7 +155,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> va
 }
 
 DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<char> bytes) {
-  // Equal elements are kept once and unused bits are clear, so that every way of making a constant gives the same one.
+  // Equal elements are kept once and unused bits are clear, so that every way of making a constant gives the
+  // same one.
   size_t bits = getElementBits(type.getElementType());
   size_t size = getElementBytes(type.getElementType());
   std::string cleared;
@@ -170,7 +174,8 @@ DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<
 
 DenseElementsAttr DenseElementsAttr::getRawIntOrFloat(ShapedType type, ArrayRef<char> bytes,
                                                       [[maybe_unused]] int64_t elementBytes, bool, bool) {
-  assert(static_cast<size_t>(elementBytes) == getElementBytes(type.getElementType()) && "elements of another width");
+  assert(static_cast<size_t>(elementBytes) == getElementBytes(type.getElementType()) &&
+         "elements of another width");
   return getFromRawBuffer(type, bytes);
 }
 
@@ -210,7 +215,8 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
 
   // Integers of the machine's widths are read where they lie.
   auto hasWidth = [&](unsigned width) {
-    return elementType.isIntOrIndex() && (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) == width;
+    return elementType.isIntOrIndex() &&
+           (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) == width;
   };
   auto contiguous = [&]<class T>(std::type_identity<T>) {
     return ElementsIndexer::contiguous(isSplat(), ArrayRef<T>(reinterpret_cast<const T *>(data), count));
@@ -227,8 +233,8 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
   bool isInteger = elementType.isIntOrIndex();
   unsigned width = isInteger ? (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) : 0;
   if (valueType == TypeID::get<APInt>() && isInteger)
-    return ElementsIndexer::computed<APInt>(isSplat(), count,
-                                            [=](size_t index) { return readBits(data + index * size, width); });
+    return ElementsIndexer::computed<APInt>(
+        isSplat(), count, [=](size_t index) { return readBits(data + index * size, width); });
   if (valueType == TypeID::get<APFloat>() && isa<FloatType>(elementType)) {
     const dosk::fltSemantics &semantics = cast<FloatType>(elementType).getFloatSemantics();
     return ElementsIndexer::computed<APFloat>(isSplat(), count, [=, &semantics](size_t index) {

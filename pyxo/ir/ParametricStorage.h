@@ -6,7 +6,8 @@
 
 namespace pyxo::detail {
 
-/// A value as it is kept: arrays and text are copied into the context's memory, everything else is taken as it is.
+/// A value as it is kept: arrays and text are copied into the context's memory, everything else is taken as
+/// it is.
 template <class T>
 T keepParameter(StorageUniquer::StorageAllocator &, T &&value) {
   return std::move(value);
@@ -19,6 +20,30 @@ inline dosk::StringRef keepParameter(StorageUniquer::StorageAllocator &allocator
   return allocator.copyInto(value);
 }
 
+/// What a parameter adds to the hash of all. Addresses and numbers need no mixing of their own.
+template <class T>
+uint64_t hashParameter(const T &value) {
+  if constexpr (requires { value.getAsOpaquePointer(); })
+    return reinterpret_cast<uintptr_t>(value.getAsOpaquePointer());
+  else if constexpr (std::is_pointer_v<T>)
+    return reinterpret_cast<uintptr_t>(value);
+  else if constexpr (std::is_integral_v<T> || std::is_enum_v<T>)
+    return static_cast<uint64_t>(value);
+  else
+    return static_cast<size_t>(hash_value(value));
+}
+template <class T>
+uint64_t hashParameter(const dosk::ArrayRef<T> &values) {
+  if constexpr (std::is_integral_v<T>) {
+    return values.empty() ? 0 : static_cast<size_t>(dosk::hash_value(values));
+  } else {
+    uint64_t hash = values.size();
+    for (const T &value : values)
+      hash = dosk::detail::mixHashes(hash, hashParameter(value));
+    return hash;
+  }
+}
+
 /// The storage of a class whose values are told apart by their parameters and hold nothing else.
 ///
 ///   struct PairAttrStorage : ParametricStorage<PairAttrStorage, AttributeStorage, Attribute, Attribute> {};
@@ -28,7 +53,11 @@ struct ParametricStorage : BaseStorage {
 
   bool operator==(const KeyTy &key) const { return key == parameters; }
   static dosk::hash_code hashKey(const KeyTy &key) {
-    return std::apply([](const auto &...values) { return dosk::hash_combine(values...); }, key);
+    uint64_t hash = 0;
+    std::apply(
+        [&](const auto &...values) { ((hash = dosk::detail::mixHashes(hash, hashParameter(values))), ...); },
+        key);
+    return hash;
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();

@@ -1,12 +1,15 @@
 #pragma once
 
 #include <memory>
+#include <mutex>
 #include <type_traits>
+#include <vector>
 
 #include "dosk/BumpAllocator.h"
 #include "dosk/Function.h"
 #include "dosk/Hashing.h"
 #include "dosk/Result.h"
+#include "pyxo/ir/PointerMap.h"
 #include "pyxo/ir/TypeID.h"
 
 namespace pyxo {
@@ -28,15 +31,16 @@ public:
   StorageUniquer();
   ~StorageUniquer();
 
-  /// Makes lookups and insertions safe for several threads. Off until asked for: a single thread pays nothing.
-  void enableThreading(bool enable);
+  /// Makes lookups and insertions safe for several threads. Off until asked for: a single thread pays
+  /// nothing.
+  void enableThreading(bool enable) { isThreaded = enable; }
 
   template <class Storage>
   void registerParametricStorageType(TypeID id) {
     if constexpr (std::is_trivially_destructible_v<Storage>)
-      registerParametricStorageTypeImpl(id, nullptr);
+      addTable(id, nullptr);
     else
-      registerParametricStorageTypeImpl(id, [](BaseStorage *storage) { static_cast<Storage *>(storage)->~Storage(); });
+      addTable(id, [](BaseStorage *storage) { static_cast<Storage *>(storage)->~Storage(); });
   }
 
   /// A class without parameters has its one storage from registration on.
@@ -49,8 +53,12 @@ public:
     });
   }
 
-  bool isParametricStorageInitialized(TypeID id) const;
-  bool isSingletonStorageInitialized(TypeID id) const;
+  bool isParametricStorageInitialized(TypeID id) const {
+    return tables.find(id.getAsOpaquePointer()) != nullptr;
+  }
+  bool isSingletonStorageInitialized(TypeID id) const {
+    return singletons.find(id.getAsOpaquePointer()) != nullptr;
+  }
 
   /// The storage equal to the key made of `arguments`; a new one is initialised before anyone else sees it.
   template <class Storage, class... Args>
@@ -58,42 +66,89 @@ public:
     using Key = typename Storage::KeyTy;
     Key key(std::forward<Args>(arguments)...);
     size_t hash = static_cast<size_t>(Storage::hashKey(key));
-    auto isEqual = [&key](const BaseStorage *existing) { return static_cast<const Storage &>(*existing) == key; };
-    auto construct = [&](StorageAllocator &allocator) -> BaseStorage * {
-      Storage *storage = Storage::construct(allocator, std::move(key));
-      initialize(storage);
-      return storage;
+    Table &table = getTable(id);
+    std::unique_lock lock = guard(table);
+    auto isEqual = [&key](const BaseStorage *existing) {
+      return static_cast<const Storage &>(*existing) == key;
     };
-    return static_cast<Storage *>(getParametricStorageTypeImpl(id, hash, isEqual, construct));
+    if (BaseStorage *existing = table.find(hash, isEqual))
+      return static_cast<Storage *>(existing);
+    Storage *storage = Storage::construct(table.allocator, std::move(key));
+    initialize(storage);
+    table.insert(hash, storage);
+    return storage;
   }
 
   template <class Storage>
   Storage *get(TypeID id) {
-    return static_cast<Storage *>(getSingletonImpl(id));
+    BaseStorage *const *storage = singletons.find(id.getAsOpaquePointer());
+    if (!storage)
+      reportUnknownClass();
+    return static_cast<Storage *>(*storage);
   }
 
   /// Changes the mutable part of a storage; the key stays as it is.
   template <class Storage, class... Args>
   dosk::LogicalResult mutate(TypeID id, Storage *storage, Args &&...arguments) {
-    return mutateImpl(id, storage, [&](StorageAllocator &allocator) {
-      return storage->mutate(allocator, std::forward<Args>(arguments)...);
-    });
+    Table &table = getTable(id);
+    std::unique_lock lock = guard(table);
+    return storage->mutate(table.allocator, std::forward<Args>(arguments)...);
   }
 
 private:
   using DestroyFn = void (*)(BaseStorage *);
 
-  void registerParametricStorageTypeImpl(TypeID id, DestroyFn destroy);
-  void registerSingletonImpl(TypeID id, dosk::function_ref<BaseStorage *(StorageAllocator &)> construct);
-  BaseStorage *getParametricStorageTypeImpl(TypeID id, size_t hash,
-                                            dosk::function_ref<bool(const BaseStorage *)> isEqual,
-                                            dosk::function_ref<BaseStorage *(StorageAllocator &)> construct);
-  BaseStorage *getSingletonImpl(TypeID id) const;
-  dosk::LogicalResult mutateImpl(TypeID id, BaseStorage *storage,
-                                 dosk::function_ref<dosk::LogicalResult(StorageAllocator &)> change);
+  /// The values of one class: an open-addressing table of hashes and storages, with the memory that they lie
+  /// in.
+  class PYXO_EXPORT Table {
+  public:
+    explicit Table(DestroyFn destroy) : destroy(destroy) {}
+    ~Table();
 
-  struct Impl;
-  std::unique_ptr<Impl> impl;
+    template <class IsEqual>
+    BaseStorage *find(size_t hash, IsEqual isEqual) const {
+      for (size_t slot = hash & (slots.size() - 1); slots[slot].storage; slot = next(slot))
+        if (slots[slot].hash == hash && isEqual(slots[slot].storage))
+          return slots[slot].storage;
+      return nullptr;
+    }
+    void insert(size_t hash, BaseStorage *storage);
+
+    std::mutex mutex;
+    StorageAllocator allocator;
+
+  private:
+    struct Slot {
+      size_t hash = 0;
+      BaseStorage *storage = nullptr;
+    };
+
+    size_t next(size_t slot) const { return (slot + 1) & (slots.size() - 1); }
+
+    DestroyFn destroy;
+    std::vector<Slot> slots = std::vector<Slot>(16);
+    size_t count = 0;
+  };
+
+  Table &getTable(TypeID id) {
+    Table **table = tables.find(id.getAsOpaquePointer());
+    if (!table)
+      reportUnknownClass();
+    return **table;
+  }
+  std::unique_lock<std::mutex> guard(Table &table) {
+    return isThreaded ? std::unique_lock(table.mutex) : std::unique_lock<std::mutex>();
+  }
+  [[noreturn]] static void reportUnknownClass();
+  void addTable(TypeID id, DestroyFn destroy);
+  void registerSingletonImpl(TypeID id, dosk::function_ref<BaseStorage *(StorageAllocator &)> construct);
+
+  /// By the address of the class's identity.
+  detail::PointerMap<Table *> tables;
+  detail::PointerMap<BaseStorage *> singletons;
+  std::vector<std::unique_ptr<Table>> ownedTables;
+  StorageAllocator singletonAllocator;
+  bool isThreaded = false;
 };
 
 }  // namespace pyxo

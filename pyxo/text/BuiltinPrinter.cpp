@@ -55,11 +55,8 @@ void printMemRefType(MemRefType type, AsmPrinter &printer) {
   printer << type.getElementType();
 
   // A lone attribute that could be a layout is read as one.
-  Attribute layout = type.getLayout();
-  AffineMapAttr map = dyn_cast<AffineMapAttr>(layout);
-  bool isDefault = map && map.isIdentity() && map.getValue().getNumInputs() == type.getShape().size();
-  if (!isDefault || isa_and_nonnull<MemRefLayoutAttrInterface>(type.getMemorySpace()))
-    printer << ", " << layout;
+  if (!type.hasIdentityLayout() || isa_and_nonnull<MemRefLayoutAttrInterface>(type.getMemorySpace()))
+    printer << ", " << type.getLayout();
   printMemorySpace(type.getMemorySpace(), printer);
   printer << '>';
 }

@@ -12,6 +12,7 @@ BuiltinDialect::BuiltinDialect(PYXOContext *context)
   // Plain strings have the type none, so that must be known before the first attribute is made.
   context->getImpl().common.none = detail::TypeUniquer::get<NoneType>(context);
   context->getImpl().common.index = detail::TypeUniquer::get<IndexType>(context);
+  registerAffineMaps();
   registerAttributes();
   registerDenseElements();
   registerLocations();

@@ -14,6 +14,7 @@ public:
 private:
   // Each stands beside the storage of what it registers.
   void registerTypes();
+  void registerAffineMaps();
   void registerAttributes();
   void registerDenseElements();
   void registerLocations();

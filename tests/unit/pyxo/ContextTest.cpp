@@ -1,0 +1,100 @@
+#include "pyxo/ir/Context.h"
+
+#include <gtest/gtest.h>
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/Dialect.h"
+#include "pyxo/ir/SourceBuffer.h"
+
+namespace pyxo {
+namespace {
+
+/// Two dialects that need each other.
+struct SecondDialect;
+struct FirstDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "first"; }
+  explicit FirstDialect(PYXOContext *context);
+};
+struct SecondDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "second"; }
+  explicit SecondDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<SecondDialect>()) {
+    EXPECT_TRUE(context->isDialectLoading("first"));
+    EXPECT_EQ(context->getOrLoadDialect("first"), nullptr);
+  }
+};
+FirstDialect::FirstDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<FirstDialect>()) {
+  context->getOrLoadDialect<SecondDialect>();
+}
+
+TEST(ContextTest, LoadsDialectsWhenTheirPrefixIsNeeded) {
+  DialectRegistry registry;
+  registry.insert<FirstDialect, SecondDialect, FirstDialect>();
+  PYXOContext context(registry);
+  EXPECT_EQ(context.getLoadedDialect("first"), nullptr);
+  Dialect *first = context.getOrLoadDialect("first");
+  ASSERT_NE(first, nullptr);
+  EXPECT_EQ(context.getOrLoadDialect<FirstDialect>(), first);
+  EXPECT_FALSE(context.isDialectLoading("first"));
+  EXPECT_EQ(context.getOrLoadDialect("third"), nullptr);
+
+  std::vector<std::string> names;
+  for (Dialect *dialect : context.getLoadedDialects())
+    names.push_back(dialect->getNamespace().str());
+  EXPECT_EQ(names, (std::vector<std::string>{"builtin", "second", "first"}));
+}
+
+TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {
+  PYXOContext context;
+  Type type = IntegerType::get(&context, 32);
+  EXPECT_FALSE(type.hasPromiseOrImplementsInterface<ShapedType>());
+  TypeID interfaceID = ShapedType::getInterfaceID();
+  dialect_extension_detail::addPromisedInterface(type.getDialect(), type.getTypeID(), interfaceID);
+  EXPECT_TRUE(type.hasPromiseOrImplementsInterface<ShapedType>());
+  EXPECT_FALSE(isa<ShapedType>(type));
+  dialect_extension_detail::handleAdditionOfUndefinedPromisedInterface(type.getDialect(), type.getTypeID(),
+                                                                       interfaceID);
+  EXPECT_FALSE(type.hasPromiseOrImplementsInterface<ShapedType>());
+}
+
+TEST(ContextTest, SourcePlacesBecomeAttributesOnRequest) {
+  PYXOContext context;
+  SourceBuffer &buffer = SourceBuffer::add(&context, "file", "ab\n\ncde");
+  const std::tuple<uint64_t, unsigned, unsigned> places[] = {
+      {0, 1, 1}, {2, 1, 3}, {3, 2, 1}, {5, 3, 2}, {7, 3, 4}};
+  for (auto [offset, line, column] : places) {
+    Location location = Location::atSource(buffer.getNumber(), offset);
+    EXPECT_EQ(location, Location(FileLineColLoc::get(&context, "file", line, column))) << offset;
+    EXPECT_EQ(location.getContext(), &context);
+  }
+  EXPECT_EQ(buffer.getLine(1), "ab");
+  EXPECT_EQ(buffer.getLine(2), "");
+  EXPECT_EQ(buffer.getLine(3), "cde");
+  EXPECT_EQ(buffer.getLine(4), "");
+
+  // The numbers of a context that ended serve the next one.
+  uint32_t number;
+  {
+    PYXOContext other;
+    number = SourceBuffer::add(&other, "other", "x").getNumber();
+    EXPECT_NE(number, buffer.getNumber());
+  }
+  EXPECT_EQ(SourceBuffer::add(&context, "again", "x").getNumber(), number);
+}
+
+TEST(ContextTest, FusesOnlyWhatIsMoreThanOne) {
+  PYXOContext context;
+  Location a = FileLineColLoc::get(&context, "file", 1, 1);
+  Location b = NameLoc::get(StringAttr::get(&context, "b"));
+  Attribute why = StringAttr::get(&context, "why");
+  EXPECT_EQ(FusedLoc::get(&context, a), a);
+  auto both = cast<FusedLoc>(FusedLoc::get(&context, {b, a}).getAttribute());
+  EXPECT_EQ(both.getLocations().vec(), (std::vector<LocationAttr>{b, a}));
+  auto one = cast<FusedLoc>(FusedLoc::get(&context, a, why).getAttribute());
+  EXPECT_EQ(one.getMetadata(), why);
+}
+
+}  // namespace
+}  // namespace pyxo

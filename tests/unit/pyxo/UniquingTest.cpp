@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+#include <unordered_set>
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo {
+namespace {
+
+/// Counts how often it is copied, and how many of it there are.
+struct Counted {
+  static inline int copies = 0;
+  static inline int living = 0;
+
+  explicit Counted(int value) : value(value) { ++living; }
+  Counted(const Counted &other) : value(other.value) { ++copies, ++living; }
+  Counted(Counted &&other) noexcept : value(other.value) { ++living; }
+  ~Counted() { --living; }
+
+  int value;
+};
+
+struct CountedStorage : AttributeStorage {
+  using KeyTy = Counted;
+  explicit CountedStorage(Counted &&counted) : counted(std::move(counted)) {}
+  bool operator==(const KeyTy &key) const { return counted.value == key.value; }
+  static dosk::hash_code hashKey(const KeyTy &key) { return dosk::hash_value(key.value); }
+  static CountedStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
+    return new (allocator.allocate<CountedStorage>()) CountedStorage(std::move(key));
+  }
+  Counted counted;
+};
+
+struct CountedAttr
+    : detail::StorageUserBase<CountedAttr, Attribute, CountedStorage, detail::AttributeUniquer> {
+  static constexpr dosk::StringRef name = "uniquing.counted";
+  using Base::Base;
+  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, const Counted &counted) {
+    if (counted.value >= 0)
+      return dosk::success();
+    if (emitError)
+      emitError() << "negative";
+    return dosk::failure();
+  }
+};
+
+/// Known by its name; the body is filled in once.
+struct RecursiveStorage : TypeStorage {
+  using KeyTy = dosk::StringRef;
+  explicit RecursiveStorage(dosk::StringRef name) : name(name) {}
+  bool operator==(const KeyTy &key) const { return name == key; }
+  static dosk::hash_code hashKey(const KeyTy &key) { return dosk::hash_value(key); }
+  static RecursiveStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
+    return new (allocator.allocate<RecursiveStorage>()) RecursiveStorage(allocator.copyInto(key));
+  }
+  dosk::LogicalResult mutate(StorageUniquer::StorageAllocator &, Type newBody) {
+    if (body && body != newBody)
+      return dosk::failure();
+    body = newBody;
+    return dosk::success();
+  }
+  dosk::StringRef name;
+  Type body;
+};
+
+struct RecursiveType : detail::StorageUserBase<RecursiveType, Type, RecursiveStorage, detail::TypeUniquer> {
+  static constexpr dosk::StringRef name = "uniquing.recursive";
+  using Base::Base;
+  dosk::LogicalResult setBody(Type body) { return Base::mutate(body); }
+  Type getBody() const { return getImpl()->body; }
+};
+
+struct UniquingDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "uniquing"; }
+  explicit UniquingDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<UniquingDialect>()) {
+    addAttributes<CountedAttr>();
+    addTypes<RecursiveType>();
+  }
+};
+
+TEST(UniquingTest, ParametersAreMovedInAndDestroyedWithTheContext) {
+  {
+    PYXOContext context;
+    context.getOrLoadDialect<UniquingDialect>();
+    CountedAttr first = CountedAttr::get(&context, Counted(1));
+    EXPECT_EQ(CountedAttr::get(&context, Counted(1)), first);
+    EXPECT_EQ(Counted::copies, 0);
+    EXPECT_EQ(Counted::living, 1);
+    EXPECT_EQ(CountedAttr::getChecked({}, &context, Counted(1)), first);
+    EXPECT_FALSE(CountedAttr::getChecked({}, &context, Counted(-1)));
+  }
+  EXPECT_EQ(Counted::living, 0);
+}
+
+TEST(UniquingTest, MutableTypesMayContainThemselves) {
+  PYXOContext context;
+  context.getOrLoadDialect<UniquingDialect>();
+  auto type = RecursiveType::get(&context, "list");
+  Type body = TupleType::get(&context, {type});
+  EXPECT_TRUE(succeeded(type.setBody(body)));
+  EXPECT_EQ(RecursiveType::get(&context, "list").getBody(), body);
+  EXPECT_TRUE(failed(type.setBody(type)));
+  EXPECT_EQ(type.getBody(), body);
+}
+
+TEST(UniquingTest, ManyValuesStayApartAndAreFoundAgain) {
+  PYXOContext context;
+  constexpr int64_t count = 50000;
+  Type type = IntegerType::get(&context, 64);
+  std::unordered_set<Attribute> values;
+  for (int64_t i = 0; i < count; ++i)
+    values.insert(IntegerAttr::get(type, i << 20));
+  EXPECT_EQ(values.size(), static_cast<size_t>(count));
+  for (int64_t i = 0; i < count; ++i)
+    EXPECT_TRUE(values.contains(IntegerAttr::get(type, i << 20)));
+}
+
+TEST(UniquingTest, ThreadsGetTheSameValues) {
+  PYXOContext context;
+  context.enableMultithreading();
+  constexpr int count = 2000;
+  std::vector<Attribute> made[4];
+  std::vector<std::thread> threads;
+  for (std::vector<Attribute> &values : made)
+    threads.emplace_back([&context, &values] {
+      for (int i = 0; i < count; ++i) {
+        Type type = IntegerType::get(&context, 200 + i % 50);
+        values.push_back(ArrayAttr::get(&context, {IntegerAttr::get(type, i), TypeAttr::get(type)}));
+      }
+    });
+  for (std::thread &thread : threads)
+    thread.join();
+  for (const std::vector<Attribute> &values : made)
+    EXPECT_EQ(values, made[0]);
+}
+
+TEST(UniquingTest, ValuesOfUnknownClassesEndTheProcess) {
+  PYXOContext context;
+  EXPECT_DEATH(CountedAttr::get(&context, Counted(1)), "dialect is not loaded");
+}
+
+}  // namespace
+}  // namespace pyxo
