@@ -23,6 +23,7 @@ inline dosk::StringRef keepParameter(StorageUniquer::StorageAllocator &allocator
 /// What a parameter adds to the hash of all. Addresses and numbers need no mixing of their own.
 template <class T>
 uint64_t hashParameter(const T &value) {
+  using dosk::hash_value;
   if constexpr (requires { value.getAsOpaquePointer(); })
     return reinterpret_cast<uintptr_t>(value.getAsOpaquePointer());
   else if constexpr (std::is_pointer_v<T>)
