@@ -1,6 +1,7 @@
 #include <limits>
 
 #include "attributes/Compound.h"
+#include "attributes/Parameters.h"
 #include "attributes/Structs.h"
 #include "dialect/ValueText.h"
 #include "pyxo/ir/Builders.h"
@@ -60,8 +61,9 @@ dosk::ParseResult parseIntegerOrArray(AsmParser &parser, ArrayAttr &array) {
   return *read;
 }
 void printIntegerOrArray(AsmPrinter &printer, ArrayAttr array) {
+  // A bare number would take the type i64 when it is read.
   IntegerAttr only = array.size() == 1 ? dyn_cast<IntegerAttr>(array[0]) : IntegerAttr();
-  if (only)
+  if (only && only.getType().isSignlessInteger(64))
     printer << only.getInt();
   else
     printer << array;
@@ -114,6 +116,64 @@ dosk::LogicalResult TestAttrWithFormatAttr::verify(EmitErrorFn emitError, int64_
   if (emitError)
     emitError() << "expected 'one' to equal 'four.size()'";
   return dosk::failure();
+}
+
+/// The type stands on a line of its own.
+Attribute TestAttrNewlineAndIndentAttr::parse(AsmParser &parser, Type) {
+  Type type;
+  if (parser.parseLess() || parser.parseType(type) || parser.parseGreater())
+    return {};
+  return get(parser.getContext(), type);
+}
+
+void TestAttrNewlineAndIndentAttr::print(AsmPrinter &printer) const {
+  printer << "<";
+  printer.increaseIndentation();
+  printer.printNewline();
+  printer << getIndentType();
+  printer.decreaseIndentation();
+  printer.printNewline();
+  printer << ">";
+}
+
+dosk::ParseResult parseTrueFalse(AsmParser &parser, std::optional<int> &value) {
+  bool isTrue = false;
+  if (parser.parseInteger(isTrue))
+    return dosk::failure();
+  value = isTrue;
+  return dosk::success();
+}
+void printTrueFalse(AsmPrinter &printer, std::optional<int> value) { printer << (value.value_or(0) != 0); }
+
+dosk::ParseResult parseNamedFloat(AsmParser &parser, StringAttr &format, dosk::APFloat &value) {
+  std::string name;
+  if (parser.parseString(name) || parser.parseColon())
+    return dosk::failure();
+  format = StringAttr::get(parser.getContext(), name);
+  if (name == "float")
+    return parser.parseFloat(dosk::APFloat::IEEEsingle(), value);
+  if (name == "double")
+    return parser.parseFloat(dosk::APFloat::IEEEdouble(), value);
+  if (name == "fp80")
+    return parser.parseFloat(dosk::APFloat::x87DoubleExtended(), value);
+  return parser.emitError(parser.getCurrentLocation(),
+                          "unknown float type, expected 'float', 'double' or 'fp80'");
+}
+void printNamedFloat(AsmPrinter &printer, StringAttr format, const dosk::APFloat &value) {
+  printer << format << " : ";
+  printer.printFloat(value);
+}
+
+dosk::ParseResult parseAliasOrText(AsmParser &parser, StringAttr &value) {
+  std::string text;
+  if (failed(parser.parseOptionalKeywordOrString(text)))
+    return parser.parseAttribute(value);
+  value = StringAttr::get(parser.getContext(), text);
+  return dosk::success();
+}
+void printAliasOrText(AsmPrinter &printer, StringAttr value) {
+  if (failed(printer.printAlias(value)))
+    printer.printKeywordOrString(value.getValue());
 }
 
 }  // namespace test

@@ -35,4 +35,16 @@ void printDynamicIndex(pyxo::AsmPrinter &printer, int64_t value);
 dosk::ParseResult parseIntegerOrArray(pyxo::AsmParser &parser, pyxo::ArrayAttr &array);
 void printIntegerOrArray(pyxo::AsmPrinter &printer, pyxo::ArrayAttr array);
 
+/// `true` or `false` for 1 or 0.
+dosk::ParseResult parseTrueFalse(pyxo::AsmParser &parser, std::optional<int> &value);
+void printTrueFalse(pyxo::AsmPrinter &printer, std::optional<int> value);
+
+/// "double" : 1.5
+dosk::ParseResult parseNamedFloat(pyxo::AsmParser &parser, pyxo::StringAttr &format, dosk::APFloat &value);
+void printNamedFloat(pyxo::AsmPrinter &printer, pyxo::StringAttr format, const dosk::APFloat &value);
+
+/// A string by its alias, else as a word or in quotes.
+dosk::ParseResult parseAliasOrText(pyxo::AsmParser &parser, pyxo::StringAttr &value);
+void printAliasOrText(pyxo::AsmPrinter &printer, pyxo::StringAttr value);
+
 }  // namespace test

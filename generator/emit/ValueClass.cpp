@@ -33,6 +33,8 @@ std::string nameParameters(const ValueDefinition &value) {
 
 /// What a getter gives: a view of a stored text.
 std::string resultOf(const ValueParameter &parameter) {
+  if (!parameter.options.getterType.empty())
+    return parameter.options.getterType;
   return parameter.cppType == "std::string" ? "dosk::StringRef" : parameter.cppType;
 }
 
@@ -80,9 +82,10 @@ void emitValueClass(const ValueDefinition &value, const LibraryDescription &libr
                declareParameters(value, "pyxo::EmitErrorFn emitError, pyxo::PYXOContext *context"));
       out.line("static dosk::LogicalResult verifyInvariants($0);",
                declareParameters(value, "pyxo::EmitErrorFn emitError"));
+    }
+    if (value.hasGeneratedChecks())
       out.line("static dosk::LogicalResult verifyInvariantsImpl($0);",
                declareParameters(value, "pyxo::EmitErrorFn emitError"));
-    }
     if (value.hasVerifier)
       out.line("static dosk::LogicalResult verify($0);",
                declareParameters(value, "pyxo::EmitErrorFn emitError"));
@@ -178,11 +181,15 @@ private:
                   "}", [&] { out.line(own.body); });
     if (!value.builders.empty())
       return;
+    out.line("$0 $0::get($1) { return Base::get($2); }", name,
+             declareParameters(value, "PYXOContext *context"), moveParameters());
+  }
+  /// The arguments of `get`, from parameters that nobody needs any more.
+  std::string moveParameters() const {
     std::vector<std::string> arguments = {"context"};
     for (const ValueParameter &parameter : value.parameters)
       arguments.push_back("std::move(" + toIdentifier(parameter.name) + ")");
-    out.line("$0 $0::get($1) { return Base::get($2); }", name,
-             declareParameters(value, "PYXOContext *context"), joinTexts(arguments));
+    return joinTexts(arguments);
   }
 
   void emitVerification() {
@@ -192,19 +199,20 @@ private:
               "}", [&] {
                 out.line("if (failed(verifyInvariants(emitError$0)))\n  return {};",
                          names.empty() ? "" : ", " + names);
-                out.line("return get(context$0);", names.empty() ? "" : ", " + names);
+                out.line("return get($0);", moveParameters());
               });
     out.block(format("dosk::LogicalResult $0::verifyInvariants($1) {",
                      {name, declareParameters(value, "EmitErrorFn emitError")}),
               "}", [&] {
                 std::string arguments = names.empty() ? "emitError" : "emitError, " + names;
-                if (value.hasVerifier) {
+                if (value.hasVerifier && value.hasGeneratedChecks())
                   out.line("if (failed(verifyInvariantsImpl($0)))\n  return dosk::failure();", arguments);
-                  out.line("return verify($0);", arguments);
-                } else {
-                  out.line("return verifyInvariantsImpl($0);", arguments);
-                }
+                out.line("return $0($1);", value.hasVerifier ? "verify" : "verifyInvariantsImpl", arguments);
               });
+    if (value.hasGeneratedChecks())
+      emitGeneratedChecks();
+  }
+  void emitGeneratedChecks() {
     std::vector<std::string> declared = {"[[maybe_unused]] EmitErrorFn emitError"};
     for (const ValueParameter &parameter : value.parameters)
       declared.push_back("[[maybe_unused]] " +
@@ -305,6 +313,10 @@ private:
     out.block(format("$0 $1::parse($2) {", {rootOf(value), name, signature}), "}", [&] {
       emitContext("parser.getContext()");
       out.line("[[maybe_unused]] ValueParser form(parser, $0);", quote(value.messageName));
+      if (hasRequiredSelfType()) {
+        out.line("$0 selfType;", value.parameters[value.selfTypeNumber].cppType);
+        read("form.checkSelfType(givenType, selfType)");
+      }
       for (size_t i = 0; i < value.parameters.size(); ++i)
         if (static_cast<int>(i) != value.selfTypeNumber)
           out.line("ParsedParameter<$0> $1 = {$2, $3};", value.parameters[i].cppType,
@@ -319,6 +331,8 @@ private:
       emitResult();
     });
   }
+
+  bool hasRequiredSelfType() const { return value.selfTypeNumber >= 0 && value.selfTypeValue.empty(); }
 
   /// Defaults may need one.
   void emitContext(const std::string &context) {
@@ -335,7 +349,7 @@ private:
       bool isSelfType = static_cast<int>(i) == value.selfTypeNumber;
       arguments.push_back(isSelfType ? "selfType" : toIdentifier(value.parameters[i].name) + ".value");
     }
-    if (value.selfTypeNumber >= 0) {
+    if (value.selfTypeNumber >= 0 && !hasRequiredSelfType()) {
       out.line("[[maybe_unused]] Builder builder = parser.getBuilder();");
       out.line("Type selfType = givenType ? givenType : Type($0);", value.selfTypeValue);
     }

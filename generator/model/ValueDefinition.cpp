@@ -24,6 +24,10 @@ Value &Value::selfType(std::string name, std::string value, Place place) {
   selfTypeValue = std::move(value);
   return parameter(std::move(name), "pyxo::Type", {}, std::move(place));
 }
+Value &Value::requiredSelfType(std::string name, std::string cppType, Place place) {
+  selfTypeNumber = static_cast<int>(parameters.size());
+  return parameter(std::move(name), std::move(cppType), {}, std::move(place));
+}
 Value &Value::form(std::string elements, Place place) {
   formText = std::move(elements);
   formPlace = std::move(place);
@@ -85,11 +89,12 @@ Value &Value::includeInSource(std::string header) {
   return *this;
 }
 
-bool Value::isChecked() const {
+bool Value::hasGeneratedChecks() const {
   bool hasTests = std::any_of(parameters.begin(), parameters.end(),
                               [](const Parameter &parameter) { return !parameter.options.test.empty(); });
-  return isAlwaysChecked || hasVerifier || hasTests || !predicates.empty();
+  return isAlwaysChecked || hasTests || !predicates.empty();
 }
+bool Value::isChecked() const { return hasVerifier || hasGeneratedChecks(); }
 
 EnumerationDefinition::EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width,
                                              Place place)

@@ -18,6 +18,8 @@ struct ParameterOptions {
   std::string printer = {};
   /// Stands between "[" and "]".
   bool isInSquares = false;
+  /// What the getter gives, where that is not the C++ type.
+  std::string getterType = {};
   /// What has to hold for `value`, and its description.
   std::string test = {};
   std::string summary = {};
@@ -39,6 +41,8 @@ public:
   /// over `builder` and the parameters that were read.
   ValueDefinition &selfType(std::string name = "type", std::string value = "builder.getNoneType()",
                             Place place = {});
+  /// The same for a type of a class of its own, which the text must give.
+  ValueDefinition &requiredSelfType(std::string name, std::string cppType, Place place = {});
 
   /// The text after the mnemonic; see README.md for the elements.
   ValueDefinition &form(std::string elements, Place place = {});
@@ -105,6 +109,8 @@ public:
   /// Whether there is a text after the mnemonic.
   bool hasText() const { return hasForm || hasOwnText; }
   bool isChecked() const;
+  /// Whether there are checks beside the ones written by hand.
+  bool hasGeneratedChecks() const;
 };
 
 /// A set of named numbers, or of named bits.

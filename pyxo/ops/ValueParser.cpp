@@ -14,6 +14,10 @@ ParseResult ValueParser::reportFailure(StringRef parameter, StringRef type) {
                                                        << parameter << "' which is to be a `" << type << "`";
 }
 
+ParseResult ValueParser::reportSelfType(Type given) {
+  return parser.emitError(start, given ? "invalid kind of type specified" : "expected a trailing type");
+}
+
 ParseResult ValueParser::parseStruct(std::initializer_list<Entry> entries) {
   bool areOptional =
       std::all_of(entries.begin(), entries.end(), [](const Entry &entry) { return entry.isOptional; });

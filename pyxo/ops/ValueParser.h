@@ -70,6 +70,12 @@ public:
       parameter.value = std::move(*read);
     return check(parameter, dosk::LogicalResult(read));
   }
+  /// The type given for an attribute that can't do without one.
+  template <class T>
+  dosk::ParseResult checkSelfType(Type given, T &selfType) {
+    selfType = dyn_cast_or_null<T>(given);
+    return selfType ? dosk::success() : reportSelfType(given);
+  }
   /// What became of a parameter that a function of its own has read.
   template <class T>
   dosk::ParseResult check(ParsedParameter<T> &parameter, dosk::ParseResult result) {
@@ -91,6 +97,7 @@ public:
 
 private:
   dosk::ParseResult reportFailure(dosk::StringRef parameter, dosk::StringRef type);
+  dosk::ParseResult reportSelfType(Type given);
 
   AsmParser &parser;
   dosk::StringRef className;
@@ -111,7 +118,7 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 
 /// In the shortest form that reads back where the class is known. Lists are joined by ", ".
 template <class T>
-void printParameter(AsmPrinter &printer, const T &value) {
+void printParameter(AsmPrinter &printer, T value) {
   if constexpr (requires { value.has_value(); }) {
     if (value)
       printParameter(printer, *value);

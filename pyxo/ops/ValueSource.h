@@ -17,7 +17,7 @@ inline dosk::LogicalResult reportInvalidValue(EmitErrorFn emitError, dosk::Strin
 
 /// Shows a parameter to whoever walks over attributes and types. An optional one is not shown.
 template <class T>
-void walkParameter(const T &value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
+void walkParameter(T value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
   if constexpr (std::is_base_of_v<Attribute, T>) {
     if (value)
       walkAttributes(value);
