@@ -3,10 +3,23 @@
 using namespace generator;
 
 static const Definitions attributes = [] {
+  attribute("TestConditionalAliasAttr", "conditional_alias")
+      .parameter("value", "pyxo::StringAttr")
+      .form("`<` custom AliasOrText(value) `>`")
+      .includeInSource("dialect/ValueText.h");
   attribute("TestNestedAliasAttr", "nested_alias")
       .named("TestNestedAliasAttr")
       .parameter("value", "pyxo::StringAttr")
       .parameter("nested", "test::TestNestedAliasAttr",
                  {.isOptional = true, .declaredType = "TestNestedAliasAttr"})
       .form("`<` value (`,` nested^)? `>`");
+  // Printing copies the value, too: whoever counts copies counts on it.
+  attribute("TestCopyCountAttr", "copy_count")
+      .named("TestCopyCount")
+      .parameter("copy_count", "test::CopyCount",
+                 {.declaredType = "CopyCount",
+                  .getterType = "const test::CopyCount &",
+                  .header = "dialect/CopyCount.h"})
+      .form("`<` copy_count `>`")
+      .verifier();
 };

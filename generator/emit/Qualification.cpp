@@ -18,7 +18,8 @@ static bool isCoreName(const std::string &name) {
                                       "ResultRange",    "RewriterBase",
                                       "Type",           "Value",
                                       "ValueRange",     "ImplicitLocOpBuilder",
-                                      "NamedAttribute", "DictionaryAttr"};
+                                      "NamedAttribute", "DictionaryAttr",
+                                      "DataLayout",     "EmitErrorFn"};
   return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 

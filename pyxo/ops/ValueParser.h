@@ -127,6 +127,8 @@ void printParameter(AsmPrinter &printer, T value) {
     printer.printString(value);
   } else if constexpr (std::is_base_of_v<Attribute, T> || std::is_base_of_v<Type, T>) {
     printer.printStrippedAttrOrType(value);
+  } else if constexpr (std::is_base_of_v<AsmDialectResourceHandle, T>) {
+    printer.printResourceHandle(value);
   } else if constexpr (requires { value.begin(); }) {
     detail::printJoined(value, printer, [&](const auto &element) { printParameter(printer, element); });
   } else {

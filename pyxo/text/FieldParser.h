@@ -67,6 +67,15 @@ struct FieldParser<T, T> {
   }
 };
 
+/// The key of a resource.
+template <std::derived_from<AsmDialectResourceHandle> T>
+struct FieldParser<T, T> {
+  template <class ParserT>
+  static dosk::FailureOr<T> parse(ParserT &parser) {
+    return parser.template parseResourceHandle<T>();
+  }
+};
+
 /// Nothing, when no integer or attribute follows.
 template <class T>
 requires(std::integral<T> ||
