@@ -20,7 +20,8 @@ static const Definitions attributes = [] {
       .implements("ElementsAttr", {{"getShapedType", "return getType();"},
                                    {"isSplat", "return getType().getNumElements() == 1;"},
                                    "getValuesImpl"})
-      .members("/// The data of the resource, or nothing while it has none.\n"
-               "dosk::ArrayRef<uint64_t> getElements() const;")
+      .members(
+          "/// The data of the resource, or nothing while it has none.\n"
+          "dosk::ArrayRef<uint64_t> getElements() const;")
       .form("`<` handle `>`");
 };

@@ -8,16 +8,15 @@ static const Definitions attributes = [] {
       .named("TestConstMemorySpaceAttr")
       .parameter("addressSpace", "unsigned", {.defaultValue = "0"})
       .form("(`<` addressSpace^ `>`)?")
-      .implements(
-          "MemorySpaceAttrInterface",
-          {{"isValidLoad", "return dosk::success();"},
-           {"isValidStore", readOnly},
-           {"isValidAtomicOp", readOnly},
-           {"isValidAtomicXchg", readOnly},
-           {"isValidAddrSpaceCast",
-            "return reportInvalidValue(emitError, \"memory space doesn't allow addrspace casts\");"},
-           {"isValidPtrIntCast",
-            "return reportInvalidValue(emitError, \"memory space doesn't allow int-ptr casts\");"}});
+      .implements("MemorySpaceAttrInterface",
+                  {{"isValidLoad", "return dosk::success();"},
+                   {"isValidStore", readOnly},
+                   {"isValidAtomicOp", readOnly},
+                   {"isValidAtomicXchg", readOnly},
+                   {"isValidAddrSpaceCast",
+                    "return reportInvalidValue(emitError, \"memory space doesn't allow addrspace casts\");"},
+                   {"isValidPtrIntCast",
+                    "return reportInvalidValue(emitError, \"memory space doesn't allow int-ptr casts\");"}});
   attribute("TestCustomLocationAttr", "custom_location")
       .named("TestCustomLocationAttr")
       .base("pyxo::LocationAttr", "pyxo/ir/BuiltinLocations.h")

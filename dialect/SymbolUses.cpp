@@ -7,7 +7,8 @@ using namespace pyxo;
 
 namespace test {
 
-dosk::LogicalResult TestSymbolRefAttr::verifySymbolUses(Operation *op, SymbolTableCollection &symbolTables) const {
+dosk::LogicalResult TestSymbolRefAttr::verifySymbolUses(Operation *op,
+                                                        SymbolTableCollection &symbolTables) const {
   Operation *symbol = symbolTables.lookupNearestSymbolFrom(op, getSymbol());
   if (symbol && isa<SymbolOpInterface>(symbol) && symbol->hasAttr("sym_name"))
     return dosk::success();
