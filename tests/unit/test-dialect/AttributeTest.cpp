@@ -1,0 +1,221 @@
+#include <gtest/gtest.h>
+
+#include "attributes/Aliases.h"
+#include "attributes/Arrays.h"
+#include "attributes/Compound.h"
+#include "attributes/Elements.h"
+#include "attributes/Enumerations.h"
+#include "attributes/Interfaces.h"
+#include "attributes/Parameters.h"
+#include "attributes/Structs.h"
+#include "dialect/TestDialect.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/text/Parser.h"
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+class AttributeTest : public testing::Test {
+protected:
+  AttributeTest() { context.getOrLoadDialect<TestDialect>(); }
+
+  StringAttr text(dosk::StringRef value) { return StringAttr::get(&context, value); }
+  template <class Value>
+  static std::string print(Value value) {
+    std::string text;
+    dosk::raw_string_ostream stream(text);
+    stream << value;
+    return text;
+  }
+  /// The sub-elements in the order of the walk, types among them.
+  std::vector<std::string> walk(Attribute attribute) {
+    std::vector<std::string> seen;
+    auto note = [&](auto value) { seen.push_back(print(value)); };
+    attribute.walkImmediateSubElements(note, note);
+    return seen;
+  }
+
+  PYXOContext context;
+  Builder builder{&context};
+  std::vector<std::string> messages;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    messages.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+  std::function<InFlightDiagnostic()> report = [this] { return emitError(builder.getUnknownLoc()); };
+};
+
+TEST_F(AttributeTest, EqualParametersGiveTheSameAttribute) {
+  std::vector<int> here = {1, 2}, there = {1, 2};
+  Type type = builder.getI32Type();
+  EXPECT_EQ(CompoundAAttr::get(&context, 1, type, here), CompoundAAttr::get(&context, 1, type, there));
+  EXPECT_NE(CompoundAAttr::get(&context, 1, type, here), CompoundAAttr::get(&context, 1, type, {}));
+  EXPECT_EQ(parseAttribute(&context, "#test.array_of_ints[]"), ArrayOfIntsAttr::get(&context, {}));
+  EXPECT_NE(TestAttrWithOptionalEnumAttr::get(&context, std::nullopt),
+            TestAttrWithOptionalEnumAttr::get(&context, SimpleEnum::A));
+  // The same bits mean something else in another format.
+  StringAttr name = text("float");
+  EXPECT_NE(TestCustomFloatAttr::get(&context, name, dosk::APFloat(0.0)),
+            TestCustomFloatAttr::get(&context, name, dosk::APFloat(-0.0)));
+  EXPECT_NE(TestCustomFloatAttr::get(&context, name, dosk::APFloat(0.0)),
+            TestCustomFloatAttr::get(&context, name, dosk::APFloat(0.0f)));
+}
+
+TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
+  Attribute format = parseAttribute(
+      &context, "#test.attr_with_format<1 : two = \"x\", four = [1] : 2 : i8 : 5 : [7], [1 : i4, 2 : i4]>");
+  EXPECT_EQ(walk(format), (std::vector<std::string>{"2 : i8", "#test.attr_with_type_builder 1 : i4 : i4",
+                                                    "#test.attr_with_type_builder 2 : i4 : i4"}));
+  EXPECT_EQ(walk(parseAttribute(&context, "#test.attr_with_type<i3, f32>")),
+            (std::vector<std::string>{"i3", "f32"}));
+
+  Attribute three = TestSubElementsAccessAttr::get(&context, text("a"), text("b"), text("c"));
+  EXPECT_EQ(three.replaceImmediateSubElements({text("x"), text("y"), text("z")}, {}),
+            TestSubElementsAccessAttr::get(&context, text("x"), text("y"), text("z")));
+  // What is absent stays absent, and takes no replacement.
+  Attribute absent = TestSubElementsAccessAttr::get(&context, text("a"), Attribute(), text("c"));
+  EXPECT_EQ(absent.replaceImmediateSubElements({text("x"), text("z")}, {}),
+            TestSubElementsAccessAttr::get(&context, text("x"), Attribute(), text("z")));
+
+  auto ugly = [&](const char *value) { return TestAttrUglyAttr::get(&context, text(value)); };
+  Attribute list = ArrayOfUglyAttrsAttr::get(&context, {ugly("a"), ugly("b")});
+  EXPECT_EQ(list.replaceImmediateSubElements({ugly("c"), ugly("d")}, {}),
+            ArrayOfUglyAttrsAttr::get(&context, {ugly("c"), ugly("d")}));
+}
+
+TEST_F(AttributeTest, OnlyCheckedConstructionVerifies) {
+  auto type = cast<ShapedType>(Type(RankedTensorType::get({3}, builder.getI64Type())));
+  EXPECT_TRUE(TestI64ElementsAttr::getChecked(report, &context, type, {1, 2, 3}));
+  EXPECT_FALSE(TestI64ElementsAttr::getChecked(report, &context, type, {1, 2}));
+  EXPECT_EQ(messages, std::vector<std::string>{"number of elements does not match the provided shape type, "
+                                               "got: 2, but expected: 3"});
+  // Nobody needs to be told.
+  EXPECT_FALSE(TestI64ElementsAttr::getChecked(nullptr, &context, type, {1, 2}));
+  EXPECT_TRUE(TestI64ElementsAttr::get(&context, type, {1, 2}));
+}
+
+TEST_F(AttributeTest, ElementsAreReadWhereTheyLie) {
+  auto type = cast<ShapedType>(Type(RankedTensorType::get({2}, builder.getI64Type())));
+  TestI64ElementsAttr attribute = TestI64ElementsAttr::get(&context, type, {7, ~uint64_t(0)});
+  ElementsAttr elements = cast<ElementsAttr>(Attribute(attribute));
+  EXPECT_FALSE(elements.isSplat());
+
+  auto numbers = elements.getValues<uint64_t>();
+  ASSERT_TRUE(succeeded(numbers));
+  EXPECT_EQ(std::vector<uint64_t>(numbers->begin(), numbers->end()),
+            (std::vector<uint64_t>{7, ~uint64_t(0)}));
+  EXPECT_EQ((*elements.getValues<Attribute>())[0], builder.getI64IntegerAttr(7));
+  EXPECT_EQ((*elements.getValues<dosk::APInt>())[1], dosk::APInt(64, ~uint64_t(0)));
+  EXPECT_TRUE(failed(elements.getValues<float>()));
+
+  // The type promises more than there is.
+  Attribute tooShort = TestI64ElementsAttr::get(&context, type, {7});
+  EXPECT_EQ(cast<ElementsAttr>(tooShort).getValues<uint64_t>()->size(), 1u);
+  EXPECT_EQ(cast<ElementsAttr>(tooShort).getValues<dosk::APInt>()->size(), 1u);
+}
+
+TEST_F(AttributeTest, ElementsOfResourcesStopWhereTheDataDoes) {
+  auto *dialect = context.getLoadedDialect<TestDialect>();
+  DialectResourceBlobManager resources;
+  auto read = [&](size_t size) {
+    std::vector<char> bytes(size, 1);
+    auto &entry = resources.insert("blob", AsmResourceBlob::copyToHeap(bytes, 8));
+    auto type = cast<ShapedType>(Type(RankedTensorType::get({3}, builder.getI64Type())));
+    Attribute attribute =
+        TestExtern1DI64ElementsAttr::get(&context, type, TestDialectResourceBlobHandle(&entry, dialect));
+    EXPECT_EQ(cast<TestExtern1DI64ElementsAttr>(attribute).getElements().data(),
+              reinterpret_cast<const uint64_t *>(entry.getBlob()->getData().data()));
+    return cast<ElementsAttr>(attribute).getValues<uint64_t>()->size();
+  };
+  EXPECT_EQ(read(24), 3u);
+  EXPECT_EQ(read(12), 1u);
+
+  auto type = cast<ShapedType>(Type(RankedTensorType::get({1}, builder.getI64Type())));
+  Attribute empty = TestExtern1DI64ElementsAttr::get(
+      &context, type, TestDialectResourceBlobHandle(&resources.insert("none"), dialect));
+  EXPECT_TRUE(cast<ElementsAttr>(empty).getValues<uint64_t>()->empty());
+  EXPECT_TRUE(failed(cast<ElementsAttr>(empty).getValues<Attribute>()));
+}
+
+TEST_F(AttributeTest, CopiesAreCounted) {
+  auto countCopies = [](auto &&run) {
+    int before = CopyCount::counter;
+    run();
+    return CopyCount::counter - before;
+  };
+  TestCopyCountAttr attribute;
+  EXPECT_EQ(countCopies([&] { attribute = TestCopyCountAttr::get(&context, CopyCount("a")); }), 0);
+  EXPECT_EQ(countCopies([&] { TestCopyCountAttr::getChecked(report, &context, CopyCount("a")); }), 2);
+  EXPECT_EQ(countCopies([&] { parseAttribute(&context, "#test.copy_count<b>"); }), 3);
+  EXPECT_EQ(countCopies([&] { walk(attribute); }), 1);
+  EXPECT_EQ(countCopies([&] { attribute.replaceImmediateSubElements({}, {}); }), 2);
+  EXPECT_EQ(countCopies([&] { EXPECT_EQ(attribute.getCopyCount().value, "a"); }), 0);
+  std::string printed;
+  EXPECT_EQ(countCopies([&] { printed = print(Attribute(attribute)); }), 1);
+  EXPECT_EQ(printed, "#test.copy_count<a>");
+}
+
+TEST_F(AttributeTest, AMemorySpaceMayOnlyBeRead) {
+  auto space = cast<ptr::MemorySpaceAttrInterface>(Attribute(TestConstMemorySpaceAttr::get(&context, 0)));
+  Type type = builder.getI32Type();
+  auto ordering = ptr::AtomicOrdering::NotAtomic;
+  EXPECT_TRUE(succeeded(space.isValidLoad(type, ordering, std::nullopt, nullptr, report)));
+  EXPECT_TRUE(failed(space.isValidStore(type, ordering, std::nullopt, nullptr, report)));
+  EXPECT_TRUE(failed(space.isValidAtomicOp(ptr::AtomicBinOp::Add, type, ordering, 4, nullptr, report)));
+  EXPECT_TRUE(failed(space.isValidAtomicXchg(type, ordering, ordering, 4, nullptr, report)));
+  EXPECT_TRUE(failed(space.isValidAddrSpaceCast(type, type, report)));
+  EXPECT_TRUE(failed(space.isValidPtrIntCast(type, type, report)));
+  EXPECT_TRUE(failed(space.isValidPtrIntCast(type, type, nullptr)));
+  EXPECT_EQ(messages,
+            (std::vector<std::string>{
+                "memory space is read-only", "memory space is read-only", "memory space is read-only",
+                "memory space doesn't allow addrspace casts", "memory space doesn't allow int-ptr casts"}));
+}
+
+TEST_F(AttributeTest, TraitsAreThoseOfTheClass) {
+  EXPECT_TRUE(Attribute(AttrWithTraitAttr::get(&context)).hasTrait<AttributeTrait::TestAttrTrait>());
+  EXPECT_FALSE(Attribute(SimpleAAttr::get(&context)).hasTrait<AttributeTrait::TestAttrTrait>());
+}
+
+// Enumerations.
+
+TEST(EnumerationTest, CasesHaveTheirWordsAndNumbers) {
+  EXPECT_EQ(stringifyTestEnum(TestEnum(3)), "");
+  EXPECT_EQ(symbolizeTestEnum("First"), std::nullopt);
+  EXPECT_EQ(symbolizeTestEnum(" first"), std::nullopt);
+  EXPECT_EQ(symbolizeTestEnum(2), TestEnum::Third);
+  EXPECT_EQ(symbolizeSomeI32Enum(4294967295), SomeI32Enum::CaseUnsignedMax);
+  EXPECT_EQ(stringifySomeI64Enum(SomeI64Enum::CaseLarse), "caseLarse");
+  EXPECT_EQ(symbolizeMultiResultOpEnum(0), std::nullopt);
+  EXPECT_EQ(symbolizeSimpleEnum8(254), SimpleEnum8::A);
+  EXPECT_EQ(symbolizeSimpleEnum64("b"), SimpleEnum64::B);
+}
+
+TEST(EnumerationTest, SetsAreReadPieceByPiece) {
+  EXPECT_EQ(stringifyTestBitEnum(TestBitEnum(15)), "read, write, execute");
+  EXPECT_EQ(stringifyTestBitEnumVerticalBar(TestBitEnumVerticalBar(7)), "user | group | other");
+  EXPECT_EQ(symbolizeTestBitEnum("\twrite ,read"), TestBitEnum(3));
+  for (const char *wrong : {"", " ", "read,", ",read", "read,,write", "READ", "read|write"})
+    EXPECT_EQ(symbolizeTestBitEnum(wrong), std::nullopt) << wrong;
+  EXPECT_EQ(symbolizeTestBitEnum(0), TestBitEnum(0));
+  EXPECT_EQ(symbolizeTestBitEnum(8), std::nullopt);
+}
+
+TEST_F(AttributeTest, IntegersAreCasesWhenWidthAndValueFit) {
+  auto isKind = [&](Type type, int64_t value) {
+    return isa<MultiResultOpEnumAttr>(IntegerAttr::get(type, value));
+  };
+  EXPECT_TRUE(isKind(builder.getI64Type(), 6));
+  EXPECT_FALSE(isKind(builder.getI64Type(), 7));
+  EXPECT_FALSE(isKind(builder.getI32Type(), 1));
+  EXPECT_FALSE(isKind(IntegerType::get(&context, 64, IntegerType::Signed), 1));
+  SomeI32EnumAttr largest = SomeI32EnumAttr::get(&context, SomeI32Enum::CaseUnsignedMax);
+  EXPECT_EQ(largest, builder.getI32IntegerAttr(-1));
+  EXPECT_EQ(largest.getValue(), SomeI32Enum::CaseUnsignedMax);
+}
+
+}  // namespace
