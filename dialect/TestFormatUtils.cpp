@@ -166,6 +166,9 @@ void printCustomDirectiveAttrDict(OpAsmPrinter &printer, Operation *, Dictionary
   printer.printOptionalAttributeDictionary(attributes.getValue());
 }
 
+ParseResult parseCustomDirectiveSpacing(OpAsmParser &parser, StringAttr &text) { return parser.parseAttribute(text); }
+void printCustomDirectiveSpacing(OpAsmPrinter &printer, Operation *, Attribute text) { printer.printAttribute(text); }
+
 ParseResult parseCustomDirectiveOptionalOperandRef(OpAsmParser &parser,
                                                    std::optional<UnresolvedOperand> &optionalOperand) {
   int64_t isPresent = 0;

@@ -80,6 +80,11 @@ TEST_EXPORT dosk::ParseResult parseCustomDirectiveAttrDict(pyxo::OpAsmParser &pa
 TEST_EXPORT void printCustomDirectiveAttrDict(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
                                               pyxo::DictionaryAttr attributes);
 
+/// A string. The form puts a blank between two of them.
+TEST_EXPORT dosk::ParseResult parseCustomDirectiveSpacing(pyxo::OpAsmParser &parser, pyxo::StringAttr &text);
+TEST_EXPORT void printCustomDirectiveSpacing(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
+                                             pyxo::Attribute text);
+
 /// 1 when the operand that was read before is there, 0 when not.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveOptionalOperandRef(
     pyxo::OpAsmParser &parser, std::optional<UnresolvedOperand> &optionalOperand);

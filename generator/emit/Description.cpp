@@ -37,8 +37,8 @@ public:
       : facts(facts), op(facts.op), constants(constants), out(out) {}
 
   void emit(const std::vector<FormElement> &form) {
-    emitGroups("Operands", op.operandGroups);
-    emitGroups("Results", op.resultGroups);
+    emitGroups("operandsOf", op.operandGroups);
+    emitGroups("resultsOf", op.resultGroups);
     emitRegions();
     emitPredicates();
     if (facts.hasProperties)
@@ -49,17 +49,17 @@ public:
         "};", [&] {
           out.line(".name = \"$0\",", facts.fullName());
           if (!op.operandGroups.empty())
-            out.line(".operands = $0Operands,", op.className);
+            out.line(".operands = operandsOf$0,", op.className);
           if (!op.resultGroups.empty())
-            out.line(".results = $0Results,", op.className);
+            out.line(".results = resultsOf$0,", op.className);
           if (!op.regionGroups.empty())
-            out.line(".regions = $0Regions,", op.className);
+            out.line(".regions = regionsOf$0,", op.className);
           if (!op.successorGroups.empty())
             out.line(".successorGroups = $0,", std::to_string(op.successorGroups.size()));
           if (!op.predicates.empty())
-            out.line(".predicates = $0Predicates,", op.className);
+            out.line(".predicates = predicatesOf$0,", op.className);
           if (facts.hasProperties)
-            out.line(".properties = &$0Properties,", op.className);
+            out.line(".properties = &propertyTableOf$0,", op.className);
         });
   }
 
@@ -69,7 +69,7 @@ private:
   /// A table of one line for each entry.
   template <class EmitEntries>
   void emitTable(const std::string &type, const std::string &name, const EmitEntries &emitEntries) {
-    out.block(format("constexpr $0 $1$2[] = {", {type, op.className, name}), "};", emitEntries);
+    out.block(format("constexpr $0 $2$1[] = {", {type, op.className, name}), "};", emitEntries);
   }
 
   void emitGroups(const std::string &name, const std::vector<OperationDefinition::ValueGroup> &groups) {
@@ -88,7 +88,7 @@ private:
   void emitRegions() {
     if (op.regionGroups.empty())
       return;
-    emitTable("RegionGroup", "Regions", [&] {
+    emitTable("RegionGroup", "regionsOf", [&] {
       for (const auto &group : op.regionGroups)
         out.line("{$0, $1, $2, $3},", quote(group.name), group.isVariadic ? "true" : "false",
                  std::to_string(group.constraint.blocks), quote(group.constraint.summary));
@@ -98,7 +98,7 @@ private:
   void emitPredicates() {
     if (op.predicates.empty())
       return;
-    emitTable("OperationPredicate", "Predicates", [&] {
+    emitTable("OperationPredicate", "predicatesOf", [&] {
       for (const Predicate &predicate : op.predicates) {
         out.block("{[](Operation *operation) -> bool {", format(" }, $0},", {quote(predicate.summary)}), [&] {
           out.line("[[maybe_unused]] $0 op(operation);", op.className);
@@ -111,7 +111,7 @@ private:
   void emitPropertyTable(const std::vector<FormElement> &form) {
     std::string members = "detail::" + facts.adaptorBase() + "::Properties";
     if (!op.attributes.empty())
-      emitTable("AttributeField", "Attributes", [&] {
+      emitTable("AttributeField", "attributesOf", [&] {
         for (size_t number : facts.sortedAttributes) {
           const auto &[name, constraint, place] = op.attributes[number];
           std::string check = constants.refer(constraint);
@@ -125,7 +125,7 @@ private:
         }
       });
     if (!op.propertyMembers.empty())
-      emitTable("PropertyField", "PropertyFields", [&] {
+      emitTable("PropertyField", "propertiesOf", [&] {
         for (const auto &[name, constraint, place] : op.propertyMembers)
           emitPropertyField(members, name, constraint);
       });
@@ -133,15 +133,15 @@ private:
     for (size_t i = 0; i < op.attributes.size(); ++i)
       declared.push_back(std::to_string(facts.sortedPosition(i)));
     if (!declared.empty())
-      out.line("constexpr uint8_t $0DeclaredAttributes[] = {$1};", op.className, joinTexts(declared));
+      out.line("constexpr uint8_t declaredAttributesOf$0[] = {$1};", op.className, joinTexts(declared));
     std::vector<std::string> dictionary = listDictionary(form);
     if (!dictionary.empty())
-      out.line("constexpr uint8_t $0Dictionary[] = {$1};", op.className, joinTexts(dictionary));
+      out.line("constexpr uint8_t dictionaryOf$0[] = {$1};", op.className, joinTexts(dictionary));
 
-    out.block(format("constexpr PropertyTable $0Properties = {", {op.className}), "};", [&] {
+    out.block(format("constexpr PropertyTable propertyTableOf$0 = {", {op.className}), "};", [&] {
       out.line(".lifetime = &propertyLifetime<$0>,", members);
       if (!op.attributes.empty())
-        out.line(".attributes = $0Attributes,", op.className);
+        out.line(".attributes = attributesOf$0,", op.className);
       if (facts.hasOperandSizes)
         out.line(".operandSizes = {offsetof($0, operandSegmentSizes), $1},", members,
                  std::to_string(op.operandGroups.size()));
@@ -149,11 +149,11 @@ private:
         out.line(".resultSizes = {offsetof($0, resultSegmentSizes), $1},", members,
                  std::to_string(op.resultGroups.size()));
       if (!op.propertyMembers.empty())
-        out.line(".properties = $0PropertyFields,", op.className);
+        out.line(".properties = propertiesOf$0,", op.className);
       if (!declared.empty())
-        out.line(".declaredAttributes = $0DeclaredAttributes,", op.className);
+        out.line(".declaredAttributes = declaredAttributesOf$0,", op.className);
       if (!dictionary.empty())
-        out.line(".dictionary = $0Dictionary,", op.className);
+        out.line(".dictionary = dictionaryOf$0,", op.className);
     });
   }
 

@@ -200,6 +200,10 @@ private:
       return "form.parseCase(" + quote(name) + ", " + field + ")";
     case AttributeText::SymbolName:
       return "parser.parseSymbolName(" + field + ")";
+    case AttributeText::OperationName:
+      return "form.parseOperationName(" + field + ")";
+    case AttributeText::Location:
+      return "form.parseLocation(" + field + ")";
     case AttributeText::Plain:
       break;
     }

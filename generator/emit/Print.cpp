@@ -144,6 +144,10 @@ private:
       return statement("printer << " + value + ".getValue();");
     case AttributeText::SymbolName:
       return statement("printer.printSymbolName(" + value + ".getValue());");
+    case AttributeText::OperationName:
+      return statement("printer << " + value + ".getValue();");
+    case AttributeText::Location:
+      return statement("printer.printOptionalLocationSpecifier(" + value + ");");
     case AttributeText::Plain:
       break;
     }

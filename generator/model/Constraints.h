@@ -39,6 +39,10 @@ enum class AttributeText {
   Keyword,
   /// "@name".
   SymbolName,
+  /// The name of an operation, without quotes.
+  OperationName,
+  /// "loc(...)", or nothing: the attribute is then the place in the text.
+  Location,
 };
 
 enum class Presence { Required, Optional, Defaulted };

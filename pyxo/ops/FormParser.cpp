@@ -253,6 +253,23 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
   return parser.emitError(start) << "invalid " << name << " attribute specification: \"" << keyword << '"';
 }
 
+ParseResult FormParser::parseOperationName(StringAttr &name) {
+  dosk::FailureOr<OperationName> read = parser.parseCustomOperationName();
+  if (failed(read))
+    return failure();
+  name = parser.getBuilder().getStringAttr(read->getStringRef());
+  return success();
+}
+
+ParseResult FormParser::parseLocation(Attribute &location) {
+  SourcePosition start = parser.getCurrentLocation();
+  std::optional<Location> written;
+  if (parser.parseOptionalLocationSpecifier(written))
+    return failure();
+  location = written ? written->getAttribute() : parser.getLocation(start).getAttribute();
+  return success();
+}
+
 ParseResult FormParser::reportInvalidProperty(SourcePosition start, StringRef name, StringRef summary) {
   return parser.emitError(start) << "invalid value for property " << name << ", expected " << summary;
 }

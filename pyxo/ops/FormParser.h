@@ -120,6 +120,10 @@ public:
     OptionalParseResult result = parseOptionalCase(name, attribute);
     return result.has_value() ? *result : dosk::success();
   }
+  /// The name of an operation, in full or as custom forms may write it.
+  dosk::ParseResult parseOperationName(StringAttr &name);
+  /// "loc(...)"; without one it is the place in the text.
+  dosk::ParseResult parseLocation(Attribute &location);
   /// Reports a property that could not be read.
   template <class Kind>
   dosk::ParseResult parseProperty(dosk::StringRef name, dosk::StringRef summary,

@@ -166,6 +166,7 @@ void OpAsmPrinter::shadowRegionArguments(Region &region, ValueRange values) {
 }
 
 void OpAsmPrinter::printRegionArgument(BlockArgument argument, bool withType) {
+  writer.document->names.announce(*argument.getOwner()->getParent());
   printOperand(argument);
   if (withType)
     *this << ": " << argument.getType();
@@ -176,7 +177,8 @@ void OpAsmPrinter::printBlockHeader(Block &block) {
   const char *separator = "(";
   for (BlockArgument argument : block.getArguments()) {
     getStream() << separator;
-    printRegionArgument(argument);
+    printOperand(argument);
+    *this << ": " << argument.getType();
     separator = ", ";
   }
   getStream() << (block.args_empty() ? ":" : "):");

@@ -181,13 +181,20 @@ void ValueNames::nameBlocks(Region &region, Operation *op) {
 
 // Regions.
 
+void ValueNames::announce(Region &region) {
+  if (!asksHooks || announced == &region)
+    return;
+  announced = &region;
+  nameArguments(region, region.getParentOp());
+}
+
 ValueNames::Scope ValueNames::open(Region &region) {
   Operation *op = region.getParentOp();
   bool isIsolated = asksHooks && op && op->getName().getFacts().isIsolatedFromAbove;
   Scope scope{names.openScope(isIsolated), nextNumber, isIsolated};
   if (isIsolated) {
-    // Arguments that were printed ahead of the region, as those of functions are, took numbers that nobody else
-    // inside or outside needs.
+    // Arguments that were printed ahead of the region, as those of functions are, took numbers that nobody
+    // else inside or outside needs.
     if (lastArguments.region == &region && lastArguments.first + lastArguments.count == nextNumber)
       scope.nextNumber = lastArguments.first;
     nextNumber = 0;

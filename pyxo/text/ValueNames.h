@@ -28,6 +28,9 @@ public:
   /// From now on the argument prints under the name of the value.
   void shadow(BlockArgument argument, Value value);
 
+  /// Names the arguments of a region that print ahead of it.
+  void announce(Region &region);
+
   /// Opens a region: names what is defined in it.
   struct Scope {
     NameSet::Scope names;
@@ -59,6 +62,7 @@ private:
   void numberBlocks(Region &region);
 
   bool asksHooks;
+  const Region *announced = nullptr;
   uint32_t nextNumber = 0;
   /// The region whose arguments got the last numbers that arguments got.
   struct {
