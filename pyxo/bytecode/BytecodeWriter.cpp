@@ -36,8 +36,7 @@ public:
     ByteSink operations;
     writeOperation(top, operations);
     ByteSink resourceKeys;
-    ByteSink resourceData;
-    writeResources(resourceKeys, resourceData);
+    writeResources(resourceKeys);
     ByteSink dialectSection;
     writeDialects(dialectSection);
     if (hasFailed)
@@ -52,9 +51,10 @@ public:
     file.writeSection(BytecodeSection::Shapes, shapeRecords);
     file.writeSection(BytecodeSection::Locations, locations);
     file.writeSection(BytecodeSection::Operations, operations);
-    if (resourceData.size())
-      appendResourceData(file, resourceData);
-    stream << file.getBytes();
+    if (resourceData.empty())
+      stream << file.getBytes();
+    else
+      writeResourceData(file, stream);
     return success();
   }
 
@@ -309,24 +309,34 @@ private:
     return interface ? interface->getResourceKey(handle) : std::string();
   }
 
-  void writeResources(ByteSink &keys, ByteSink &data) {
-    /// Numbers the resources by their keys and collects their data.
+  /// The data of a resource, left where it is, and what stands before it.
+  struct ResourceData {
+    ByteSink head;
+    StringRef bytes;
+  };
+
+  void writeResources(ByteSink &keys) {
+    /// Numbers the resources by their keys and finds their data.
     class Builder final : public AsmResourceBuilder {
     public:
-      Builder(ByteSink &data) : data(data) {}
+      explicit Builder(BytecodeFileWriter &writer) : writer(writer) {}
       void buildBlob(StringRef key, dosk::ArrayRef<char> bytes, uint32_t alignment) override {
         auto found = numbers.find(key.str());
         if (found == numbers.end())
           return;
-        data.writeUnsigned(found->second);
-        data.writeUnsigned(alignment);
-        // Room for padding, so that the data can be used where it lies.
-        data.writeAligned(StringRef(bytes.data(), bytes.size()), alignment);
+        ByteSink head;
+        head.writeUnsigned(found->second);
+        head.writeUnsigned(alignment);
+        head.writeUnsigned(bytes.size());
+        // Padding, so that the data can be used where it lies.
+        head.writeZeros(ByteSink::getPadding(writer.resourceDataSize + head.size(), alignment));
+        writer.resourceDataSize += head.size() + bytes.size();
+        writer.resourceData.push_back({std::move(head), StringRef(bytes.data(), bytes.size())});
       }
       std::unordered_map<std::string, uint64_t> numbers;
 
     private:
-      ByteSink &data;
+      BytecodeFileWriter &writer;
     };
 
     keys.writeUnsigned(resources.size());
@@ -335,7 +345,7 @@ private:
     std::unordered_map<Dialect *, Builder> builders;
     for (const AsmDialectResourceHandle &handle : resources) {
       Dialect *dialect = handle.getDialect();
-      auto [builder, isNew] = builders.try_emplace(dialect, data);
+      auto [builder, isNew] = builders.try_emplace(dialect, *this);
       if (isNew)
         byDialect.push_back({dialect, {}});
       for (auto &[other, handles] : byDialect)
@@ -350,13 +360,15 @@ private:
   }
 
   /// The section begins at a page of its own, so that what is aligned in it is aligned in the mapped file.
-  static void appendResourceData(ByteSink &file, const ByteSink &data) {
+  void writeResourceData(ByteSink &file, dosk::raw_ostream &stream) {
     file.writeByte(static_cast<uint8_t>(BytecodeSection::ResourceData));
-    file.writeUnsigned(data.size() + resourceDataAlignment);
+    file.writeUnsigned(resourceDataSize + resourceDataAlignment);
     size_t padding = resourceDataAlignment - file.size() % resourceDataAlignment;
     file.writeZeros(padding);
-    file.writeBytes(data.getBytes());
-    file.writeZeros(resourceDataAlignment - padding);
+    stream << file.getBytes();
+    for (const ResourceData &resource : resourceData)
+      stream << resource.head.getBytes() << resource.bytes;
+    stream << std::string(resourceDataAlignment - padding, '\0');
   }
 
   Operation *top;
@@ -372,6 +384,8 @@ private:
   ByteSink valueRecords;
   dosk::SetVector<AsmDialectResourceHandle> resources;
   ResourceKeys resourceKeys;
+  std::vector<ResourceData> resourceData;
+  size_t resourceDataSize = 0;
 
   std::unordered_map<std::string_view, uint64_t> shapes;
   std::vector<std::unique_ptr<std::string>> shapeKeys;

@@ -75,12 +75,7 @@ public:
     writeBytes(value);
   }
   void writeZeros(size_t count) { bytes.append(count, '\0'); }
-  /// The size, padding up to a multiple of the alignment, and the bytes.
-  void writeAligned(dosk::StringRef value, size_t alignment) {
-    writeUnsigned(value.size());
-    writeZeros(getPadding(size(), alignment));
-    writeBytes(value);
-  }
+  /// Zeros between the offset and the next multiple of the alignment.
   static size_t getPadding(size_t offset, size_t alignment) { return alignment ? (~offset + 1) % alignment : 0; }
   void writeSection(BytecodeSection section, const ByteSink &content) {
     writeByte(static_cast<uint8_t>(section));

@@ -1,19 +1,23 @@
 #include "pyxo/ir/DialectResources.h"
 
-#include <cstring>
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <new>
 
 namespace pyxo {
 
-AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t alignment) {
-  auto *copy = static_cast<char *>(::operator new(data.size(), std::align_val_t(alignment)));
-  if (!data.empty())
-    std::memcpy(copy, data.data(), data.size());
-  return AsmResourceBlob({copy, data.size()}, alignment, [](const char *bytes, size_t, size_t alignment) {
+AsmResourceBlob AsmResourceBlob::makeOnHeap(size_t size, size_t alignment,
+                                            dosk::function_ref<void(char *data)> fill) {
+  auto *data = static_cast<char *>(::operator new(size, std::align_val_t(alignment)));
+  fill(data);
+  return AsmResourceBlob({data, size}, alignment, [](const char *bytes, size_t, size_t alignment) {
     ::operator delete(const_cast<char *>(bytes), std::align_val_t(alignment));
   });
+}
+
+AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t alignment) {
+  return makeOnHeap(data.size(), alignment, [data](char *copy) { std::copy(data.begin(), data.end(), copy); });
 }
 
 struct DialectResourceBlobManager::Impl {

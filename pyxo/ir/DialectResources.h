@@ -34,7 +34,9 @@ public:
       deleter(data.data(), data.size(), dataAlignment);
   }
 
-  /// A copy of the bytes on the heap. The alignment must be a power of two.
+  /// Memory on the heap that `fill` writes to. The alignment must be a power of two.
+  static AsmResourceBlob makeOnHeap(size_t size, size_t alignment, dosk::function_ref<void(char *data)> fill);
+  /// A copy of the bytes.
   static AsmResourceBlob copyToHeap(dosk::ArrayRef<char> data, size_t alignment);
 
   dosk::ArrayRef<char> getData() const { return data; }

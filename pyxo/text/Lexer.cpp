@@ -1,5 +1,6 @@
 #include "pyxo/text/Lexer.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -139,14 +140,25 @@ Token Lexer::readNumber(const char *begin) {
 
 /// Any byte may stand in a string, line feeds and zeros included.
 Token Lexer::readString(const char *begin) {
-  while (position != end) {
-    char c = *position++;
-    if (c == '"')
-      return finish(TokenKind::String, begin);
-    if (c == '\\' && position != end)
-      ++position;
+  // Strings may hold megabytes: the next quote is looked for once, and then what is escaped before it.
+  auto find = [](const char *from, const char *to, char c) {
+    const void *found = std::memchr(from, c, static_cast<size_t>(to - from));
+    return found ? static_cast<const char *>(found) : to;
+  };
+  const char *quote = find(position, end, '"');
+  while (true) {
+    const char *escape = find(position, quote, '\\');
+    if (escape == quote)
+      break;
+    position = std::min(escape + 2, end);
+    if (position > quote)
+      quote = find(position, end, '"');
   }
-  return finish(TokenKind::OpenString, begin);
+  position = quote;
+  if (quote == end)
+    return finish(TokenKind::OpenString, begin);
+  ++position;
+  return finish(TokenKind::String, begin);
 }
 
 Token Lexer::readName(TokenKind kind, const char *begin, bool mayBeNumber) {

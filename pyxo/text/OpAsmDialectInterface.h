@@ -14,6 +14,7 @@ namespace pyxo {
 class PYXO_EXPORT AsmResourceBuilder {
 public:
   virtual ~AsmResourceBuilder();
+  /// The data has to stay where it is until all is written.
   virtual void buildBlob(dosk::StringRef key, dosk::ArrayRef<char> data, uint32_t dataAlignment) = 0;
   void buildBlob(dosk::StringRef key, const AsmResourceBlob &blob) {
     buildBlob(key, blob.getData(), blob.getDataAlignment());

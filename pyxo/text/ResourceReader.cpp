@@ -1,3 +1,4 @@
+#include "dosk/Base64.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OperationReader.h"
 
@@ -13,22 +14,38 @@ namespace {
 
 class ReadEntry final : public AsmParsedResourceEntry {
 public:
-  ReadEntry(std::string key, std::vector<char> data, uint32_t alignment)
-      : key(std::move(key)), data(std::move(data)), alignment(alignment) {}
+  ReadEntry(std::string key, AsmResourceBlob blob)
+      : key(std::move(key)), blob(std::make_shared<AsmResourceBlob>(std::move(blob))) {}
 
   dosk::StringRef getKey() const final { return key; }
   dosk::FailureOr<AsmResourceBlob> parseAsBlob() const final {
-    return AsmResourceBlob::copyToHeap(data, alignment);
+    // The data is there once, for whoever asks.
+    return AsmResourceBlob(blob->getData(), blob->getDataAlignment(),
+                           [blob = blob](const char *, size_t, size_t) {});
   }
 
 private:
   std::string key;
-  std::vector<char> data;
-  uint32_t alignment;
+  std::shared_ptr<AsmResourceBlob> blob;
 };
 
 /// Data is aligned for the widest machine values, at most for a page.
 constexpr uint32_t largestAlignment = 4096;
+
+/// Decodes straight from the text into memory of its own.
+ParseResult readBlob(TextReader &reader, AsmParser &parser, uint32_t alignment, AsmResourceBlob &blob) {
+  if (std::string missing; !reader.isNext(TokenKind::String))
+    return parser.parseString(missing);
+  dosk::StringRef text = reader.peek().getStringLiteral();
+  bool isDecoded = false;
+  blob = AsmResourceBlob::makeOnHeap(dosk::getDecodedBase64Size(text), alignment, [&](char *data) {
+    isDecoded = succeeded(dosk::decodeBase64(text, data));
+  });
+  if (!isDecoded)
+    return reader.emitError("expected a string with base64 text");
+  reader.consume();
+  return success();
+}
 
 ParseResult readEntry(TextReader &reader, AsmParser &parser, Dialect *dialect) {
   SourcePosition start = reader.getPosition();
@@ -37,16 +54,16 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, Dialect *dialect) {
     return failure();
   SourcePosition alignmentStart = reader.getPosition();
   uint32_t alignment = 0;
-  std::vector<char> data;
   if (parser.parseInteger(alignment))
     return failure();
   if (alignment == 0 || (alignment & (alignment - 1)) != 0 || alignment > largestAlignment)
     return parser.emitError(alignmentStart, "expected a power of two up to ") << largestAlignment;
-  if (parser.parseComma() || parser.parseBase64Bytes(data) || parser.parseRightSquare())
+  AsmResourceBlob blob;
+  if (parser.parseComma() || readBlob(reader, parser, alignment, blob) || parser.parseRightSquare())
     return failure();
 
   auto *dialectInterface = dialect->getInterface<OpAsmDialectInterface>();
-  ReadEntry entry(dialectInterface->getResourceKey(*handle), std::move(data), alignment);
+  ReadEntry entry(dialectInterface->getResourceKey(*handle), std::move(blob));
   if (succeeded(dialectInterface->parseResource(entry)))
     return success();
   return parser.emitError(start, "invalid resource of dialect '") << dialect->getNamespace() << "'";

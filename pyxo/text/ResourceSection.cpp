@@ -1,5 +1,7 @@
 #include "pyxo/text/ResourceSection.h"
 
+#include <algorithm>
+
 #include "dosk/Base64.h"
 #include "pyxo/text/TextWriter.h"
 
@@ -37,7 +39,15 @@ public:
       printer << ", ";
     hasDialects = hasEntries = true;
     printer.printKeywordOrString(key);
-    printer << " = [" << dataAlignment << ", \"" << dosk::encodeBase64({data.data(), data.size()}) << "\"]";
+    printer << " = [" << dataAlignment << ", \"";
+    // Piece by piece, so that no second copy of all the data comes into being.
+    constexpr size_t pieceSize = 3 << 14;
+    for (dosk::StringRef rest(data.data(), data.size()); !rest.empty();) {
+      size_t size = std::min(rest.size(), pieceSize);
+      printer << dosk::encodeBase64(rest.take_front(size));
+      rest = rest.drop_front(size);
+    }
+    printer << "\"]";
   }
 
 private:
