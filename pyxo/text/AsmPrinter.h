@@ -99,11 +99,12 @@ namespace detail {
 
 template <class Range, class PrintElement>
 void printJoined(const Range &range, AsmPrinter &printer, PrintElement printElement) {
-  const char *separator = "";
+  bool isFirst = true;
   for (const auto &element : range) {
-    printer.getStream() << separator;
+    if (!isFirst)
+      printer.getStream() << ", ";
+    isFirst = false;
     printElement(element);
-    separator = ", ";
   }
 }
 

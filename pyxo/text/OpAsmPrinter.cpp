@@ -96,7 +96,8 @@ void OpAsmPrinter::printGenericOperation(Operation *op) {
   dosk::raw_ostream &stream = getStream();
   printString(op->getName().getStringRef());
   stream << '(';
-  printOperands(op->getOperands());
+  detail::printJoined(op->getOpOperands(), *this,
+                      [&](const OpOperand &operand) { printOperand(operand.get()); });
   stream << ')';
   if (op->hasSuccessors()) {
     stream << " [";
@@ -123,7 +124,12 @@ void OpAsmPrinter::printGenericOperation(Operation *op) {
 }
 
 void OpAsmPrinter::printFunctionalType(Operation *op) {
-  printFunctionalType(op->getOperandTypes(), op->getResultTypes());
+  getStream() << '(';
+  detail::printJoined(op->getOpOperands(), *this, [&](const OpOperand &operand) {
+    printType(operand.get() ? operand.get().getType() : Type());
+  });
+  getStream() << ')';
+  printArrowTypeList(op->getResultTypes());
 }
 
 void OpAsmPrinter::printOptionalLocationSpecifier(Attribute location) {

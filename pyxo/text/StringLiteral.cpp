@@ -1,5 +1,7 @@
 #include "pyxo/text/StringLiteral.h"
 
+#include <array>
+
 namespace pyxo::detail {
 
 namespace {
@@ -17,7 +19,13 @@ int valueOfHexDigit(char c) {
   return -1;
 }
 
-bool standsForItself(char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; }
+/// For each byte, whether it is written as it is.
+constexpr std::array<bool, 256> plainBytes = [] {
+  std::array<bool, 256> plain = {};
+  for (int byte = ' '; byte <= '~'; ++byte)
+    plain[byte] = byte != '"' && byte != '\\';
+  return plain;
+}();
 
 }  // namespace
 
@@ -25,7 +33,7 @@ void writeEscaped(dosk::StringRef bytes, dosk::raw_ostream &stream) {
   size_t begin = 0;
   for (size_t i = 0; i < bytes.size(); ++i) {
     char c = bytes[i];
-    if (standsForItself(c))
+    if (plainBytes[static_cast<unsigned char>(c)])
       continue;
     stream << dosk::StringRef(bytes.data() + begin, i - begin) << '\\';
     begin = i + 1;
