@@ -37,21 +37,21 @@ OwnedOperation read(PYXOContext *context, std::string input, const std::string &
   return parseSourceText(context, name, std::move(input));
 }
 
-dosk::LogicalResult transform(PYXOContext *context, std::string input, CommandLine &line,
-                              dosk::raw_ostream &output) {
+OwnedOperation transform(PYXOContext *context, std::string input, CommandLine &line,
+                         dosk::raw_ostream &output) {
   std::string name = line.input == "-" ? "<stdin>" : line.input;
   OwnedOperation module = read(context, std::move(input), name);
   if (!module || failed(verify(module.get())) || failed(line.passes.run(module.get())))
-    return dosk::failure();
+    return nullptr;
 
   if (line.kind == OutputKind::Bytecode)
-    return writeBytecode(module.get(), output);
+    return succeeded(writeBytecode(module.get(), output)) ? std::move(module) : nullptr;
   PrintOptions options;
   options.genericForm = line.kind == OutputKind::Generic;
   options.locations = line.wantsLocations;
   options.isVerified = true;
   printOperation(module.get(), output, options);
-  return dosk::success();
+  return module;
 }
 
 }  // namespace pyxo::host

@@ -14,9 +14,9 @@ void registerPasses();
 /// Reads text or bytecode, and nothing else; null after an error. Diagnostics call the input `name`.
 OwnedOperation read(PYXOContext *context, std::string input, const std::string &name);
 
-/// Reads the input, verifies it, runs the passes and writes the result to `output`. Whatever is wrong goes to
-/// the context's diagnostics; `output` is then of no use.
-dosk::LogicalResult transform(PYXOContext *context, std::string input, CommandLine &line,
-                              dosk::raw_ostream &output);
+/// Reads the input, verifies it, runs the passes and writes the result to `output`. Returns what was written;
+/// null after an error, which the context's diagnostics then tell, and what `output` holds is of no use.
+OwnedOperation transform(PYXOContext *context, std::string input, CommandLine &line,
+                         dosk::raw_ostream &output);
 
 }  // namespace pyxo::host

@@ -32,12 +32,12 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   // Standard output then carries no text, which passes and dialects may write otherwise.
   dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && line->output == "-");
 
-  // Never freed: the process ends sooner than all that could be taken apart.
+  // Neither is ever freed: the process ends sooner than they could be taken apart.
   PYXOContext *context = makeContext().release();
   dosk::raw_buffer_ostream output;
-  bool hasSucceeded = succeeded(transform(context, std::move(*input), *line, output));
+  Operation *module = transform(context, std::move(*input), *line, output).release();
   dosk::outs().flush();
-  return hasSucceeded && succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
+  return module && succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
 int main(int argumentCount, char **argumentValues) {

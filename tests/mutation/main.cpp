@@ -97,7 +97,7 @@ private:
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     dosk::OutsCapture standardOutput;
     dosk::raw_buffer_ostream output;
-    return succeeded(host::transform(context.get(), seed.text, *line, output)) ? output.str().str() : "";
+    return host::transform(context.get(), seed.text, *line, output) ? output.str().str() : "";
   }
 
   std::vector<Seed> seeds;

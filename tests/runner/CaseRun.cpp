@@ -73,7 +73,7 @@ static HostRun runHost(PYXOContext *context, const std::string &input,
   dosk::OutsCapture standardOutput;
   line->input = inputName;
   dosk::raw_string_ostream printed(run.printed);
-  run.hasSucceeded = succeeded(host::transform(context, input, *line, printed));
+  run.hasSucceeded = host::transform(context, input, *line, printed) != nullptr;
   if (!standardOutput.str().empty())
     run.said += "-- standard output\n" + standardOutput.str();
   return run;

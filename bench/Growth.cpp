@@ -1,0 +1,132 @@
+// How long it takes to read, verify, print and walk generated modules, and how much memory an operation
+// takes. Each kind of module grows along one axis, and the time an operation takes should stay the same along
+// all of them.
+
+#include <benchmark/benchmark.h>
+
+#include "bench/Memory.h"
+#include "bench/Programs.h"
+#include "host/Transform.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/text/Printer.h"
+
+using namespace pyxo;
+using namespace pyxo::bench;
+
+namespace {
+
+/// A module with the context that it lives in.
+struct Program {
+  explicit Program(std::string text)
+      : textSize(text.size()),
+        context(host::makeContext()),
+        module(host::read(context.get(), std::move(text), "input")) {
+    if (!module)
+      std::abort();
+    module->walk([&](Operation *) { ++operations; });
+  }
+
+  size_t textSize;
+  std::unique_ptr<PYXOContext> context;
+  OwnedOperation module;
+  size_t operations = 0;
+};
+
+void count(benchmark::State &state, size_t operations, size_t bytes) {
+  state.SetItemsProcessed(static_cast<int64_t>(state.iterations() * operations));
+  state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * bytes));
+}
+
+void read(benchmark::State &state, const std::string &text) {
+  std::string copy = text;
+  MemoryMeter meter;
+  Program program(std::move(copy));
+  auto perOperation = [&](size_t bytes) {
+    return static_cast<double>(bytes) / static_cast<double>(program.operations);
+  };
+  state.counters["peak B/op"] = perOperation(meter.getPeak());
+  state.counters["held B/op"] = perOperation(meter.getHeld());
+
+  for (auto _ : state) {
+    state.PauseTiming();
+    copy = text;
+    std::unique_ptr<PYXOContext> context = host::makeContext();
+    state.ResumeTiming();
+    OwnedOperation module = host::read(context.get(), std::move(copy), "input");
+    state.PauseTiming();
+    module.reset();
+    context.reset();
+    state.ResumeTiming();
+  }
+  count(state, program.operations, text.size());
+}
+
+void verifyModule(benchmark::State &state, const std::string &text) {
+  Program program(text);
+  for (auto _ : state)
+    if (failed(verify(program.module.get())))
+      state.SkipWithError("does not verify");
+  count(state, program.operations, text.size());
+}
+
+void print(benchmark::State &state, const std::string &text) {
+  Program program(text);
+  PrintOptions options;
+  options.isVerified = true;
+  size_t size = 0;
+  for (auto _ : state) {
+    dosk::raw_buffer_ostream output;
+    printOperation(program.module.get(), output, options);
+    size = output.str().size();
+  }
+  count(state, program.operations, size);
+}
+
+void walk(benchmark::State &state, const std::string &text) {
+  Program program(text);
+  for (auto _ : state) {
+    size_t operands = 0;
+    program.module->walk([&](Operation *op) { operands += op->getNumOperands(); });
+    benchmark::DoNotOptimize(operands);
+  }
+  count(state, program.operations, text.size());
+}
+
+/// An axis along which modules grow.
+struct Axis {
+  const char *name;
+  std::vector<int64_t> sizes;
+  std::string (*makeText)(size_t size);
+};
+
+const Axis axes[] = {
+    {"operations", {10'000, 100'000, 1'000'000}, makeOneBlock},
+    {"functions", {1'000, 10'000, 100'000}, makeFunctions},
+    {"depth", {1, 10, 100}, [](size_t depth) { return makeNest(100'000, depth); }},
+    {"uses", {10'000, 100'000, 1'000'000}, makeUses},
+};
+
+struct Work {
+  const char *name;
+  void (*run)(benchmark::State &, const std::string &text);
+};
+
+const Work works[] = {{"read", read}, {"verify", verifyModule}, {"print", print}, {"walk", walk}};
+
+}  // namespace
+
+int main(int argumentCount, char **argumentValues) {
+  for (const Work &work : works)
+    for (const Axis &axis : axes)
+      for (int64_t size : axis.sizes)
+        benchmark::RegisterBenchmark((std::string(work.name) + "/" + axis.name).c_str(),
+                                     [&](benchmark::State &state) {
+                                       work.run(state, axis.makeText(static_cast<size_t>(state.range(0))));
+                                     })
+            ->Arg(size)
+            ->Unit(benchmark::kMillisecond);
+  benchmark::Initialize(&argumentCount, argumentValues);
+  if (benchmark::ReportUnrecognizedArguments(argumentCount, argumentValues))
+    return 1;
+  benchmark::RunSpecifiedBenchmarks();
+}
