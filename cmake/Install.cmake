@@ -7,23 +7,18 @@ set(headers ${CMAKE_INSTALL_INCLUDEDIR}/pyxo)
 set(package ${CMAKE_INSTALL_LIBDIR}/cmake/pyxo)
 
 foreach(library dosk pyxo test-dialect)
-  if(TARGET ${library})
-    target_compile_features(${library} PUBLIC cxx_std_20)
-    target_include_directories(${library} INTERFACE $<INSTALL_INTERFACE:${headers}>)
-    set_target_properties(${library} PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}
-                                                INSTALL_RPATH "$ORIGIN")
-    install(TARGETS ${library} EXPORT pyxo)
-  endif()
+  target_compile_features(${library} PUBLIC cxx_std_20)
+  target_include_directories(${library} INTERFACE $<INSTALL_INTERFACE:${headers}>)
+  set_target_properties(${library} PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}
+                                              INSTALL_RPATH "$ORIGIN")
 endforeach()
-if(TARGET pyxo-host)
-  set_target_properties(pyxo-host PROPERTIES INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
-  install(TARGETS pyxo-host)
-endif()
+# CTest keeps the name `test` for itself.
+set_target_properties(test-dialect PROPERTIES EXPORT_NAME test)
+set_target_properties(pyxo-host PROPERTIES INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
+install(TARGETS dosk pyxo test-dialect pyxo-host EXPORT pyxo)
 
 foreach(folder dosk pyxo dialect attributes types ops patterns)
-  if(IS_DIRECTORY ${PROJECT_SOURCE_DIR}/${folder})
-    install(DIRECTORY ${folder} DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
-  endif()
+  install(DIRECTORY ${folder} DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
 endforeach()
 install(DIRECTORY ${PROJECT_BINARY_DIR}/generated/ DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
 
