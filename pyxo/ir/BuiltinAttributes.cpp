@@ -29,12 +29,9 @@ namespace detail {
 
 struct AffineMapAttrStorage : ParametricStorage<AffineMapAttrStorage, AttributeStorage, AffineMap> {};
 struct ArrayAttrStorage : ParametricStorage<ArrayAttrStorage, AttributeStorage, ArrayRef<Attribute>> {};
-struct DictionaryAttrStorage : ParametricStorage<DictionaryAttrStorage, AttributeStorage, ArrayRef<NamedAttribute>> {};
+struct DictionaryAttrStorage
+    : ParametricStorage<DictionaryAttrStorage, AttributeStorage, ArrayRef<NamedAttribute>> {};
 struct FloatAttrStorage : ParametricStorage<FloatAttrStorage, AttributeStorage, Type, APFloat> {};
-/// The lowest 64 bits, then the rest of wider integers.
-struct IntegerAttrStorage
-    : ParametricStorage<IntegerAttrStorage, AttributeStorage, Type, uint64_t, ArrayRef<uint64_t>> {};
-struct StringAttrStorage : ParametricStorage<StringAttrStorage, AttributeStorage, StringRef, Type> {};
 struct SymbolRefAttrStorage
     : ParametricStorage<SymbolRefAttrStorage, AttributeStorage, StringAttr, ArrayRef<FlatSymbolRefAttr>> {};
 struct TypeAttrStorage : ParametricStorage<TypeAttrStorage, AttributeStorage, Type> {};
@@ -47,9 +44,9 @@ StringAttr StringAttr::get(PYXOContext *context, StringRef text) {
   return Base::get(context, text, Type(context->getImpl().common.none));
 }
 StringAttr StringAttr::get(StringRef text, Type type) { return Base::get(type.getContext(), text, type); }
-StringRef StringAttr::getValue() const { return getImpl()->get<0>(); }
-Type StringAttr::getType() const { return getImpl()->get<1>(); }
-void StringAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getType()); }
+void StringAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getType());
+}
 StringAttr StringAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
   return get(getValue(), types[0]);
 }
@@ -65,7 +62,8 @@ DictionaryAttr DictionaryAttr::get(PYXOContext *context, ArrayRef<NamedAttribute
   auto isSameName = [](const NamedAttribute &left, const NamedAttribute &right) {
     return left.getName() == right.getName();
   };
-  sorted.truncate(static_cast<size_t>(std::unique(sorted.begin(), sorted.end(), isSameName) - sorted.begin()));
+  sorted.truncate(
+      static_cast<size_t>(std::unique(sorted.begin(), sorted.end(), isSameName) - sorted.begin()));
   return getWithSorted(context, sorted);
 }
 DictionaryAttr DictionaryAttr::getWithSorted(PYXOContext *context, ArrayRef<NamedAttribute> entries) {
@@ -76,9 +74,9 @@ DictionaryAttr DictionaryAttr::getWithSorted(PYXOContext *context, ArrayRef<Name
 ArrayRef<NamedAttribute> DictionaryAttr::getValue() const { return getImpl()->get<0>(); }
 Attribute DictionaryAttr::get(StringRef key) const {
   ArrayRef<NamedAttribute> entries = getValue();
-  const NamedAttribute *found =
-      std::lower_bound(entries.begin(), entries.end(), key,
-                       [](const NamedAttribute &entry, StringRef key) { return entry.getName().getValue() < key; });
+  const NamedAttribute *found = std::lower_bound(
+      entries.begin(), entries.end(), key,
+      [](const NamedAttribute &entry, StringRef key) { return entry.getName().getValue() < key; });
   return found != entries.end() && found->getName().getValue() == key ? found->getValue() : Attribute();
 }
 Attribute DictionaryAttr::get(StringAttr key) const {
@@ -95,7 +93,8 @@ void DictionaryAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, W
     if (entry.getValue())
       walkAttributes(entry.getValue());
 }
-DictionaryAttr DictionaryAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
+DictionaryAttr DictionaryAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
+                                                           ArrayRef<Type>) const {
   dosk::SmallVector<NamedAttribute, 8> entries(begin(), end());
   size_t next = 0;
   for (NamedAttribute &entry : entries)
@@ -104,7 +103,9 @@ DictionaryAttr DictionaryAttr::replaceImmediateSubElements(ArrayRef<Attribute> a
   return getWithSorted(getContext(), entries);
 }
 
-ArrayAttr ArrayAttr::get(PYXOContext *context, ArrayRef<Attribute> elements) { return Base::get(context, elements); }
+ArrayAttr ArrayAttr::get(PYXOContext *context, ArrayRef<Attribute> elements) {
+  return Base::get(context, elements);
+}
 ArrayRef<Attribute> ArrayAttr::getValue() const { return getImpl()->get<0>(); }
 void ArrayAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
   for (Attribute element : getValue())
@@ -125,7 +126,7 @@ ArrayAttr ArrayAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
 namespace {
 
 unsigned getIntegerWidth(Type type) {
-  return type.isInteger() ? type.getIntOrFloatBitWidth() : IndexType::kInternalStorageBitWidth;
+  return isa<IntegerType>(type) ? cast<IntegerType>(type).getWidth() : IndexType::kInternalStorageBitWidth;
 }
 
 }  // namespace
@@ -138,7 +139,10 @@ IntegerAttr IntegerAttr::get(Type type, int64_t value) {
   return Base::get(type.getContext(), type, bits, ArrayRef<uint64_t>());
 }
 IntegerAttr IntegerAttr::get(Type type, const APInt &value) {
-  APInt fitting = value.sextOrTrunc(getIntegerWidth(type));
+  unsigned width = getIntegerWidth(type);
+  if (width <= 64)
+    return get(type, value.getSExtValue());
+  APInt fitting = value.sextOrTrunc(width);
   ArrayRef<uint64_t> words = fitting.getRawData();
   return Base::get(type.getContext(), type, words[0], words.drop_front());
 }
@@ -150,21 +154,21 @@ APInt IntegerAttr::getValue() const {
   words.append(getImpl()->get<2>());
   return APInt(width, words);
 }
-Type IntegerAttr::getType() const { return getImpl()->get<0>(); }
 int64_t IntegerAttr::getInt() const {
   unsigned width = getIntegerWidth(getType());
   if (width == 0 || width >= 64)
     return static_cast<int64_t>(getUInt());
   return static_cast<int64_t>(getUInt() << (64 - width)) >> (64 - width);
 }
-uint64_t IntegerAttr::getUInt() const { return getImpl()->get<1>(); }
-void IntegerAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getType()); }
+void IntegerAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getType());
+}
 IntegerAttr IntegerAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
   return get(types[0], getValue());
 }
 
 BoolAttr BoolAttr::get(PYXOContext *context, bool value) {
-  return castFrom(IntegerAttr::get(IntegerType::get(context, 1), value));
+  return castFrom(context->getImpl().common.booleans[value]);
 }
 bool BoolAttr::classof(Attribute attribute) {
   return isa<IntegerAttr>(attribute) && cast<IntegerAttr>(attribute).getType().isSignlessInteger(1);
@@ -175,11 +179,14 @@ FloatAttr FloatAttr::get(Type type, double value) {
 }
 FloatAttr FloatAttr::get(Type type, const APFloat &value) {
   const dosk::fltSemantics &semantics = cast<FloatType>(type).getFloatSemantics();
-  return Base::get(type.getContext(), type, &value.getSemantics() == &semantics ? value : value.convert(semantics));
+  return Base::get(type.getContext(), type,
+                   &value.getSemantics() == &semantics ? value : value.convert(semantics));
 }
 APFloat FloatAttr::getValue() const { return getImpl()->get<1>(); }
 Type FloatAttr::getType() const { return getImpl()->get<0>(); }
-void FloatAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getType()); }
+void FloatAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getType());
+}
 FloatAttr FloatAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
   return get(types[0], getValue());
 }
@@ -188,8 +195,12 @@ FloatAttr FloatAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<T
 
 TypeAttr TypeAttr::get(Type type) { return Base::get(type.getContext(), type); }
 Type TypeAttr::getValue() const { return getImpl()->get<0>(); }
-void TypeAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const { walkTypes(getValue()); }
-TypeAttr TypeAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const { return get(types[0]); }
+void TypeAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
+  walkTypes(getValue());
+}
+TypeAttr TypeAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
+  return get(types[0]);
+}
 
 SymbolRefAttr SymbolRefAttr::get(StringAttr root, ArrayRef<FlatSymbolRefAttr> nested) {
   return Base::get(root.getContext(), root, nested);
@@ -208,7 +219,8 @@ void SymbolRefAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, Wa
   for (FlatSymbolRefAttr symbol : getNestedReferences())
     walkAttributes(symbol);
 }
-SymbolRefAttr SymbolRefAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
+SymbolRefAttr SymbolRefAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
+                                                         ArrayRef<Type>) const {
   dosk::SmallVector<FlatSymbolRefAttr, 2> nested;
   for (Attribute symbol : attributes.drop_front())
     nested.push_back(cast<FlatSymbolRefAttr>(symbol));
@@ -223,7 +235,8 @@ AffineMap AffineMapAttr::getValue() const { return getImpl()->get<0>(); }
 dosk::LogicalResult AffineMapAttr::verifyLayout(ArrayRef<int64_t> shape, EmitErrorFn emitError) const {
   return detail::verifyAffineMapAsLayout(getValue(), shape, emitError);
 }
-dosk::LogicalResult AffineMapAttr::getStridesAndOffset(ArrayRef<int64_t> shape, dosk::SmallVectorImpl<int64_t> &strides,
+dosk::LogicalResult AffineMapAttr::getStridesAndOffset(ArrayRef<int64_t> shape,
+                                                       dosk::SmallVectorImpl<int64_t> &strides,
                                                        int64_t &offset) const {
   return detail::getAffineMapStridesAndOffset(getValue(), shape, strides, offset);
 }
@@ -234,14 +247,17 @@ namespace detail {
 
 /// Floats are told apart by their bits: both zeros, and every NaN, are values of their own.
 template <class T>
-using BitsOf = std::conditional_t<std::is_same_v<T, float>, uint32_t, std::conditional_t<std::is_same_v<T, double>, uint64_t, T>>;
+using BitsOf = std::conditional_t<std::is_same_v<T, float>, uint32_t,
+                                  std::conditional_t<std::is_same_v<T, double>, uint64_t, T>>;
 
 template <class T>
-struct DenseArrayAttrStorage : ParametricStorage<DenseArrayAttrStorage<T>, AttributeStorage, ArrayRef<BitsOf<T>>> {};
+struct DenseArrayAttrStorage
+    : ParametricStorage<DenseArrayAttrStorage<T>, AttributeStorage, ArrayRef<BitsOf<T>>> {};
 
 template <class T>
 DenseArrayAttrImpl<T> DenseArrayAttrImpl<T>::get(PYXOContext *context, ArrayRef<T> values) {
-  return Base::get(context, ArrayRef<BitsOf<T>>(reinterpret_cast<const BitsOf<T> *>(values.data()), values.size()));
+  return Base::get(context,
+                   ArrayRef<BitsOf<T>>(reinterpret_cast<const BitsOf<T> *>(values.data()), values.size()));
 }
 
 template <class T>
@@ -273,9 +289,9 @@ template class DenseArrayAttrImpl<double>;
 
 }  // namespace detail
 void BuiltinDialect::registerAttributes() {
-  addAttributes<UnitAttr, StringAttr, DictionaryAttr, ArrayAttr, IntegerAttr, FloatAttr, TypeAttr, SymbolRefAttr,
-                AffineMapAttr, DenseBoolArrayAttr, DenseI8ArrayAttr, DenseI16ArrayAttr, DenseI32ArrayAttr,
-                DenseI64ArrayAttr, DenseF32ArrayAttr, DenseF64ArrayAttr>();
+  addAttributes<UnitAttr, StringAttr, DictionaryAttr, ArrayAttr, IntegerAttr, FloatAttr, TypeAttr,
+                SymbolRefAttr, AffineMapAttr, DenseBoolArrayAttr, DenseI8ArrayAttr, DenseI16ArrayAttr,
+                DenseI32ArrayAttr, DenseI64ArrayAttr, DenseF32ArrayAttr, DenseF64ArrayAttr>();
 }
 
 }  // namespace pyxo

@@ -8,8 +8,8 @@
 #include "pyxo/ir/AffineMap.h"
 #include "pyxo/ir/BuiltinTypes.h"
 
-// The attributes that every program may use. Constants are compared by identity, so however one is made (from text,
-// by a builder, from raw bytes), equal values give the identical handle.
+// The attributes that every program may use. Constants are compared by identity, so however one is made (from
+// text, by a builder, from raw bytes), equal values give the identical handle.
 
 namespace pyxo {
 
@@ -50,8 +50,10 @@ struct AffineMapAttrStorage;
 struct ArrayAttrStorage;
 struct DictionaryAttrStorage;
 struct FloatAttrStorage;
-struct IntegerAttrStorage;
-struct StringAttrStorage;
+/// The type, the lowest 64 bits, then the rest of wider integers.
+struct IntegerAttrStorage
+    : ParametricStorage<IntegerAttrStorage, AttributeStorage, Type, uint64_t, dosk::ArrayRef<uint64_t>> {};
+struct StringAttrStorage : ParametricStorage<StringAttrStorage, AttributeStorage, dosk::StringRef, Type> {};
 struct SymbolRefAttrStorage;
 struct TypeAttrStorage;
 struct DenseIntOrFPElementsAttrStorage;
@@ -71,7 +73,8 @@ public:
 };
 
 /// A text of any bytes, with a type if it was given one.
-class PYXO_EXPORT StringAttr : public detail::AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
+class PYXO_EXPORT StringAttr
+    : public detail::AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.string";
   static constexpr bool hasSubElements = true;
@@ -79,14 +82,14 @@ public:
   static StringAttr get(PYXOContext *context, dosk::StringRef text = {});
   static StringAttr get(dosk::StringRef text, Type type);
 
-  dosk::StringRef getValue() const;
+  dosk::StringRef getValue() const { return getImpl()->get<0>(); }
   dosk::StringRef strref() const { return getValue(); }
   std::string str() const { return getValue().str(); }
   size_t size() const { return getValue().size(); }
   bool empty() const { return getValue().empty(); }
   operator dosk::StringRef() const { return getValue(); }
   /// The type none for a plain text.
-  Type getType() const;
+  Type getType() const { return getImpl()->get<1>(); }
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
   StringAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
@@ -116,7 +119,8 @@ private:
 };
 
 /// Attributes by name, sorted, each name once.
-class PYXO_EXPORT DictionaryAttr : public detail::AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
+class PYXO_EXPORT DictionaryAttr
+    : public detail::AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.dictionary";
   static constexpr bool hasSubElements = true;
@@ -140,7 +144,8 @@ public:
   const NamedAttribute *begin() const { return getValue().begin(); }
   const NamedAttribute *end() const { return getValue().end(); }
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  DictionaryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+  DictionaryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                             dosk::ArrayRef<Type>) const;
 };
 
 class PYXO_EXPORT ArrayAttr : public detail::AttributeBase<ArrayAttr, detail::ArrayAttrStorage> {
@@ -161,7 +166,8 @@ public:
 };
 
 /// An integer of an integer type or of `index`.
-class PYXO_EXPORT IntegerAttr : public detail::AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
+class PYXO_EXPORT IntegerAttr
+    : public detail::AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.integer";
   static constexpr bool hasSubElements = true;
@@ -171,12 +177,12 @@ public:
   static IntegerAttr get(Type type, const dosk::APInt &value);
 
   dosk::APInt getValue() const;
-  Type getType() const;
+  Type getType() const { return getImpl()->get<0>(); }
   /// Sign-extended to 64 bits, whatever the type says of signs.
   int64_t getInt() const;
   int64_t getSInt() const { return getInt(); }
   /// Zero-extended to 64 bits.
-  uint64_t getUInt() const;
+  uint64_t getUInt() const { return getImpl()->get<1>(); }
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
   IntegerAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
@@ -192,7 +198,8 @@ public:
   bool getValue() const { return getUInt() != 0; }
 };
 
-class PYXO_EXPORT FloatAttr : public detail::AttributeBase<FloatAttr, detail::FloatAttrStorage, TypedAttr::Trait> {
+class PYXO_EXPORT FloatAttr
+    : public detail::AttributeBase<FloatAttr, detail::FloatAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.float";
   static constexpr bool hasSubElements = true;
@@ -229,7 +236,8 @@ public:
   static constexpr bool hasSubElements = true;
   using Base::Base;
   static SymbolRefAttr get(StringAttr root, dosk::ArrayRef<FlatSymbolRefAttr> nested = {});
-  static SymbolRefAttr get(PYXOContext *context, dosk::StringRef root, dosk::ArrayRef<FlatSymbolRefAttr> nested = {});
+  static SymbolRefAttr get(PYXOContext *context, dosk::StringRef root,
+                           dosk::ArrayRef<FlatSymbolRefAttr> nested = {});
 
   StringAttr getRootReference() const;
   dosk::ArrayRef<FlatSymbolRefAttr> getNestedReferences() const;
@@ -254,8 +262,8 @@ public:
   dosk::StringRef getValue() const { return getRootReference().getValue(); }
 };
 
-class PYXO_EXPORT AffineMapAttr
-    : public detail::AttributeBase<AffineMapAttr, detail::AffineMapAttrStorage, MemRefLayoutAttrInterface::Trait> {
+class PYXO_EXPORT AffineMapAttr : public detail::AttributeBase<AffineMapAttr, detail::AffineMapAttrStorage,
+                                                               MemRefLayoutAttrInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.affine_map";
   using Base::Base;
@@ -265,8 +273,8 @@ public:
   AffineMap getAffineMap() const { return getValue(); }
   bool isIdentity() const { return getValue().isIdentity(); }
   dosk::LogicalResult verifyLayout(dosk::ArrayRef<int64_t> shape, EmitErrorFn emitError) const;
-  dosk::LogicalResult getStridesAndOffset(dosk::ArrayRef<int64_t> shape, dosk::SmallVectorImpl<int64_t> &strides,
-                                          int64_t &offset) const;
+  dosk::LogicalResult getStridesAndOffset(dosk::ArrayRef<int64_t> shape,
+                                          dosk::SmallVectorImpl<int64_t> &strides, int64_t &offset) const;
 };
 
 namespace detail {
@@ -344,8 +352,9 @@ public:
 
 /// Elements that are integers, `index`, floats, complex numbers or of a type that converts itself to bytes.
 class PYXO_EXPORT DenseIntOrFPElementsAttr
-    : public detail::StorageUserBase<DenseIntOrFPElementsAttr, DenseElementsAttr, detail::DenseIntOrFPElementsAttrStorage,
-                                     detail::AttributeUniquer, TypedAttr::Trait, ElementsAttr::Trait> {
+    : public detail::StorageUserBase<DenseIntOrFPElementsAttr, DenseElementsAttr,
+                                     detail::DenseIntOrFPElementsAttrStorage, detail::AttributeUniquer,
+                                     TypedAttr::Trait, ElementsAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.dense_elements";
   static constexpr bool hasSubElements = true;
@@ -359,12 +368,14 @@ public:
   dosk::ArrayRef<char> getRawData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  DenseIntOrFPElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+  DenseIntOrFPElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>,
+                                                       dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT DenseStringElementsAttr
-    : public detail::StorageUserBase<DenseStringElementsAttr, DenseElementsAttr, detail::DenseStringElementsAttrStorage,
-                                     detail::AttributeUniquer, TypedAttr::Trait, ElementsAttr::Trait> {
+    : public detail::StorageUserBase<DenseStringElementsAttr, DenseElementsAttr,
+                                     detail::DenseStringElementsAttrStorage, detail::AttributeUniquer,
+                                     TypedAttr::Trait, ElementsAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.dense_string_elements";
   static constexpr bool hasSubElements = true;
@@ -376,7 +387,8 @@ public:
   dosk::ArrayRef<dosk::StringRef> getRawStringData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  DenseStringElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
+  DenseStringElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>,
+                                                      dosk::ArrayRef<Type> types) const;
 };
 
 /// Dense elements of an integer type, whatever its width and sign, or of `index`.
@@ -384,7 +396,9 @@ class PYXO_EXPORT DenseIntElementsAttr : public DenseElementsAttr {
 public:
   using DenseElementsAttr::DenseElementsAttr;
   static bool classof(Attribute attribute);
-  static DenseIntElementsAttr castFrom(Attribute attribute) { return DenseIntElementsAttr(attribute.getImpl()); }
+  static DenseIntElementsAttr castFrom(Attribute attribute) {
+    return DenseIntElementsAttr(attribute.getImpl());
+  }
 };
 
 /// Dense elements of a float type.
@@ -392,7 +406,9 @@ class PYXO_EXPORT DenseFPElementsAttr : public DenseElementsAttr {
 public:
   using DenseElementsAttr::DenseElementsAttr;
   static bool classof(Attribute attribute);
-  static DenseFPElementsAttr castFrom(Attribute attribute) { return DenseFPElementsAttr(attribute.getImpl()); }
+  static DenseFPElementsAttr castFrom(Attribute attribute) {
+    return DenseFPElementsAttr(attribute.getImpl());
+  }
 };
 
 }  // namespace pyxo

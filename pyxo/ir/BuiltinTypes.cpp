@@ -38,8 +38,6 @@ using Shape = ArrayRef<int64_t>;
 
 namespace detail {
 
-struct IntegerTypeStorage
-    : ParametricStorage<IntegerTypeStorage, TypeStorage, unsigned, IntegerType::SignednessSemantics> {};
 struct ComplexTypeStorage : ParametricStorage<ComplexTypeStorage, TypeStorage, Type> {};
 struct TupleTypeStorage : ParametricStorage<TupleTypeStorage, TypeStorage, ArrayRef<Type>> {};
 struct FunctionTypeStorage
@@ -86,8 +84,6 @@ IntegerType IntegerType::get(PYXOContext *context, unsigned width, SignednessSem
     return IntegerType(common.signlessIntegers[width].getImpl());
   return Base::get(context, width, signedness);
 }
-unsigned IntegerType::getWidth() const { return getImpl()->get<0>(); }
-IntegerType::SignednessSemantics IntegerType::getSignedness() const { return getImpl()->get<1>(); }
 
 IndexType IndexType::get(PYXOContext *context) {
   return IndexType(context->getImpl().common.index.getImpl());

@@ -8,6 +8,7 @@
 #include "pyxo/interfaces/ShapedType.h"
 #include "pyxo/interfaces/TensorLikeType.h"
 #include "pyxo/ir/Attribute.h"
+#include "pyxo/ir/ParametricStorage.h"
 #include "pyxo/ir/Type.h"
 
 // The types that every program may use. They are uniqued like all others: equal parameters give the identical
@@ -61,7 +62,8 @@ class ValueSemantics {};
 
 namespace detail {
 
-struct IntegerTypeStorage;
+/// The width, and how the sign is read.
+struct IntegerTypeStorage : ParametricStorage<IntegerTypeStorage, TypeStorage, unsigned, unsigned> {};
 struct ComplexTypeStorage;
 struct TupleTypeStorage;
 struct FunctionTypeStorage;
@@ -85,8 +87,8 @@ public:
   using Base::Base;
   static IntegerType get(PYXOContext *context, unsigned width, SignednessSemantics signedness = Signless);
 
-  unsigned getWidth() const;
-  SignednessSemantics getSignedness() const;
+  unsigned getWidth() const { return getImpl()->get<0>(); }
+  SignednessSemantics getSignedness() const { return static_cast<SignednessSemantics>(getImpl()->get<1>()); }
   bool isSignless() const { return getSignedness() == Signless; }
   bool isSigned() const { return getSignedness() == Signed; }
   bool isUnsigned() const { return getSignedness() == Unsigned; }
@@ -240,8 +242,9 @@ public:
 };
 
 class PYXO_EXPORT RankedTensorType
-    : public detail::StorageUserBase<RankedTensorType, TensorType, detail::RankedTensorTypeStorage, detail::TypeUniquer,
-                                     ShapedType::Trait, bufferization::TensorLikeType::Trait, ValueSemantics> {
+    : public detail::StorageUserBase<RankedTensorType, TensorType, detail::RankedTensorTypeStorage,
+                                     detail::TypeUniquer, ShapedType::Trait,
+                                     bufferization::TensorLikeType::Trait, ValueSemantics> {
 public:
   static constexpr dosk::StringRef name = "builtin.tensor";
   static constexpr bool hasSubElements = true;
@@ -250,8 +253,8 @@ public:
   static RankedTensorType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
                                      Attribute encoding = {});
   /// An encoding that can judge is asked.
-  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
-                                              Attribute encoding);
+  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape,
+                                              Type elementType, Attribute encoding);
 
   dosk::ArrayRef<int64_t> getShape() const;
   Type getElementType() const;
@@ -261,15 +264,17 @@ public:
   bool hasStaticShape() const { return ShapedType(*this).hasStaticShape(); }
   int64_t getNumElements() const { return ShapedType::getNumElements(getShape()); }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
-  dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer, EmitErrorFn emitError) const;
+  dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
+                                                 EmitErrorFn emitError) const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
-  RankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const;
+  RankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                               dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT UnrankedTensorType
     : public detail::StorageUserBase<UnrankedTensorType, TensorType, detail::UnrankedTensorTypeStorage,
-                                     detail::TypeUniquer, ShapedType::Trait, bufferization::TensorLikeType::Trait,
-                                     ValueSemantics> {
+                                     detail::TypeUniquer, ShapedType::Trait,
+                                     bufferization::TensorLikeType::Trait, ValueSemantics> {
 public:
   static constexpr dosk::StringRef name = "builtin.unranked_tensor";
   static constexpr bool hasSubElements = true;
@@ -280,7 +285,8 @@ public:
   dosk::ArrayRef<int64_t> getShape() const { return {}; }
   bool hasRank() const { return false; }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
-  dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer, EmitErrorFn emitError) const;
+  dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
+                                                 EmitErrorFn emitError) const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
   UnrankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
@@ -299,9 +305,9 @@ public:
 };
 
 class PYXO_EXPORT MemRefType
-    : public detail::StorageUserBase<MemRefType, BaseMemRefType, detail::MemRefTypeStorage, detail::TypeUniquer,
-                                     ShapedType::Trait, bufferization::BufferLikeType::Trait,
-                                     DestructurableTypeInterface::Trait> {
+    : public detail::StorageUserBase<
+          MemRefType, BaseMemRefType, detail::MemRefTypeStorage, detail::TypeUniquer, ShapedType::Trait,
+          bufferization::BufferLikeType::Trait, DestructurableTypeInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.memref";
   static constexpr bool hasSubElements = true;
@@ -311,8 +317,8 @@ public:
                         Attribute memorySpace = {});
   static MemRefType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
                                Attribute layout = {}, Attribute memorySpace = {});
-  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
-                                              Attribute layout, Attribute memorySpace);
+  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape,
+                                              Type elementType, Attribute layout, Attribute memorySpace);
 
   dosk::ArrayRef<int64_t> getShape() const;
   Type getElementType() const;
@@ -328,12 +334,14 @@ public:
   /// What each index gives, for memrefs small enough to be taken apart.
   std::optional<dosk::MapVector<Attribute, Type>> getSubelementIndexMap() const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
-  MemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const;
+  MemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                         dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT UnrankedMemRefType
     : public detail::StorageUserBase<UnrankedMemRefType, BaseMemRefType, detail::UnrankedMemRefTypeStorage,
-                                     detail::TypeUniquer, ShapedType::Trait, bufferization::BufferLikeType::Trait> {
+                                     detail::TypeUniquer, ShapedType::Trait,
+                                     bufferization::BufferLikeType::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.unranked_memref";
   static constexpr bool hasSubElements = true;
@@ -346,7 +354,8 @@ public:
   bool hasRank() const { return false; }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
-  UnrankedMemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const;
+  UnrankedMemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                                 dosk::ArrayRef<Type> types) const;
 };
 
 /// The element type of a shaped type; any other type itself.

@@ -16,6 +16,8 @@ PYXOContext::PYXOContext() : impl(std::make_unique<PYXOContextImpl>()) {
   for (unsigned width : {1, 8, 16, 32, 64, 128})
     common.signlessIntegers[width] = IntegerType::get(this, width);
   common.emptyDictionary = DictionaryAttr::get(this);
+  for (bool value : {false, true})
+    common.booleans[value] = IntegerAttr::get(IntegerType::get(this, 1), value);
 }
 
 PYXOContext::PYXOContext(const DialectRegistry &registry) : PYXOContext() { appendDialectRegistry(registry); }
@@ -25,7 +27,7 @@ void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) { regis
 const DialectRegistry &PYXOContext::getDialectRegistry() { return impl->registry; }
 
 Dialect *PYXOContext::getLoadedDialect(StringRef name) {
-  auto found = impl->dialects.find(name.str());
+  auto found = impl->dialects.find(name);
   return found == impl->dialects.end() ? nullptr : found->second.get();
 }
 

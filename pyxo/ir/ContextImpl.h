@@ -1,8 +1,9 @@
 #pragma once
 
+#include <map>
+#include <set>
 #include <string>
 #include <unordered_map>
-#include <unordered_set>
 #include <vector>
 
 #include "pyxo/ir/BuiltinLocations.h"
@@ -22,7 +23,7 @@ struct CommonValues {
   Type index;
   Type none;
   Attribute emptyDictionary;
-  Attribute unknownLocation;
+  Attribute booleans[2];
 };
 
 /// What a context owns. Members are destroyed from the last to the first: values go before the dialects that
@@ -36,9 +37,9 @@ public:
   std::unordered_map<TypeID, std::unique_ptr<AbstractAttribute>> attributeClasses;
   std::unordered_map<TypeID, std::unique_ptr<AbstractType>> typeClasses;
   /// (class, interface) pairs that somebody has promised to connect.
-  std::unordered_set<std::string> promisedInterfaces;
+  std::set<std::pair<TypeID, TypeID>> promisedInterfaces;
 
-  std::unordered_map<std::string, std::unique_ptr<Dialect>> dialects;
+  std::map<std::string, std::unique_ptr<Dialect>, std::less<>> dialects;
   std::vector<Dialect *> loadedDialects;
   std::vector<std::string> loadingDialects;
 

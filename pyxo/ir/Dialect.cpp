@@ -42,23 +42,14 @@ void Dialect::addType(TypeID typeID, AbstractType &&record) {
 
 namespace dialect_extension_detail {
 
-namespace {
-
-std::string makeKey(TypeID classID, TypeID interfaceID) {
-  const void *pair[] = {classID.getAsOpaquePointer(), interfaceID.getAsOpaquePointer()};
-  return std::string(reinterpret_cast<const char *>(pair), sizeof pair);
-}
-
-}  // namespace
-
 void addPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID) {
-  dialect.getContext()->getImpl().promisedInterfaces.insert(makeKey(classID, interfaceID));
+  dialect.getContext()->getImpl().promisedInterfaces.emplace(classID, interfaceID);
 }
 bool hasPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID) {
-  return dialect.getContext()->getImpl().promisedInterfaces.count(makeKey(classID, interfaceID)) != 0;
+  return dialect.getContext()->getImpl().promisedInterfaces.contains({classID, interfaceID});
 }
 void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID) {
-  dialect.getContext()->getImpl().promisedInterfaces.erase(makeKey(classID, interfaceID));
+  dialect.getContext()->getImpl().promisedInterfaces.erase({classID, interfaceID});
 }
 
 }  // namespace dialect_extension_detail

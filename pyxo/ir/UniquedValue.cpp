@@ -15,6 +15,18 @@ auto &getClasses(PYXOContext *context, std::type_identity<Type>) { return contex
 }  // namespace
 
 template <class Handle>
+AbstractClass<Handle>::AbstractClass(Dialect &dialect, InterfaceMap &&interfaces, HasTraitFn hasTraitFn,
+                                     WalkFn walk, ReplaceFn replace, TypeID typeID, dosk::StringRef name)
+    : typeID(typeID),
+      context(dialect.getContext()),
+      dialect(&dialect),
+      interfaces(std::move(interfaces)),
+      hasTraitFn(hasTraitFn),
+      walk(walk),
+      replace(replace),
+      name(name) {}
+
+template <class Handle>
 AbstractClass<Handle> *AbstractClass<Handle>::lookupMutable(TypeID typeID, PYXOContext *context) {
   auto &classes = getClasses(context, std::type_identity<Handle>());
   auto found = classes.find(typeID);
@@ -29,11 +41,6 @@ const AbstractClass<Handle> &AbstractClass<Handle>::lookup(TypeID typeID, PYXOCo
 }
 
 template <class Handle>
-PYXOContext *UniquedHandle<Handle>::getContext() const {
-  return getDialect().getContext();
-}
-
-template <class Handle>
 bool UniquedHandle<Handle>::hasPromiseOrImplementsInterface(TypeID interfaceID) const {
   return dialect_extension_detail::hasPromisedInterface(getDialect(), getTypeID(), interfaceID) ||
          getAbstractClass().getInterface(interfaceID) != nullptr;
@@ -45,11 +52,12 @@ StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
 }
 
 // The handles are no exported classes themselves, so that each instance must say that it is.
-#define PYXO_INSTANTIATE(HANDLE)                                                                           \
-  template PYXO_EXPORT AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *); \
-  template PYXO_EXPORT const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);  \
-  template PYXO_EXPORT PYXOContext *UniquedHandle<HANDLE>::getContext() const;                             \
-  template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;          \
+#define PYXO_INSTANTIATE(HANDLE)                                                                            \
+  template PYXO_EXPORT AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *);  \
+  template PYXO_EXPORT const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);   \
+  template PYXO_EXPORT AbstractClass<HANDLE>::AbstractClass(Dialect &, InterfaceMap &&, HasTraitFn, WalkFn, \
+                                                            ReplaceFn, TypeID, dosk::StringRef);            \
+  template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;           \
   template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);
 
 PYXO_INSTANTIATE(Attribute)

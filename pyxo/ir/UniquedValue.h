@@ -39,12 +39,11 @@ class AbstractClass {
 public:
   using HasTraitFn = bool (*)(TypeID trait);
   using WalkFn = void (*)(Handle value, WalkAttributesFn walkAttributes, WalkTypesFn walkTypes);
-  using ReplaceFn = Handle (*)(Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types);
+  using ReplaceFn = Handle (*)(Handle value, dosk::ArrayRef<Attribute> attributes,
+                               dosk::ArrayRef<Type> types);
 
-  AbstractClass(Dialect &dialect, InterfaceMap &&interfaces, HasTraitFn hasTraitFn, WalkFn walk, ReplaceFn replace,
-                TypeID typeID, dosk::StringRef name)
-      : dialect(&dialect), interfaces(std::move(interfaces)), hasTraitFn(hasTraitFn), walk(walk), replace(replace),
-        typeID(typeID), name(name) {}
+  PYXO_EXPORT AbstractClass(Dialect &dialect, InterfaceMap &&interfaces, HasTraitFn hasTraitFn, WalkFn walk,
+                            ReplaceFn replace, TypeID typeID, dosk::StringRef name);
 
   /// The record of the class `Concrete`, its functions taken from the members that the class declares.
   template <class Concrete>
@@ -69,6 +68,7 @@ public:
   PYXO_EXPORT static AbstractClass *lookupMutable(TypeID typeID, PYXOContext *context);
 
   Dialect &getDialect() const { return *dialect; }
+  PYXOContext *getContext() const { return context; }
   TypeID getTypeID() const { return typeID; }
   /// The full name, as in "test.compound_attr".
   dosk::StringRef getName() const { return name; }
@@ -86,12 +86,13 @@ public:
   }
 
 private:
+  TypeID typeID;
+  PYXOContext *context;
   Dialect *dialect;
   InterfaceMap interfaces;
   HasTraitFn hasTraitFn;
   WalkFn walk;
   ReplaceFn replace;
-  TypeID typeID;
   dosk::StringRef name;
 };
 
@@ -117,8 +118,12 @@ public:
   explicit UniquedHandle(const Storage *impl) : impl(impl) {}
 
   explicit operator bool() const { return impl != nullptr; }
-  friend bool operator==(const UniquedHandle &left, const UniquedHandle &right) { return left.impl == right.impl; }
-  friend dosk::hash_code hash_value(const UniquedHandle &value) { return dosk::hash_value(value.getAsOpaquePointer()); }
+  friend bool operator==(const UniquedHandle &left, const UniquedHandle &right) {
+    return left.impl == right.impl;
+  }
+  friend dosk::hash_code hash_value(const UniquedHandle &value) {
+    return dosk::hash_value(value.getAsOpaquePointer());
+  }
 
   static bool classof(Handle) { return true; }
   static Handle castFrom(Handle value) { return value; }
@@ -126,7 +131,7 @@ public:
   const AbstractClass<Handle> &getAbstractClass() const { return impl->getAbstractClass(); }
   TypeID getTypeID() const { return getAbstractClass().getTypeID(); }
   Dialect &getDialect() const { return getAbstractClass().getDialect(); }
-  PYXO_EXPORT PYXOContext *getContext() const;
+  PYXOContext *getContext() const { return getAbstractClass().getContext(); }
 
   template <template <class> class Trait>
   bool hasTrait() const {
@@ -153,7 +158,9 @@ public:
   }
 
   const void *getAsOpaquePointer() const { return impl; }
-  static Handle getFromOpaquePointer(const void *pointer) { return Handle(static_cast<const Storage *>(pointer)); }
+  static Handle getFromOpaquePointer(const void *pointer) {
+    return Handle(static_cast<const Storage *>(pointer));
+  }
   const Storage *getImpl() const { return impl; }
 
 protected:
@@ -179,7 +186,8 @@ struct HandleUniquer {
   }
 
   template <class Storage, class... Args>
-  static dosk::LogicalResult mutate(PYXOContext *context, TypeID typeID, Storage *storage, Args &&...arguments) {
+  static dosk::LogicalResult mutate(PYXOContext *context, TypeID typeID, Storage *storage,
+                                    Args &&...arguments) {
     return getUniquer(context).mutate(typeID, storage, std::forward<Args>(arguments)...);
   }
 
