@@ -1,5 +1,7 @@
 #include "pyxo/ops/FormPrinter.h"
 
+#include <algorithm>
+
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/PropertyConversion.h"
 
@@ -70,8 +72,23 @@ static bool holdsDefault(const AttributeField &field, Attribute value, Builder &
   return value && field.makeDefault && value == field.makeDefault(builder);
 }
 
+/// Whether the form has written every attribute, as most do. Told without making a dictionary.
+static bool hasWrittenAll(Operation *op, const OperationDescription &description,
+                          dosk::ArrayRef<StringRef> written) {
+  if (!op->getDiscardableAttrs().empty())
+    return false;
+  const char *properties = static_cast<const char *>(op->getPropertiesStorage().getStorage());
+  for (const AttributeField &field : description.properties->attributes)
+    if (std::find(written.begin(), written.end(), field.name) == written.end() &&
+        field.attributeClass->get(properties + field.offset))
+      return false;
+  return true;
+}
+
 void printAttributeDictionary(OpAsmPrinter &printer, Operation *op, const OperationDescription &description,
                               dosk::ArrayRef<StringRef> written, bool hasKeyword) {
+  if (hasWrittenAll(op, description, written))
+    return;
   dosk::SmallVector<StringRef> elided = written;
   elided.append({"operandSegmentSizes", "resultSegmentSizes"});
   DictionaryAttr attributes = op->getAttrDictionary();
