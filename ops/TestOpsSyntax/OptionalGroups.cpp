@@ -3,6 +3,11 @@
 using namespace generator;
 
 static const Definitions operations = [] {
+  op("VariadicArgsTypesSplit", "variadic_args_types_split")
+      .attribute("str", StringAttr)
+      .operand("args", variadic(AnyType))
+      .form("str (`,` args^)? attr-dict (`:` type(args)^)?");
+
   auto optionalValues = [](std::string className, std::string name) -> OperationDefinition & {
     return op(className, name)
         .operand("optional", optional(I64))

@@ -368,7 +368,7 @@ ParseResult FormParser::resolveGroup(unsigned group) {
     Builder builder = parser.getBuilder();
     return parser.resolveOperands(text.operands, definition.type->build(builder), state.operands);
   }
-  if (text.types.isShared || !text.types.isKnown) {
+  if (text.types.isShared) {
     if (text.operands.empty())
       return success();
     if (text.types.types.empty())
@@ -376,7 +376,8 @@ ParseResult FormParser::resolveGroup(unsigned group) {
              << "the type of operand '" << definition.name << "' does not follow from the text";
     return parser.resolveOperands(text.operands, text.types.types.front(), state.operands);
   }
-  return parser.resolveOperands(text.operands, text.types.types, text.location, state.operands);
+  SourcePosition location = text.location == SourcePosition() ? parser.getNameLocation() : text.location;
+  return parser.resolveOperands(text.operands, text.types.types, location, state.operands);
 }
 
 ParseResult FormParser::resolveAllOperands() {
