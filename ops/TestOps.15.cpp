@@ -36,4 +36,17 @@ static const Definitions operations = [] {
   op("TestOpOptionallyImplementingInterface", "op_optionally_implementing_interface")
       .attribute("implementsInterface", BoolAttr)
       .implements("TestOptionallyImplementedOpInterface");
+
+  op("TestOpWithArrayProperties", "with_array_properties")
+      .property("ints", arrayOf(Int64Prop))
+      .property("strings", arrayOf(StringProp))
+      .property("nested", arrayOf(arrayOf(Int32Prop)))
+      .property("opt", optional(arrayOf(Int32Prop)))
+      .property("explicitOptions", arrayOf(optional(Int64Prop)))
+      .property("explicitUnits", arrayOf(UnitProp))
+      .property("hasDefault", arrayOf(Int64Prop).withDefault("{}"))
+      .form(
+          "`ints` `=` ints `strings` `=` strings `nested` `=` nested `opt` `=` opt "
+          "`explicitOptions` `=` explicitOptions `explicitUnits` `=` explicitUnits "
+          "(hasDefault^ `thats_has_default`)? attr-dict");
 };

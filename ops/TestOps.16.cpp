@@ -18,4 +18,21 @@ static const Definitions operations = [] {
       .operand("operands", variadic(I32))
       .result("results", variadic(I32))
       .folder();
+
+  op("TestOpWithOptionalProperties", "with_optional_properties")
+      .attribute("anAttr", optional(I32Attr))
+      .property("simple", optional(Int64Prop))
+      .property("simplei8", optional(Int8Prop))
+      .property("simpleui8", optional(UInt8Prop))
+      .property("nonTrivialStorage", optional(StringProp))
+      .property("hasDefault", delimitedOptional(Int64Prop))
+      .property("nested", delimitedOptional(optional(Int64Prop)))
+      .property("longSyntax", delimitedOptional(StringProp))
+      .property("hasUnit", UnitProp)
+      .property("maybeUnit", delimitedOptional(UnitProp))
+      .form(
+          "(`anAttr` `=` anAttr^)? (`simple` `=` simple^)? (`simplei8` `=` simplei8^)? "
+          "(`simpleui8` `=` simpleui8^)? (`nonTrivialStorage` `=` nonTrivialStorage^)? "
+          "(`hasDefault` `=` hasDefault^)? (`nested` `=` nested^)? (`longSyntax` `=` longSyntax^)? "
+          "(`hasUnit` hasUnit^)? (`maybeUnit` `=` maybeUnit^)? attr-dict");
 };

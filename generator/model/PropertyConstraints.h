@@ -52,6 +52,13 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
           .header = element.header};
 }
 
+/// The same with one element at least.
+inline PropertyConstraint nonEmpty(PropertyConstraint list) {
+  list.summary = "non-empty " + list.summary;
+  list.test = "!value.empty()" + (list.test.empty() ? "" : " && " + list.test);
+  return list;
+}
+
 /// A value of another kind, or none. In text none is the word "none".
 inline PropertyConstraint optional(const PropertyConstraint &inner) {
   return {.summary = "optional " + inner.summary,

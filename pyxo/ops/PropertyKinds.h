@@ -221,11 +221,10 @@ struct OptionalProperty {
     if (value)
       detail::writeProperty<Inner>(writer, context, *value);
   }
+  /// Whoever asked for it says what was expected.
   static dosk::ParseResult parse(AsmParser &parser, Storage &value) {
-    value.reset();
-    if (succeeded(parser.parseOptionalKeyword("none")))
-      return dosk::success();
-    return Inner::parse(parser, value.emplace());
+    OptionalParseResult result = parseOptional(parser, value);
+    return result.has_value() ? *result : dosk::failure();
   }
   static OptionalParseResult parseOptional(AsmParser &parser, Storage &value) {
     value.reset();
