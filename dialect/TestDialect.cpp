@@ -2,6 +2,7 @@
 
 #include "attributes/Attributes.h"
 #include "dialect/ManualCppOpWithFold.h"
+#include "dialect/RecursiveTypes.h"
 #include "dialect/TestDialectInterfaces.h"
 #include "dialect/interfaces/TestEffectOpInterface.h"
 #include "ops/Operations.h"
@@ -58,6 +59,7 @@ TestDialect::~TestDialect() = default;
 
 void TestDialect::initialize() {
   registerAttributeClasses(*this);
+  addType<TestRecursiveType>();
   registerTypeClasses(*this);
   registerDynamicAttributesAndTypes();
   registerTestOpsSyntax(this);
@@ -69,7 +71,12 @@ void TestDialect::initialize() {
   effectFallbackModel = std::make_unique<EffectFallbackModel>();
 }
 
-void TestDialect::registerInterfaces() { addTransformInterfaces(*this); }
+void TestDialect::registerInterfaces() {
+  addTextInterfaces(*this);
+  addTransformInterfaces(*this);
+  addBytecodeInterface(*this);
+  addToEmitCInterface(*this);
+}
 
 // Attributes and types.
 
@@ -94,14 +101,18 @@ Type TestDialect::parseType(DialectAsmParser &parser) const {
     Type type;
     if (parseOptionalDynamicType(keyword, parser, type).has_value())
       return type;
+    if (keyword == "test_rec")
+      return TestRecursiveType::parse(parser);
     parser.emitError(parser.getNameLocation()) << "unknown type!";
     return Type();
   });
 }
 
 void TestDialect::printType(Type type, DialectAsmPrinter &printer) const {
-  if (failed(printValueClass(getTypeClasses(), type, printer)))
-    printIfDynamicType(type, printer);
+  if (succeeded(printValueClass(getTypeClasses(), type, printer)) || printIfDynamicType(type, printer))
+    return;
+  printer << "test_rec";
+  cast<TestRecursiveType>(type).print(printer);
 }
 
 // Discardable attributes.

@@ -6,6 +6,7 @@
 #include "ops/TestOps.18.h"
 #include "ops/TestOps.2.h"
 #include "ops/TestOps.4.h"
+#include "patterns/TestPatterns.h"
 #include "pyxo/dialects/cf/ControlFlowOps.h"
 #include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
@@ -85,10 +86,18 @@ private:
   }
 };
 
+struct TestReductionPatternInterface : DialectReductionPatternInterface {
+  using DialectReductionPatternInterface::DialectReductionPatternInterface;
+
+  void populateReductionPatterns(RewritePatternSet &patterns) const final {
+    populateTestReductionPatterns(patterns);
+  }
+};
+
 }  // namespace
 
 void addTransformInterfaces(TestDialect &dialect) {
-  dialect.addInterfaces<TestDialectFoldInterface, TestInlinerInterface>();
+  dialect.addInterfaces<TestDialectFoldInterface, TestInlinerInterface, TestReductionPatternInterface>();
 }
 
 }  // namespace test

@@ -33,7 +33,7 @@ bool hasStaticShape() const;)")
       .type("pyxo::bufferization::TensorLikeType", "A type of values that bufferization puts into memory.")
       .include("pyxo/interfaces/BufferLikeType.h")
       .method("dosk::LogicalResult", "verifyCompatibleBufferType",
-              {{"BufferLikeType", "bufferType"}, {"EmitErrorFn", "emitError"}});
+              {{"BufferLikeType", "bufferType"}, {"pyxo::EmitErrorFn", "emitError"}});
 
   interfaces.type("pyxo::MemRefElementTypeInterface",
                   "A type of another dialect that may be the element of a memref.");

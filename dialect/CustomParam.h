@@ -1,0 +1,30 @@
+#pragma once
+
+#include "pyxo/text/AsmPrinter.h"
+#include "pyxo/text/FieldParser.h"
+
+namespace test {
+
+/// A number that types hold as a class of its own.
+struct CustomParam {
+  int value = 0;
+
+  friend bool operator==(const CustomParam &, const CustomParam &) = default;
+  friend dosk::hash_code hash_value(const CustomParam &param) { return dosk::hash_value(param.value); }
+  friend pyxo::AsmPrinter &operator<<(pyxo::AsmPrinter &printer, const CustomParam &param) {
+    return printer << param.value;
+  }
+};
+
+}  // namespace test
+
+template <>
+struct pyxo::FieldParser<test::CustomParam, test::CustomParam> {
+  template <class ParserT>
+  static dosk::FailureOr<test::CustomParam> parse(ParserT &parser) {
+    test::CustomParam param;
+    if (parser.parseInteger(param.value))
+      return dosk::failure();
+    return param;
+  }
+};

@@ -1,0 +1,29 @@
+#include "dialect/TestDialect.h"
+#include "dialect/TestDialectInterfaces.h"
+#include "pyxo/dialects/emitc/EmitCDialect.h"
+#include "pyxo/interfaces/ConvertToEmitCPatternInterface.h"
+#include "pyxo/rewrite/TypeConverter.h"
+#include "types/Interfaces.h"
+
+namespace test {
+
+using namespace pyxo;
+
+namespace {
+
+struct TestToEmitCDialectInterface : ConvertToEmitCPatternInterface {
+  using ConvertToEmitCPatternInterface::ConvertToEmitCPatternInterface;
+
+  void populateConvertToEmitCConversionPatterns(ConversionTarget &, TypeConverter &typeConverter,
+                                                RewritePatternSet &, std::optional<bool>) const final {
+    typeConverter.addConversion([](TestMemRefElementTypeType type) -> Type {
+      return emitc::OpaqueType::get(type.getContext(), "TestElementT");
+    });
+  }
+};
+
+}  // namespace
+
+void addToEmitCInterface(TestDialect &dialect) { dialect.addInterfaces<TestToEmitCDialectInterface>(); }
+
+}  // namespace test

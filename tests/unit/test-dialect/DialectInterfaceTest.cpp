@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "dialect/interfaces/TestEffectOpInterface.h"
+#include "pyxo/dialects/dlti/DLTIDialect.h"
+#include "pyxo/dialects/emitc/EmitCDialect.h"
+#include "pyxo/interfaces/ConvertToEmitCPatternInterface.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/rewrite/Pattern.h"
+#include "pyxo/rewrite/TypeConverter.h"
+#include "pyxo/text/Parser.h"
+#include "types/Interfaces.h"
+
+using namespace pyxo;
+
+/// The framework converts no dialects yet: the hook is only handed one.
+class pyxo::ConversionTarget {};
+
+namespace {
+
+class DialectInterfaceTest : public testing::Test {
+protected:
+  OwnedOperation parse(dosk::StringRef text) { return parseSourceText(&context, "test", text.str()); }
+
+  static DialectRegistry makeRegistry() {
+    DialectRegistry registry;
+    test::registerTestDialect(registry);
+    return registry;
+  }
+
+  PYXOContext context{makeRegistry()};
+};
+
+TEST_F(DialectInterfaceTest, LoadsOnceWithWhatItBuildsOn) {
+  Dialect *dialect = context.getOrLoadDialect("test");
+  EXPECT_EQ(context.getOrLoadDialect("test"), dialect);
+  EXPECT_TRUE(context.getLoadedDialect("dlti"));
+  EXPECT_TRUE(context.getLoadedDialect("bufferization"));
+}
+
+TEST_F(DialectInterfaceTest, AnswersForTheEffectsOfOneUnregisteredOperation) {
+  OwnedOperation module = parse(R"(
+    "test.unregistered_side_effect_op"() {effect_parameter = affine_map<(d0, d1) -> (d1, d0)>} : () -> ()
+    "test.unregistered_side_effect_op"() {effect_parameter = 1} : () -> ()
+    "test.other_op"() {effect_parameter = affine_map<(d0, d1) -> (d1, d0)>} : () -> ())");
+  ASSERT_TRUE(module);
+
+  std::vector<int> effectCounts;
+  for (Operation &op : module->getRegion(0).front()) {
+    auto interface = dyn_cast<TestEffectOpInterface>(&op);
+    if (!interface) {
+      effectCounts.push_back(-1);
+      continue;
+    }
+    dosk::SmallVector<SideEffects::EffectInstance<TestEffects::Effect>> effects;
+    interface.getEffects(effects);
+    effectCounts.push_back(static_cast<int>(effects.size()));
+    for (const auto &effect : effects)
+      EXPECT_EQ(effect.getParameters(), op.getAttr("effect_parameter"));
+  }
+  EXPECT_EQ(effectCounts, (std::vector<int>{1, 0, -1}));
+}
+
+TEST_F(DialectInterfaceTest, ConvertsItsMemoryElementsAndNothingElse) {
+  auto *interface = context.getOrLoadDialect("test")->getInterface<ConvertToEmitCPatternInterface>();
+  ASSERT_TRUE(interface);
+  ConversionTarget target;
+  TypeConverter converter;
+  RewritePatternSet patterns(&context);
+  interface->populateConvertToEmitCConversionPatterns(target, converter, patterns, std::nullopt);
+
+  EXPECT_EQ(converter.convertType(test::TestMemRefElementTypeType::get(&context)),
+            emitc::OpaqueType::get(&context, "TestElementT"));
+  EXPECT_FALSE(converter.convertType(IntegerType::get(&context, 32)));
+}
+
+}  // namespace
