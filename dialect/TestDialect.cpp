@@ -11,9 +11,12 @@
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
+#include "pyxo/interfaces/DataLayout.h"
+#include "pyxo/interfaces/PointerElementTypeInterface.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
+#include "types/Compound.h"
 #include "types/Types.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(test::TestDialect)
@@ -30,6 +33,13 @@ struct FallbackEffects {
   static void getEffects(Operation *op,
                          dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>> &effects) {
     testSideEffectOpGetEffect(op, effects);
+  }
+};
+
+/// Makes a type without an interface of its own one that pointers can point to.
+struct PointerElement {
+  static uint64_t getSizeInBytes(Type type, const DataLayout &layout) {
+    return layout.getTypeSize(type).getFixedValue();
   }
 };
 
@@ -61,6 +71,7 @@ void TestDialect::initialize() {
   registerAttributeClasses(*this);
   addType<TestRecursiveType>();
   registerTypeClasses(*this);
+  DOSK::PointerElementTypeInterface::attachModel<SimpleAType, PointerElement>(getContext());
   registerDynamicAttributesAndTypes();
   registerTestOpsSyntax(this);
   addOperations<ManualCppOpWithFold>();

@@ -36,6 +36,9 @@ void printArguments(FunctionOpInterface function, FunctionType type, bool isVari
 void printResults(FunctionOpInterface function, FunctionType type, OpAsmPrinter &printer) {
   if (type.getResults().empty())
     return;
+  // Only attributes need the parentheses around a single result.
+  if (!function.getResAttrsAttr())
+    return printer.printArrowTypeList(type.getResults());
   const char *separator = " -> (";
   for (unsigned index = 0; index < type.getResults().size(); ++index) {
     printer << separator << type.getResults()[index];
