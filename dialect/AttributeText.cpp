@@ -69,20 +69,8 @@ void printIntegerOrArray(AsmPrinter &printer, ArrayAttr array) {
     printer << array;
 }
 
-/// <1, i32, [2, 3]>
-Attribute CompoundAAttr::parse(AsmParser &parser, Type) {
-  int width = 0;
-  Type type;
-  dosk::SmallVector<int> integers;
-  if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
-      parser.parseComma() || parseOpenIntegers(parser, integers) || parser.parseGreater())
-    return {};
-  return get(parser.getContext(), width, type, integers);
-}
-
-void CompoundAAttr::print(AsmPrinter &printer) const {
-  printer << "<" << getWidthOfSomething() << ", " << getOneType() << ", [" << getArrayOfInts() << "]>";
-}
+Attribute CompoundAAttr::parse(AsmParser &parser, Type) { return parseCompound<CompoundAAttr>(parser); }
+void CompoundAAttr::print(AsmPrinter &printer) const { printCompound(printer, *this); }
 
 Attribute TestSubElementsAccessAttr::parse(AsmParser &parser, Type) {
   Attribute first, second, third;

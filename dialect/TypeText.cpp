@@ -10,20 +10,8 @@ using namespace pyxo;
 
 namespace test {
 
-/// <1, i32, [2, 3]>
-Type CompoundAType::parse(AsmParser &parser) {
-  int width = 0;
-  Type type;
-  dosk::SmallVector<int> integers;
-  if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
-      parser.parseComma() || parseOpenIntegers(parser, integers) || parser.parseGreater())
-    return {};
-  return get(parser.getContext(), width, type, integers);
-}
-
-void CompoundAType::print(AsmPrinter &printer) const {
-  printer << "<" << getWidthOfSomething() << ", " << getOneType() << ", [" << getArrayOfInts() << "]>";
-}
+Type CompoundAType::parse(AsmParser &parser) { return parseCompound<CompoundAType>(parser); }
+void CompoundAType::print(AsmPrinter &printer) const { printCompound(printer, *this); }
 
 static std::optional<Signedness> symbolizeSignedness(dosk::StringRef word) {
   auto isOneOf = [&](dosk::StringRef shortWord, dosk::StringRef longWord) {

@@ -23,6 +23,23 @@ inline void printIteratorType(pyxo::AsmPrinter &printer, pyxo::utils::IteratorTy
 /// "[1, 2]". A comma may stand at the end, and nothing at all between the brackets.
 dosk::ParseResult parseOpenIntegers(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
 
+/// <1, i32, [2, 3]>, for the attribute and the type with such a body.
+template <class Compound>
+Compound parseCompound(pyxo::AsmParser &parser) {
+  int width = 0;
+  pyxo::Type type;
+  dosk::SmallVector<int> integers;
+  if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
+      parser.parseComma() || parseOpenIntegers(parser, integers) || parser.parseGreater())
+    return {};
+  return Compound::get(parser.getContext(), width, type, integers);
+}
+template <class Compound>
+void printCompound(pyxo::AsmPrinter &printer, Compound value) {
+  printer << "<" << value.getWidthOfSomething() << ", " << value.getOneType() << ", ["
+          << value.getArrayOfInts() << "]>";
+}
+
 /// "[1, 2]", with one integer at least.
 dosk::ParseResult parseIntArray(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
 void printIntArray(pyxo::AsmPrinter &printer, dosk::ArrayRef<int> integers);

@@ -27,6 +27,8 @@ private:
 
 /// Begins the definition of a class of operations; `name` goes without the dialect's prefix.
 OperationDefinition &op(std::string className, std::string name, Place place = {});
+/// The same for functions: symbols with a type, a body, and a dictionary for each argument and result.
+OperationDefinition &function(std::string className, std::string name, Place place = {});
 /// The same for attributes and types.
 ValueDefinition &attribute(std::string className, std::string mnemonic, Place place = {});
 ValueDefinition &type(std::string className, std::string mnemonic, Place place = {});

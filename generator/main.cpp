@@ -113,6 +113,24 @@ OperationDefinition &op(std::string className, std::string name, Place place) {
   return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(place));
 }
 
+OperationDefinition &function(std::string className, std::string name, Place place) {
+  return op(std::move(className), std::move(name), std::move(place))
+      .attribute("sym_name", SymbolNameAttr)
+      .attribute("function_type", typeAttrOf(FunctionType))
+      .attribute("arg_attrs", optional(DictionaryArrayAttr))
+      .attribute("res_attrs", optional(DictionaryArrayAttr))
+      .attribute("sym_visibility", optional(StringAttr))
+      .region("body")
+      .implements("SymbolOpInterface")
+      .implements("ArgAndResultAttrsOpInterface")
+      .implements("CallableOpInterface",
+                  {{"getCallableRegion", "return getBody().empty() ? nullptr : &getBody();"},
+                   {"getArgumentTypes", "return getFunctionType().getInputs();"},
+                   {"getResultTypes", "return getFunctionType().getResults();"}})
+      .implements("FunctionOpInterface",
+                  {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}});
+}
+
 ValueDefinition &attribute(std::string className, std::string mnemonic, Place place) {
   return currentFile->values.emplace_back(ValueDefinition::Kind::Attribute, std::move(className),
                                           std::move(mnemonic), std::move(place));

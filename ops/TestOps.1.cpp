@@ -11,20 +11,5 @@ static const Definitions operations = [] {
       .result("", variadic(AnyType))
       .implements("ArgAndResultAttrsOpInterface")
       .implements("CallOpInterface");
-  op("ConversionFuncOp", "conversion_func_op")
-      .attribute("sym_name", SymbolNameAttr)
-      .attribute("function_type", typeAttrOf(FunctionType))
-      .attribute("arg_attrs", optional(DictionaryArrayAttr))
-      .attribute("res_attrs", optional(DictionaryArrayAttr))
-      .attribute("sym_visibility", optional(StringAttr))
-      .region("body")
-      .implements("SymbolOpInterface")
-      .implements("ArgAndResultAttrsOpInterface")
-      .implements("CallableOpInterface",
-                  {{"getCallableRegion", "return getBody().empty() ? nullptr : &getBody();"},
-                   {"getArgumentTypes", "return getFunctionType().getInputs();"},
-                   {"getResultTypes", "return getFunctionType().getResults();"}})
-      .implements("FunctionOpInterface",
-                  {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}})
-      .ownText();
+  function("ConversionFuncOp", "conversion_func_op").ownText();
 };

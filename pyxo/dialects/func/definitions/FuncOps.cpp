@@ -3,23 +3,10 @@
 using namespace generator;
 
 static const Definitions operations = [] {
-  op("FuncOp", "func")
-      .attribute("sym_name", SymbolNameAttr)
-      .attribute("function_type", typeAttrOf(FunctionType))
-      .attribute("arg_attrs", optional(DictionaryArrayAttr))
-      .attribute("res_attrs", optional(DictionaryArrayAttr))
-      .attribute("sym_visibility", optional(StringAttr))
-      .region("body")
+  function("FuncOp", "func")
       .traits(AffineScope, IsIsolatedFromAbove)
-      .implements("SymbolOpInterface", {{"isDeclaration", "return getBody().empty();"}})
-      .implements("ArgAndResultAttrsOpInterface")
-      .implements("CallableOpInterface",
-                  {{"getCallableRegion", "return getBody().empty() ? nullptr : &getBody();"},
-                   {"getArgumentTypes", "return getFunctionType().getInputs();"},
-                   {"getResultTypes", "return getFunctionType().getResults();"}})
-      .implements("FunctionOpInterface",
-                  {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}})
       .ownText()
+      .members("bool isDeclaration() { return getBody().empty(); }")
       .builder("dosk::StringRef name, pyxo::FunctionType type",
                "build(builder, state, builder.getStringAttr(name), TypeAttr::get(type), {}, {}, {});");
 
