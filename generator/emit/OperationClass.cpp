@@ -64,8 +64,6 @@ std::vector<std::string> listTraits(const OperationFacts &facts, const Interface
     traits.push_back("pyxo::InferTypeOpInterface::Trait");
   if (facts.namesResults())
     traits.push_back("pyxo::OpAsmOpInterface::Trait");
-  if (op.declaresEffects && !op.implementsInterface("MemoryEffectOpInterface"))
-    traits.push_back("pyxo::MemoryEffectOpInterface::Trait");
   return traits;
 }
 

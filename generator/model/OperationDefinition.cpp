@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 namespace generator {
 
@@ -69,12 +70,13 @@ Definition &Definition::implements(std::string interface, std::vector<Method> me
 }
 
 Definition &Definition::effect(std::string kind, std::string target, std::string resource, Place place) {
-  declaresEffects = true;
+  noMemoryEffects();
   effects.push_back({std::move(kind), std::move(target), std::move(resource), std::move(place)});
   return *this;
 }
 Definition &Definition::noMemoryEffects() {
-  declaresEffects = true;
+  if (!std::exchange(declaresEffects, true))
+    addTrait({"pyxo::MemoryEffectOpInterface::Trait"});
   return *this;
 }
 
