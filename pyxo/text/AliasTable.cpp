@@ -39,7 +39,11 @@ std::string AliasTable::askForAlias(ValueT value) const {
 }
 
 template <class ValueT>
-dosk::StringRef AliasTable::findAlias(ValueT value, char sign) {
+dosk::StringRef AliasTable::findAlias(ValueT value, char sign, bool mayDefine) {
+  if (!mayDefine) {
+    const uint32_t *known = indices.find(value.getAsOpaquePointer());
+    return known ? dosk::StringRef(aliases[*known]) : dosk::StringRef();
+  }
   auto [known, isNew] = indices.insert(value.getAsOpaquePointer(), none);
   if (!isNew)
     return aliases[*known];
@@ -60,7 +64,7 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign) {
   return aliases.back();
 }
 
-template dosk::StringRef AliasTable::findAlias(Attribute, char);
-template dosk::StringRef AliasTable::findAlias(Type, char);
+template dosk::StringRef AliasTable::findAlias(Attribute, char, bool);
+template dosk::StringRef AliasTable::findAlias(Type, char, bool);
 
 }  // namespace pyxo::detail

@@ -23,8 +23,11 @@ public:
   AliasTable(PYXOContext *context, PrintedDocument &document);
 
   /// The alias with its sign, as `#name` or `!name`; empty when the value prints in full.
-  dosk::StringRef find(Attribute attribute) { return findAlias(attribute, '#'); }
-  dosk::StringRef find(Type type) { return findAlias(type, '!'); }
+  ///
+  /// Within the body of a type that contains itself nothing new is defined: a definition stands alone, and
+  /// would have to repeat the types around it, which then repeat each other.
+  dosk::StringRef find(Attribute attribute, bool mayDefine) { return findAlias(attribute, '#', mayDefine); }
+  dosk::StringRef find(Type type, bool mayDefine) { return findAlias(type, '!', mayDefine); }
 
   /// One line for each alias, each before its first use.
   dosk::StringRef getDefinitions() const { return definitions; }
@@ -35,7 +38,7 @@ private:
   static constexpr uint32_t none = 0;
 
   template <class ValueT>
-  dosk::StringRef findAlias(ValueT value, char sign);
+  dosk::StringRef findAlias(ValueT value, char sign, bool mayDefine);
   template <class ValueT>
   std::string askForAlias(ValueT value) const;
 

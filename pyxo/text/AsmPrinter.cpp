@@ -113,7 +113,7 @@ void AsmPrinter::printBody(Attribute attribute) {
 dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
   if (!attribute || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(attribute);
+  dosk::StringRef alias = writer.document->aliases->find(attribute, writer.cyclicTypes.empty());
   stream << alias;
   return dosk::success(!alias.empty());
 }
@@ -121,7 +121,7 @@ dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
 dosk::LogicalResult AsmPrinter::printAlias(Type type) {
   if (!type || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(type);
+  dosk::StringRef alias = writer.document->aliases->find(type, writer.cyclicTypes.empty());
   stream << alias;
   return dosk::success(!alias.empty());
 }
