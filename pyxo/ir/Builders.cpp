@@ -4,8 +4,8 @@
 
 #include "dosk/Process.h"
 #include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/Folding.h"
 #include "pyxo/ir/IRMapping.h"
-#include "pyxo/ir/Matchers.h"
 
 namespace pyxo {
 
@@ -130,33 +130,19 @@ OperationName OpBuilder::getRegisteredName(TypeID typeID, StringRef name) {
 }
 
 dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results) {
-  // A constant would only fold to itself.
-  if (op->getName().getFacts().isConstantLike)
-    return dosk::failure();
-
-  dosk::SmallVector<Attribute, 4> constants;
-  for (Value operand : op->getOperands())
-    constants.push_back(operand ? getConstantValue(operand) : Attribute());
   dosk::SmallVector<OpFoldResult, 4> folded;
-  if (failed(op->fold(constants, folded)) || folded.size() != op->getNumResults() || folded.empty())
+  if (failed(foldWithConstants(op, folded)) || folded.empty())
     return dosk::failure();
-  for (unsigned i = 0; i < folded.size(); ++i)
-    if (Value value = folded[i].getValue(); value && value.getType() != op->getResult(i).getType())
-      return dosk::failure();
 
   // Constants are made apart first: when one can't be had, nothing has happened.
   dosk::SmallVector<Operation *, 1> made;
-  OpBuilder detached(context);
   size_t start = results.size();
   for (unsigned i = 0; i < folded.size(); ++i) {
     if (Value value = folded[i].getValue()) {
       results.push_back(value);
       continue;
     }
-    Dialect *dialect = op->getDialect();
-    Operation *constant = dialect && folded[i] ? dialect->materializeConstant(detached, folded[i].getAttribute(),
-                                                                              op->getResult(i).getType(), op->getLoc())
-                                               : nullptr;
+    Operation *constant = makeFoldedConstant(op, folded[i].getAttribute(), op->getResult(i).getType());
     if (!constant) {
       for (Operation *unused : made)
         unused->destroy();
@@ -186,15 +172,7 @@ void OpBuilder::createOrFold(dosk::SmallVectorImpl<Value> &results, OperationSta
     results.push_back(result);
 }
 
-Operation *OpBuilder::clone(Operation &op, IRMapping &mapping) {
-  Operation *copy = insert(op.clone(mapping));
-  if (listener)
-    copy->walk([&](Operation *nested) {
-      if (nested != copy)
-        listener->notifyOperationInserted(nested, InsertPoint());
-    });
-  return copy;
-}
+Operation *OpBuilder::clone(Operation &op, IRMapping &mapping) { return insert(op.clone(mapping)); }
 
 Operation *OpBuilder::clone(Operation &op) {
   IRMapping mapping;
@@ -223,15 +201,13 @@ void OpBuilder::cloneRegionBefore(Region &region, Region &destination, Block *be
 }
 
 void OpBuilder::cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) {
+  dosk::SmallVector<Block *, 4> blocks;
+  for (Block &block : region)
+    blocks.push_back(&block);
   region.cloneInto(&destination, before, mapping);
-  if (!listener)
-    return;
-  for (Block &block : region) {
-    Block *copy = mapping.lookupOrNull(&block);
-    listener->notifyBlockInserted(copy, nullptr, nullptr);
-    for (Operation &op : *copy)
-      op.walk([&](Operation *nested) { listener->notifyOperationInserted(nested, InsertPoint()); });
-  }
+  if (listener)
+    for (Block *block : blocks)
+      listener->notifyBlockInserted(mapping.lookupOrNull(block), nullptr, nullptr);
 }
 
 }  // namespace pyxo

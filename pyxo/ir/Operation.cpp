@@ -156,8 +156,11 @@ bool Operation::isBeforeInBlock(const Operation *other) const {
 void Operation::moveBefore(Operation *other) { moveBefore(other->block, other); }
 void Operation::moveAfter(Operation *other) { moveBefore(other->block, other->getNextNode()); }
 void Operation::moveBefore(Block *newBlock, Operation *before) {
-  if (before != this)
-    newBlock->splice(before, *block, this, getNextNode());
+  if (before == this)
+    return;
+  // One operation finds a number between its new neighbours; those of the whole block stay good.
+  block->remove(this);
+  newBlock->insert(before, this);
 }
 
 // Operands.

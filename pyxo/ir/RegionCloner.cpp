@@ -32,19 +32,24 @@ Operation *RegionCloner::clone(const Operation &op) {
 }
 
 void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *before) {
+  // The copies may go into the source itself.
+  dosk::SmallVector<Block *, 4> blocks;
+  for (Block &block : source)
+    blocks.push_back(&block);
+
   // Successors may be blocks that come later.
-  for (Block &block : source) {
-    Block *copy = new Block();
-    mapping.map(&block, copy);
-    for (BlockArgument argument : block.getArguments())
+  dosk::SmallVector<Block *, 4> copies;
+  for (Block *block : blocks) {
+    Block *copy = copies.emplace_back(new Block());
+    mapping.map(block, copy);
+    for (BlockArgument argument : block->getArguments())
       mapping.map(argument, copy->addArgument(argument.getType(), argument.getLoc()));
+  }
+  for (size_t i = 0; i < blocks.size(); ++i)
+    for (Operation &op : *blocks[i])
+      copies[i]->push_back(clone(op));
+  for (Block *copy : copies)
     destination.insert(before, copy);
-  }
-  for (Block &block : source) {
-    Block *copy = mapping.lookupOrNull(&block);
-    for (Operation &op : block)
-      copy->push_back(clone(op));
-  }
 }
 
 void RegionCloner::connect() {

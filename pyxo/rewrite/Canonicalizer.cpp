@@ -6,14 +6,17 @@
 
 namespace pyxo {
 
-dosk::LogicalResult canonicalize(Operation *op, GreedyRewriteConfig config) {
-  PYXOContext *context = op->getContext();
+static FrozenRewritePatternSet collectPatterns(PYXOContext *context) {
   RewritePatternSet patterns(context);
   for (Dialect *dialect : context->getLoadedDialects())
     dialect->getCanonicalizationPatterns(patterns);
   for (OperationName name : context->getImpl().operationNames.getRegisteredNames())
     name.getImpl()->getCanonicalizationPatterns(patterns, context);
-  return applyPatternsGreedily(op, FrozenRewritePatternSet(std::move(patterns)), config);
+  return patterns;
+}
+
+dosk::LogicalResult canonicalize(Operation *op, GreedyRewriteConfig config) {
+  return applyPatternsGreedily(op, collectPatterns(op->getContext()), config);
 }
 
 namespace {
@@ -22,8 +25,16 @@ class CanonicalizePass : public PassWrapper<CanonicalizePass, OperationPass<>> {
 public:
   dosk::StringRef getArgument() const override { return "canonicalize"; }
   dosk::StringRef getDescription() const override { return "Fold operations and bring them into their preferred form"; }
+  // Once for all operations: there may be many small functions.
+  dosk::LogicalResult initialize(PYXOContext *context) override {
+    patterns = collectPatterns(context);
+    return dosk::success();
+  }
   // Stopping at a limit is no failure: what has been done stands.
-  void runOnOperation() override { (void)canonicalize(getOperation()); }
+  void runOnOperation() override { static_cast<void>(applyPatternsGreedily(getOperation(), patterns)); }
+
+private:
+  FrozenRewritePatternSet patterns;
 };
 
 class InlinePass : public PassWrapper<InlinePass, OperationPass<>> {

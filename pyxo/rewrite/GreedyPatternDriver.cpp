@@ -1,6 +1,6 @@
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
-#include <unordered_map>
+#include <algorithm>
 #include <unordered_set>
 
 #include "pyxo/rewrite/DeadOperations.h"
@@ -18,6 +18,11 @@ namespace {
 /// An operation that so many rewrites in a row have made or changed, each from the last one's product, is left
 /// alone for the rest of the round.
 constexpr unsigned maxRewriteChain = 10000;
+/// After so many of these the driver gives up: a pattern that makes several operations for it to match would
+/// never let it run out of work.
+constexpr unsigned maxCutOffs = 100;
+/// What rewrites nest deeper than this is left alone too: no text could be read that is nested so deep.
+constexpr unsigned maxDepth = 1000;
 
 /// Takes operations from a worklist, removes, folds or rewrites them and puts back what deserves another look. It
 /// hears of every change through its own listener and passes it on to the configured one.
@@ -29,18 +34,18 @@ public:
         folder(rewriter, scope, config.enableConstantCSE) {}
 
   LogicalResult processRegion(Region &region, bool &changed) {
-    for (int64_t round = 0; config.maxIterations == GreedyRewriteConfig::noLimit || round < config.maxIterations;
-         ++round) {
+    for (int64_t round = 0; round < config.maxIterations; ++round) {
       worklist.clear();
+      chainLengths.clear();
       region.walk([&](Operation *op) { worklist.push(op); });
       if (config.useTopDownTraversal)
         worklist.reverse();
-      chainLengths.clear();
-      if (!processWorklist())
-        return dosk::success(!wasCutOff);
-      changed = true;
-      if (isRewriteLimitReached())
+      bool isComplete = processWorklist();
+      changed |= hasChanged;
+      if (!isComplete)
         return dosk::failure();
+      if (!hasChanged)
+        return dosk::success();
     }
     return dosk::failure();
   }
@@ -51,84 +56,81 @@ public:
       known.insert(op);
       worklist.push(op);
     }
-    changed = processWorklist();
+    bool isComplete = processWorklist();
+    changed = hasChanged;
     allErased = !ops.empty() && listed.empty();
-    return dosk::success(!wasCutOff && !isRewriteLimitReached());
+    return dosk::success(isComplete && cutOffs == 0);
   }
 
   // What the driver hears.
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override {
     ForwardingListener::notifyOperationInserted(op, previous);
-    if (config.strictness == GreedyRewriteStrictness::ExistingAndNewOps && !previous.isSet())
-      op->walk([&](Operation *nested) { known.insert(nested); });
-    op->walk([&](Operation *nested) { add(nested); });
-    continueChain(op);
+    addInserted(op, !previous.isSet());
+  }
+  void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override {
+    ForwardingListener::notifyBlockInserted(block, previous, previousNext);
+    hasChanged = true;
+    for (Operation &op : *block)
+      addInserted(&op, !previous);
   }
   void notifyBlockErased(Block *block) override {
     ForwardingListener::notifyBlockErased(block);
+    hasChanged = true;
+    for (Operation &op : *block)
+      addProducers(&op);
     for (Operation &op : *block)
       forgetAll(&op);
   }
   void notifyOperationModified(Operation *op) override {
     ForwardingListener::notifyOperationModified(op);
+    hasChanged = true;
+    folder.forget(op);
     add(op);
-    continueChain(op);
   }
   void notifyOperationErased(Operation *op) override {
     ForwardingListener::notifyOperationErased(op);
-    // Whoever made its operands may be dead now.
-    for (Value operand : op->getOperands())
-      if (Operation *producer = operand ? operand.getDefiningOp() : nullptr)
-        add(producer);
+    hasChanged = true;
+    addProducers(op);
     forgetAll(op);
   }
 
 private:
-  bool isRewriteLimitReached() const {
-    return config.maxNumRewrites != GreedyRewriteConfig::noLimit && rewrites >= config.maxNumRewrites;
-  }
-
-  /// Whether anything changed.
+  /// Whether it came to the end of the list.
   bool processWorklist() {
-    bool changed = false;
-    while (!worklist.empty() && !isRewriteLimitReached()) {
-      Operation *op = worklist.pop();
-      changed |= visit(op);
+    hasChanged = false;
+    while (!worklist.empty()) {
+      if (cutOffs >= maxCutOffs ||
+          (config.maxNumRewrites != GreedyRewriteConfig::noLimit && rewrites >= config.maxNumRewrites))
+        return false;
+      visit(worklist.pop());
     }
-    return changed;
+    return true;
   }
 
-  bool visit(Operation *op) {
-    currentChain = 0;
-    if (!chainLengths.empty()) {
-      auto chain = chainLengths.find(op);
-      if (chain != chainLengths.end()) {
-        currentChain = chain->second;
-        chainLengths.erase(chain);
-      }
-    }
+  void visit(Operation *op) {
+    const unsigned *chain = chainLengths.find(op);
+    currentChain = chain ? *chain : 0;
     if (currentChain >= maxRewriteChain) {
-      wasCutOff = true;
-      return false;
+      ++cutOffs;
+      return;
     }
-    if (isOpTriviallyDead(op)) {
+    if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
-      return true;
-    }
-    if (config.enableFolding && fold(op))
-      return true;
-    return applyPatterns(op);
+    else if (!config.enableFolding || !fold(op))
+      applyPatterns(op);
   }
 
+  /// Whether the visit is over.
   bool fold(Operation *op) {
     if (op->getName().getFacts().isConstantLike)
       return folder.visitConstant(op);
     dosk::SmallVector<Value, 4> replacements;
-    rewriter.setInsertionPoint(op);
     switch (folder.fold(op, replacements)) {
     case FoldOutcome::Unchanged: return false;
     case FoldOutcome::ChangedInPlace:
+      // It may do so again and again, as a pattern may.
+      ++currentChain;
       rewriter.finalizeOpModification(op);
       return true;
     case FoldOutcome::Replaced:
@@ -138,34 +140,64 @@ private:
     return false;
   }
 
-  bool applyPatterns(Operation *op) {
+  void applyPatterns(Operation *op) {
+    // From here on, what the visit makes or changes is the product of a rewrite.
+    ++currentChain;
     for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
       rewriter.setInsertionPoint(op);
-      inPattern = true;
       notifyPatternBegin(*pattern, op);
       LogicalResult status = pattern->matchAndRewrite(op, rewriter);
       notifyPatternEnd(*pattern, status);
-      inPattern = false;
       if (succeeded(status)) {
+        hasChanged = true;
         ++rewrites;
-        return true;
+        return;
       }
     }
-    return false;
   }
 
-  /// Puts an operation on the list if the strictness lets the driver take it up.
+  /// Whether the operation lies in the driver's scope, and not too deep.
+  bool isInReach(Operation *op) {
+    unsigned depth = 0;
+    for (Region *region = op->getParentRegion(); region; ++depth) {
+      if (region == scope)
+        return true;
+      if (depth == maxDepth) {
+        ++cutOffs;
+        return false;
+      }
+      Operation *holder = region->getParentOp();
+      region = holder ? holder->getParentRegion() : nullptr;
+    }
+    return !scope;
+  }
+  /// Puts an operation on the list if the strictness lets the driver take it up. One that waits already is
+  /// not held to be the product of this visit: it would have had its turn anyway.
   void add(Operation *op) {
     if (config.strictness != GreedyRewriteStrictness::AnyOp && !known.count(op))
       return;
-    if (scope && !(op->getParentRegion() && scope->isAncestor(op->getParentRegion())))
+    if (!isInReach(op) || !worklist.push(op) || currentChain == 0)
       return;
-    worklist.push(op);
+    unsigned *chain = chainLengths.insert(op, 0).first;
+    *chain = std::max(*chain, currentChain);
   }
-  /// Remembers that the operation is the product of a rewrite, and of how many before that one.
-  void continueChain(Operation *op) {
-    if (inPattern)
-      chainLengths[op] = currentChain + 1;
+  void addInserted(Operation *op, bool isNew) {
+    hasChanged = true;
+    op->walk([&](Operation *nested) {
+      if (!isNew)
+        folder.forget(nested);
+      else if (config.strictness == GreedyRewriteStrictness::ExistingAndNewOps)
+        known.insert(nested);
+      add(nested);
+    });
+  }
+  /// Whoever made the operands of something that goes may be dead now.
+  void addProducers(Operation *op) {
+    op->walk([&](Operation *nested) {
+      for (Value operand : nested->getOperands())
+        if (Operation *producer = operand ? operand.getDefiningOp() : nullptr)
+          add(producer);
+    });
   }
   void forgetAll(Operation *op) {
     op->walk([&](Operation *nested) {
@@ -186,11 +218,14 @@ private:
   /// The operations that a strict driver may take up, and those of the caller's list that still exist.
   std::unordered_set<Operation *> known;
   std::unordered_set<Operation *> listed;
-  std::unordered_map<Operation *, unsigned> chainLengths;
+  /// How many rewrites in a row led to an operation; none for those that are not here.
+  detail::PointerMap<unsigned> chainLengths;
+  /// The same for what the current visit makes or changes.
   unsigned currentChain = 0;
+  unsigned cutOffs = 0;
   int64_t rewrites = 0;
-  bool inPattern = false;
-  bool wasCutOff = false;
+  /// Whether anything happened since the list was last filled.
+  bool hasChanged = false;
 };
 
 /// Lets a sweep know which of the operations it has listed are gone.

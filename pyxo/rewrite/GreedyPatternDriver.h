@@ -19,7 +19,7 @@ struct GreedyRewriteConfig {
 
   /// Whether the operations of a region are first visited from its start; otherwise from its end.
   bool useTopDownTraversal = false;
-  /// How often the whole region is gone through; none at all means that the driver can't converge.
+  /// How often the whole region is gone through; zero or less means not at all, and that is a failure.
   int64_t maxIterations = 10;
   int64_t maxNumRewrites = noLimit;
   GreedyRewriteStrictness strictness = GreedyRewriteStrictness::AnyOp;

@@ -1,11 +1,16 @@
 #include "pyxo/rewrite/Inliner.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "pyxo/interfaces/CallOpInterface.h"
 #include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
+#include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/SymbolTable.h"
+#include "pyxo/ir/Traits.h"
 
 namespace pyxo {
 
@@ -55,7 +60,8 @@ class InlinePlan {
 public:
   explicit InlinePlan(Operation *call) : call(call), arguments(call->getLoc()), results(call->getLoc()) {}
 
-  bool prepare() {
+  /// `budget` is how many operations may still be looked at, and copied; what this call takes is taken off.
+  bool prepare(size_t &budget) {
     auto callInterface = dyn_cast<CallOpInterface>(call);
     if (!callInterface || !call->getBlock() || !call->getParentRegion())
       return false;
@@ -63,7 +69,8 @@ public:
     auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();
     body = callable ? callable.getCallableRegion() : nullptr;
     inliner = getInliner(call);
-    if (!body || body->empty() || !inliner || !isAllowed())
+    if (!body || body->empty() || !inliner || !takeBodyFrom(budget) || !isAllowed() ||
+        !(isSingleBlock() || mayHoldSeveralBlocks()))
       return false;
 
     for (Value operand : callInterface.getArgOperands())
@@ -77,14 +84,11 @@ public:
   }
 
   void apply() {
-    arguments.moveBefore(call, ValueRange(operands), newArguments);
-    IRMapping mapping;
-    for (unsigned i = 0; i < newArguments.size(); ++i)
-      mapping.map(body->getArgument(i), newArguments[i]);
-
-    // The body may hold the call itself, so it is copied before anything moves.
+    // The body may hold the call itself, so it is copied before anything changes.
     Region copy;
+    IRMapping mapping;
     body->cloneInto(&copy, nullptr, mapping);
+    arguments.moveBefore(call, ValueRange(operands), newArguments);
     for (unsigned i = 0; i < newArguments.size(); ++i)
       copy.getArgument(i).replaceAllUsesWith(newArguments[i]);
     SmallVector<Block *, 4> blocks;
@@ -108,6 +112,31 @@ private:
 
   bool isSingleBlock() const {
     return body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
+  }
+
+  bool takeBodyFrom(size_t &budget) const {
+    for (Block &block : *body)
+      for (Operation &op : block) {
+        WalkResult result = op.walk([&](Operation *) {
+          if (budget == 0)
+            return WalkResult::Interrupt;
+          --budget;
+          return WalkResult::Advance;
+        });
+        if (result == WalkResult::Interrupt)
+          return false;
+      }
+    return true;
+  }
+
+  /// Whether the region around the call could be split into blocks.
+  bool mayHoldSeveralBlocks() const {
+    Operation *holder = call->getParentOp();
+    if (!holder)
+      return true;
+    auto kind = dyn_cast<RegionKindInterface>(holder);
+    return !holder->hasTrait<OpTrait::SingleBlock>() &&
+           (!kind || kind.getRegionKind(call->getParentRegion()->getRegionNumber()) == RegionKind::SSACFG);
   }
 
   bool isAllowed() {
@@ -258,19 +287,28 @@ void collectCalls(Operation *op, std::vector<Operation *> &calls) {
 
 }  // namespace
 
-LogicalResult inlineCall(Operation *call) {
+static LogicalResult inlineCall(Operation *call, size_t &budget) {
   InlinePlan plan(call);
-  if (!plan.prepare())
+  if (!plan.prepare(budget))
     return dosk::failure();
   plan.apply();
   return dosk::success();
 }
 
+LogicalResult inlineCall(Operation *call) {
+  size_t budget = std::numeric_limits<size_t>::max();
+  return inlineCall(call, budget);
+}
+
 void inlineCalls(Operation *op) {
   std::vector<Operation *> calls;
   collectCalls(op, calls);
+  size_t size = 0;
+  op->walk([&](Operation *) { ++size; });
+  // Forty functions that each call the next one twice would make a million million copies of the last.
+  size_t budget = std::max<size_t>(100'000, 10 * size);
   for (Operation *call : calls)
-    (void)inlineCall(call);
+    static_cast<void>(inlineCall(call, budget));
 }
 
 }  // namespace pyxo

@@ -1,6 +1,7 @@
 #include "pyxo/rewrite/OperationFolder.h"
 
 #include "pyxo/interfaces/DialectFoldInterface.h"
+#include "pyxo/ir/Folding.h"
 #include "pyxo/ir/Matchers.h"
 
 namespace pyxo {
@@ -25,53 +26,54 @@ struct OperationContent {
   friend bool operator==(const OperationContent &, const OperationContent &) = default;
 };
 
-/// Whether the answers of a fold can stand in for the results. A value of another type, or a result in place of
-/// itself, can't.
-bool canReplaceResults(Operation *op, const SmallVectorImpl<OpFoldResult> &answers) {
-  if (answers.size() != op->getNumResults())
-    return false;
-  for (unsigned i = 0; i < answers.size(); ++i) {
-    if (!answers[i])
-      return false;
-    Value value = answers[i].getValue();
-    if (value && (value.getType() != op->getResult(i).getType() || value.getDefiningOp() == op))
-      return false;
-  }
-  return true;
-}
-
 }  // namespace
 
 FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements) {
-  // Constants would fold to themselves for ever.
-  if (!op->isRegistered() || op->getName().getFacts().isConstantLike)
-    return FoldOutcome::Unchanged;
-
-  SmallVector<Attribute, 4> operandConstants;
-  for (Value operand : op->getOperands())
-    operandConstants.push_back(operand ? getConstantValue(operand) : Attribute());
-
   OperationContent before(op);
   SmallVector<OpFoldResult, 4> answers;
-  if (failed(op->fold(operandConstants, answers)))
+  if (failed(foldWithConstants(op, answers)))
     return FoldOutcome::Unchanged;
   if (answers.empty())
     return OperationContent(op) == before ? FoldOutcome::Unchanged : FoldOutcome::ChangedInPlace;
-  if (!canReplaceResults(op, answers))
-    return FoldOutcome::Unchanged;
 
+  Region *region = getConstantRegion(op);
+  Operation *place = region ? region->front().findAncestorOpInBlock(*op) : nullptr;
+  SmallVector<Operation *, 1> made;
   for (unsigned i = 0; i < answers.size(); ++i) {
-    Value value = answers[i].getValue();
-    if (!value)
-      value = getOrMakeConstant(op, answers[i].getAttribute(), op->getResult(i).getType());
-    if (!value) {
-      // The dialect can't make the constant. Others that were made are left: nobody uses them.
-      replacements.clear();
-      return FoldOutcome::Unchanged;
+    if (Value value = answers[i].getValue()) {
+      replacements.push_back(value);
+      continue;
     }
-    replacements.push_back(value);
+    ConstantKey key{region, op->getDialect(), answers[i].getAttribute(), op->getResult(i).getType()};
+    Operation *constant = findConstant(key);
+    if (!constant || constant->getBlock() != &region->front() ||
+        (place && !constant->isBeforeInBlock(place))) {
+      constant = region ? makeFoldedConstant(op, key.value, key.type) : nullptr;
+      if (!constant) {
+        for (Operation *unused : made)
+          unused->destroy();
+        replacements.clear();
+        return FoldOutcome::Unchanged;
+      }
+      made.push_back(constant);
+    }
+    replacements.push_back(constant->getResult(0));
   }
+  insertConstants(made, region, op->getDialect());
   return FoldOutcome::Replaced;
+}
+
+void OperationFolder::insertConstants(dosk::ArrayRef<Operation *> made, Region *region, Dialect *dialect) {
+  if (made.empty())
+    return;
+  OpBuilder::InsertionGuard guard(rewriter);
+  rewriter.setInsertionPointToStart(&region->front());
+  for (Operation *constant : made) {
+    Value result = constant->getResult(0);
+    rewriter.insert(constant);
+    if (mergeConstants)
+      record(constant, {region, dialect, getConstantValue(result), result.getType()});
+  }
 }
 
 Region *OperationFolder::getConstantRegion(Operation *op) const {
@@ -89,31 +91,17 @@ Region *OperationFolder::getConstantRegion(Operation *op) const {
   return region;
 }
 
-Value OperationFolder::getOrMakeConstant(Operation *op, Attribute value, Type type) {
-  Region *region = getConstantRegion(op);
-  Dialect *dialect = op->getDialect();
-  if (!region || !dialect)
-    return Value();
-  ConstantKey key{region, dialect, value, type};
-  Block &entry = region->front();
-  if (mergeConstants) {
-    auto found = constants.find(key);
-    if (found != constants.end()) {
-      Operation *existing = found->second;
-      Operation *place = entry.findAncestorOpInBlock(*op);
-      if (existing->getBlock() == &entry && (!place || existing->isBeforeInBlock(place)))
-        return existing->getResult(0);
-    }
-  }
-
-  OpBuilder::InsertionGuard guard(rewriter);
-  rewriter.setInsertionPointToStart(&entry);
-  Operation *constant = dialect->materializeConstant(rewriter, value, type, op->getLoc());
-  if (!constant || constant->getNumResults() != 1)
-    return Value();
-  if (mergeConstants)
-    record(constant, key);
-  return constant->getResult(0);
+Operation *OperationFolder::findConstant(const ConstantKey &key) {
+  auto found = constants.find(key);
+  if (found == constants.end())
+    return nullptr;
+  Operation *constant = found->second;
+  Value result = constant->getResult(0);
+  if (result.getType() == key.type && getConstantValue(result) == key.value &&
+      getConstantRegion(constant) == key.region)
+    return constant;
+  forget(constant);
+  return nullptr;
 }
 
 bool OperationFolder::visitConstant(Operation *constant) {
@@ -125,13 +113,12 @@ bool OperationFolder::visitConstant(Operation *constant) {
     return false;
 
   ConstantKey key{region, constant->getDialect(), value, constant->getResult(0).getType()};
-  auto found = constants.find(key);
-  if (found == constants.end()) {
+  Operation *existing = findConstant(key);
+  if (!existing) {
     record(constant, key);
     return false;
   }
   // Of two equal constants the one that comes before all uses of the other stays.
-  Operation *existing = found->second;
   auto comesBefore = [&](Operation *first, Operation *second) {
     if (first->getBlock() != &region->front())
       return first->getBlock() == second->getBlock() && first->isBeforeInBlock(second);
@@ -151,12 +138,18 @@ bool OperationFolder::visitConstant(Operation *constant) {
 }
 
 void OperationFolder::record(Operation *constant, const ConstantKey &key) {
-  auto [entry, isNew] = constants.insert_or_assign(key, constant);
-  (void)isNew;
-  keys.insert_or_assign(constant, entry->first);
+  auto [entry, isNew] = constants.try_emplace(key, constant);
+  if (!isNew) {
+    // The one it takes over from may be merged at its next visit.
+    keys.erase(entry->second);
+    entry->second = constant;
+  }
+  keys.insert_or_assign(constant, key);
 }
 
 void OperationFolder::forget(Operation *op) {
+  if (!op->getName().getFacts().isConstantLike)
+    return;
   auto found = keys.find(op);
   if (found == keys.end())
     return;

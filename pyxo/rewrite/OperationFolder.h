@@ -25,9 +25,9 @@ public:
 
   FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements);
 
-  /// Looks at a constant that the folder did not make. True when an equal one took its place and it is gone.
+  /// Merges a constant with an equal one. True when the other one took its place and it is gone.
   bool visitConstant(Operation *constant);
-  /// Must be told of every operation that goes, before it goes.
+  /// Must be told of every operation that is about to go, and of those that were moved or changed.
   void forget(Operation *op);
 
 private:
@@ -47,7 +47,9 @@ private:
   };
 
   Region *getConstantRegion(Operation *op) const;
-  Value getOrMakeConstant(Operation *op, Attribute value, Type type);
+  /// The constant on record, unless somebody has changed it without a word.
+  Operation *findConstant(const ConstantKey &key);
+  void insertConstants(dosk::ArrayRef<Operation *> made, Region *region, Dialect *dialect);
   void record(Operation *constant, const ConstantKey &key);
 
   RewriterBase &rewriter;

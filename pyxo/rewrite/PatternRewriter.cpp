@@ -7,7 +7,9 @@ namespace pyxo {
 using dosk::function_ref;
 
 void RewriterBase::leaveOperation(Operation *op) {
-  if (getInsertionOperation() && op->isAncestor(getInsertionOperation()))
+  Block *block = getInsertionBlock();
+  if (getInsertionOperation() == op ||
+      (block && block->getParentOp() && op->isAncestor(block->getParentOp())))
     setInsertionPoint(op->getBlock(), op->getNextNode());
 }
 
@@ -17,6 +19,17 @@ Value RewriterBase::makePlaceholder(Value value, Operation *before) {
   Operation *placeholder = Operation::create(state);
   before->getBlock()->insert(before, placeholder);
   return placeholder->getResult(0);
+}
+
+void RewriterBase::replaceRemainingUses(Value value) {
+  // Nothing else is sure to come before all of them, so each gets a placeholder of its own.
+  while (!value.use_empty()) {
+    OpOperand &use = *value.getUses().begin();
+    if (use.getOwner()->getBlock())
+      use.set(makePlaceholder(value, use.getOwner()));
+    else
+      use.drop();
+  }
 }
 
 // Replacing and erasing.
@@ -50,26 +63,21 @@ void RewriterBase::eraseOp(Operation *op) {
 
 void RewriterBase::eraseBlock(Block *block) {
   for (BlockOperand &use : block->getUses())
-    if (use.getOwner()->getBlock() != block && !block->findAncestorOpInBlock(*use.getOwner()))
+    if (!block->findAncestorOpInBlock(*use.getOwner()))
       return;
-  if (getInsertionBlock() && (getInsertionBlock() == block || block->findAncestorOpInBlock(*getInsertionBlock()->getParentOp())))
+  Block *current = getInsertionBlock();
+  Operation *holder = current ? current->getParentOp() : nullptr;
+  if (current == block || (holder && block->findAncestorOpInBlock(*holder)))
     clearInsertionPoint();
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyBlockErased(block);
 
   block->dropAllReferences();
-  // Nothing else is sure to come before the uses that are left, so each gets a placeholder of its own.
-  auto replaceUsesOf = [&](Value value) {
-    while (!value.use_empty()) {
-      OpOperand &use = *value.getUses().begin();
-      use.set(makePlaceholder(value, use.getOwner()));
-    }
-  };
   for (BlockArgument argument : block->getArguments())
-    replaceUsesOf(argument);
+    replaceRemainingUses(argument);
   for (Operation &op : *block)
     for (OpResult result : op.getResults())
-      replaceUsesOf(result);
+      replaceRemainingUses(result);
   block->erase();
 }
 

@@ -115,6 +115,7 @@ protected:
   void leaveOperation(Operation *op);
   /// A value of the same type that comes from nowhere, for uses of something that is about to go. Not announced.
   Value makePlaceholder(Value value, Operation *before);
+  void replaceRemainingUses(Value value);
 
 private:
   dosk::LogicalResult reportMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason);

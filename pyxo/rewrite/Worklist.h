@@ -13,9 +13,12 @@ class Worklist {
 public:
   bool empty() const { return positions.empty(); }
 
-  void push(Operation *op) {
-    if (positions.insert(op, entries.size()).second)
-      entries.push_back(op);
+  /// False when it waits already.
+  bool push(Operation *op) {
+    if (!positions.insert(op, entries.size()).second)
+      return false;
+    entries.push_back(op);
+    return true;
   }
   Operation *pop() {
     while (!entries.back())

@@ -1,0 +1,283 @@
+#include "RewritingTest.h"
+
+using namespace pyxo;
+using dosk::failure;
+using dosk::success;
+
+namespace {
+
+using GreedyPatternDriverTest = RewritingTest;
+
+TEST_F(GreedyPatternDriverTest, EndsWhateverPatternsDo) {
+  struct Case {
+    const char *what;
+    std::vector<std::pair<const char *, Rewrite>> patterns;
+  };
+  auto rename = [](const char *to) {
+    return [to](Operation *op, PatternRewriter &rewriter) {
+      rewriter.replaceOp(op, makeLike(op, to, rewriter));
+      return success();
+    };
+  };
+  const Case cases[] = {
+      {"two patterns undo each other", {{"x.a", rename("x.b")}, {"x.b", rename("x.a")}}},
+      {"a pattern makes its root anew", {{"x.a", rename("x.a")}}},
+      {"a pattern makes two of one",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           makeLike(op, "x.a", rewriter);
+           rewriter.replaceOp(op, makeLike(op, "x.a", rewriter));
+           return success();
+         }}}},
+      {"a pattern puts its root into another operation",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           OperationState state(op->getLoc(), OperationName("x.holder", op->getContext()));
+           state.addRegion();
+           state.addTypes(op->getResultTypes());
+           Operation *holder = rewriter.create(state);
+           rewriter.createBlock(&holder->getRegion(0));
+           makeLike(op, "x.a", rewriter);
+           rewriter.replaceOp(op, holder);
+           return success();
+         }}}},
+      {"a pattern changes its root each time",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           rewriter.modifyOpInPlace(op, [&] {
+             if (!op->removeAttr("on"))
+               op->setAttr("on", rewriter.getUnitAttr());
+           });
+           return success();
+         }}}},
+      {"two operations wake each other",
+       {{"x.a",
+         [](Operation *op, PatternRewriter &rewriter) {
+           rewriter.modifyOpInPlace(op->getNextNode(), [] {});
+           return success();
+         }},
+        {"x.user",
+         [](Operation *op, PatternRewriter &rewriter) {
+           rewriter.modifyOpInPlace(op->getPrevNode(), [] {});
+           return success();
+         }}}},
+      {"a pattern succeeds and does nothing",
+       {{"x.a", [](Operation *, PatternRewriter &) { return success(); }}}},
+  };
+  for (const Case &test : cases) {
+    SCOPED_TRACE(test.what);
+    parse(R"(%0 = "x.a"() : () -> i32 "x.user"(%0) : (i32) -> ())");
+    for (const auto &[root, rewrite] : test.patterns)
+      addPattern(root, rewrite);
+    bool changed = false;
+    EXPECT_TRUE(failed(applyPatternsGreedily(body(), takePatterns(), {}, &changed)));
+    EXPECT_TRUE(changed);
+    EXPECT_TRUE(succeeded(verify(module.get())));
+  }
+}
+
+TEST_F(GreedyPatternDriverTest, EndsWhateverFoldsDo) {
+  parse(R"(%0 = "t.claim"() : () -> i32 "x.user"(%0) : (i32) -> ())");
+  bool changed = true;
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, {}, &changed)));
+  EXPECT_FALSE(changed);
+
+  parse(R"(%0 = "t.flip"() : () -> i32 "x.user"(%0) : (i32) -> ())");
+  EXPECT_TRUE(failed(applyPatternsGreedily(body(), {}, {}, &changed)));
+  EXPECT_TRUE(changed);
+}
+
+/// Each operation can be rewritten once the one before has been, and the driver starts at the other end.
+TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
+  std::string text = "%0 = \"x.done\"() : () -> i32\n";
+  constexpr unsigned length = 25'000;
+  for (unsigned i = 1; i <= length; ++i)
+    text += "%" + std::to_string(i) + " = \"x.a\"(%" + std::to_string(i - 1) + ") : (i32) -> i32\n";
+  parse(text);
+  addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
+    if (op->getOperand(0).getDefiningOp()->getName().getStringRef() != "x.done")
+      return failure();
+    rewriter.replaceOp(op, makeLike(op, "x.done", rewriter));
+    return success();
+  });
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
+  EXPECT_FALSE(find("a"));
+}
+
+TEST_F(GreedyPatternDriverTest, StopsAtItsLimits) {
+  struct {
+    int64_t iterations, rewrites;
+    const char *outline;
+    bool converges;
+  } cases[] = {
+      {10, GreedyRewriteConfig::noLimit, "b b b", true},
+      {1, GreedyRewriteConfig::noLimit, "b b b", false},
+      {0, GreedyRewriteConfig::noLimit, "a a a", false},
+      {-1, GreedyRewriteConfig::noLimit, "a a a", false},
+      {10, 2, "a b b", false},
+      {10, 0, "a a a", false},
+      {10, 4, "b b b", true},
+  };
+  for (const auto &[iterations, rewrites, expected, converges] : cases) {
+    parse(R"("x.a"() : () -> () "x.a"() : () -> () "x.a"() : () -> ())");
+    addRenaming("x.a", "x.b");
+    GreedyRewriteConfig config;
+    config.maxIterations = iterations;
+    config.maxNumRewrites = rewrites;
+    bool changed = false;
+    EXPECT_EQ(succeeded(applyPatternsGreedily(body(), takePatterns(), config, &changed)), converges);
+    EXPECT_EQ(outline(), expected);
+    EXPECT_EQ(changed, outline() != "a a a");
+  }
+}
+
+TEST_F(GreedyPatternDriverTest, PrefersBenefitThenOrder) {
+  parse(R"("x.a"() : () -> () "x.b"() : () -> ())");
+  addRenaming("x.a", "x.first");
+  addRenaming("x.a", "x.second");
+  addRenaming("x.b", "x.plain");
+  addPattern(
+      "x.b",
+      [](Operation *op, PatternRewriter &rewriter) {
+        rewriter.replaceOp(op, makeLike(op, "x.better", rewriter));
+        return success();
+      },
+      2);
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
+  EXPECT_EQ(outline(), "first better");
+}
+
+TEST_F(GreedyPatternDriverTest, AListIsAsStrictAsItSays) {
+  struct {
+    GreedyRewriteStrictness strictness;
+    const char *outline;
+  } cases[] = {
+      {GreedyRewriteStrictness::ExistingOps, "new user a"},
+      {GreedyRewriteStrictness::ExistingAndNewOps, "newer user a"},
+      {GreedyRewriteStrictness::AnyOp, "newer woken a"},
+  };
+  for (const auto &[strictness, expected] : cases) {
+    parse(R"(%0 = "x.a"() : () -> i32 "x.user"(%0) : (i32) -> () %1 = "x.a"() : () -> i32)");
+    addRenaming("x.a", "x.new");
+    addRenaming("x.new", "x.newer");
+    addRenaming("x.user", "x.woken");
+    GreedyRewriteConfig config;
+    config.strictness = strictness;
+    bool changed = false;
+    bool allErased = false;
+    EXPECT_TRUE(
+        succeeded(applyOpPatternsGreedily({find("a")}, takePatterns(), config, &changed, &allErased)));
+    EXPECT_EQ(outline(), expected);
+    EXPECT_TRUE(changed);
+    EXPECT_TRUE(allErased);
+  }
+}
+
+TEST_F(GreedyPatternDriverTest, AListMayBeEmptyOrLeftAlone) {
+  parse(R"("x.a"() : () -> ())");
+  bool changed = true;
+  bool allErased = true;
+  EXPECT_TRUE(succeeded(applyOpPatternsGreedily({}, {}, {}, &changed, &allErased)));
+  EXPECT_FALSE(changed || allErased);
+  changed = allErased = true;
+  EXPECT_TRUE(succeeded(applyOpPatternsGreedily({find("a")}, {}, {}, &changed, &allErased)));
+  EXPECT_FALSE(changed || allErased);
+}
+
+/// Whatever waits for its visit may be gone by then.
+TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
+  const char *input = R"(
+    "x.a"() : () -> () "x.a"() : () -> () "x.a"() : () -> () "x.a"() : () -> ()
+    "x.holder"() ({ "x.a"() ({ "x.a"() : () -> () }) : () -> () "x.a"() : () -> () }) : () -> ()
+    %0 = "x.a"() : () -> i32
+    "x.user"(%0) : (i32) -> ())";
+  auto addPatterns = [&] {
+    addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
+      for (Operation *neighbour : {op->getPrevNode(), op->getNextNode()})
+        if (neighbour && neighbour->getName() == op->getName())
+          rewriter.eraseOp(neighbour);
+      rewriter.eraseOp(op);
+      return success();
+    });
+    addPattern("x.holder", [](Operation *op, PatternRewriter &rewriter) {
+      if (op->getRegion(0).empty())
+        return failure();
+      rewriter.eraseBlock(&op->getRegion(0).front());
+      return success();
+    });
+  };
+  // The user of the last one keeps a value that comes from nowhere.
+  for (bool topDown : {false, true}) {
+    parse(input);
+    addPatterns();
+    GreedyRewriteConfig config;
+    config.useTopDownTraversal = topDown;
+    EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
+    EXPECT_EQ(outline(), "holder{} unrealized_conversion_cast user");
+  }
+  parse(input);
+  addPatterns();
+  walkAndApplyPatterns(module.get(), takePatterns());
+  EXPECT_EQ(outline(), "holder{} unrealized_conversion_cast user");
+}
+
+TEST_F(GreedyPatternDriverTest, AWalkVisitsEachOperationOnce) {
+  parse(R"("x.a"() ({ "x.a"() : () -> () }) : () -> () "x.b"() : () -> ())");
+  std::vector<std::string> visited;
+  addPattern("x.a", [&](Operation *op, PatternRewriter &rewriter) {
+    visited.push_back(outline(*op->getParentRegion()));
+    rewriter.modifyOpInPlace(op, [] {});
+    rewriter.clone(*op);
+    return success();
+  });
+  addPattern("x.b", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.moveOpBefore(op, op->getPrevNode());
+    return success();
+  });
+  walkAndApplyPatterns(module.get(), takePatterns());
+  EXPECT_EQ(visited, (std::vector<std::string>{"a", "a{a a} b"}));
+  EXPECT_EQ(outline(), "a{a a} b a{a a}");
+}
+
+// Constants.
+
+/// A pattern may change a constant that the driver has on record, and need not announce it.
+TEST_F(GreedyPatternDriverTest, AChangedConstantStandsForItsNewValue) {
+  for (bool isAnnounced : {false, true}) {
+    parse(R"(
+      %0 = "t.constant"() {value = 1 : i32} : () -> i32
+      "x.change"(%0) : (i32) -> ()
+      %1 = "t.constant"() {value = 1 : i32} : () -> i32
+      "x.user"(%1) : (i32) -> ())");
+    addPattern("x.change", [&](Operation *op, PatternRewriter &rewriter) {
+      Operation *constant = op->getOperand(0).getDefiningOp();
+      constant->setAttr("value", rewriter.getI32IntegerAttr(2));
+      if (isAnnounced)
+        rewriter.finalizeOpModification(constant);
+      rewriter.eraseOp(op);
+      return success();
+    });
+    GreedyRewriteConfig config;
+    config.useTopDownTraversal = true;
+    EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
+    EXPECT_EQ(find("user")->getOperand(0).getDefiningOp()->getAttr("value"), IntegerAttr::get(i32, 1));
+  }
+}
+
+TEST_F(GreedyPatternDriverTest, ConstantsStayInTheirFunction) {
+  parse(R"(
+    "builtin.module"() ({
+      %0 = "t.constant"() {value = 1 : i32} : () -> i32
+      %1 = "t.copy"(%0) : (i32) -> i32
+      "x.user"(%0, %1) : (i32, i32) -> ()
+    }) : () -> ()
+    "builtin.module"() ({
+      %0 = "t.constant"() {value = 1 : i32} : () -> i32
+      "x.deep"() ({ %1 = "t.copy"(%0) : (i32) -> i32 "x.user"(%0, %1) : (i32, i32) -> () }) : () -> ()
+    }) : () -> ())");
+  GreedyRewriteConfig config;
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
+  EXPECT_EQ(outline(), "module{constant user} module{constant deep{user}}");
+}
+
+}  // namespace

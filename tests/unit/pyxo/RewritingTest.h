@@ -1,0 +1,147 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "SmallDialect.h"
+#include "pyxo/ir/Traits.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/rewrite/GreedyPatternDriver.h"
+#include "pyxo/text/Parser.h"
+
+namespace pyxo {
+
+/// Has the value of its attribute "value".
+struct ConstantOp : SmallOp<ConstantOp, OpTrait::ConstantLike> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.constant"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getAttr("value"); }
+};
+
+/// Folds to its operand when that is a constant.
+struct CopyOp : SmallOp<CopyOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.copy"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute> constants) { return constants.front(); }
+};
+
+/// Folds in place for ever: its attribute "on" comes and goes.
+struct FlipOp : SmallOp<FlipOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.flip"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) {
+    Operation *op = getOperation();
+    if (!op->removeAttr("on"))
+      op->setAttr("on", UnitAttr::get(op->getContext()));
+    return op->getResult(0);
+  }
+};
+
+/// Says each time that it folded in place, and never changes.
+struct ClaimOp : SmallOp<ClaimOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.claim"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getResult(0); }
+};
+
+/// IR that a test rewrites. Any operation may occur in it; those of dialect "t" fold.
+class RewritingTest : public testing::Test {
+protected:
+  using Rewrite = std::function<dosk::LogicalResult(Operation *, PatternRewriter &)>;
+
+  struct FoldingDialect : Dialect {
+    explicit FoldingDialect(PYXOContext *context)
+        : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
+      addOperations<ConstantOp, CopyOp, FlipOp, ClaimOp>();
+    }
+    static dosk::StringRef getDialectNamespace() { return "t"; }
+    Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
+                                   Location location) override {
+      Operation *constant = builder.create<ConstantOp>(location, type);
+      constant->setAttr("value", value);
+      return constant;
+    }
+  };
+
+  RewritingTest() {
+    context.allowUnregisteredDialects();
+    context.getOrLoadDialect<FoldingDialect>();
+  }
+  ~RewritingTest() override {
+    if (module) {
+      EXPECT_TRUE(succeeded(verify(module.get())));
+    }
+  }
+
+  void parse(dosk::StringRef text) {
+    module = parseSourceText(&context, "input", text.str());
+    ASSERT_TRUE(module);
+  }
+  Region &body() { return module->getRegion(0); }
+
+  /// The first operation of that name, which is given without its dialect.
+  Operation *find(dosk::StringRef name) {
+    Operation *found = nullptr;
+    module->walk([&](Operation *op) {
+      if (!found && op->getName().stripDialect() == name)
+        found = op;
+    });
+    return found;
+  }
+
+  /// The names of all operations: "a b{c | d}" is a `b` with two blocks after an `a`.
+  static std::string outline(Region &region) {
+    std::string text;
+    for (Block &block : region) {
+      if (!block.isEntryBlock())
+        text += " | ";
+      for (Operation &op : block) {
+        text += (&op == &block.front() ? "" : " ") + op.getName().stripDialect().str();
+        for (Region &nested : op.getRegions())
+          text += "{" + outline(nested) + "}";
+      }
+    }
+    return text;
+  }
+  std::string outline() { return outline(body()); }
+
+  void addPattern(dosk::StringRef root, Rewrite rewrite, PatternBenefit benefit = 1) {
+    patterns.add(std::make_unique<FunctionPattern>(root, benefit, &context, std::move(rewrite)));
+  }
+  /// Replaces operations by new ones of another name.
+  void addRenaming(dosk::StringRef from, dosk::StringRef to) {
+    addPattern(from, [to](Operation *op, PatternRewriter &rewriter) {
+      rewriter.replaceOp(op, makeLike(op, to, rewriter));
+      return dosk::success();
+    });
+  }
+  static Operation *makeLike(Operation *op, dosk::StringRef name, OpBuilder &builder) {
+    return builder.create(op->getLoc(), name, op->getOperands(), op->getResultTypes());
+  }
+  FrozenRewritePatternSet takePatterns() {
+    FrozenRewritePatternSet frozen(std::move(patterns));
+    patterns = RewritePatternSet(&context);
+    return frozen;
+  }
+
+  PYXOContext context;
+  Type i32 = IntegerType::get(&context, 32);
+  OwnedOperation module;
+  RewritePatternSet patterns{&context};
+
+private:
+  class FunctionPattern : public RewritePattern {
+  public:
+    FunctionPattern(dosk::StringRef root, PatternBenefit benefit, PYXOContext *context, Rewrite rewrite)
+        : RewritePattern(root, benefit, context), rewrite(std::move(rewrite)) {}
+    dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+      return rewrite(op, rewriter);
+    }
+
+  private:
+    Rewrite rewrite;
+  };
+};
+
+}  // namespace pyxo
