@@ -15,6 +15,13 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::StringAttr)
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::SymbolRefAttr)
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::TypeAttr)
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnitAttr)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<bool>)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int8_t>)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int16_t>)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int32_t>)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int64_t>)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<float>)
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<double>)
 
 namespace pyxo {
 
@@ -53,12 +60,21 @@ StringAttr StringAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef
 
 // Dictionaries and arrays.
 
+void detail::sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries) {
+  // A few are put in their place one by one, which needs no memory beside them.
+  constexpr size_t fewEntries = 16;
+  if (entries.size() > fewEntries)
+    return std::stable_sort(entries.begin(), entries.end());
+  for (NamedAttribute *entry = entries.begin(); entry != entries.end(); ++entry)
+    std::rotate(std::upper_bound(entries.begin(), entry, *entry), entry, entry + 1);
+}
+
 DictionaryAttr DictionaryAttr::get(PYXOContext *context, ArrayRef<NamedAttribute> entries) {
   auto isAscending = [](const NamedAttribute &left, const NamedAttribute &right) { return !(left < right); };
   if (std::adjacent_find(entries.begin(), entries.end(), isAscending) == entries.end())
     return getWithSorted(context, entries);
   dosk::SmallVector<NamedAttribute, 8> sorted(entries.begin(), entries.end());
-  std::stable_sort(sorted.begin(), sorted.end());
+  detail::sortByName(sorted);
   auto isSameName = [](const NamedAttribute &left, const NamedAttribute &right) {
     return left.getName() == right.getName();
   };

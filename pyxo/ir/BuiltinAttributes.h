@@ -28,6 +28,11 @@ class UnitAttr;
 class DenseIntOrFPElementsAttr;
 class DenseStringElementsAttr;
 
+namespace detail {
+template <class T>
+class DenseArrayAttrImpl;
+}
+
 }  // namespace pyxo
 
 PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::AffineMapAttr)
@@ -41,6 +46,13 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::TypeAttr)
 PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnitAttr)
 PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DenseIntOrFPElementsAttr)
 PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DenseStringElementsAttr)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<bool>)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int8_t>)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int16_t>)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int32_t>)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<int64_t>)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<float>)
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::detail::DenseArrayAttrImpl<double>)
 
 namespace pyxo {
 
@@ -110,13 +122,21 @@ public:
     return left.name.getValue() < right.name.getValue();
   }
   friend dosk::hash_code hash_value(const NamedAttribute &attribute) {
-    return dosk::hash_combine(attribute.name.getAsOpaquePointer(), attribute.value.getAsOpaquePointer());
+    return dosk::detail::mixHashes(reinterpret_cast<uintptr_t>(attribute.name.getAsOpaquePointer()),
+                                   reinterpret_cast<uintptr_t>(attribute.value.getAsOpaquePointer()));
   }
 
 private:
   StringAttr name;
   Attribute value;
 };
+
+namespace detail {
+
+/// Entries of the same name keep their order.
+void sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries);
+
+}  // namespace detail
 
 /// Attributes by name, sorted, each name once.
 class PYXO_EXPORT DictionaryAttr

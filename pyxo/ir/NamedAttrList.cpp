@@ -42,11 +42,15 @@ Attribute NamedAttrList::erase(dosk::StringRef name) {
 }
 
 std::optional<NamedAttribute> NamedAttrList::findDuplicate() const {
+  // Each name came after the one before it.
+  if (isSorted)
+    return std::nullopt;
   dosk::SmallVector<NamedAttribute, 8> sorted(begin(), end());
-  std::stable_sort(sorted.begin(), sorted.end());
-  auto found = std::adjacent_find(sorted.begin(), sorted.end(), [](const NamedAttribute &left, const NamedAttribute &right) {
-    return left.getName() == right.getName();
-  });
+  detail::sortByName(sorted);
+  auto found = std::adjacent_find(sorted.begin(), sorted.end(),
+                                  [](const NamedAttribute &left, const NamedAttribute &right) {
+                                    return left.getName() == right.getName();
+                                  });
   if (found == sorted.end())
     return std::nullopt;
   return found[1];

@@ -45,6 +45,15 @@ uint64_t hashParameter(const dosk::ArrayRef<T> &values) {
   }
 }
 
+template <class First, class... Rest>
+uint64_t hashParameters(const First &first, const Rest &...rest) {
+  uint64_t hash = hashParameter(first);
+  if constexpr (sizeof...(rest) == 0)
+    hash = dosk::detail::mixHashes(hash, 0);
+  ((hash = dosk::detail::mixHashes(hash, hashParameter(rest))), ...);
+  return hash;
+}
+
 /// The storage of a class whose values are told apart by their parameters and hold nothing else.
 ///
 ///   struct PairAttrStorage : ParametricStorage<PairAttrStorage, AttributeStorage, Attribute, Attribute> {};
@@ -54,11 +63,7 @@ struct ParametricStorage : BaseStorage {
 
   bool operator==(const KeyTy &key) const { return key == parameters; }
   static dosk::hash_code hashKey(const KeyTy &key) {
-    uint64_t hash = 0;
-    std::apply(
-        [&](const auto &...values) { ((hash = dosk::detail::mixHashes(hash, hashParameter(values))), ...); },
-        key);
-    return hash;
+    return std::apply([](const auto &...values) { return hashParameters(values...); }, key);
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
