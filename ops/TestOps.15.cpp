@@ -49,4 +49,27 @@ static const Definitions operations = [] {
           "`ints` `=` ints `strings` `=` strings `nested` `=` nested `opt` `=` opt "
           "`explicitOptions` `=` explicitOptions `explicitUnits` `=` explicitUnits "
           "(hasDefault^ `thats_has_default`)? attr-dict");
+
+  // Properties that custom directives read and print.
+  op("TestOpUsingIntPropertyWithWorseBytecode", "using_int_property_with_worse_bytecode")
+      .property("value", Int64AsAttributeProp);
+  op("TestOpUsingPropertyInCustom", "using_property_in_custom")
+      .property("prop", Int64ListProp)
+      .form("custom UsingPropertyInCustom(prop) attr-dict");
+  op("TestOpUsingPropertyInCustomAndOther", "using_property_in_custom_and_other")
+      .property("prop", Int64ListProp)
+      .property("other", Int64Prop)
+      .form("custom UsingPropertyInCustom(prop) prop-dict attr-dict");
+  op("TestOpUsingPropertyRefInCustom", "using_property_ref_in_custom")
+      .property("first", Int64Prop)
+      .property("second", Int64Prop)
+      .form("custom IntProperty(first) `+` custom SumProperty(second, ref(first)) attr-dict");
+  op("TestOpWithNiceProperties", "with_nice_properties")
+      .property("prop", structProperty("test::PropertiesWithCustomPrint", "dialect/TestProperties.h",
+                                       "test::TestOpWithNiceProperties"))
+      .ownPropertyText()
+      .members(R"(static dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader,
+    PropertiesWithCustomPrint &properties);
+static void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, const PropertiesWithCustomPrint &properties);)")
+      .form("prop-dict attr-dict");
 };

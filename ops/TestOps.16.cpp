@@ -35,4 +35,19 @@ static const Definitions operations = [] {
           "(`simpleui8` `=` simpleui8^)? (`nonTrivialStorage` `=` nonTrivialStorage^)? "
           "(`hasDefault` `=` hasDefault^)? (`nested` `=` nested^)? (`longSyntax` `=` longSyntax^)? "
           "(`hasUnit` hasUnit^)? (`maybeUnit` `=` maybeUnit^)? attr-dict");
+
+  op("TestOpWithProperties", "with_properties")
+      .property("a", Int64Prop)
+      .attribute("b", StringAttr)
+      .property("c", StringProp)
+      .property("flag", BoolProp)
+      .property("array", Int64ListProp)
+      .property("array32", Int32ListProp)
+      .form(
+          "`a` `=` a `,` `b` `=` b `,` `c` `=` c `,` `flag` `=` flag `,` `array` `=` array `,` "
+          "`array32` `=` array32 attr-dict");
+  for (const char *number : {"", "2"})
+    op(std::string("TestOpWithWrappedProperties") + number, std::string("with_wrapped_properties") + number)
+        .property("prop", structProperty("test::test_properties::MyPropStruct", "dialect/TestProperties.h"))
+        .form("prop-dict attr-dict");
 };
