@@ -23,6 +23,8 @@ constexpr unsigned maxRewriteChain = 10000;
 constexpr unsigned maxCutOffs = 100;
 /// What rewrites nest deeper than this is left alone too: no text could be read that is nested so deep.
 constexpr unsigned maxDepth = 1000;
+/// An operation with more operands than this is looked at last: each of them may wake it.
+constexpr unsigned manyOperands = 100;
 
 /// Takes operations from a worklist, removes, folds or rewrites them and puts back what deserves another look. It
 /// hears of every change through its own listener and passes it on to the configured one.
@@ -35,11 +37,12 @@ public:
 
   LogicalResult processRegion(Region &region, bool &changed) {
     for (int64_t round = 0; round < config.maxIterations; ++round) {
-      worklist.clear();
       chainLengths.clear();
-      region.walk([&](Operation *op) { worklist.push(op); });
+      std::vector<Operation *> operations;
+      region.walk([&](Operation *op) { operations.push_back(op); });
       if (config.useTopDownTraversal)
-        worklist.reverse();
+        std::reverse(operations.begin(), operations.end());
+      worklist.start(std::move(operations));
       bool isComplete = processWorklist();
       changed |= hasChanged;
       if (!isComplete)
@@ -99,11 +102,11 @@ private:
   /// Whether it came to the end of the list.
   bool processWorklist() {
     hasChanged = false;
-    while (!worklist.empty()) {
+    while (Operation *op = worklist.pop()) {
       if (cutOffs >= maxCutOffs ||
           (config.maxNumRewrites != GreedyRewriteConfig::noLimit && rewrites >= config.maxNumRewrites))
         return false;
-      visit(worklist.pop());
+      visit(op);
     }
     return true;
   }
@@ -123,8 +126,14 @@ private:
 
   /// Whether the visit is over.
   bool fold(Operation *op) {
-    if (op->getName().getFacts().isConstantLike)
-      return folder.visitConstant(op);
+    if (op->getName().getFacts().isConstantLike) {
+      Operation *superseded = nullptr;
+      bool isGone = folder.visitConstant(op, superseded);
+      // Its uses move once, when it is known which constant stays.
+      if (superseded && isAllowed(superseded))
+        worklist.pushLate(superseded);
+      return isGone;
+    }
     dosk::SmallVector<Value, 4> replacements;
     switch (folder.fold(op, replacements)) {
     case FoldOutcome::Unchanged: return false;
@@ -171,12 +180,17 @@ private:
     }
     return !scope;
   }
-  /// Puts an operation on the list if the strictness lets the driver take it up. One that waits already is
-  /// not held to be the product of this visit: it would have had its turn anyway.
+  /// Whether the strictness lets the driver take it up.
+  bool isAllowed(Operation *op) const {
+    return config.strictness == GreedyRewriteStrictness::AnyOp || known.count(op);
+  }
+  /// Puts an operation on the list. One that waits already is not held to be the product of this visit: it
+  /// would have had its turn anyway.
   void add(Operation *op) {
-    if (config.strictness != GreedyRewriteStrictness::AnyOp && !known.count(op))
+    if (!isAllowed(op) || !isInReach(op))
       return;
-    if (!isInReach(op) || !worklist.push(op) || currentChain == 0)
+    bool isNew = op->getNumOperands() > manyOperands ? worklist.pushLate(op) : worklist.push(op);
+    if (!isNew || currentChain == 0)
       return;
     unsigned *chain = chainLengths.insert(op, 0).first;
     *chain = std::max(*chain, currentChain);

@@ -29,6 +29,8 @@ struct OperationContent {
 }  // namespace
 
 FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements) {
+  if (!op->isRegistered())
+    return FoldOutcome::Unchanged;
   OperationContent before(op);
   SmallVector<OpFoldResult, 4> answers;
   if (failed(foldWithConstants(op, answers)))
@@ -104,7 +106,15 @@ Operation *OperationFolder::findConstant(const ConstantKey &key) {
   return nullptr;
 }
 
-bool OperationFolder::visitConstant(Operation *constant) {
+/// Whether all uses of `second` could use `first` as well. Both keep their constants in the region.
+static bool comesBefore(Operation *first, Operation *second, Region &region) {
+  if (first->getBlock() != &region.front())
+    return first->getBlock() == second->getBlock() && first->isBeforeInBlock(second);
+  Operation *place = region.front().findAncestorOpInBlock(*second);
+  return !place || first->isBeforeInBlock(place);
+}
+
+bool OperationFolder::visitConstant(Operation *constant, Operation *&superseded) {
   if (!mergeConstants || keys.count(constant))
     return false;
   Attribute value = constant->getNumResults() == 1 ? getConstantValue(constant->getResult(0)) : Attribute();
@@ -114,26 +124,15 @@ bool OperationFolder::visitConstant(Operation *constant) {
 
   ConstantKey key{region, constant->getDialect(), value, constant->getResult(0).getType()};
   Operation *existing = findConstant(key);
-  if (!existing) {
-    record(constant, key);
-    return false;
-  }
-  // Of two equal constants the one that comes before all uses of the other stays.
-  auto comesBefore = [&](Operation *first, Operation *second) {
-    if (first->getBlock() != &region->front())
-      return first->getBlock() == second->getBlock() && first->isBeforeInBlock(second);
-    Operation *place = region->front().findAncestorOpInBlock(*second);
-    return !place || first->isBeforeInBlock(place);
-  };
-  if (comesBefore(existing, constant)) {
+  if (existing && comesBefore(existing, constant, *region)) {
     rewriter.replaceOp(constant, ValueRange(existing->getResults()));
     return true;
   }
-  if (comesBefore(constant, existing)) {
-    forget(existing);
-    rewriter.replaceOp(existing, ValueRange(constant->getResults()));
+  if (existing && comesBefore(constant, existing, *region))
+    superseded = existing;
+  // One that stands deep inside could take the place of few others.
+  if (!existing || superseded || existing->getBlock() != &region->front())
     record(constant, key);
-  }
   return false;
 }
 

@@ -25,8 +25,9 @@ public:
 
   FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements);
 
-  /// Merges a constant with an equal one. True when the other one took its place and it is gone.
-  bool visitConstant(Operation *constant);
+  /// Merges a constant with an equal one that comes before all its uses. True when it is gone. `superseded`
+  /// is set to an equal one that it comes before in turn, and that can be merged with it from now on.
+  bool visitConstant(Operation *constant, Operation *&superseded);
   /// Must be told of every operation that is about to go, and of those that were moved or changed.
   void forget(Operation *op);
 

@@ -7,49 +7,104 @@
 
 namespace pyxo::detail {
 
-/// Operations that wait for a visit, each at most once; the last one added comes first. Adding and removing cost
-/// the same however many there are.
+/// Operations that wait for a visit, each at most once; the last one added comes first.
+///
+/// Most of them are there from the start and leave only by being visited, so their places are looked up in an
+/// index that is made when somebody first asks for one: going through a program in which nothing changes
+/// costs next to nothing.
 class Worklist {
 public:
-  bool empty() const { return positions.empty(); }
+  /// Begins anew with operations that are all different.
+  void start(std::vector<Operation *> operations) {
+    initial = std::move(operations);
+    isIndexed = false;
+    added.clear();
+    late.clear();
+  }
 
   /// False when it waits already.
-  bool push(Operation *op) {
-    if (!positions.insert(op, entries.size()).second)
-      return false;
-    entries.push_back(op);
-    return true;
-  }
+  bool push(Operation *op) { return !findInitial(op) && added.push(op); }
+  /// The same, but its turn comes after everything else.
+  bool pushLate(Operation *op) { return !findInitial(op) && late.push(op); }
+
+  /// Null when none is left.
   Operation *pop() {
-    while (!entries.back())
-      entries.pop_back();
-    Operation *op = entries.back();
-    entries.pop_back();
-    positions.erase(op);
-    return op;
-  }
-  void remove(Operation *op) {
-    if (const size_t *position = positions.find(op)) {
-      entries[*position] = nullptr;
-      positions.erase(op);
-    }
-  }
-  /// The first one added comes first from here on.
-  void reverse() {
-    std::vector<Operation *> waiting(entries.rbegin(), entries.rend());
-    clear();
-    for (Operation *op : waiting)
+    if (Operation *op = added.pop())
+      return op;
+    while (!initial.empty()) {
+      Operation *op = initial.back();
+      initial.pop_back();
       if (op)
-        push(op);
+        return op;
+    }
+    return late.pop();
   }
-  void clear() {
-    entries.clear();
-    positions.clear();
+
+  void remove(Operation *op) {
+    if (Operation **place = findInitial(op))
+      *place = nullptr;
+    added.remove(op);
+    late.remove(op);
   }
 
 private:
-  std::vector<Operation *> entries;
-  PointerMap<size_t> positions;
+  /// Adding and removing cost the same however many there are.
+  class Stack {
+  public:
+    bool push(Operation *op) {
+      if (!places.insert(op, entries.size()).second)
+        return false;
+      entries.push_back(op);
+      return true;
+    }
+    Operation *pop() {
+      while (!entries.empty()) {
+        Operation *op = entries.back();
+        entries.pop_back();
+        if (op) {
+          places.erase(op);
+          return op;
+        }
+      }
+      return nullptr;
+    }
+    void remove(Operation *op) {
+      if (const size_t *place = places.find(op)) {
+        entries[*place] = nullptr;
+        places.erase(op);
+      }
+    }
+    void clear() {
+      entries.clear();
+      places.clear();
+    }
+
+  private:
+    std::vector<Operation *> entries;
+    PointerMap<size_t> places;
+  };
+
+  /// The entry of an operation that waits from the start. Another one may have been there at the same address
+  /// before.
+  Operation **findInitial(Operation *op) {
+    if (initial.empty())
+      return nullptr;
+    if (!isIndexed) {
+      initialPlaces.clear();
+      for (size_t i = 0; i < initial.size(); ++i)
+        if (initial[i])
+          initialPlaces.insert(initial[i], i);
+      isIndexed = true;
+    }
+    const size_t *place = initialPlaces.find(op);
+    return place && *place < initial.size() && initial[*place] == op ? &initial[*place] : nullptr;
+  }
+
+  std::vector<Operation *> initial;
+  PointerMap<size_t> initialPlaces;
+  bool isIndexed = false;
+  Stack added;
+  Stack late;
 };
 
 }  // namespace pyxo::detail

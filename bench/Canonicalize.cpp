@@ -1,0 +1,125 @@
+// How long it takes to bring a module into its preferred form: against reading it, as it grows, and where
+// each fold has to wait for the one before.
+
+#include <benchmark/benchmark.h>
+
+#include "host/Transform.h"
+#include "pyxo/rewrite/Canonicalizer.h"
+
+using namespace pyxo;
+
+namespace {
+
+/// Sums of two values each. Every tenth operation folds, and its users take the constant.
+std::string makeSums(size_t operations) {
+  std::string text =
+      "%0 = \"test.constant\"() <{value = 7 : i32}> : () -> i32\n"
+      "%1 = \"bench.source\"() : () -> i32\n";
+  for (size_t i = 2; i < operations; ++i) {
+    text += "%" + std::to_string(i);
+    if (i % 10 == 0)
+      text += " = \"test.manual_cpp_op_with_fold\"(%0) : (i32) -> i32\n";
+    else
+      text += " = \"test.op_commutative2\"(%" + std::to_string(i - 1) + ", %" + std::to_string(i - 2) +
+              ") : (i32, i32) -> i32\n";
+  }
+  return text;
+}
+
+/// Every operation folds to the constant: all at once, or each when the one before has.
+std::string makeFolds(size_t operations, bool isChain) {
+  std::string text = "%0 = \"test.constant\"() <{value = 7 : i32}> : () -> i32\n";
+  for (size_t i = 1; i < operations; ++i)
+    text += "%" + std::to_string(i) + " = \"test.manual_cpp_op_with_fold\"(%" +
+            std::to_string(isChain ? i - 1 : 0) + ") : (i32) -> i32\n";
+  return text;
+}
+
+/// Equal constants, each with a use of its own.
+std::string makeConstants(size_t operations) {
+  std::string text;
+  for (size_t i = 0; i < operations / 2; ++i)
+    text += "%" + std::to_string(i) +
+            " = \"test.constant\"() <{value = 7 : i32}> : () -> i32\n\"bench.use\"(%" + std::to_string(i) +
+            ") : (i32) -> ()\n";
+  return text;
+}
+
+/// Folds whose results all go to one operation.
+std::string makeWideUse(size_t operations) {
+  std::string text = makeFolds(operations, false) + "\"test.return\"(%0";
+  std::string types = "i32";
+  for (size_t i = 1; i < operations; ++i) {
+    text += ", %" + std::to_string(i);
+    types += ", i32";
+  }
+  return text + ") : (" + types + ") -> ()\n";
+}
+
+void run(benchmark::State &state, const std::string &text, bool isRead, bool isCanonicalized) {
+  for (auto _ : state) {
+    state.PauseTiming();
+    std::unique_ptr<PYXOContext> context = host::makeContext();
+    std::string copy = text;
+    if (isRead)
+      state.ResumeTiming();
+    OwnedOperation module = host::read(context.get(), std::move(copy), "input");
+    if (!isRead)
+      state.ResumeTiming();
+    if (isCanonicalized && failed(canonicalize(module.get())))
+      state.SkipWithError("does not come to rest");
+    state.PauseTiming();
+    module.reset();
+    context.reset();
+    state.ResumeTiming();
+  }
+  state.SetItemsProcessed(static_cast<int64_t>(state.iterations()) * state.range(0));
+}
+
+void readSums(benchmark::State &state) {
+  run(state, makeSums(static_cast<size_t>(state.range(0))), true, false);
+}
+void canonicalizeSums(benchmark::State &state) {
+  run(state, makeSums(static_cast<size_t>(state.range(0))), false, true);
+}
+void foldIndependent(benchmark::State &state) {
+  run(state, makeFolds(static_cast<size_t>(state.range(0)), false), false, true);
+}
+void foldChain(benchmark::State &state) {
+  run(state, makeFolds(static_cast<size_t>(state.range(0)), true), false, true);
+}
+
+void mergeConstants(benchmark::State &state) {
+  run(state, makeConstants(static_cast<size_t>(state.range(0))), false, true);
+}
+void foldIntoOne(benchmark::State &state) {
+  run(state, makeWideUse(static_cast<size_t>(state.range(0))), false, true);
+}
+
+BENCHMARK(readSums)
+    ->Name("canonicalize/reading alone")
+    ->RangeMultiplier(10)
+    ->Range(10'000, 1'000'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(canonicalizeSums)
+    ->Name("canonicalize/one in ten folds")
+    ->RangeMultiplier(10)
+    ->Range(10'000, 1'000'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(foldIndependent)
+    ->Name("canonicalize/independent folds")
+    ->Arg(100'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(foldChain)->Name("canonicalize/chained folds")->Arg(100'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(mergeConstants)
+    ->Name("canonicalize/equal constants")
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK(foldIntoOne)
+    ->Name("canonicalize/folds with one user")
+    ->Arg(10'000)
+    ->Arg(100'000)
+    ->Unit(benchmark::kMillisecond);
+
+}  // namespace
