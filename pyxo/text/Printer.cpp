@@ -19,9 +19,13 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
   document.names.nameResults(op);
   printer.printOperation(op);
   printer.printNewline();
-  detail::printResourceSection(op, document, printer);
   stream << document.aliases->getDefinitions();
   stream.take(std::move(body));
+
+  // Resources name no aliases, and may be too large to be kept waiting.
+  detail::TextWriter resourceWriter(stream, &document);
+  OpAsmPrinter resourcePrinter(resourceWriter);
+  detail::printResourceSection(op, document, resourcePrinter);
 }
 
 namespace {
