@@ -1,5 +1,6 @@
 #include "dialect/TestDialectVersion.h"
 #include "dosk/Stream.h"
+#include "ops/TestOps.16.h"
 #include "ops/TestOps.18.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
@@ -25,6 +26,23 @@ void TestVersionedOpA::writeProperties(DialectBytecodeWriter &writer) {
     dosk::outs() << "downgrading op properties...\n";
   else
     writer.writeAttribute(getModifierAttr());
+}
+
+dosk::LogicalResult TestOpWithVersionedProperties::readFromPyxoBytecode(DialectBytecodeReader &reader,
+                                                                        VersionedProperties &properties) {
+  uint64_t value1 = 0, value2 = 0;
+  if (failed(reader.readUnsigned(value1)) ||
+      (!TestDialectVersion::of(reader).isBefore2() && failed(reader.readUnsigned(value2))))
+    return dosk::failure();
+  properties = {static_cast<int32_t>(value1), static_cast<int32_t>(value2)};
+  return dosk::success();
+}
+
+void TestOpWithVersionedProperties::writeToPyxoBytecode(DialectBytecodeWriter &writer,
+                                                        const VersionedProperties &properties) {
+  writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value1}));
+  if (!TestDialectVersion::of(writer).isBefore2())
+    writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value2}));
 }
 
 }  // namespace test

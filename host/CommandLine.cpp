@@ -1,5 +1,7 @@
 #include "host/CommandLine.h"
 
+#include "pyxo/interfaces/BytecodeDialectInterface.h"
+
 namespace pyxo::host {
 
 namespace {
@@ -8,6 +10,7 @@ constexpr dosk::StringRef usage = R"help(Reads IR, verifies it, runs passes over
 
 usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [-o FILE]
                  [--emit=text|generic|bytecode] [--locations] [--help]
+                 [--bytecode-version=5|6] [--dialect-version=DIALECT=VERSION]...
 
   FILE             text or bytecode; "-" or nothing means standard input
   --PASS           runs a pass, in the order given
@@ -17,6 +20,10 @@ usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [-o FILE]
   --emit=generic   every operation in its generic form
   --emit=bytecode  the compact form for programs
   --locations      text with the location of every operation
+  --bytecode-version=N
+                   writes bytecode for programs that read no newer version than this
+  --dialect-version=DIALECT=VERSION
+                   the same for a dialect, as in --dialect-version=test=1.2
   --help           shows this text
 
 Passes:
@@ -32,6 +39,8 @@ public:
     for (next = 0; next < arguments.size();)
       if (failed(readArgument(arguments[next++])))
         return dosk::failure();
+    if (!versionOption.empty() && line.kind != OutputKind::Bytecode)
+      return emitError("'" + versionOption + "' makes sense only with '--emit=bytecode'");
     return std::move(line);
   }
 
@@ -47,6 +56,8 @@ private:
       line.wantsLocations = true;
     else if (argument.consume_front("--emit="))
       return readKind(argument);
+    else if (argument.starts_with("--bytecode-version=") || argument.starts_with("--dialect-version="))
+      return readVersion(argument);
     else if (argument.consume_front("--pipeline="))
       return line.passes.addPipeline(argument, emitError);
     else
@@ -81,6 +92,28 @@ private:
     return dosk::success();
   }
 
+  dosk::LogicalResult readVersion(dosk::StringRef argument) {
+    auto [option, value] = argument.split('=');
+    versionOption = option.str();
+    if (option == "--dialect-version") {
+      auto [dialect, version] = value.split('=');
+      if (dialect.empty() || version.empty())
+        return emitError("'--dialect-version' takes a dialect and its version, as in test=1.2, not '" + value.str() +
+                         "'");
+      line.dialectVersions.emplace_back(dialect.str(), version.str());
+      return dosk::success();
+    }
+    for (uint64_t version = BytecodeWriterOptions::oldestVersion; version <= BytecodeWriterOptions::currentVersion;
+         ++version)
+      if (value == std::to_string(version)) {
+        line.bytecode.formatVersion = version;
+        return dosk::success();
+      }
+    return emitError("'--bytecode-version' takes a number from " +
+                     std::to_string(BytecodeWriterOptions::oldestVersion) + " to " +
+                     std::to_string(BytecodeWriterOptions::currentVersion) + ", not '" + value.str() + "'");
+  }
+
   dosk::LogicalResult readPass(dosk::StringRef argument) {
     auto [name, options] = argument.split('=');
     std::unique_ptr<Pass> pass = name.consume_front("--") ? createRegisteredPass(name) : nullptr;
@@ -96,6 +129,8 @@ private:
   Pass::ErrorHandler emitError;
   size_t next = 0;
   bool hasInput = false;
+  /// One that was given, and only bytecode has a use for.
+  std::string versionOption;
   CommandLine line;
 };
 
@@ -104,6 +139,20 @@ private:
 dosk::FailureOr<CommandLine> CommandLine::parse(dosk::ArrayRef<std::string> arguments,
                                                 Pass::ErrorHandler emitError) {
   return Reader(arguments, emitError).read();
+}
+
+dosk::LogicalResult CommandLine::findDialectVersions(PYXOContext *context, Pass::ErrorHandler emitError) {
+  for (const auto &[name, text] : dialectVersions) {
+    Dialect *dialect = context->getOrLoadDialect(name);
+    if (!dialect)
+      return emitError("there is no dialect '" + name + "' to write in version " + text);
+    auto *interface = dialect->getInterface<BytecodeDialectInterface>();
+    std::shared_ptr<DialectVersion> version = interface ? interface->parseVersion(text) : nullptr;
+    if (!version)
+      return emitError("dialect '" + name + "' can't be written in version '" + text + "'");
+    bytecode.dialectVersions[name] = std::move(version);
+  }
+  return dosk::success();
 }
 
 std::string getHelpText() {

@@ -45,7 +45,7 @@ OwnedOperation transform(PYXOContext *context, std::string input, CommandLine &l
     return nullptr;
 
   if (line.kind == OutputKind::Bytecode)
-    return succeeded(writeBytecode(module.get(), output)) ? std::move(module) : nullptr;
+    return succeeded(writeBytecode(module.get(), output, line.bytecode)) ? std::move(module) : nullptr;
   PrintOptions options;
   options.genericForm = line.kind == OutputKind::Generic;
   options.locations = line.wantsLocations;

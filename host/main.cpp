@@ -15,10 +15,11 @@ enum ExitStatus { Done = 0, InputFailed = 1, WrongCommandLine = 2 };
 
 static ExitStatus run(const std::vector<std::string> &arguments) {
   registerPasses();
-  dosk::FailureOr<CommandLine> line = CommandLine::parse(arguments, [](dosk::StringRef message) {
+  auto complain = [](dosk::StringRef message) {
     dosk::errs() << "pyxo-host: " << message << '\n';
     return dosk::failure();
-  });
+  };
+  dosk::FailureOr<CommandLine> line = CommandLine::parse(arguments, complain);
   if (failed(line))
     return WrongCommandLine;
   if (line->wantsHelp) {
@@ -34,6 +35,8 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
 
   // Neither is ever freed: the process ends sooner than they could be taken apart.
   PYXOContext *context = makeContext().release();
+  if (failed(line->findDialectVersions(context, complain)))
+    return WrongCommandLine;
   dosk::raw_buffer_ostream output;
   Operation *module = transform(context, std::move(*input), *line, output).release();
   dosk::outs().flush();

@@ -50,4 +50,13 @@ static const Definitions operations = [] {
     op(std::string("TestOpWithWrappedProperties") + number, std::string("with_wrapped_properties") + number)
         .property("prop", structProperty("test::test_properties::MyPropStruct", "dialect/TestProperties.h"))
         .form("prop-dict attr-dict");
+  op("TestOpWithVersionedProperties", "with_versioned_properties")
+      .property("prop", structProperty("test::VersionedProperties", "dialect/TestProperties.h",
+                                       "test::TestOpWithVersionedProperties"))
+      .members(
+          "static dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader, "
+          "test::VersionedProperties &properties);\n"
+          "static void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, "
+          "const test::VersionedProperties &properties);")
+      .form("prop attr-dict");
 };

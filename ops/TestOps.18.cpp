@@ -2,6 +2,8 @@
 
 using namespace generator;
 
+const AttributeConstraint TestAttrParamsAttr = dialectAttr("test::TestAttrParamsAttr", "attributes/Parameters.h");
+
 static const Definitions operations = [] {
   // What the conversion of types starts from, and what it may leave.
   op("TestTypeChangerOp", "type_changer").operand("operand", AnyType).result("result", AnyType);
@@ -16,4 +18,6 @@ static const Definitions operations = [] {
       .attribute("dims", AnyI64Attr)
       .attribute("modifier", BoolAttr)
       .ownPropertyBytecode();
+  op("TestVersionedOpB", "versionedB").attribute("attribute", TestAttrParamsAttr);
+  op("TestVersionedOpC", "versionedC").attribute("attribute", anyAttrOf({TestAttrParamsAttr, I32ElementsAttr}));
 };

@@ -1,9 +1,12 @@
+#include <set>
+#include <unordered_map>
+
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/Encoding.h"
+#include "pyxo/bytecode/LocationTable.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
-#include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/ResourceKeys.h"
@@ -14,32 +17,6 @@ using dosk::failure;
 using dosk::LogicalResult;
 using dosk::StringRef;
 using dosk::success;
-
-namespace {
-
-/// The locations of a file. Operations name them by their number; they become attributes when somebody asks.
-class LocationTable final : public SourceBuffer {
-public:
-  struct Place {
-    /// The file's name, or the location itself.
-    Attribute attribute;
-    uint32_t line = 0;
-    uint32_t column = 0;
-  };
-
-  using SourceBuffer::SourceBuffer;
-
-  LocationAttr getLocation(uint64_t offset) const override {
-    const Place &place = places[offset];
-    if (auto file = dyn_cast<StringAttr>(place.attribute))
-      return FileLineColLoc::get(file, place.line, place.column);
-    return cast<LocationAttr>(place.attribute);
-  }
-
-  std::vector<Place> places;
-};
-
-}  // namespace
 
 namespace detail {
 
@@ -75,10 +52,8 @@ public:
   PYXOContext *getContext() const { return context; }
   uint64_t getFormatVersion() const { return formatVersion; }
   const DialectVersion *getDialectVersion(StringRef dialect) const {
-    for (const DialectEntry &entry : dialects)
-      if (entry.name == dialect)
-        return entry.version.get();
-    return nullptr;
+    auto found = dialectNumbers.find(dialect);
+    return found == dialectNumbers.end() ? nullptr : dialects[found->second].version.get();
   }
   InFlightDiagnostic emitError() const { return pyxo::emitError(FileLineColLoc::get(context, name, 1, 1)); }
 
@@ -119,16 +94,15 @@ private:
   }
 
   LogicalResult readSection(BytecodeSection section, ByteCursor &cursor, OwnedOperation &top) {
+    if (section <= BytecodeSection::ResourceData && !knownSections.insert(section).second)
+      return emitError() << "section " << static_cast<unsigned>(section) << " of the file comes twice";
     switch (section) {
     case BytecodeSection::Dialects: return readDialects(cursor);
     case BytecodeSection::Resources: return readResources(cursor);
     case BytecodeSection::Values: return readValues(cursor);
     case BytecodeSection::Shapes: return readShapes(cursor);
     case BytecodeSection::Locations: return readLocations(cursor);
-    case BytecodeSection::Operations:
-      if (top)
-        return emitError() << "the file holds more than one operation";
-      return readTopOperation(cursor, top);
+    case BytecodeSection::Operations: return readTopOperation(cursor, top);
     case BytecodeSection::ResourceData: return readResourceData(cursor);
     }
     // Some later version has added it, and nothing that this one knows depends on it.
@@ -143,7 +117,8 @@ private:
       return fail("the dialects", cursor);
     for (size_t i = 0; i < count; ++i) {
       StringRef dialectName, record;
-      if (!cursor.readString(dialectName) || !cursor.readString(record))
+      if (!cursor.readString(dialectName) || !cursor.readString(record) ||
+          !dialectNumbers.emplace(dialectName, dialects.size()).second)
         return fail("a dialect", cursor);
       Dialect *dialect = context->getOrLoadDialect(dialectName);
       dialects.push_back({dialectName, dialect, nullptr});
@@ -480,6 +455,8 @@ private:
         return fail("a resource", cursor);
       Dialect *owner = dialects[dialect].dialect;
       auto *interface = owner ? owner->getInterface<OpAsmDialectInterface>() : nullptr;
+      if (interface && resourceKeys.find(owner, key))
+        return emitError() << "resource '" << key << "' comes twice";
       dosk::FailureOr<AsmDialectResourceHandle> handle = failure();
       if (interface)
         handle = interface->declareResource(key);
@@ -524,7 +501,7 @@ private:
       size_t resource, size;
       uint64_t alignment;
       if (!data.readIndex(resources.size(), resource) || !data.readUnsigned(alignment) || alignment == 0 ||
-          (alignment & (alignment - 1)) || alignment > largestAlignment || !data.readCount(size) ||
+          (alignment & (alignment - 1)) || alignment > resourceDataAlignment || !data.readCount(size) ||
           !data.skip(ByteSink::getPadding(static_cast<size_t>(data.getPosition() - dataStart), alignment)))
         return fail("the data of a resource", data);
       dosk::ArrayRef<char> bytes(data.getPosition(), size);
@@ -546,15 +523,15 @@ private:
     OpAsmDialectInterface *interface;
     std::string key;
   };
-  static constexpr unsigned deepestNesting = 512;
-  static constexpr uint64_t largestAlignment = uint64_t(1) << 30;
 
   std::shared_ptr<BytecodeBuffer> buffer;
   StringRef name;
   PYXOContext *context;
   uint64_t formatVersion = 0;
 
+  std::set<BytecodeSection> knownSections;
   std::vector<DialectEntry> dialects;
+  std::unordered_map<std::string_view, size_t> dialectNumbers;
   std::vector<Attribute> attributes;
   std::vector<Type> types;
   std::vector<Shape> shapes;

@@ -1,15 +1,15 @@
 #include <algorithm>
+#include <array>
 #include <unordered_map>
 
 #include "dosk/Stream.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/bytecode/Encoding.h"
+#include "pyxo/bytecode/LocationTable.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
-#include "pyxo/ir/BuiltinLocations.h"
-#include "pyxo/ir/PointerMap.h"
-#include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/ir/OperationNumbers.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
@@ -32,9 +32,8 @@ public:
       : top(top), context(top->getContext()), options(options) {}
 
   LogicalResult write(dosk::raw_ostream &stream) {
-    numberValues(top);
     ByteSink operations;
-    writeOperation(top, operations);
+    writeOperation(top, operations, 0);
     ByteSink resourceKeys;
     writeResources(resourceKeys);
     ByteSink dialectSection;
@@ -149,55 +148,57 @@ private:
 
   // Operations.
 
-  /// Numbers every value in the order in which a reader meets its definition. Operands may name later ones.
-  void numberValues(Operation *op) {
-    for (OpResult result : op->getResults())
-      values.insert(result.getAsOpaquePointer(), nextValue++);
-    for (Region &region : op->getRegions()) {
-      uint64_t number = 0;
-      for (Block &block : region) {
-        if (!region.hasOneBlock())
-          blocks.insert(&block, number++);
-        for (BlockArgument argument : block.getArguments())
-          values.insert(argument.getAsOpaquePointer(), nextValue++);
-        for (Operation &nested : block)
-          numberValues(&nested);
+  /// What many operations have in common, written once and named by number from then on.
+  struct Shape {
+    OperationName name;
+    DictionaryAttr discardable;
+    uint32_t operands;
+    uint32_t successors;
+    uint32_t regions;
+    uint32_t results;
+    bool hasProperties;
+    std::array<Type, mostSharedResults> types;
+
+    friend bool operator==(const Shape &, const Shape &) = default;
+    struct Hash {
+      size_t operator()(const Shape &shape) const {
+        uint64_t counts = shape.operands ^ uint64_t(shape.results) << 32;
+        return static_cast<size_t>(
+            dosk::hash_combine(shape.name.getIdentifier().getAsOpaquePointer(), shape.discardable.getAsOpaquePointer(),
+                               shape.types[0].getAsOpaquePointer(), counts));
       }
-    }
-    if (op == top)
-      nextValue = 0;
+    };
+  };
+
+  uint64_t getShapeNumber(Operation *op, bool hasProperties) {
+    Shape shape{op->getName(),       op->getDiscardableAttrDictionary(), op->getNumOperands(), op->getNumSuccessors(),
+                op->getNumRegions(), op->getNumResults(),                hasProperties,        {}};
+    if (shape.results <= mostSharedResults)
+      for (uint32_t i = 0; i < shape.results; ++i)
+        shape.types[i] = op->getResult(i).getType();
+    auto [found, isNew] = shapes.try_emplace(shape, shapes.size());
+    if (isNew)
+      writeShape(op, shape);
+    return found->second;
   }
 
-  /// What many operations have in common, written once and named by number from then on.
-  uint64_t getShapeNumber(Operation *op, bool hasProperties) {
+  void writeShape(Operation *op, const Shape &shape) {
     // Its version must be known to whoever reads the properties.
     if (op->isRegistered())
       getDialectNumber(op->getDialect());
-    DictionaryAttr discardable = op->getDiscardableAttrDictionary();
-    shapeRecord.clear();
-    shapeRecord.writeUnsigned(getNumber(Attribute(op->getName().getIdentifier())));
-    shapeRecord.writeUnsigned(discardable.empty() ? 0 : getNumber(Attribute(discardable)));
-    shapeRecord.writeByte(hasProperties);
-    shapeRecord.writeUnsigned(op->getNumOperands());
-    shapeRecord.writeUnsigned(op->getNumSuccessors());
-    shapeRecord.writeUnsigned(op->getNumRegions());
-    shapeRecord.writeUnsigned(op->getNumResults());
-    if (op->getNumResults() <= mostSharedResults)
-      for (Type type : op->getResultTypes())
-        shapeRecord.writeUnsigned(getNumber(type));
-
-    StringRef record = shapeRecord.getBytes();
-    auto found = shapes.find(record);
-    if (found != shapes.end())
-      return found->second;
-    uint64_t number = shapes.size();
-    shapeRecords.writeBytes(record);
-    shapeKeys.push_back(std::make_unique<std::string>(record));
-    shapes.emplace(*shapeKeys.back(), number);
-    return number;
+    shapeRecords.writeUnsigned(getNumber(Attribute(shape.name.getIdentifier())));
+    shapeRecords.writeUnsigned(shape.discardable.empty() ? 0 : getNumber(Attribute(shape.discardable)));
+    shapeRecords.writeByte(shape.hasProperties);
+    shapeRecords.writeUnsigned(shape.operands);
+    shapeRecords.writeUnsigned(shape.successors);
+    shapeRecords.writeUnsigned(shape.regions);
+    shapeRecords.writeUnsigned(shape.results);
+    if (shape.results <= mostSharedResults)
+      for (uint32_t i = 0; i < shape.results; ++i)
+        shapeRecords.writeUnsigned(getNumber(shape.types[i]));
   }
 
-  void writeOperation(Operation *op, ByteSink &sink) {
+  void writeOperation(Operation *op, ByteSink &sink, unsigned depth) {
     if (hasFailed)
       return;
     propertyRecord.clear();
@@ -207,16 +208,16 @@ private:
       sink.writeString(propertyRecord.getBytes());
     writeLocation(op->getLoc());
 
-    for (Value operand : op->getOperands())
-      writeOperand(operand, sink);
+    for (const OpOperand &operand : op->getOpOperands())
+      writeOperand(operand.get(), sink);
     for (Block *successor : op->getSuccessors())
       writeSuccessor(op, successor, sink);
     if (op->getNumResults() > mostSharedResults)
       for (Type type : op->getResultTypes())
         sink.writeUnsigned(getNumber(type));
-    nextValue += op->getNumResults();
+    values.define(op);
     for (Region &region : op->getRegions())
-      writeRegion(region, sink);
+      writeRegion(region, sink, depth + 1);
   }
 
   /// Whether the operation has a record of its properties. `writeProperties` of an operation runs exactly once.
@@ -234,7 +235,10 @@ private:
     return static_cast<bool>(properties);
   }
 
-  void writeRegion(Region &region, ByteSink &sink) {
+  void writeRegion(Region &region, ByteSink &sink, unsigned depth) {
+    if (depth > deepestNesting)
+      return fail("its regions are nested too deeply");
+    numberBlocks(region);
     sink.writeUnsigned(region.size());
     for (Block &block : region) {
       sink.writeUnsigned(block.getNumArguments());
@@ -242,19 +246,90 @@ private:
         sink.writeUnsigned(getNumber(argument.getType()));
         writeLocation(argument.getLoc());
       }
-      nextValue += block.getNumArguments();
+      values.define(block);
       sink.writeUnsigned(block.size());
       for (Operation &op : block)
-        writeOperation(&op, sink);
+        writeOperation(&op, sink, depth);
     }
   }
 
+  /// Successors only name blocks when there are several.
+  void numberBlocks(Region &region) {
+    if (region.empty() || region.hasOneBlock())
+      return;
+    uint64_t number = 0;
+    for (Block &block : region)
+      blocks.insert(&block, number++);
+  }
+
+  /// Counts values in the order in which a reader meets their definitions.
+  class ValueNumbers {
+  public:
+    void define(Operation *op) {
+      if (op->getNumResults() == 0)
+        return;
+      operations[op] = static_cast<uint32_t>(count + 1);
+      count += op->getNumResults();
+    }
+    void define(Block &block) {
+      if (block.args_empty())
+        return;
+      blocks.insert(&block, count + 1);
+      count += block.getNumArguments();
+    }
+    /// All in an operation, but for what lies too deep to be written.
+    void defineAll(Operation *op, unsigned depth = 0) {
+      define(op);
+      if (depth == deepestNesting)
+        return;
+      for (Region &region : op->getRegions())
+        for (Block &block : region) {
+          define(block);
+          for (Operation &nested : block)
+            defineAll(&nested, depth + 1);
+        }
+    }
+    uint64_t getCount() const { return count; }
+
+    /// The number plus one; 0 when it has none.
+    uint64_t get(Value value) {
+      if (OpResult::classof(value)) {
+        OpResult result = OpResult::castFrom(value);
+        uint64_t first = operations[result.getOwner()];
+        return first ? first + result.getResultNumber() : 0;
+      }
+      BlockArgument argument = BlockArgument::castFrom(value);
+      const uint64_t *first = blocks.find(argument.getOwner());
+      return first ? *first + argument.getArgNumber() : 0;
+    }
+
+  private:
+    /// The number of the first result or argument, plus one.
+    OperationNumbers operations;
+    PointerMap<uint64_t> blocks;
+    uint64_t count = 0;
+  };
+
+
   /// 0 is no value; others are named by their distance from here, which is small for most.
   void writeOperand(Value operand, ByteSink &sink) {
-    const uint64_t *number = operand ? values.find(operand.getAsOpaquePointer()) : nullptr;
-    if (operand && !number)
+    if (!operand)
+      return sink.writeUnsigned(0);
+    uint64_t number = values.get(operand);
+    if (number == 0)
+      number = getLaterNumber(operand);
+    if (number == 0)
       fail("an operation uses a value from outside");
-    sink.writeUnsigned(number ? encodeSigned(static_cast<int64_t>(nextValue - *number)) + 1 : 0);
+    sink.writeUnsigned(encodeSigned(static_cast<int64_t>(values.getCount() + 1 - number)) + 1);
+  }
+
+  /// Few programs use values before they are defined, so only these pay for another walk.
+  uint64_t getLaterNumber(Value operand) {
+    if (!allValues) {
+      allValues = std::make_unique<ValueNumbers>();
+      allValues->defineAll(top);
+    }
+    return allValues->get(operand);
   }
 
   void writeSuccessor(Operation *op, Block *successor, ByteSink &sink) {
@@ -269,26 +344,15 @@ private:
   // Locations: one after the other, in the order in which a reader meets what they belong to.
 
   void writeLocation(Location location) {
-    if (location == lastLocation) {
+    if (lastLocation && isSameHandle(location, *lastLocation)) {
       locations.writeUnsigned(encodeLocation(LocationKind::Same, 0));
       return;
     }
     lastLocation = location;
-    StringAttr file;
-    LineAndColumn place;
-    if (location.isSourcePlace() && !SourceBuffer::get(location.getSourceBuffer()).getText().empty()) {
-      const SourceBuffer &buffer = SourceBuffer::get(location.getSourceBuffer());
-      if (&buffer != lastBuffer) {
-        lastBuffer = &buffer;
-        lastBufferName = StringAttr::get(context, buffer.getName());
-      }
-      file = lastBufferName;
-      place = buffer.getLineAndColumn(location.getSourceOffset());
-    } else if (auto source = dyn_cast<FileLineColLoc>(location.getAttribute())) {
-      file = source.getFilename();
-      place = {source.getLine(), source.getColumn()};
-    } else {
-      locations.writeUnsigned(encodeLocation(LocationKind::Attribute, getNumber(Attribute(location))));
+    LocationTable::Place place = getPlace(location);
+    auto file = dyn_cast<StringAttr>(place.attribute);
+    if (!file) {
+      locations.writeUnsigned(encodeLocation(LocationKind::Attribute, getNumber(place.attribute)));
       return;
     }
     if (file != currentFile) {
@@ -300,6 +364,50 @@ private:
     locations.writeUnsigned(encodeLocation(LocationKind::Place, encodeSigned(step)));
     locations.writeUnsigned(place.column);
     currentLine = place.line;
+  }
+
+  /// Without making attributes for them.
+  static bool isSameHandle(Location left, Location right) {
+    if (left.isSourcePlace() != right.isSourcePlace())
+      return false;
+    if (!left.isSourcePlace())
+      return left == right;
+    return left.getSourceOffset() == right.getSourceOffset() && left.getSourceBuffer() == right.getSourceBuffer();
+  }
+
+  LocationTable::Place getPlace(Location location) {
+    if (!location.isSourcePlace()) {
+      if (auto source = dyn_cast<FileLineColLoc>(location.getAttribute()))
+        return {source.getFilename(), source.getLine(), source.getColumn()};
+      return {location.getAttribute()};
+    }
+    if (!buffer || buffer->getNumber() != location.getSourceBuffer()) {
+      buffer = &SourceBuffer::get(location.getSourceBuffer());
+      table = dynamic_cast<const LocationTable *>(buffer);
+      bufferName = StringAttr::get(context, buffer->getName());
+      lineStart = buffer->getText().size();
+    }
+    if (table)
+      return table->places[location.getSourceOffset()];
+    LineAndColumn place = findLine(location.getSourceOffset());
+    return {bufferName, place.line, place.column};
+  }
+
+  /// Most places follow closely on the one before.
+  LineAndColumn findLine(uint64_t offset) {
+    constexpr uint64_t near = 1000;
+    if (offset < lineStart || offset - lineStart > near) {
+      LineAndColumn place = buffer->getLineAndColumn(offset);
+      line = place.line;
+      lineStart = offset + 1 - place.column;
+      return place;
+    }
+    const char *text = buffer->getText().data();
+    while (const void *end = std::memchr(text + lineStart, '\n', offset - lineStart)) {
+      lineStart = static_cast<uint64_t>(static_cast<const char *>(end) - text) + 1;
+      ++line;
+    }
+    return {line, static_cast<uint32_t>(offset - lineStart + 1)};
   }
 
   // Resources.
@@ -324,6 +432,8 @@ private:
         auto found = numbers.find(key.str());
         if (found == numbers.end())
           return;
+        if (alignment == 0 || (alignment & (alignment - 1)) || alignment > resourceDataAlignment)
+          return writer.fail("resource '" + key.str() + "' is aligned to " + std::to_string(alignment));
         ByteSink head;
         head.writeUnsigned(found->second);
         head.writeUnsigned(alignment);
@@ -387,22 +497,25 @@ private:
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
 
-  std::unordered_map<std::string_view, uint64_t> shapes;
-  std::vector<std::unique_ptr<std::string>> shapeKeys;
+  std::unordered_map<Shape, uint64_t, Shape::Hash> shapes;
   ByteSink shapeRecords;
-  ByteSink shapeRecord;
   ByteSink propertyRecord;
 
-  PointerMap<uint64_t> values;
+  ValueNumbers values;
+  /// Made when an operation uses a value that comes later.
+  std::unique_ptr<ValueNumbers> allValues;
   PointerMap<uint64_t> blocks;
-  uint64_t nextValue = 0;
 
   ByteSink locations;
   std::optional<Location> lastLocation;
-  const SourceBuffer *lastBuffer = nullptr;
-  StringAttr lastBufferName;
   StringAttr currentFile;
   int64_t currentLine = 0;
+  /// The source that the last place was in, as a table if it is one, and the line that was found there.
+  const SourceBuffer *buffer = nullptr;
+  const LocationTable *table = nullptr;
+  StringAttr bufferName;
+  uint64_t lineStart = 0;
+  uint32_t line = 0;
 };
 
 }  // namespace detail

@@ -1,7 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <cstring>
-#include <string>
+#include <memory>
 
 #include "dosk/StringRef.h"
 
@@ -51,30 +52,39 @@ constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) { return va
 
 /// An operation with more results than that lists their types itself, so that no small file makes many results.
 constexpr unsigned mostSharedResults = 4;
-/// The data of resources begins at a multiple of this, counted from the start of the file.
+/// How many regions may lie in one another: twice what text allows, and no danger for the stack.
+constexpr unsigned deepestNesting = 512;
+/// The data of resources begins at a multiple of this, counted from the start of the file; none is aligned to more.
 constexpr size_t resourceDataAlignment = 4096;
 
 /// Bytes that grow at the end.
 class ByteSink {
 public:
-  void writeByte(uint8_t value) { bytes.push_back(static_cast<char>(value)); }
-  void writeBytes(dosk::StringRef value) { bytes.append(value.data(), value.size()); }
+  void writeByte(uint8_t value) { *makeRoom(1) = static_cast<char>(value), ++count; }
+  void writeBytes(dosk::StringRef value) {
+    if (value.empty())
+      return;
+    std::memcpy(makeRoom(value.size()), value.data(), value.size());
+    count += value.size();
+  }
   /// Seven bits a byte, lowest first; the top bit is set while more follow.
   void writeUnsigned(uint64_t value) {
-    char encoded[10];
-    int length = 0;
+    char *next = makeRoom(10);
     while (value >= 0x80) {
-      encoded[length++] = static_cast<char>(value | 0x80);
+      *next++ = static_cast<char>(value | 0x80);
       value >>= 7;
     }
-    encoded[length++] = static_cast<char>(value);
-    bytes.append(encoded, length);
+    *next++ = static_cast<char>(value);
+    count = static_cast<size_t>(next - bytes.get());
   }
   void writeString(dosk::StringRef value) {
     writeUnsigned(value.size());
     writeBytes(value);
   }
-  void writeZeros(size_t count) { bytes.append(count, '\0'); }
+  void writeZeros(size_t number) {
+    std::memset(makeRoom(number), 0, number);
+    count += number;
+  }
   /// Zeros between the offset and the next multiple of the alignment.
   static size_t getPadding(size_t offset, size_t alignment) { return alignment ? (~offset + 1) % alignment : 0; }
   void writeSection(BytecodeSection section, const ByteSink &content) {
@@ -82,12 +92,27 @@ public:
     writeString(content.getBytes());
   }
 
-  size_t size() const { return bytes.size(); }
-  void clear() { bytes.clear(); }
-  dosk::StringRef getBytes() const { return bytes; }
+  size_t size() const { return count; }
+  void clear() { count = 0; }
+  dosk::StringRef getBytes() const { return dosk::StringRef(bytes.get(), count); }
 
 private:
-  std::string bytes;
+  char *makeRoom(size_t size) {
+    if (size > capacity - count) [[unlikely]]
+      grow(size);
+    return bytes.get() + count;
+  }
+  void grow(size_t size) {
+    capacity = std::max<size_t>({capacity * 2, count + size, 64});
+    std::unique_ptr<char[]> larger(new char[capacity]);
+    if (count)
+      std::memcpy(larger.get(), bytes.get(), count);
+    bytes = std::move(larger);
+  }
+
+  std::unique_ptr<char[]> bytes;
+  size_t count = 0;
+  size_t capacity = 0;
 };
 
 /// Reads bytes from the front. Nothing is trusted: each read says whether it was possible.

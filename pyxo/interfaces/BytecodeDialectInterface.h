@@ -27,6 +27,8 @@ public:
   virtual std::unique_ptr<DialectVersion> readVersion(DialectBytecodeReader &reader) const;
   /// Brings what was read from a file of an older version up to date.
   virtual dosk::LogicalResult upgradeFromVersion(Operation *topLevelOp, const DialectVersion &version) const;
+  /// The version that people write as `text`; null when the dialect can't write files of it.
+  virtual std::unique_ptr<DialectVersion> parseVersion(dosk::StringRef text) const;
 };
 
 }  // namespace pyxo

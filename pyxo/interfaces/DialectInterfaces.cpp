@@ -57,5 +57,8 @@ std::unique_ptr<DialectVersion> BytecodeDialectInterface::readVersion(DialectByt
 LogicalResult BytecodeDialectInterface::upgradeFromVersion(Operation *, const DialectVersion &) const {
   return dosk::success();
 }
+std::unique_ptr<DialectVersion> BytecodeDialectInterface::parseVersion(dosk::StringRef) const {
+  return nullptr;
+}
 
 }  // namespace pyxo

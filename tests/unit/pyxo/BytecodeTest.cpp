@@ -1,0 +1,257 @@
+#include "pyxo/bytecode/Bytecode.h"
+
+#include "dosk/Stream.h"
+#include "pyxo/bytecode/DialectBytecodeReader.h"
+#include "pyxo/bytecode/DialectBytecodeWriter.h"
+#include "pyxo/bytecode/Encoding.h"
+#include "pyxo/interfaces/BytecodeDialectInterface.h"
+#include "tests/unit/pyxo/SmallDialect.h"
+
+namespace pyxo {
+namespace {
+
+using detail::ByteCursor;
+using detail::BytecodeSection;
+using detail::ByteSink;
+
+TEST(EncodingTest, NumbersTakeSevenBitsAByte) {
+  struct {
+    uint64_t value;
+    size_t size;
+  } cases[] = {{0, 1}, {127, 1}, {128, 2}, {16383, 2}, {16384, 3}, {UINT64_MAX >> 1, 9}, {UINT64_MAX, 10}};
+  for (auto [value, size] : cases) {
+    ByteSink sink;
+    sink.writeUnsigned(value);
+    EXPECT_EQ(sink.size(), size) << value;
+    ByteCursor cursor(sink.getBytes());
+    uint64_t read = ~value;
+    EXPECT_TRUE(cursor.readUnsigned(read) && cursor.atEnd());
+    EXPECT_EQ(read, value);
+  }
+  for (int64_t value : {int64_t(0), int64_t(-1), int64_t(1), INT64_MIN, INT64_MAX})
+    EXPECT_EQ(detail::decodeSigned(detail::encodeSigned(value)), value);
+}
+
+TEST(EncodingTest, NumbersBeyond64BitsAndBeyondTheEndAreRefused) {
+  std::string full(9, '\xFF');
+  for (const std::string &bytes : {std::string(), std::string("\x80"), full, full + '\x02', full + '\x81' + '\0'}) {
+    ByteCursor cursor{dosk::StringRef(bytes)};
+    uint64_t value;
+    EXPECT_FALSE(cursor.readUnsigned(value)) << bytes.size();
+  }
+}
+
+struct ProbedOp : SmallOp<ProbedOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.op"; }
+};
+
+/// Lets a test write and read a record: that of the dialect's version.
+struct Probe : BytecodeDialectInterface {
+  using BytecodeDialectInterface::BytecodeDialectInterface;
+  void writeVersion(DialectBytecodeWriter &writer) const override { write(writer); }
+  std::unique_ptr<DialectVersion> readVersion(DialectBytecodeReader &reader) const override {
+    return succeeded(read(reader)) ? std::make_unique<DialectVersion>() : nullptr;
+  }
+
+  std::function<void(DialectBytecodeWriter &)> write = [](DialectBytecodeWriter &) {};
+  std::function<dosk::LogicalResult(DialectBytecodeReader &)> read;
+};
+
+class BytecodeTest : public SmallDialectTest<ProbedOp> {
+protected:
+  BytecodeTest() {
+    context.allowUnregisteredDialects();
+    Dialect *dialect = context.getLoadedDialect("t");
+    dialect->addInterfaces<Probe>();
+    probe = dialect->getInterface<Probe>();
+  }
+
+  OwnedOperation makeOp(TypeRange results = {}, ValueRange operands = {}, unsigned regions = 0) {
+    return OwnedOperation(builder.create<ProbedOp>(location, results, operands, regions).getOperation());
+  }
+  std::string write(Operation *op, const BytecodeWriterOptions &options = {}) {
+    errors.clear();
+    dosk::raw_buffer_ostream stream;
+    bool isWritten = succeeded(writeBytecode(op, stream, options));
+    EXPECT_EQ(isWritten, errors.empty());
+    return std::string(stream.str());
+  }
+  OwnedOperation read(std::string bytes) {
+    return readBytecode(BytecodeBuffer::own(std::move(bytes)), "input", &context);
+  }
+  /// A file that holds one "t.op", and the dialect's record.
+  std::string writeProbe() { return write(makeOp().get()); }
+  /// What reading says, or nothing when it succeeds.
+  std::string getReadError(std::string bytes) {
+    errors.clear();
+    bool isRead = static_cast<bool>(read(std::move(bytes)));
+    EXPECT_EQ(isRead, errors.empty());
+    return errors.empty() ? "" : errors.front();
+  }
+
+  /// A file made by hand.
+  struct File {
+    File() {
+      sink.writeBytes(detail::bytecodeMark);
+      sink.writeUnsigned(BytecodeWriterOptions::currentVersion);
+    }
+    File &add(BytecodeSection section, std::initializer_list<uint64_t> numbers) {
+      ByteSink content;
+      for (uint64_t number : numbers)
+        content.writeUnsigned(number);
+      sink.writeSection(section, content);
+      return *this;
+    }
+    std::string str() const { return std::string(sink.getBytes()); }
+    ByteSink sink;
+  };
+
+  Probe *probe;
+};
+
+TEST_F(BytecodeTest, RecordsReadAsTheyWereWritten) {
+  std::array<int32_t, 5> sizes = {0, INT32_MIN, 0, 7, INT32_MAX};
+  probe->write = [&](DialectBytecodeWriter &writer) {
+    writer.writeSparseArray(sizes);
+    writer.writeString(dosk::StringRef("a\0b", 3));
+    writer.writeString({});
+    writer.writeBoolean(true);
+  };
+  probe->read = [&](DialectBytecodeReader &reader) {
+    std::array<int32_t, 5> read = {9, 9, 9, 9, 9};
+    dosk::StringRef text, none;
+    bool flag = false;
+    EXPECT_TRUE(succeeded(reader.readSparseArray(read)) && succeeded(reader.readString(text)) &&
+                succeeded(reader.readString(none)) && succeeded(reader.readBoolean(flag)));
+    EXPECT_EQ(read, sizes);
+    EXPECT_EQ(text, dosk::StringRef("a\0b", 3));
+    EXPECT_TRUE(none.empty() && flag);
+    return dosk::success();
+  };
+  EXPECT_EQ(getReadError(writeProbe()), "");
+}
+
+TEST_F(BytecodeTest, DamagedRecordsSayWhatWasExpected) {
+  using Writer = DialectBytecodeWriter;
+  using Reader = DialectBytecodeReader;
+  auto readArray = [](Reader &reader) {
+    std::array<int32_t, 2> values;
+    return reader.readSparseArray(values);
+  };
+  auto readFlag = [](Reader &reader) {
+    bool flag;
+    return reader.readBoolean(flag);
+  };
+  auto readText = [](Reader &reader) {
+    dosk::StringRef text;
+    return reader.readString(text);
+  };
+  auto readAttribute = [](Reader &reader) {
+    StringAttr attribute;
+    return reader.readAttribute(attribute);
+  };
+  struct {
+    std::vector<uint64_t> numbers;
+    std::function<dosk::LogicalResult(Reader &)> read;
+    const char *error;
+  } cases[] = {
+      {{3, 0, 2, 1, 2, 0, 2}, readArray, "expected an array of at most 2 numbers"},
+      {{1, 2, 2}, readArray, "expected an element of an array"},
+      {{1, 0, uint64_t(1) << 32}, readArray, "expected an element of an array"},
+      {{2, 0, 2}, readArray, "expected an element of an array"},
+      {{2}, readFlag, "expected a boolean"},
+      {{200, 'a'}, readText, "expected a string"},
+      {{0}, readAttribute, "a required attribute is missing"},
+      {{99}, readAttribute, "expected an attribute"},
+      {{0, 0}, readFlag, "can't read the version of dialect 't' at byte 13"},
+  };
+  for (const auto &test : cases) {
+    probe->write = [&](Writer &writer) {
+      for (uint64_t number : test.numbers)
+        writer.writeUnsigned(number);
+    };
+    probe->read = test.read;
+    EXPECT_EQ(getReadError(writeProbe()), test.error);
+  }
+}
+
+TEST_F(BytecodeTest, EveryCutIsNoticed) {
+  OwnedOperation module = parseSourceText(&context, "source", R"(
+    "a.loop"() ({
+    ^first(%x: i32):
+      %later = "a.use"(%late, %x) {text = "long enough"} : (i64, i32) -> i32
+      %late = "a.make"()[^second] : () -> i64
+    ^second:
+      %five:5 = "a.five"() : () -> (i1, i2, i3, i4, i5) source_loc<"elsewhere", 3, 4>
+    }) : () -> ()
+  )");
+  ASSERT_TRUE(module) << errors.front();
+  std::string bytes = write(module.get());
+  EXPECT_EQ(getReadError(bytes), "");
+  for (size_t size = 0; size < bytes.size(); ++size)
+    EXPECT_NE(getReadError(bytes.substr(0, size)), "") << size << " of " << bytes.size();
+}
+
+TEST_F(BytecodeTest, FormatVersionsOutsideTheRangeAreRefused) {
+  for (uint64_t version : {uint64_t(4), uint64_t(7), UINT64_MAX}) {
+    OwnedOperation op = makeOp();
+    BytecodeWriterOptions options;
+    options.formatVersion = version;
+    write(op.get(), options);
+    EXPECT_EQ(errors.front(), "can't write bytecode version " + std::to_string(version));
+
+    ByteSink file;
+    file.writeBytes(detail::bytecodeMark);
+    file.writeUnsigned(version);
+    EXPECT_EQ(getReadError(std::string(file.getBytes())),
+              "bytecode version " + std::to_string(version) + " is not supported");
+  }
+}
+
+// Small files that promise much must cost no more than what they hold.
+
+TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
+  constexpr uint64_t many = uint64_t(1) << 40;
+  struct {
+    std::string file;
+    const char *error;
+  } cases[] = {
+      {File().add(BytecodeSection::Dialects, {many}).str(), "can't read the dialects at byte 14"},
+      {File().add(BytecodeSection::Resources, {many}).str(), "can't read the resources at byte 14"},
+      {File().add(BytecodeSection::Dialects, {0}).add(BytecodeSection::Dialects, {0}).str(),
+       "section 1 of the file comes twice"},
+      {File().add(BytecodeSection::Dialects, {2, 0, 0, 0, 0}).str(), "can't read a dialect at byte 13"},
+      {File().add(BytecodeSection::Shapes, {0, 0, 0, 0, 0, 0, 0}).str(), "can't read the shape of an operation at byte 9"},
+      {File().add(BytecodeSection::Operations, {0}).str(), "can't read an operation at byte 9"},
+      {File().str(), "the file holds no operation"},
+  };
+  for (const auto &test : cases)
+    EXPECT_EQ(getReadError(test.file), test.error);
+}
+
+TEST_F(BytecodeTest, DeepNestingIsRefusedWhenWritten) {
+  auto makeNest = [&](unsigned depth) {
+    OwnedOperation outer = makeOp();
+    for (unsigned level = 0; level < depth; ++level) {
+      OwnedOperation holder = makeOp(TypeRange(), ValueRange(), 1);
+      holder->getRegion(0).emplaceBlock().push_back(outer.release());
+      outer = std::move(holder);
+    }
+    return outer;
+  };
+  probe->read = [](DialectBytecodeReader &) { return dosk::success(); };
+  EXPECT_EQ(getReadError(write(makeNest(detail::deepestNesting).get())), "");
+  write(makeNest(detail::deepestNesting + 1).get());
+  EXPECT_EQ(errors.front(), "can't be written as bytecode: its regions are nested too deeply");
+}
+
+TEST_F(BytecodeTest, ValuesFromOutsideAreRefused) {
+  OwnedOperation source = makeOp(TypeRange(i32));
+  OwnedOperation user = makeOp(TypeRange(), ValueRange(source->getResults()));
+  write(user.get());
+  EXPECT_EQ(errors.front(), "can't be written as bytecode: an operation uses a value from outside");
+}
+
+}  // namespace
+}  // namespace pyxo
