@@ -1,12 +1,13 @@
-// How long it takes to read, verify, print and walk generated modules, and how much memory an operation
-// takes. Each kind of module grows along one axis, and the time an operation takes should stay the same along
-// all of them.
+// How long it takes to read, verify, print and walk generated modules, as text and as bytecode, and how much
+// memory an operation takes. Each kind of module grows along one axis, and the time an operation takes should
+// stay the same along all of them.
 
 #include <benchmark/benchmark.h>
 
 #include "bench/Memory.h"
 #include "bench/Programs.h"
 #include "host/Transform.h"
+#include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"
 
@@ -61,6 +62,26 @@ void read(benchmark::State &state, const std::string &text) {
   count(state, program.operations, text.size());
 }
 
+void writeBytecodeOf(benchmark::State &state, const std::string &text) {
+  Program program(text);
+  size_t size = 0;
+  for (auto _ : state) {
+    dosk::raw_buffer_ostream output;
+    if (failed(writeBytecode(program.module.get(), output)))
+      state.SkipWithError("can't be written");
+    size = output.str().size();
+  }
+  count(state, program.operations, size);
+  state.counters["of text"] = static_cast<double>(size) / static_cast<double>(text.size());
+}
+
+void readBytecodeOf(benchmark::State &state, const std::string &text) {
+  dosk::raw_buffer_ostream output;
+  if (failed(writeBytecode(Program(text).module.get(), output)))
+    state.SkipWithError("can't be written");
+  read(state, std::string(output.str()));
+}
+
 void verifyModule(benchmark::State &state, const std::string &text) {
   Program program(text);
   for (auto _ : state)
@@ -111,7 +132,8 @@ struct Work {
   void (*run)(benchmark::State &, const std::string &text);
 };
 
-const Work works[] = {{"read", read}, {"verify", verifyModule}, {"print", print}, {"walk", walk}};
+const Work works[] = {{"read", read},   {"read-bytecode", readBytecodeOf},   {"verify", verifyModule},
+                      {"print", print}, {"write-bytecode", writeBytecodeOf}, {"walk", walk}};
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "host/Files.h"
+#include "host/Heap.h"
 #include "host/Transform.h"
 #include "pyxo/ir/Verifier.h"
 
@@ -12,6 +13,7 @@ int main(int argumentCount, char **argumentValues) {
   dosk::FailureOr<std::string> input = pyxo::host::readInput(argumentValues[1]);
   if (failed(input))
     _exit(1);
+  pyxo::host::prepareHeap(input->size());
   pyxo::PYXOContext *context = pyxo::host::makeContext().release();
   pyxo::Operation *module = pyxo::host::read(context, std::move(*input), argumentValues[1]).release();
   bool isSound = module && succeeded(pyxo::verify(module));

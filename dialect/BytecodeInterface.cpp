@@ -1,3 +1,5 @@
+#include <charconv>
+
 #include "attributes/Parameters.h"
 #include "dialect/TestDialect.h"
 #include "dialect/TestDialectInterfaces.h"
@@ -20,6 +22,11 @@ constexpr uint64_t i32TypeCode = 99;
 
 /// Numbers are kept as the bits of 64-bit ones.
 uint64_t toBits(int32_t value) { return static_cast<uint64_t>(int64_t{value}); }
+
+bool parseNumber(dosk::StringRef text, int32_t &number) {
+  auto [end, error] = std::from_chars(text.begin(), text.end(), number);
+  return error == std::errc() && end == text.end() && number >= 0;
+}
 
 struct TestBytecodeDialectInterface : BytecodeDialectInterface {
   using BytecodeDialectInterface::BytecodeDialectInterface;
@@ -91,6 +98,15 @@ struct TestBytecodeDialectInterface : BytecodeDialectInterface {
     // Older files have no "modifier".
     topLevelOp->walk([](TestVersionedOpA op) { op.setModifier(false); });
     return dosk::success();
+  }
+
+  std::unique_ptr<DialectVersion> parseVersion(dosk::StringRef text) const final {
+    auto version = std::make_unique<TestDialectVersion>();
+    auto [majorText, minorText] = text.split('.');
+    if (!parseNumber(majorText, version->majorVersion) || !parseNumber(minorText, version->minorVersion) ||
+        (!version->isBefore2() && !version->isCurrent()))
+      return nullptr;
+    return version;
   }
 };
 

@@ -94,17 +94,17 @@ private:
 
   dosk::LogicalResult readVersion(dosk::StringRef argument) {
     auto [option, value] = argument.split('=');
-    versionOption = option.str();
+    versionOption = argument.str();
     if (option == "--dialect-version") {
       auto [dialect, version] = value.split('=');
       if (dialect.empty() || version.empty())
-        return emitError("'--dialect-version' takes a dialect and its version, as in test=1.2, not '" + value.str() +
-                         "'");
+        return emitError("'--dialect-version' takes a dialect and its version, as in test=1.2, not '" +
+                         value.str() + "'");
       line.dialectVersions.emplace_back(dialect.str(), version.str());
       return dosk::success();
     }
-    for (uint64_t version = BytecodeWriterOptions::oldestVersion; version <= BytecodeWriterOptions::currentVersion;
-         ++version)
+    for (uint64_t version = BytecodeWriterOptions::oldestVersion;
+         version <= BytecodeWriterOptions::currentVersion; ++version)
       if (value == std::to_string(version)) {
         line.bytecode.formatVersion = version;
         return dosk::success();

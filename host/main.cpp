@@ -1,6 +1,9 @@
 #include <unistd.h>
 
+#include <csignal>
+
 #include "host/Files.h"
+#include "host/Heap.h"
 #include "host/Transform.h"
 
 using namespace pyxo;
@@ -30,6 +33,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   dosk::FailureOr<std::string> input = readInput(line->input);
   if (failed(input))
     return InputFailed;
+  prepareHeap(input->size());
   // Standard output then carries no text, which passes and dialects may write otherwise.
   dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && line->output == "-");
 
@@ -44,6 +48,8 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
 }
 
 int main(int argumentCount, char **argumentValues) {
+  // A file that grows larger than allowed is an error like others: it is said, and nothing stays behind.
+  std::signal(SIGXFSZ, SIG_IGN);
   ExitStatus status = run(std::vector<std::string>(argumentValues + 1, argumentValues + argumentCount));
   dosk::outs().flush();
   dosk::errs().flush();

@@ -2,7 +2,8 @@
 
 using namespace generator;
 
-const AttributeConstraint TestAttrParamsAttr = dialectAttr("test::TestAttrParamsAttr", "attributes/Parameters.h");
+const AttributeConstraint TestAttrParamsAttr =
+    dialectAttr("test::TestAttrParamsAttr", "attributes/Parameters.h");
 
 static const Definitions operations = [] {
   // What the conversion of types starts from, and what it may leave.
@@ -19,5 +20,6 @@ static const Definitions operations = [] {
       .attribute("modifier", BoolAttr)
       .ownPropertyBytecode();
   op("TestVersionedOpB", "versionedB").attribute("attribute", TestAttrParamsAttr);
-  op("TestVersionedOpC", "versionedC").attribute("attribute", anyAttrOf({TestAttrParamsAttr, I32ElementsAttr}));
+  op("TestVersionedOpC", "versionedC")
+      .attribute("attribute", anyAttrOf({TestAttrParamsAttr, I32ElementsAttr}));
 };

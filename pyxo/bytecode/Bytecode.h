@@ -47,8 +47,8 @@ PYXO_EXPORT bool isBytecode(dosk::StringRef bytes);
 PYXO_EXPORT dosk::LogicalResult writeBytecode(Operation *op, dosk::raw_ostream &stream,
                                               const BytecodeWriterOptions &options = {});
 
-/// Reads a file into a context; null after an error. `name` stands for the file in diagnostics. The IR has been
-/// upgraded to the current versions of its dialects, but not verified.
+/// Reads a file into a context; null after an error. `name` stands for the file in diagnostics. The IR has
+/// been upgraded to the current versions of its dialects, but not verified.
 PYXO_EXPORT OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, dosk::StringRef name,
                                         PYXOContext *context);
 

@@ -86,9 +86,11 @@ private:
   }
 
   LogicalResult readHeader(ByteCursor &file) {
-    if (!file.skip(bytecodeMark.size()) || !isBytecode(buffer->getBytes()) || !file.readUnsigned(formatVersion))
+    if (!file.skip(bytecodeMark.size()) || !isBytecode(buffer->getBytes()) ||
+        !file.readUnsigned(formatVersion))
       return fail("the head of the file", file);
-    if (formatVersion < BytecodeWriterOptions::oldestVersion || formatVersion > BytecodeWriterOptions::currentVersion)
+    if (formatVersion < BytecodeWriterOptions::oldestVersion ||
+        formatVersion > BytecodeWriterOptions::currentVersion)
       return emitError() << "bytecode version " << formatVersion << " is not supported";
     return success();
   }
@@ -97,13 +99,20 @@ private:
     if (section <= BytecodeSection::ResourceData && !knownSections.insert(section).second)
       return emitError() << "section " << static_cast<unsigned>(section) << " of the file comes twice";
     switch (section) {
-    case BytecodeSection::Dialects: return readDialects(cursor);
-    case BytecodeSection::Resources: return readResources(cursor);
-    case BytecodeSection::Values: return readValues(cursor);
-    case BytecodeSection::Shapes: return readShapes(cursor);
-    case BytecodeSection::Locations: return readLocations(cursor);
-    case BytecodeSection::Operations: return readTopOperation(cursor, top);
-    case BytecodeSection::ResourceData: return readResourceData(cursor);
+    case BytecodeSection::Dialects:
+      return readDialects(cursor);
+    case BytecodeSection::Resources:
+      return readResources(cursor);
+    case BytecodeSection::Values:
+      return readValues(cursor);
+    case BytecodeSection::Shapes:
+      return readShapes(cursor);
+    case BytecodeSection::Locations:
+      return readLocations(cursor);
+    case BytecodeSection::Operations:
+      return readTopOperation(cursor, top);
+    case BytecodeSection::ResourceData:
+      return readResourceData(cursor);
     }
     // Some later version has added it, and nothing that this one knows depends on it.
     return success();
@@ -137,7 +146,8 @@ private:
   LogicalResult upgradeDialects(Operation *top) {
     for (const DialectEntry &entry : dialects)
       if (entry.version)
-        if (failed(entry.dialect->getInterface<BytecodeDialectInterface>()->upgradeFromVersion(top, *entry.version)))
+        if (failed(entry.dialect->getInterface<BytecodeDialectInterface>()->upgradeFromVersion(
+                top, *entry.version)))
           return failure();
     return success();
   }
@@ -149,8 +159,9 @@ private:
       uint8_t header;
       if (!cursor.readByte(header) || header > encodeValueHeader(ValueKind::Type, true))
         return fail("an attribute or type", cursor);
-      bool read = header >> 1 == static_cast<uint8_t>(ValueKind::Attribute) ? readRecord(cursor, header & 1, attributes)
-                                                                            : readRecord(cursor, header & 1, types);
+      bool read = header >> 1 == static_cast<uint8_t>(ValueKind::Attribute)
+                      ? readRecord(cursor, header & 1, attributes)
+                      : readRecord(cursor, header & 1, types);
       if (!read)
         return failure();
     }
@@ -176,8 +187,9 @@ private:
         value = Handle();
     }
     if (!value) {
-      (void)fail(isOwnRecord ? "a record of dialect '" + dialects[dialect].name.str() + "'" : "an attribute or type",
-                 ByteCursor(record));
+      (void)fail(
+          isOwnRecord ? "a record of dialect '" + dialects[dialect].name.str() + "'" : "an attribute or type",
+          ByteCursor(record));
       return false;
     }
     table.push_back(value);
@@ -195,7 +207,8 @@ private:
                                  std::type_identity<Attribute>) {
     return dialect.readAttribute(reader);
   }
-  static Type readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader, std::type_identity<Type>) {
+  static Type readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,
+                            std::type_identity<Type>) {
     return dialect.readType(reader);
   }
 
@@ -266,7 +279,8 @@ private:
       if (!readValue(cursor, operationName) || !isa_and_nonnull<StringAttr>(operationName) ||
           !readValue(cursor, discardable) || (discardable && !isa<DictionaryAttr>(discardable)) ||
           !cursor.readByte(hasProperties) || hasProperties > 1 || !cursor.readUnsigned(operands) ||
-          !cursor.readUnsigned(successors) || !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
+          !cursor.readUnsigned(successors) || !cursor.readUnsigned(regions) ||
+          !cursor.readUnsigned(results) ||
           std::max({operands, successors, regions, results}) > buffer->getBytes().size())
         return fail("the shape of an operation", cursor);
       Shape shape{OperationName(cast<StringAttr>(operationName).getValue(), context),
@@ -361,8 +375,8 @@ private:
 
   Operation *makeOperation(const Shape &shape, Location location, TypeRange types, StringRef propertyRecord) {
     if (!shape.hasProperties)
-      return Operation::create(location, shape.name, types, ValueRange(operands), shape.discardable, PropertyRef(),
-                               BlockRange(successors), shape.regions);
+      return Operation::create(location, shape.name, types, ValueRange(operands), shape.discardable,
+                               PropertyRef(), BlockRange(successors), shape.regions);
     OperationState state(location, shape.name);
     ByteCursor record(propertyRecord);
     DialectBytecodeReader reader(*this, record);
@@ -375,8 +389,8 @@ private:
   }
 
   LogicalResult readProperties(OperationState &state, DialectBytecodeReader &reader) {
-    auto *interface =
-        static_cast<const BytecodeOpInterface::Concept *>(state.name.getInterface(BytecodeOpInterface::getInterfaceID()));
+    auto *interface = static_cast<const BytecodeOpInterface::Concept *>(
+        state.name.getInterface(BytecodeOpInterface::getInterfaceID()));
     if (interface)
       return interface->readProperties(reader, state);
     Attribute properties;
@@ -436,7 +450,8 @@ private:
   LogicalResult connectForwardUses() {
     for (const ForwardUse &use : forwardUses) {
       if (use.number >= values.size())
-        return emitError() << "operand #" << use.operand << " of '" << use.op->getName() << "' names no value";
+        return emitError() << "operand #" << use.operand << " of '" << use.op->getName()
+                           << "' names no value";
       use.op->setOperand(use.operand, values[use.number]);
     }
     return success();
@@ -471,7 +486,8 @@ private:
   /// Gives a dialect the data of a resource where it lies in the file.
   class ResourceEntry final : public AsmParsedResourceEntry {
   public:
-    ResourceEntry(StringRef key, dosk::ArrayRef<char> data, size_t alignment, std::shared_ptr<BytecodeBuffer> buffer)
+    ResourceEntry(StringRef key, dosk::ArrayRef<char> data, size_t alignment,
+                  std::shared_ptr<BytecodeBuffer> buffer)
         : key(key), data(data), alignment(alignment), buffer(std::move(buffer)) {}
 
     StringRef getKey() const override { return key; }
@@ -495,7 +511,8 @@ private:
     size_t padding = resourceDataAlignment - offset % resourceDataAlignment;
     if (cursor.getRemainingSize() < resourceDataAlignment)
       return fail("the data of the resources", cursor);
-    ByteCursor data(StringRef(cursor.getPosition() + padding, cursor.getRemainingSize() - resourceDataAlignment));
+    ByteCursor data(
+        StringRef(cursor.getPosition() + padding, cursor.getRemainingSize() - resourceDataAlignment));
     const char *dataStart = data.getPosition();
     while (!data.atEnd()) {
       size_t resource, size;

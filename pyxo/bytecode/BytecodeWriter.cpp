@@ -24,8 +24,8 @@ using dosk::success;
 
 namespace detail {
 
-/// Writes one file. The operations go first, into memory, since only they tell which attributes, types and resources
-/// the file needs.
+/// Writes one file. The operations go first, into memory, since only they tell which attributes, types and
+/// resources the file needs.
 class BytecodeFileWriter {
 public:
   BytecodeFileWriter(Operation *top, const BytecodeWriterOptions &options)
@@ -74,7 +74,8 @@ private:
     hasFailed = true;
   }
 
-  // Attributes and types. A record is appended when it is complete, so that a reader has met all it refers to.
+  // Attributes and types. A record is appended when it is complete, so that a reader has met all it refers
+  // to.
 
   template <class Handle>
   uint64_t getValueNumber(Handle value, ValueKind kind, uint64_t &count) {
@@ -99,10 +100,12 @@ private:
     return count;
   }
 
-  static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Attribute value, DialectBytecodeWriter &writer) {
+  static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Attribute value,
+                                      DialectBytecodeWriter &writer) {
     return dialect.writeAttribute(value, writer);
   }
-  static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Type value, DialectBytecodeWriter &writer) {
+  static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Type value,
+                                      DialectBytecodeWriter &writer) {
     return dialect.writeType(value, writer);
   }
 
@@ -123,8 +126,12 @@ private:
     return read();
   }
   /// What the text is read as; null, without a word, when it can't be read.
-  Attribute readBack(StringRef text, Attribute) { return silently([&] { return parseAttribute(context, text, &resourceKeys); }); }
-  Type readBack(StringRef text, Type) { return silently([&] { return parseType(context, text, &resourceKeys); }); }
+  Attribute readBack(StringRef text, Attribute) {
+    return silently([&] { return parseAttribute(context, text, &resourceKeys); });
+  }
+  Type readBack(StringRef text, Type) {
+    return silently([&] { return parseType(context, text, &resourceKeys); });
+  }
 
   uint64_t getDialectNumber(Dialect *dialect) {
     auto [number, isNew] = dialectNumbers.insert(dialect, dialects.size());
@@ -163,16 +170,18 @@ private:
     struct Hash {
       size_t operator()(const Shape &shape) const {
         uint64_t counts = shape.operands ^ uint64_t(shape.results) << 32;
-        return static_cast<size_t>(
-            dosk::hash_combine(shape.name.getIdentifier().getAsOpaquePointer(), shape.discardable.getAsOpaquePointer(),
-                               shape.types[0].getAsOpaquePointer(), counts));
+        return static_cast<size_t>(dosk::hash_combine(shape.name.getIdentifier().getAsOpaquePointer(),
+                                                      shape.discardable.getAsOpaquePointer(),
+                                                      shape.types[0].getAsOpaquePointer(), counts));
       }
     };
   };
 
   uint64_t getShapeNumber(Operation *op, bool hasProperties) {
-    Shape shape{op->getName(),       op->getDiscardableAttrDictionary(), op->getNumOperands(), op->getNumSuccessors(),
-                op->getNumRegions(), op->getNumResults(),                hasProperties,        {}};
+    Shape shape{op->getName(),        op->getDiscardableAttrDictionary(),
+                op->getNumOperands(), op->getNumSuccessors(),
+                op->getNumRegions(),  op->getNumResults(),
+                hasProperties,        {}};
     if (shape.results <= mostSharedResults)
       for (uint32_t i = 0; i < shape.results; ++i)
         shape.types[i] = op->getResult(i).getType();
@@ -220,7 +229,8 @@ private:
       writeRegion(region, sink, depth + 1);
   }
 
-  /// Whether the operation has a record of its properties. `writeProperties` of an operation runs exactly once.
+  /// Whether the operation has a record of its properties. `writeProperties` of an operation runs exactly
+  /// once.
   bool writeProperties(Operation *op) {
     if (!op->isRegistered())
       return false;
@@ -310,7 +320,6 @@ private:
     uint64_t count = 0;
   };
 
-
   /// 0 is no value; others are named by their distance from here, which is small for most.
   void writeOperand(Value operand, ByteSink &sink) {
     if (!operand)
@@ -372,7 +381,8 @@ private:
       return false;
     if (!left.isSourcePlace())
       return left == right;
-    return left.getSourceOffset() == right.getSourceOffset() && left.getSourceBuffer() == right.getSourceBuffer();
+    return left.getSourceOffset() == right.getSourceOffset() &&
+           left.getSourceBuffer() == right.getSourceBuffer();
   }
 
   LocationTable::Place getPlace(Location location) {

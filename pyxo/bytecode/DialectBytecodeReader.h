@@ -18,7 +18,8 @@ class ByteCursor;
 /// Reads one record. A failed read has said why; its caller adds nothing.
 class PYXO_EXPORT DialectBytecodeReader {
 public:
-  DialectBytecodeReader(detail::BytecodeFileReader &file, detail::ByteCursor &cursor) : file(file), cursor(cursor) {}
+  DialectBytecodeReader(detail::BytecodeFileReader &file, detail::ByteCursor &cursor)
+      : file(file), cursor(cursor) {}
 
   /// A missing attribute is a failure.
   dosk::LogicalResult readAttribute(Attribute &value);

@@ -16,8 +16,8 @@ class BytecodeFileWriter;
 class ByteSink;
 }  // namespace detail
 
-/// Writes one record: an attribute or type of a dialect, its version, or the properties of an operation. The hooks
-/// write no framing; the file keeps the bounds of each record.
+/// Writes one record: an attribute or type of a dialect, its version, or the properties of an operation. The
+/// hooks write no framing; the file keeps the bounds of each record.
 class PYXO_EXPORT DialectBytecodeWriter {
 public:
   DialectBytecodeWriter(detail::BytecodeFileWriter &file, detail::ByteSink &sink) : file(file), sink(sink) {}

@@ -26,8 +26,8 @@ enum class BytecodeSection : uint8_t {
 
 enum class ValueKind : uint8_t { Attribute = 0, Type = 1 };
 
-/// The first byte of an attribute's or type's record: its kind, and whether the dialect has a record of its own for
-/// it or it stands there as text.
+/// The first byte of an attribute's or type's record: its kind, and whether the dialect has a record of its
+/// own for it or it stands there as text.
 constexpr uint8_t encodeValueHeader(ValueKind kind, bool hasOwnRecord) {
   return static_cast<uint8_t>(static_cast<unsigned>(kind) << 1 | static_cast<unsigned>(hasOwnRecord));
 }
@@ -36,7 +36,9 @@ constexpr uint8_t encodeValueHeader(ValueKind kind, bool hasOwnRecord) {
 constexpr uint64_t encodeSigned(int64_t value) {
   return (static_cast<uint64_t>(value) << 1) ^ static_cast<uint64_t>(value >> 63);
 }
-constexpr int64_t decodeSigned(uint64_t value) { return static_cast<int64_t>((value >> 1) ^ (~(value & 1) + 1)); }
+constexpr int64_t decodeSigned(uint64_t value) {
+  return static_cast<int64_t>((value >> 1) ^ (~(value & 1) + 1));
+}
 
 enum class LocationKind : uint8_t {
   /// In the current file, so many lines further on; a column follows.
@@ -48,13 +50,17 @@ enum class LocationKind : uint8_t {
   /// No location: names the file that those after it are in, and starts again at its first line.
   File = 3,
 };
-constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) { return value << 2 | static_cast<uint64_t>(kind); }
+constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
+  return value << 2 | static_cast<uint64_t>(kind);
+}
 
-/// An operation with more results than that lists their types itself, so that no small file makes many results.
+/// An operation with more results than that lists their types itself, so that no small file makes many
+/// results.
 constexpr unsigned mostSharedResults = 4;
 /// How many regions may lie in one another: twice what text allows, and no danger for the stack.
 constexpr unsigned deepestNesting = 512;
-/// The data of resources begins at a multiple of this, counted from the start of the file; none is aligned to more.
+/// The data of resources begins at a multiple of this, counted from the start of the file; none is aligned to
+/// more.
 constexpr size_t resourceDataAlignment = 4096;
 
 /// Bytes that grow at the end.
@@ -86,7 +92,9 @@ public:
     count += number;
   }
   /// Zeros between the offset and the next multiple of the alignment.
-  static size_t getPadding(size_t offset, size_t alignment) { return alignment ? (~offset + 1) % alignment : 0; }
+  static size_t getPadding(size_t offset, size_t alignment) {
+    return alignment ? (~offset + 1) % alignment : 0;
+  }
   void writeSection(BytecodeSection section, const ByteSink &content) {
     writeByte(static_cast<uint8_t>(section));
     writeString(content.getBytes());

@@ -5,7 +5,8 @@
 
 namespace pyxo::detail {
 
-/// The locations of a bytecode file. Operations name them by their number; they become attributes when somebody asks.
+/// The locations of a bytecode file. Operations name them by their number; they become attributes when
+/// somebody asks.
 class LocationTable final : public SourceBuffer {
 public:
   struct Place {

@@ -10,8 +10,8 @@
 namespace pyxo {
 namespace {
 
-using detail::ByteCursor;
 using detail::BytecodeSection;
+using detail::ByteCursor;
 using detail::ByteSink;
 
 TEST(EncodingTest, NumbersTakeSevenBitsAByte) {
@@ -34,7 +34,8 @@ TEST(EncodingTest, NumbersTakeSevenBitsAByte) {
 
 TEST(EncodingTest, NumbersBeyond64BitsAndBeyondTheEndAreRefused) {
   std::string full(9, '\xFF');
-  for (const std::string &bytes : {std::string(), std::string("\x80"), full, full + '\x02', full + '\x81' + '\0'}) {
+  for (const std::string &bytes :
+       {std::string(), std::string("\x80"), full, full + '\x02', full + '\x81' + '\0'}) {
     ByteCursor cursor{dosk::StringRef(bytes)};
     uint64_t value;
     EXPECT_FALSE(cursor.readUnsigned(value)) << bytes.size();
@@ -222,7 +223,8 @@ TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
       {File().add(BytecodeSection::Dialects, {0}).add(BytecodeSection::Dialects, {0}).str(),
        "section 1 of the file comes twice"},
       {File().add(BytecodeSection::Dialects, {2, 0, 0, 0, 0}).str(), "can't read a dialect at byte 13"},
-      {File().add(BytecodeSection::Shapes, {0, 0, 0, 0, 0, 0, 0}).str(), "can't read the shape of an operation at byte 9"},
+      {File().add(BytecodeSection::Shapes, {0, 0, 0, 0, 0, 0, 0}).str(),
+       "can't read the shape of an operation at byte 9"},
       {File().add(BytecodeSection::Operations, {0}).str(), "can't read an operation at byte 9"},
       {File().str(), "the file holds no operation"},
   };

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstddef>
+
+namespace pyxo::host {
+
+/// Readies the heap for the program that an input of so many bytes becomes. Large programs fill their memory
+/// once and mostly wait for the system to hand out pages, so these had better be large ones:
+/// `bench/yardstick` shows reading take half the time.
+void prepareHeap(size_t inputSize);
+
+}  // namespace pyxo::host

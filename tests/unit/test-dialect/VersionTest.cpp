@@ -1,0 +1,88 @@
+#include <gtest/gtest.h>
+
+#include "attributes/Parameters.h"
+#include "dialect/TestDialect.h"
+#include "dialect/TestDialectVersion.h"
+#include "dosk/Stream.h"
+#include "ops/TestOps.16.h"
+#include "ops/TestOps.18.h"
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/interfaces/BytecodeDialectInterface.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/ir/Diagnostics.h"
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+/// Writes programs as files for other versions of the dialect, and reads these.
+class VersionTest : public testing::Test {
+protected:
+  VersionTest() { context.getOrLoadDialect<TestDialect>(); }
+
+  std::string write(std::string text, TestDialectVersion version) {
+    OwnedOperation module = parseSourceText(&context, "source", std::move(text));
+    BytecodeWriterOptions options;
+    options.dialectVersions["test"] = std::make_shared<TestDialectVersion>(version);
+    dosk::raw_buffer_ostream stream;
+    EXPECT_TRUE(module && succeeded(writeBytecode(module.get(), stream, options)));
+    return std::string(stream.str());
+  }
+  OwnedOperation read(std::string bytes) {
+    return readBytecode(BytecodeBuffer::own(std::move(bytes)), "input", &context);
+  }
+  template <class OpT>
+  static OpT find(const OwnedOperation &module) {
+    OpT found;
+    module->walk([&](OpT op) { found = op; });
+    return found;
+  }
+
+  PYXOContext context;
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(VersionTest, OlderFilesHoldLessAndAreUpgraded) {
+  dosk::OutsCapture output;
+  std::string bytes = write(R"(
+    "test.versionedA"() <{dims = 5 : i64, modifier = true}> : () -> ()
+    "test.versionedB"() <{attribute = #test.attr_params<10, 12>}> : () -> ()
+    test.with_versioned_properties 3 | 4
+  )",
+                            {1, 3});
+  EXPECT_EQ(output.str(), "downgrading op properties...\n");
+  // Its two parameters stood the other way round.
+  EXPECT_NE(bytes.find(std::string("\3\0\14\12", 4)), std::string::npos);
+
+  OwnedOperation module = read(bytes);
+  ASSERT_TRUE(module) << errors.front();
+  EXPECT_FALSE(find<TestVersionedOpA>(module).getModifier());
+  EXPECT_EQ(find<TestVersionedOpB>(module).getAttribute(), TestAttrParamsAttr::get(&context, 10, 12));
+  EXPECT_EQ(find<TestOpWithVersionedProperties>(module).getProp(), (VersionedProperties{3, 0}));
+}
+
+TEST_F(VersionTest, LaterFilesAreRefused) {
+  EXPECT_FALSE(read(write("\"test.versionedA\"() <{dims = 5 : i64, modifier = true}> : () -> ()", {2, 1})));
+  EXPECT_EQ(errors,
+            std::vector<std::string>{"current test dialect version is 2.0, can't parse version: 2.1"});
+  errors.clear();
+  EXPECT_FALSE(
+      read(write("\"test.versionedB\"() <{attribute = #test.attr_params<1, 2>}> : () -> ()", {3, 0})));
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_TRUE(errors.front().starts_with("can't read a record of dialect 'test' at byte ")) << errors.front();
+}
+
+TEST_F(VersionTest, OnlyVersionsThatExistCanBeAskedFor) {
+  auto *interface = context.getOrLoadDialect("test")->getInterface<BytecodeDialectInterface>();
+  for (const char *text : {"0.1", "1.2", "1.99", "2.0"})
+    EXPECT_TRUE(interface->parseVersion(text)) << text;
+  for (const char *text : {"", "1", "1.", ".2", "-1.0", "1.2.3", "2.1", "3.0", "1.2 ", "99999999999.0"})
+    EXPECT_FALSE(interface->parseVersion(text)) << text;
+}
+
+}  // namespace
