@@ -304,18 +304,32 @@ ParseResult AsmParser::parseOptionalSymbolName(StringAttr &result) {
   return success(static_cast<bool>(result));
 }
 
+/// Reads the body of a value that stands without prefix; null after an error.
+template <class Read>
+static auto readBareBody(detail::TextReader &reader, const Read &read) -> decltype(read()) {
+  if (reader.bodyDepth == detail::TextReader::maximumDepth) {
+    (void)reader.emitError("text is nested too deeply");
+    return {};
+  }
+  ++reader.bodyDepth;
+  auto result = read();
+  --reader.bodyDepth;
+  return result;
+}
+
 ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
                                                   dosk::function_ref<Attribute(AsmParser &, Type)> parseBody,
                                                   bool isDenseArray) {
   // Every full form and every alias begins with "#", but for dense arrays, whose bare form begins with "[".
   bool isFull =
       isDenseArray ? !reader.isNext(TokenKind::LeftSquare) : reader.isNext(TokenKind::AttributeName);
-  result = isFull ? reader.readAttribute(type) : parseBody(*this, type);
+  result = isFull ? reader.readAttribute(type) : readBareBody(reader, [&] { return parseBody(*this, type); });
   return success(static_cast<bool>(result));
 }
 
 ParseResult AsmParser::parseTypeWithFallback(Type &result, dosk::function_ref<Type(AsmParser &)> parseBody) {
-  result = reader.isNext(TokenKind::TypeName) ? reader.readType() : parseBody(*this);
+  result = reader.isNext(TokenKind::TypeName) ? reader.readType()
+                                              : readBareBody(reader, [&] { return parseBody(*this); });
   return success(static_cast<bool>(result));
 }
 

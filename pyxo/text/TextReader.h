@@ -133,6 +133,9 @@ public:
     TextReader &reader;
   };
   static constexpr unsigned maximumDepth = 256;
+  /// How many bodies without prefix are being read. They count apart, since what may follow a value depends on
+  /// how deep it stands.
+  unsigned bodyDepth = 0;
 
   /// Whether somebody wants to know the words that can stand at the next token.
   bool isCompletionWanted() const;

@@ -9,6 +9,7 @@
 #include "attributes/Parameters.h"
 #include "attributes/Structs.h"
 #include "dialect/TestDialect.h"
+#include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
@@ -21,7 +22,10 @@ namespace {
 
 class AttributeTest : public testing::Test {
 protected:
-  AttributeTest() { context.getOrLoadDialect<TestDialect>(); }
+  AttributeTest() {
+    context.allowUnregisteredDialects();
+    context.getOrLoadDialect<TestDialect>();
+  }
 
   StringAttr text(dosk::StringRef value) { return StringAttr::get(&context, value); }
   template <class Value>
@@ -139,6 +143,47 @@ TEST_F(AttributeTest, ElementsOfResourcesStopWhereTheDataDoes) {
       &context, type, TestDialectResourceBlobHandle(&resources.insert("none"), dialect));
   EXPECT_TRUE(cast<ElementsAttr>(empty).getValues<uint64_t>()->empty());
   EXPECT_TRUE(failed(cast<ElementsAttr>(empty).getValues<Attribute>()));
+}
+
+TEST_F(AttributeTest, ResourcesTravelInBytecode) {
+  OwnedOperation module =
+      parseSourceText(&context, "text",
+                      "\"some.op\"() {a = #test.e1di64_elements<numbers> : tensor<2xi64>} : () -> ()\n"
+                      "resources {test = {numbers = [8, \"AQAAAAAAAAACAAAAAAAAAA==\"]}}");
+  ASSERT_TRUE(module);
+  dosk::raw_buffer_ostream bytes;
+  ASSERT_TRUE(succeeded(writeBytecode(module.get(), bytes)));
+
+  PYXOContext other;
+  other.allowUnregisteredDialects();
+  other.getOrLoadDialect<TestDialect>();
+  OwnedOperation copy = readBytecode(BytecodeBuffer::own(bytes.str().str()), "bytecode", &other);
+  ASSERT_TRUE(copy);
+  auto elements =
+      copy->getRegion(0).front().front().getAttrOfType<TestExtern1DI64ElementsAttr>("a").getElements();
+  EXPECT_EQ(std::vector<uint64_t>(elements.begin(), elements.end()), (std::vector<uint64_t>{1, 2}));
+}
+
+TEST_F(AttributeTest, AllMnemonicsAreOfferedInTheirOrder) {
+  std::vector<std::string> offered;
+  auto offer = [&](dosk::ArrayRef<dosk::StringRef> words) {
+    for (dosk::StringRef word : words)
+      offered.push_back(word.str());
+  };
+  std::string text = "\"some.op\"() {a = #test.";
+  CompletionRequest request = {text.size(), offer};
+  EXPECT_FALSE(parseSourceText(&context, "text", text, &request));
+  ASSERT_EQ(offered.size(), 52u);
+  EXPECT_EQ(offered.front(), "smpla");
+  EXPECT_EQ(offered.back(), "bit_enum_vbar");
+}
+
+TEST_F(AttributeTest, NestingHasItsLimit) {
+  std::string text;
+  for (int level = 0; level < 100000; ++level)
+    text += level ? ", <\"\"" : "#test.nested_alias<\"\"";
+  EXPECT_FALSE(parseAttribute(&context, text + std::string(100000, '>')));
+  EXPECT_FALSE(messages.empty());
 }
 
 TEST_F(AttributeTest, CopiesAreCounted) {
