@@ -277,12 +277,14 @@ void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   if (inliner && !inliner->shouldAnalyzeRecursively(op))
     return;
   for (Region &region : op->getRegions())
-    for (Block &block : region)
-      for (Operation &nested : block) {
+    for (Block &block : region) {
+      for (Operation &nested : block)
         collectCalls(&nested, calls);
-        if (isa<CallOpInterface>(&nested))
-          calls.push_back(&nested);
-      }
+      // The last one first: a block that is split at a call then moves only what follows up to the next one.
+      for (Operation *nested = block.empty() ? nullptr : &block.back(); nested; nested = nested->getPrevNode())
+        if (isa<CallOpInterface>(nested))
+          calls.push_back(nested);
+    }
 }
 
 }  // namespace
