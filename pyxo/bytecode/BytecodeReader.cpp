@@ -227,6 +227,8 @@ private:
     auto table = std::make_unique<LocationTable>(context, name.str(), std::string());
     Attribute file;
     int64_t line = 0;
+    // Most take two bytes.
+    table->places.reserve(cursor.getRemainingSize() / 2 + 1);
     while (!cursor.atEnd()) {
       uint64_t encoded, column;
       if (!cursor.readUnsigned(encoded))
@@ -311,6 +313,8 @@ private:
   }
 
   LogicalResult readTopOperation(ByteCursor &cursor, OwnedOperation &top) {
+    // Most operations with a result take three bytes or more.
+    values.reserve(cursor.getRemainingSize() / 3);
     top.reset(readOperation(cursor, {}, 0));
     if (!top)
       return failure();

@@ -8,9 +8,7 @@ namespace pyxo {
 
 Block::~Block() {
   assert(!parent && "a block in a region is erased, not destroyed");
-  // Operations may use each other's values and the arguments in any order.
-  for (Operation &op : *this)
-    op.dropAllReferences();
+  // Uses and values let go of each other, whichever ends first.
   clear();
   dropAllDefinedValueUses();
   while (firstUse)

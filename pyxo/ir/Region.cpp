@@ -8,8 +8,6 @@ namespace pyxo {
 Region::~Region() { clear(); }
 
 void Region::clear() {
-  // Blocks name each other, and operations use values of other blocks: let go of everything first.
-  dropAllReferences();
   while (!empty())
     back().erase();
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "attributes/Enumerations.h"
 #include "attributes/Parameters.h"
 #include "dialect/TestDialect.h"
 #include "dialect/TestDialectVersion.h"
@@ -17,9 +18,9 @@ using namespace test;
 namespace {
 
 /// Writes programs as files for other versions of the dialect, and reads these.
-class VersionTest : public testing::Test {
+class BytecodeTest : public testing::Test {
 protected:
-  VersionTest() { context.getOrLoadDialect<TestDialect>(); }
+  BytecodeTest() { context.getOrLoadDialect<TestDialect>(); }
 
   std::string write(std::string text, TestDialectVersion version) {
     OwnedOperation module = parseSourceText(&context, "source", std::move(text));
@@ -47,7 +48,7 @@ protected:
                                   }};
 };
 
-TEST_F(VersionTest, OlderFilesHoldLessAndAreUpgraded) {
+TEST_F(BytecodeTest, OlderFilesHoldLessAndAreUpgraded) {
   dosk::OutsCapture output;
   std::string bytes = write(R"(
     "test.versionedA"() <{dims = 5 : i64, modifier = true}> : () -> ()
@@ -66,7 +67,7 @@ TEST_F(VersionTest, OlderFilesHoldLessAndAreUpgraded) {
   EXPECT_EQ(find<TestOpWithVersionedProperties>(module).getProp(), (VersionedProperties{3, 0}));
 }
 
-TEST_F(VersionTest, LaterFilesAreRefused) {
+TEST_F(BytecodeTest, LaterFilesAreRefused) {
   EXPECT_FALSE(read(write("\"test.versionedA\"() <{dims = 5 : i64, modifier = true}> : () -> ()", {2, 1})));
   EXPECT_EQ(errors,
             std::vector<std::string>{"current test dialect version is 2.0, can't parse version: 2.1"});
@@ -77,12 +78,25 @@ TEST_F(VersionTest, LaterFilesAreRefused) {
   EXPECT_TRUE(errors.front().starts_with("can't read a record of dialect 'test' at byte ")) << errors.front();
 }
 
-TEST_F(VersionTest, OnlyVersionsThatExistCanBeAskedFor) {
+TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {
   auto *interface = context.getOrLoadDialect("test")->getInterface<BytecodeDialectInterface>();
   for (const char *text : {"0.1", "1.2", "1.99", "2.0"})
     EXPECT_TRUE(interface->parseVersion(text)) << text;
   for (const char *text : {"", "1", "1.", ".2", "-1.0", "1.2.3", "2.1", "3.0", "1.2 ", "99999999999.0"})
     EXPECT_FALSE(interface->parseVersion(text)) << text;
+}
+
+TEST_F(BytecodeTest, ValuesWhoseTextReadsAsAnotherAreRefused) {
+  Attribute none = TestBitEnumAttr::get(&context, TestBitEnum());
+  OwnedOperation module = parseSourceText(&context, "source", "\"test.op\"() {text = \"kept\"} : () -> ()");
+  module->walk([&](Operation *op) { op->setDiscardableAttr("none", none); });
+  dosk::raw_buffer_ostream stream;
+  EXPECT_FALSE(succeeded(writeBytecode(module.get(), stream)));
+  EXPECT_TRUE(stream.str().empty());
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors.front(),
+            "can't be written as bytecode: the text of {none = #test.bit_enum<>} doesn't read back as the "
+            "same value");
 }
 
 }  // namespace
