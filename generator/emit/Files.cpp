@@ -160,8 +160,10 @@ private:
       emitPrint(facts, form, bodies);
     }
     bodies.blank();
-    bodies.line("void detail::register$0(Dialect &dialect) { RegisteredOperationName::insert<$0>(dialect); }",
-                facts.op.className);
+    bodies.line(
+        "void detail::register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
+        "operationHooks<$0>);\n}",
+        facts.op.className);
     bodies.inNamespace("");
     bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
     if (facts.hasProperties)

@@ -22,7 +22,9 @@ public:
   PYXOContext *getContext() const { return op->getContext(); }
   Location getLoc() const { return op->getLoc(); }
   friend bool operator==(const OpState &left, const OpState &right) { return left.op == right.op; }
-  friend dosk::hash_code hash_value(const OpState &state) { return dosk::hash_value(static_cast<const void *>(state.op)); }
+  friend dosk::hash_code hash_value(const OpState &state) {
+    return dosk::hash_value(static_cast<const void *>(state.op));
+  }
 
   InFlightDiagnostic emitOpError(dosk::Twine text = {}) const { return op->emitOpError(text); }
   InFlightDiagnostic emitError(dosk::Twine text = {}) const { return op->emitError(text); }
@@ -56,8 +58,8 @@ class OpInterface : public detail::InterfaceHandle<Concrete, OpState, Traits> {
 public:
   using InterfaceBase = OpInterface;
   using Handle = detail::InterfaceHandle<Concrete, OpState, Traits>;
-  using typename Handle::Concept;
   using Handle::Handle;
+  using typename Handle::Concept;
   OpInterface(Operation *op) : Handle(OpState(op)) {}
 
   static bool classof(Operation *op) { return getInterfaceFor(OpState(op)) != nullptr; }
@@ -69,19 +71,23 @@ public:
     if (name.isRegistered())
       return static_cast<const Concept *>(name.getInterface(Concrete::getInterfaceID()));
     Dialect *dialect = name.getDialect();
-    return dialect ? static_cast<const Concept *>(dialect->getRegisteredInterfaceForOp(Concrete::getInterfaceID(), name))
+    return dialect ? static_cast<const Concept *>(
+                         dialect->getRegisteredInterfaceForOp(Concrete::getInterfaceID(), name))
                    : nullptr;
   }
 
   /// Gives the interface to an operation class that does not list it; see UniquedValueInterface.
   template <class OpT, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
-    std::optional<RegisteredOperationName> name = RegisteredOperationName::lookup(TypeID::get<OpT>(), context);
+    std::optional<RegisteredOperationName> name =
+        RegisteredOperationName::lookup(TypeID::get<OpT>(), context);
     if (!name)
       dosk::report_fatal_error("Registering an interface for an operation that is not itself registered.");
-    dialect_extension_detail::handleAdditionOfUndefinedPromisedInterface(*name->getDialect(), name->getTypeID(),
-                                                                         Concrete::getInterfaceID());
-    name->getImpl()->getInterfaceMap().template insertModel<typename Concrete::template FallbackModel<ConcreteModel>>();
+    dialect_extension_detail::handleAdditionOfUndefinedPromisedInterface(
+        *name->getDialect(), name->getTypeID(), Concrete::getInterfaceID());
+    name->getImpl()
+        ->getInterfaceMap()
+        .template insertModel<typename Concrete::template FallbackModel<ConcreteModel>>();
   }
 };
 
@@ -92,7 +98,8 @@ template <class Concrete, template <class> class Trait>
 class TraitBase {
 protected:
   Operation *getOperation() const {
-    return static_cast<const OpState *>(static_cast<const Concrete *>(static_cast<const Trait<Concrete> *>(this)))
+    return static_cast<const OpState *>(
+               static_cast<const Concrete *>(static_cast<const Trait<Concrete> *>(this)))
         ->getOperation();
   }
 };
@@ -120,8 +127,11 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
   dosk::LogicalResult own = dosk::failure();
   if constexpr (requires(Concrete concrete) { concrete.fold(constants); }) {
     own = takeSingleFoldResult(op, Concrete(op).fold(constants), results);
-  } else if constexpr (requires(Concrete concrete, typename Concrete::FoldAdaptor adaptor) { concrete.fold(adaptor); }) {
-    own = takeSingleFoldResult(op, Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op))), results);
+  } else if constexpr (requires(Concrete concrete, typename Concrete::FoldAdaptor adaptor) {
+                         concrete.fold(adaptor);
+                       }) {
+    own = takeSingleFoldResult(op, Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op))),
+                               results);
   } else if constexpr (requires(Concrete concrete, typename Concrete::FoldAdaptor adaptor) {
                          concrete.fold(adaptor, results);
                        }) {
@@ -139,6 +149,13 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
   };
   bool folded = (foldWith(std::type_identity<Traits>()) || ...);
   return dosk::success(folded || succeeded(own));
+}
+
+/// The identities of a list of traits. Classes with the same list share them.
+template <template <class> class... Traits>
+dosk::ArrayRef<TypeID> getTraitIDs() {
+  static const TypeID ids[] = {TypeID::get<Traits>()..., TypeID()};
+  return {ids, sizeof...(Traits)};
 }
 
 }  // namespace detail
@@ -159,7 +176,13 @@ public:
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
 
-  static bool hasTrait([[maybe_unused]] TypeID trait) { return ((TypeID::get<Traits>() == trait) || ...); }
+  static dosk::ArrayRef<TypeID> getTraits() { return detail::getTraitIDs<Traits...>(); }
+  static bool hasTrait(TypeID trait) {
+    for (TypeID id : getTraits())
+      if (id == trait)
+        return true;
+    return false;
+  }
   template <template <class> class Trait>
   static constexpr bool hasTrait() {
     return (std::is_same_v<Trait<Concrete>, Traits<Concrete>> || ...);
@@ -179,6 +202,13 @@ public:
     else
       return dosk::success();
   }
+  /// Whether there is anything to check once the nested operations are sound.
+  static constexpr bool checksRegions() {
+    return (requires(Operation * op) { Traits<Concrete>::verifyRegionTrait(op); } || ...) ||
+           requires(Concrete concrete) {
+      concrete.verifyRegions();
+    };
+  }
   /// The checks that need the nested operations to be sound.
   static dosk::LogicalResult verifyRegionInvariants(Operation *op) {
     if (!(succeeded(verifyRegionTrait<Traits<Concrete>>(op)) && ...))
@@ -189,6 +219,14 @@ public:
       return dosk::success();
   }
 
+  /// Whether there is a chance that it folds.
+  static constexpr bool folds() {
+    return requires { &Concrete::fold; }
+    || (requires(Operation * op, dosk::ArrayRef<Attribute> constants,
+                 dosk::SmallVectorImpl<OpFoldResult> & results) {
+      Traits<Concrete>::foldTrait(op, constants, results);
+    } || ...);
+  }
   static dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
                                       dosk::SmallVectorImpl<OpFoldResult> &results) {
     return detail::foldOperation<Concrete, Traits<Concrete>...>(op, constants, results);
@@ -214,10 +252,13 @@ private:
 namespace detail {
 
 template <class X>
-concept HasProperties = requires { typename X::Properties; } && !std::is_same_v<typename X::Properties, EmptyProperties>;
+concept HasProperties = requires {
+  typename X::Properties;
+}
+&&!std::is_same_v<typename X::Properties, EmptyProperties>;
 
-/// The half of a model that deals with properties, for a class that has them: each hook forwards to the static
-/// member of the class.
+/// The half of a model that deals with properties, for a class that has them: each hook forwards to the
+/// static member of the class.
 template <class X>
 class PropertyOperationModel : public PropertylessOperationModel {
 public:
@@ -233,7 +274,8 @@ public:
   void populateInherentAttrs(Operation *op, NamedAttrList &attributes) final {
     X::populateInherentAttrs(op->getContext(), op->getProperties<Properties>(), attributes);
   }
-  dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes, EmitErrorFn emitError) final {
+  dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
+                                          EmitErrorFn emitError) final {
     return X::verifyInherentAttrs(name, attributes, emitError);
   }
   int getOpPropertyByteSize() final { return sizeof(Properties); }
@@ -268,9 +310,10 @@ private:
 
 template <class X>
 class RegisteredOperationName::Model
-    : public std::conditional_t<detail::HasProperties<X>, detail::PropertyOperationModel<X>, PropertylessOperationModel> {
-  using ModelBase =
-      std::conditional_t<detail::HasProperties<X>, detail::PropertyOperationModel<X>, PropertylessOperationModel>;
+    : public std::conditional_t<detail::HasProperties<X>, detail::PropertyOperationModel<X>,
+                                PropertylessOperationModel> {
+  using ModelBase = std::conditional_t<detail::HasProperties<X>, detail::PropertyOperationModel<X>,
+                                       PropertylessOperationModel>;
 
 public:
   explicit Model(Dialect *dialect)
@@ -301,7 +344,9 @@ public:
     }
   }
   dosk::LogicalResult verifyInvariants(Operation *op) final { return X::Base::verifyInvariants(op); }
-  dosk::LogicalResult verifyRegionInvariants(Operation *op) final { return X::Base::verifyRegionInvariants(op); }
+  dosk::LogicalResult verifyRegionInvariants(Operation *op) final {
+    return X::Base::verifyRegionInvariants(op);
+  }
 };
 
 template <class X>

@@ -22,6 +22,9 @@ FormParser::FormParser(OpAsmParser &parser, OperationState &state, const Operati
   successors.resize(description.successorGroups);
 }
 
+// Once here instead of in every `parse` function.
+FormParser::~FormParser() = default;
+
 // Operands.
 
 ParseResult FormParser::parseOperands(unsigned group) {

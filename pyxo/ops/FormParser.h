@@ -18,6 +18,7 @@ public:
 
   FormParser(OpAsmParser &parser, OperationState &state, const OperationDescription &description);
   FormParser(const FormParser &) = delete;
+  ~FormParser();
 
   // Operands.
 

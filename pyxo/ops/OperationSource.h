@@ -9,4 +9,5 @@
 #include "pyxo/ops/FormPrinter.h"
 #include "pyxo/ops/OperationBuilding.h"
 #include "pyxo/ops/OperationEffects.h"
+#include "pyxo/ops/OperationModel.h"
 #include "pyxo/ops/PropertyKinds.h"
