@@ -336,7 +336,7 @@ private:
       return failOperation(cursor);
 
     // Each operand, successor and region takes a byte at least.
-    if (size_t(shape.operands) + shape.successors + shape.regions > cursor.getRemainingSize())
+    if (size_t(shape.operands) + shape.successors + shape.regions + promisedBytes > cursor.getRemainingSize())
       return failOperation(cursor);
     operands.clear();
     size_t firstForwardUse = forwardUses.size();
@@ -366,9 +366,12 @@ private:
     for (OpResult result : op->getResults())
       values.push_back(result);
     OwnedOperation owner(op);
-    for (Region &region : op->getRegions())
+    promisedBytes += shape.regions;
+    for (Region &region : op->getRegions()) {
+      --promisedBytes;
       if (failed(readRegion(cursor, region, depth + 1)))
         return nullptr;
+    }
     return owner.release();
   }
 
@@ -407,13 +410,16 @@ private:
     if (depth > deepestNesting)
       return emitError() << "regions are nested too deeply";
     size_t blockCount;
-    if (!cursor.readCount(blockCount))
+    if (!cursor.readCount(blockCount) ||
+        blockCount * smallestBlock + promisedBytes > cursor.getRemainingSize())
       return fail("a region", cursor);
+    promisedBytes += blockCount * smallestBlock;
     // Operations may name blocks that come later.
     std::vector<Block *> blocks;
     for (size_t i = 0; i < blockCount; ++i)
       blocks.push_back(&region.emplaceBlock());
     for (Block *block : blocks) {
+      promisedBytes -= smallestBlock;
       size_t arguments, count;
       if (!cursor.readCount(arguments))
         return fail("a block", cursor);
@@ -560,6 +566,12 @@ private:
   std::vector<Resource> resources;
   LocationTable *locations = nullptr;
   uint64_t nextLocation = 0;
+
+  /// The counts of its arguments and operations.
+  static constexpr size_t smallestBlock = 2;
+  /// What the regions and blocks that exist but were not read yet will take at least. Each nested region
+  /// could promise the whole rest of the file otherwise.
+  size_t promisedBytes = 0;
 
   std::vector<Value> values;
   std::vector<ForwardUse> forwardUses;

@@ -97,7 +97,7 @@ protected:
       sink.writeBytes(detail::bytecodeMark);
       sink.writeUnsigned(BytecodeWriterOptions::currentVersion);
     }
-    File &add(BytecodeSection section, std::initializer_list<uint64_t> numbers) {
+    File &add(BytecodeSection section, const std::vector<uint64_t> &numbers) {
       ByteSink content;
       for (uint64_t number : numbers)
         content.writeUnsigned(number);
@@ -230,6 +230,24 @@ TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
   };
   for (const auto &test : cases)
     EXPECT_EQ(getReadError(test.file), test.error);
+}
+
+TEST_F(BytecodeTest, NestedRegionsShareWhatFollows) {
+  std::vector<uint64_t> values;
+  for (const char *text : {"\"a.b\"", "unknown_loc"}) {
+    values.insert(values.end(), {0, std::strlen(text)});
+    values.insert(values.end(), text, text + std::strlen(text));
+  }
+  // An operation with a region of ten blocks, the first of which holds the same once more.
+  std::vector<uint64_t> operations = {0, 10, 0, 1, 0, 10};
+  operations.resize(operations.size() + 18);
+  std::string file = File()
+                         .add(BytecodeSection::Values, values)
+                         .add(BytecodeSection::Shapes, {1, 0, 0, 0, 0, 1, 0})
+                         .add(BytecodeSection::Locations, {2 << 2 | 1, 2})
+                         .add(BytecodeSection::Operations, operations)
+                         .str();
+  EXPECT_EQ(getReadError(file), "can't read a region at byte " + std::to_string(file.size() - 18));
 }
 
 TEST_F(BytecodeTest, DeepNestingIsRefusedWhenWritten) {
