@@ -5,6 +5,7 @@
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/Encoding.h"
 #include "pyxo/bytecode/LocationTable.h"
+#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/ContextImpl.h"
@@ -200,7 +201,7 @@ private:
     return entry.dialect ? entry.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
   }
   Attribute parseText(StringRef text, std::type_identity<Attribute>) {
-    return parseAttribute(context, text, &resourceKeys);
+    return readAttributeText(context, text, resourceKeys);
   }
   Type parseText(StringRef text, std::type_identity<Type>) { return parseType(context, text, &resourceKeys); }
   static Attribute readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,

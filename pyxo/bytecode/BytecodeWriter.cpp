@@ -7,6 +7,7 @@
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/bytecode/Encoding.h"
 #include "pyxo/bytecode/LocationTable.h"
+#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/OperationNumbers.h"
@@ -127,7 +128,7 @@ private:
   }
   /// What the text is read as; null, without a word, when it can't be read.
   Attribute readBack(StringRef text, Attribute) {
-    return silently([&] { return parseAttribute(context, text, &resourceKeys); });
+    return silently([&] { return readAttributeText(context, text, resourceKeys); });
   }
   Type readBack(StringRef text, Type) {
     return silently([&] { return parseType(context, text, &resourceKeys); });

@@ -4,6 +4,7 @@
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/bytecode/Encoding.h"
+#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "tests/unit/pyxo/SmallDialect.h"
 
@@ -40,6 +41,15 @@ TEST(EncodingTest, NumbersBeyond64BitsAndBeyondTheEndAreRefused) {
     uint64_t value;
     EXPECT_FALSE(cursor.readUnsigned(value)) << bytes.size();
   }
+}
+
+TEST(ValueTextTest, PlainTextsReadAsTheParserReadsThem) {
+  PYXOContext context;
+  for (const char *text : {R"("")", R"("a b")", "@f", "@f.g$1"})
+    EXPECT_EQ(detail::readPlainText(&context, text), parseAttribute(&context, text)) << text;
+  for (const char *text :
+       {"", "\"", "@", "@\"f g\"", "@a::@b", "\"a\\n\"", "\"a\" : \"", "\"a\nb\"", "1", "\"\xFF\""})
+    EXPECT_FALSE(detail::readPlainText(&context, text)) << text;
 }
 
 struct ProbedOp : SmallOp<ProbedOp> {

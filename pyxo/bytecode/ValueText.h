@@ -1,0 +1,30 @@
+#pragma once
+
+#include <algorithm>
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/text/Keyword.h"
+#include "pyxo/text/Parser.h"
+
+namespace pyxo::detail {
+
+/// Strings and symbols without escapes, which are most of the values of many programs, read at a glance. Null
+/// for all others.
+inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
+  if (text.starts_with('@') && isKeyword(text.drop_front()))
+    return FlatSymbolRefAttr::get(context, text.drop_front());
+  if (text.size() < 2 || !text.starts_with('"') || !text.ends_with('"'))
+    return {};
+  dosk::StringRef content = text.substr(1, text.size() - 2);
+  bool isPlain = std::all_of(content.begin(), content.end(),
+                             [](char c) { return c >= ' ' && c <= '~' && c != '"' && c != '\\'; });
+  return isPlain ? StringAttr::get(context, content) : StringAttr();
+}
+
+/// The attribute whose full text this is; null after an error.
+inline Attribute readAttributeText(PYXOContext *context, dosk::StringRef text, ResourceKeys &keys) {
+  Attribute plain = readPlainText(context, text);
+  return plain ? plain : parseAttribute(context, text, &keys);
+}
+
+}  // namespace pyxo::detail
