@@ -184,6 +184,23 @@ TEST_F(GreedyPatternDriverTest, AListMayBeEmptyOrLeftAlone) {
   EXPECT_FALSE(changed || allErased);
 }
 
+TEST_F(GreedyPatternDriverTest, WhatGoesWithItsHolderIsErasedToo) {
+  for (bool isListed : {false, true}) {
+    parse(R"("x.a"() ({ "x.b"() ({ "x.c"() : () -> () }) : () -> () }) : () -> () "x.d"() : () -> ())");
+    addPattern("x.b", [](Operation *op, PatternRewriter &rewriter) {
+      rewriter.eraseBlock(op->getBlock());
+      return success();
+    });
+    std::vector<Operation *> listed = {find("c"), find("b")};
+    if (isListed)
+      listed.push_back(find("d"));
+    bool allErased = isListed;
+    EXPECT_TRUE(succeeded(applyOpPatternsGreedily(listed, takePatterns(), {}, nullptr, &allErased)));
+    EXPECT_EQ(allErased, !isListed);
+    EXPECT_EQ(outline(), "a{} d");
+  }
+}
+
 /// Whatever waits for its visit may be gone by then.
 TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
   const char *input = R"(
