@@ -1,5 +1,7 @@
 #pragma once
 
+#include <bit>
+#include <cstdint>
 #include <vector>
 
 #include "pyxo/ir/Operation.h"
@@ -89,19 +91,38 @@ private:
   Operation **findInitial(Operation *op) {
     if (initial.empty())
       return nullptr;
-    if (!isIndexed) {
-      initialPlaces.clear();
-      for (size_t i = 0; i < initial.size(); ++i)
-        if (initial[i])
-          initialPlaces.insert(initial[i], i);
-      isIndexed = true;
-    }
-    const size_t *place = initialPlaces.find(op);
-    return place && *place < initial.size() && initial[*place] == op ? &initial[*place] : nullptr;
+    if (!isIndexed)
+      indexInitial();
+    for (size_t slot = getSlot(op); places[slot] != none; slot = (slot + 1) & (places.size() - 1))
+      if (places[slot] < initial.size() && initial[places[slot]] == op)
+        return &initial[places[slot]];
+    return nullptr;
   }
 
+  void indexInitial() {
+    places.assign(std::bit_ceil(initial.size() * 4), none);
+    for (size_t i = 0; i < initial.size(); ++i) {
+      size_t slot = initial[i] ? getSlot(initial[i]) : 0;
+      while (initial[i] && places[slot] != none)
+        slot = (slot + 1) & (places.size() - 1);
+      if (initial[i])
+        places[slot] = static_cast<uint32_t>(i);
+    }
+    isIndexed = true;
+  }
+  /// Neighbours in memory, mostly neighbours in the program too, have their places close together; pages are
+  /// scattered.
+  size_t getSlot(Operation *op) const {
+    auto address = reinterpret_cast<uintptr_t>(op);
+    size_t page = (address >> 12) * 0x9E3779B97F4A7C15ull >> 32;
+    return (page * 64 + (address >> 6 & 63)) & (places.size() - 1);
+  }
+
+  static constexpr uint32_t none = ~uint32_t(0);
+
   std::vector<Operation *> initial;
-  PointerMap<size_t> initialPlaces;
+  /// Open addressing; entries stay when their operation has had its turn.
+  std::vector<uint32_t> places;
   bool isIndexed = false;
   Stack added;
   Stack late;
