@@ -6,6 +6,7 @@
 
 #include "bench/Memory.h"
 #include "bench/Programs.h"
+#include "host/Heap.h"
 #include "host/Transform.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
@@ -122,6 +123,7 @@ struct Axis {
 
 const Axis axes[] = {
     {"operations", {10'000, 100'000, 1'000'000}, makeOneBlock},
+    {"attributes", {10'000, 100'000, 1'000'000}, makeAttributes},
     {"functions", {1'000, 10'000, 100'000}, makeFunctions},
     {"depth", {1, 10, 100}, [](size_t depth) { return makeNest(100'000, depth); }},
     {"uses", {10'000, 100'000, 1'000'000}, makeUses},
@@ -138,6 +140,8 @@ const Work works[] = {{"read", read},   {"read-bytecode", readBytecodeOf},   {"v
 }  // namespace
 
 int main(int argumentCount, char **argumentValues) {
+  // As the host does for large inputs.
+  host::prepareHeap(size_t(64) << 20);
   for (const Work &work : works)
     for (const Axis &axis : axes)
       for (int64_t size : axis.sizes)

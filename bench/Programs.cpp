@@ -19,6 +19,14 @@ std::string makeOneBlock(size_t operations) {
   return text;
 }
 
+std::string makeAttributes(size_t operations) {
+  std::string text;
+  for (size_t number = 0; number < operations; ++number)
+    text += "%" + std::to_string(number) +
+            " = \"bench.op\"() {flag, value = " + std::to_string(number % 100) + " : i32} : () -> i32\n";
+  return text;
+}
+
 std::string makeFunctions(size_t functions) {
   std::string body;
   appendChain(body, 8);

@@ -9,6 +9,8 @@ namespace pyxo::bench {
 
 /// All operations in one block.
 std::string makeOneBlock(size_t operations);
+/// The same, and each has attributes.
+std::string makeAttributes(size_t operations);
 /// Functions of ten operations each.
 std::string makeFunctions(size_t functions);
 /// The given number of operations, each in the region of the one before until `depth` is reached.
