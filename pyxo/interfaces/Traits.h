@@ -2,10 +2,10 @@
 
 #include "pyxo/interfaces/ControlFlow.h"
 #include "pyxo/interfaces/DataLayoutDefaults.h"
+#include "pyxo/interfaces/EarlyExecution.h"
 #include "pyxo/interfaces/RegionKind.h"
 #include "pyxo/interfaces/RequiresSMInterface.h"
 #include "pyxo/interfaces/ShapeInference.h"
-#include "pyxo/interfaces/Speculation.h"
 #include "pyxo/ir/OpDefinition.h"
 
 // Traits that stand beside an interface: they supply methods which an operation would else write itself.

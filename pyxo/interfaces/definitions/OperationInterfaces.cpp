@@ -58,7 +58,7 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
   interfaces
       .op("pyxo::ConditionallySpeculatable",
           "An operation that may run where the program would not have run it.")
-      .include("pyxo/interfaces/Speculation.h")
+      .include("pyxo/interfaces/EarlyExecution.h")
       .method("Speculatability", "getSpeculatability");
 
   interfaces.op("pyxo::RegionKindInterface", "An operation that says what order means in its regions.")
