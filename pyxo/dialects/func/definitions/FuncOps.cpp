@@ -14,7 +14,9 @@ static const Definitions operations = [] {
       .attribute("callee", FlatSymbolRefAttr)
       .attribute("arg_attrs", optional(DictionaryArrayAttr))
       .attribute("res_attrs", optional(DictionaryArrayAttr))
-      .operand("arguments", variadic(AnyType))
+      .operand("arg_operands", variadic(AnyType))
       .result("results", variadic(AnyType))
-      .form("callee `(` arguments `)` attr-dict `:` function-type(arguments, results)");
+      .implements("ArgAndResultAttrsOpInterface")
+      .implements("CallOpInterface")
+      .form("callee `(` arg_operands `)` attr-dict `:` function-type(arg_operands, results)");
 };
