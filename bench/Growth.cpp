@@ -40,14 +40,11 @@ void count(benchmark::State &state, size_t operations, size_t bytes) {
 }
 
 void read(benchmark::State &state, const std::string &text) {
+  size_t operations = Program(text).operations;
   std::string copy = text;
-  MemoryMeter meter;
-  Program program(std::move(copy));
-  auto perOperation = [&](size_t bytes) {
-    return static_cast<double>(bytes) / static_cast<double>(program.operations);
-  };
-  state.counters["peak B/op"] = perOperation(meter.getPeak());
-  state.counters["held B/op"] = perOperation(meter.getHeld());
+  MemoryUse memory = measureMemory([&] { return std::make_shared<Program>(std::move(copy)); });
+  state.counters["peak B/op"] = static_cast<double>(memory.peak) / static_cast<double>(operations);
+  state.counters["held B/op"] = static_cast<double>(memory.held) / static_cast<double>(operations);
 
   for (auto _ : state) {
     state.PauseTiming();
@@ -60,7 +57,7 @@ void read(benchmark::State &state, const std::string &text) {
     context.reset();
     state.ResumeTiming();
   }
-  count(state, program.operations, text.size());
+  count(state, operations, text.size());
 }
 
 void writeBytecodeOf(benchmark::State &state, const std::string &text) {

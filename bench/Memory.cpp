@@ -1,6 +1,9 @@
 #include "bench/Memory.h"
 
 #include <malloc.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <fstream>
 #include <string>
@@ -33,5 +36,21 @@ MemoryMeter::MemoryMeter() {
 
 size_t MemoryMeter::getPeak() const { return readStatus("VmHWM:") - residentAtStart; }
 size_t MemoryMeter::getHeld() const { return getAllocated() - allocatedAtStart; }
+
+MemoryUse measureMemory(const std::function<std::shared_ptr<void>()> &make) {
+  void *shared = mmap(nullptr, sizeof(MemoryUse), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  auto *use = new (shared) MemoryUse{0, 0};
+  pid_t child = fork();
+  if (child == 0) {
+    MemoryMeter meter;
+    std::shared_ptr<void> made = make();
+    *use = {meter.getPeak(), meter.getHeld()};
+    _exit(0);
+  }
+  waitpid(child, nullptr, 0);
+  MemoryUse result = *use;
+  munmap(shared, sizeof(MemoryUse));
+  return result;
+}
 
 }  // namespace pyxo::bench

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
+#include <memory>
 
 namespace pyxo::bench {
 
@@ -18,5 +20,14 @@ private:
   size_t residentAtStart;
   size_t allocatedAtStart;
 };
+
+struct MemoryUse {
+  size_t peak;
+  size_t held;
+};
+
+/// What it takes to make something, and to have it. It is made in a process of its own, so that measuring
+/// leaves the heap of this one as it is.
+MemoryUse measureMemory(const std::function<std::shared_ptr<void>()> &make);
 
 }  // namespace pyxo::bench

@@ -56,7 +56,7 @@ public:
 
   void tryInput(uint64_t number) const {
     Seed seed = makeInput(number);
-    constexpr size_t context = 64 << 20, bytesPerByte = 4000;
+    constexpr size_t context = 8 << 20, bytesPerByte = 1000;
     MemoryWatch watch(context + bytesPerByte * seed.text.size());
     printUnverified(seed.text);
     transform(seed);
