@@ -4,6 +4,7 @@
 #include "patterns/Passes.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/dialects/AllDialects.h"
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/rewrite/Canonicalizer.h"
@@ -31,9 +32,18 @@ void registerPasses() {
   registerTestTraitsPass();
 }
 
+/// Bytecode may hold any operation; passes and text want a module around it.
+static OwnedOperation putIntoModule(OwnedOperation op) {
+  if (!op || isa<ModuleOp>(op.get()))
+    return op;
+  ModuleOp module = ModuleOp::create(op->getLoc());
+  module->getRegion(0).front().push_back(op.release());
+  return OwnedOperation(module);
+}
+
 OwnedOperation read(PYXOContext *context, std::string input, const std::string &name) {
   if (isBytecode(input))
-    return readBytecode(BytecodeBuffer::own(std::move(input)), name, context);
+    return putIntoModule(readBytecode(BytecodeBuffer::own(std::move(input)), name, context));
   return parseSourceText(context, name, std::move(input));
 }
 

@@ -225,11 +225,14 @@ bool TextReader::beginsAttribute() const {
 }
 
 bool TextReader::beginsLocation() {
-  if (token.is(TokenKind::Keyword))
-    return isLocationWord(token.getText());
+  return token.is(TokenKind::Keyword) ? isLocationWord(token.getText())
+                                      : isa_and_nonnull<LocationAttr>(peekAlias());
+}
+
+Attribute TextReader::peekAlias() {
   const Attribute *alias =
       token.is(TokenKind::AttributeName) ? attributeAliases.find(token.getName()) : nullptr;
-  return alias && isa<LocationAttr>(*alias);
+  return alias ? *alias : Attribute();
 }
 
 Attribute TextReader::readAttribute(Type expected) {

@@ -89,6 +89,8 @@ public:
   bool beginsType() const { return beginsType(token, lexer); }
   /// Whether it is a location of the framework or an alias of any.
   bool beginsLocation();
+  /// What the next token stands for, when it is an alias; else null.
+  Attribute peekAlias();
 
   /// A type that follows an attribute after ":", and where.
   struct TypeSuffix {

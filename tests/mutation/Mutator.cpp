@@ -152,7 +152,8 @@ void Mutator::damageTokens(std::string &text, Dice &dice) const {
   }
   case 7: {
     // Far too often; seldom, since it makes for long texts.
-    size_t count = dice.roll(20) == 0 ? 20'000 : 3;
+    constexpr size_t longestText = 1 << 20;
+    size_t count = dice.roll(20) == 0 ? std::min<size_t>(20'000, longestText / (token.size() + 1)) : 3;
     std::string once = token;
     for (token.clear(); count != 0; --count)
       token += once;

@@ -5,6 +5,7 @@
 #include <cstdlib>
 
 #include "host/Transform.h"
+#include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/text/Printer.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
@@ -18,18 +19,22 @@ namespace {
 
 constexpr const char *usage =
     R"help(usage: mutations [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--show=NUMBER] [--try=NUMBER]
+                 [--read-back=1]
 
   --inputs=COUNT   how many inputs to try at most (1000000)
   --seconds=COUNT  how long to go on at most (10)
   --first=NUMBER   the number of the first input (0)
   --show=NUMBER    writes one input
   --try=NUMBER     tries one input in this process
+  --read-back=1    also reads back what is printed. Some of what fails then is meant so: words of the generic form
+                   that the own form of an operation can't say.
 )help";
 
 /// A text from a case, with the options that it is run with.
 struct Seed {
   std::string text;
   std::vector<std::string> options;
+  bool readsBack = true;
 };
 
 std::vector<Seed> readSeeds() {
@@ -37,7 +42,8 @@ std::vector<Seed> readSeeds() {
   for (const CaseFile &file : readCaseFiles())
     for (const Case &test : file.cases)
       if (!test.input.empty())
-        seeds.push_back({test.input + "\n", getHostOptions(test, file.options)});
+        seeds.push_back(
+            {test.input + "\n", getHostOptions(test, file.options), !isOneWay(test, file.options)});
   return seeds;
 }
 
@@ -45,7 +51,7 @@ class Campaign {
 public:
   Campaign() : seeds(readSeeds()), mutator(getTexts()) {}
 
-  /// One in four is bytecode, as far as the case can be written as such.
+  /// Every fourth is bytecode, as far as the case can be written as such.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
@@ -59,10 +65,23 @@ public:
     constexpr size_t context = 8 << 20, bytesPerByte = 1000;
     MemoryWatch watch(context + bytesPerByte * seed.text.size());
     printUnverified(seed.text);
-    transform(seed);
+    std::string printed = transform(seed);
+    if (isReadingBack && seed.readsBack && !printed.empty() && !isBytecode(printed))
+      checkThatItReadsBack(printed, seed.options);
   }
 
+  bool isReadingBack = false;
+
 private:
+  /// Damaged programs that are still sound say things that no case says.
+  static void checkThatItReadsBack(const std::string &printed, const std::vector<std::string> &options) {
+    std::string fault = findRoundTripFault(printed, options);
+    if (!fault.empty()) {
+      std::fprintf(stderr, "%s\n%s\n", printed.c_str(), fault.c_str());
+      std::abort();
+    }
+  }
+
   std::vector<std::string> getTexts() const {
     std::vector<std::string> texts;
     for (const Seed &seed : seeds)
@@ -144,7 +163,7 @@ int main(int argumentCount, char **argumentValues) {
                         .inputCount = 1'000'000,
                         .mostSeconds = 10,
                         .mostSecondsPerInput = 10,
-                        .mostDeaths = 10};
+                        .mostDeaths = 60};
   host::registerPasses();
   Campaign campaign;
   for (int index = 1; index < argumentCount; ++index) {
@@ -160,6 +179,8 @@ int main(int argumentCount, char **argumentValues) {
       limits.mostSeconds = static_cast<double>(number);
     } else if (name == "--first") {
       limits.firstInput = number;
+    } else if (name == "--read-back") {
+      campaign.isReadingBack = number != 0;
     } else if (name == "--show") {
       std::string text = campaign.makeInput(number).text;
       return std::fwrite(text.data(), 1, text.size(), stdout) != text.size();

@@ -56,8 +56,7 @@ static void appendDiagnostic(const Diagnostic &diagnostic, std::string &text) {
     appendDiagnostic(*note, text);
 }
 
-static HostRun runHost(PYXOContext *context, const std::string &input,
-                       const std::vector<std::string> &options) {
+static HostRun runHost(const std::string &input, const std::vector<std::string> &options) {
   HostRun run;
   dosk::FailureOr<host::CommandLine> line = host::CommandLine::parse(options, [&](dosk::StringRef message) {
     run.said = "-- refused\n" + message.str() + "\n";
@@ -66,6 +65,7 @@ static HostRun runHost(PYXOContext *context, const std::string &input,
   if (failed(line))
     return run;
 
+  std::unique_ptr<PYXOContext> context = host::makeContext();
   ScopedDiagnosticHandler handler(context->getDiagEngine(), [&](Diagnostic &diagnostic) {
     appendDiagnostic(diagnostic, run.said);
     return dosk::success();
@@ -73,7 +73,7 @@ static HostRun runHost(PYXOContext *context, const std::string &input,
   dosk::OutsCapture standardOutput;
   line->input = inputName;
   dosk::raw_string_ostream printed(run.printed);
-  run.hasSucceeded = host::transform(context, input, *line, printed) != nullptr;
+  run.hasSucceeded = host::transform(context.get(), input, *line, printed) != nullptr;
   if (!standardOutput.str().empty())
     run.said += "-- standard output\n" + standardOutput.str();
   return run;
@@ -100,20 +100,18 @@ static std::string takeOutOfModule(const std::string &printed) {
   return trimEnd(text);
 }
 
-/// Brings what was printed into each form that IR has, and reads that. It must always print as the same text.
-static std::string findRoundTripFault(PYXOContext *context, const std::string &printed,
-                                      const std::vector<std::string> &options) {
+std::string findRoundTripFault(const std::string &printed, const std::vector<std::string> &options) {
   std::vector<std::string> printOptions;
   for (const std::string &option : options)
     if (option.starts_with("--emit=") || option == "--locations")
       printOptions.push_back(option);
 
   for (const char *form : {"text", "generic", "bytecode"}) {
-    HostRun there = runHost(context, printed, {std::string("--emit=") + form, "--locations"});
+    HostRun there = runHost(printed, {std::string("--emit=") + form, "--locations"});
     if (!there.hasSucceeded)
       return std::string("What was printed does not read back, to be written as ") + form + ":\n" +
              there.said;
-    HostRun back = runHost(context, there.printed, printOptions);
+    HostRun back = runHost(there.printed, printOptions);
     if (!back.hasSucceeded)
       return std::string("Written as ") + form + ", it does not read back:\n" + back.said;
     if (back.printed != printed)
@@ -123,8 +121,11 @@ static std::string findRoundTripFault(PYXOContext *context, const std::string &p
   return "";
 }
 
-/// Says of a case that its printed text is not meant to read back.
 static constexpr const char *oneWay = "--one-way";
+
+bool isOneWay(const Case &test, const std::string &commonOptions) {
+  return (commonOptions + test.options).find(oneWay) != std::string::npos;
+}
 
 std::vector<std::string> getHostOptions(const Case &test, const std::string &commonOptions) {
   std::vector<std::string> options = splitOptions(commonOptions + " " + test.options);
@@ -134,10 +135,7 @@ std::vector<std::string> getHostOptions(const Case &test, const std::string &com
 
 CaseResult runCase(const Case &test, const std::string &commonOptions) {
   std::vector<std::string> options = getHostOptions(test, commonOptions);
-  bool isOneWay = (commonOptions + test.options).find(oneWay) != std::string::npos;
-
-  std::unique_ptr<PYXOContext> context = host::makeContext();
-  HostRun run = runHost(context.get(), test.input + "\n", options);
+  HostRun run = runHost(test.input + "\n", options);
   CaseResult result;
   result.actual = run.said;
   if (!run.hasSucceeded) {
@@ -151,8 +149,8 @@ CaseResult runCase(const Case &test, const std::string &commonOptions) {
     result.actual += "-- prints\n" + printed;
   result.actual = trimEnd(result.actual);
 
-  result.roundTripFault = findRoundTripFault(context.get(), run.printed, options);
-  if (isOneWay)
+  result.roundTripFault = findRoundTripFault(run.printed, options);
+  if (isOneWay(test, commonOptions))
     result.roundTripFault =
         result.roundTripFault.empty() ? "It is marked --one-way, but what was printed reads back." : "";
   return result;
