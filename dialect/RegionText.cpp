@@ -1,3 +1,4 @@
+#include "ops/TestOps.0.h"
 #include "ops/TestOps.17.h"
 #include "ops/TestOpsSyntax/OwnText.h"
 #include "pyxo/ir/Builders.h"
@@ -15,6 +16,17 @@ namespace test {
 /// Ends a block with the results of an operation in it.
 static TestReturnOp returnResults(OpBuilder &builder, Operation *op) {
   return TestReturnOp::create(builder, op->getLoc(), op->getResults());
+}
+
+// test.affine_scope { ... }
+
+dosk::ParseResult AffineScopeOp::parse(OpAsmParser &parser, OperationState &state) {
+  return parser.parseRegion(*state.addRegion());
+}
+
+void AffineScopeOp::print(OpAsmPrinter &printer) {
+  printer << " ";
+  printer.printRegion(getRegion(), false);
 }
 
 // test.wrapping_region wraps "some.op"() : () -> i32

@@ -47,6 +47,7 @@ inline Trait hasAncestor(const std::vector<std::string> &operations) {
 }
 
 inline const Trait AffineScope = opTrait("AffineScope");
+inline const Trait AutomaticAllocationScope = opTrait("AutomaticAllocationScope");
 inline const Trait AlwaysSpeculatableImplTrait = interfaceHelper("AlwaysSpeculatableImplTrait");
 inline const Trait ConstantLike = opTrait("ConstantLike");
 inline const Trait Elementwise = opTrait("Elementwise");

@@ -1,0 +1,37 @@
+#include "ops/TestOps.0.h"
+#include "types/Interfaces.h"
+
+// What operations call their blocks and values when they are printed.
+
+using namespace pyxo;
+
+namespace test {
+
+void AsmBlockNameOp::getAsmBlockNames(dosk::function_ref<void(Block *, dosk::StringRef)> setName) {
+  if ((*this)->getNumRegions() == 0)
+    return;
+  size_t number = 0;
+  for (Block &block : getBody())
+    setName(&block, "foo" + std::to_string(number++));
+}
+
+/// The last result asks for an empty name, so it gets a number of its own instead of joining those before it.
+void AsmInterfaceOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  ResultRange results = (*this)->getResults();
+  if (results.size() < 2)
+    return;
+  setName(results.front(), "first");
+  if (results.size() > 2)
+    setName(results[1], "middle_results");
+  setName(results.back(), "");
+}
+
+void BlockArgumentNameFromTypeOp::getAsmBlockArgumentNames(
+    Region &region, dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  for (Block &block : region)
+    for (BlockArgument argument : block.getArguments())
+      if (auto type = dyn_cast<OpAsmTypeInterface>(argument.getType()))
+        type.getAsmName([&](dosk::StringRef name) { setName(argument, name); });
+}
+
+}  // namespace test
