@@ -3,6 +3,7 @@
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 #include "types/Compound.h"
+#include "types/Interfaces.h"
 
 // The bodies of those types that no form describes.
 
@@ -88,6 +89,16 @@ void StructType::print(AsmPrinter &printer) const {
   });
   printer << ">";
 }
+
+/// <10>
+Type TestTypeWithLayoutType::parse(AsmParser &parser) {
+  unsigned key = 0;
+  if (parser.parseLess() || parser.parseInteger(key) || parser.parseGreater())
+    return {};
+  return get(parser.getContext(), key);
+}
+
+void TestTypeWithLayoutType::print(AsmPrinter &printer) const { printer << "<" << getKey() << ">"; }
 
 Type TestTypeNewlineAndIndentType::parse(AsmParser &parser) {
   if (parser.parseLess() || parser.parseKeyword("indented_content") || parser.parseGreater())

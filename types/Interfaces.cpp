@@ -36,7 +36,7 @@ return AliasResult::OverridableAlias;)"}});
           "/// The number of the first entry of a kind, or 1.\n"
           "uint64_t extractKind(dosk::ArrayRef<pyxo::DataLayoutEntryInterface> entries, dosk::StringRef "
           "kind) const;")
-      .form("`<` key `>`");
+      .ownText();
   type("TestMemRefElementTypeType", "memref_element").implements("MemRefElementTypeInterface");
   type("TestDenseElementType", "dense_element")
       .implements("DenseElementType",
