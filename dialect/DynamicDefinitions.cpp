@@ -91,9 +91,11 @@ static std::vector<std::unique_ptr<DynamicDefinition<Handle>>> makeDefinitions(T
   return definitions;
 }
 
-void TestDialect::registerDynamicAttributesAndTypes() {
+void TestDialect::registerDynamicAttributes() {
   for (auto &definition : makeDefinitions<Attribute>(this, "attribute"))
     registerDynamicAttr(std::move(definition));
+}
+void TestDialect::registerDynamicTypes() {
   for (auto &definition : makeDefinitions<Type>(this, "type"))
     registerDynamicType(std::move(definition));
 }

@@ -68,11 +68,8 @@ TestDialect::TestDialect(PYXOContext *context)
 TestDialect::~TestDialect() = default;
 
 void TestDialect::initialize() {
-  registerAttributeClasses(*this);
-  addType<TestRecursiveType>();
-  registerTypeClasses(*this);
-  DOSK::PointerElementTypeInterface::attachModel<SimpleAType, PointerElement>(getContext());
-  registerDynamicAttributesAndTypes();
+  registerAttributes();
+  registerTypes();
   registerTestOpsSyntax(this);
   addOperations<ManualCppOpWithFold>();
   registerTestDialectOperations(this);
@@ -80,6 +77,18 @@ void TestDialect::initialize() {
   registerInterfaces();
   allowUnregisteredOperations();
   effectFallbackModel = std::make_unique<EffectFallbackModel>();
+}
+
+void TestDialect::registerAttributes() {
+  registerAttributeClasses(*this);
+  registerDynamicAttributes();
+}
+
+void TestDialect::registerTypes() {
+  addType<TestRecursiveType>();
+  registerTypeClasses(*this);
+  DOSK::PointerElementTypeInterface::attachModel<SimpleAType, PointerElement>(getContext());
+  registerDynamicTypes();
 }
 
 void TestDialect::registerInterfaces() {

@@ -52,7 +52,10 @@ public:
 
 private:
   void initialize();
-  void registerDynamicAttributesAndTypes();
+  void registerAttributes();
+  void registerTypes();
+  void registerDynamicAttributes();
+  void registerDynamicTypes();
   void registerDynamicOps();
   void registerInterfaces();
 
