@@ -24,7 +24,9 @@ static const Definitions attributes = [] {
       .parameter("six", "dosk::ArrayRef<int>", integers)
       .parameter(
           "arrayOfAttrWithTypeBuilderAttr", "dosk::ArrayRef<test::AttrWithTypeBuilderAttr>",
-          {.declaredType = "::dosk::ArrayRef<AttrWithTypeBuilderAttr>", .header = "attributes/Compound.h"})
+          {.declaredType = "::dosk::ArrayRef<AttrWithTypeBuilderAttr>",
+           .printer = "printTypedIntegers",
+           .header = "attributes/Compound.h"})
       .verifier()
       .form(
           "`<` one `:` struct(two, four) `:` three `:` five `:` `[` six `]` `,` `[` "

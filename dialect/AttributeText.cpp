@@ -37,6 +37,15 @@ dosk::ParseResult parseIntArray(AsmParser &parser, dosk::SmallVectorImpl<int> &i
 }
 void printIntArray(AsmPrinter &printer, dosk::ArrayRef<int> integers) { printer << "[" << integers << "]"; }
 
+void printTypedIntegers(AsmPrinter &printer, dosk::ArrayRef<AttrWithTypeBuilderAttr> integers) {
+  pyxo::detail::printJoined(integers, printer, [&](AttrWithTypeBuilderAttr integer) {
+    if (integer.getType() == integer.getAttr().getType())
+      printer.printStrippedAttrOrType(integer);
+    else
+      printer << integer;
+  });
+}
+
 static constexpr int64_t dynamicIndex = std::numeric_limits<int64_t>::min();
 
 dosk::ParseResult parseDynamicIndex(AsmParser &parser, int64_t &value) {

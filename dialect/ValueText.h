@@ -1,5 +1,6 @@
 #pragma once
 
+#include "attributes/Attributes.h"
 #include "pyxo/interfaces/IteratorType.h"
 #include "pyxo/ops/Enumeration.h"
 #include "pyxo/text/AsmPrinter.h"
@@ -43,6 +44,9 @@ void printCompound(pyxo::AsmPrinter &printer, Compound value) {
 /// "[1, 2]", with one integer at least.
 dosk::ParseResult parseIntArray(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
 void printIntArray(pyxo::AsmPrinter &printer, dosk::ArrayRef<int> integers);
+
+/// In short, where the number has the type of the whole.
+void printTypedIntegers(pyxo::AsmPrinter &printer, dosk::ArrayRef<AttrWithTypeBuilderAttr> integers);
 
 /// A number, or "?" for the smallest there is.
 dosk::ParseResult parseDynamicIndex(pyxo::AsmParser &parser, int64_t &value);

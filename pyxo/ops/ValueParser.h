@@ -119,7 +119,11 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 /// In the shortest form that reads back where the class is known. Lists are joined by ", ".
 template <class T>
 void printParameter(AsmPrinter &printer, T value) {
-  if constexpr (requires { value.has_value(); }) {
+  if constexpr (std::is_same_v<T, std::optional<Attribute>>) {
+    // Nobody who walks over the value sees it, aliases included.
+    if (value)
+      printer.printAttributeWithoutAliases(*value);
+  } else if constexpr (requires { value.has_value(); }) {
     if (value)
       printParameter(printer, *value);
   } else if constexpr (std::is_convertible_v<const T &, dosk::StringRef> &&

@@ -98,6 +98,14 @@ void AsmPrinter::printAttributeWithoutType(Attribute attribute) {
     printBody(attribute);
 }
 
+void AsmPrinter::printAttributeWithoutAliases(Attribute attribute) {
+  detail::TextWriter plainWriter(stream);
+  plainWriter.resources = writer.resources;
+  plainWriter.indentation = writer.indentation;
+  plainWriter.cyclicTypes = writer.cyclicTypes;
+  AsmPrinter(plainWriter).printAttribute(attribute);
+}
+
 void AsmPrinter::printBody(Attribute attribute) {
   if (!attribute) {
     stream << nullText;

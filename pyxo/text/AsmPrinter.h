@@ -49,6 +49,8 @@ public:
   void printAttribute(Attribute attribute);
   /// Leaves out " : " and the type that follows some attributes.
   void printAttributeWithoutType(Attribute attribute);
+  /// Writes the attribute and all that is in it in full, whatever has an alias.
+  void printAttributeWithoutAliases(Attribute attribute);
   /// Fails, having written nothing, when there is no alias.
   dosk::LogicalResult printAlias(Attribute attribute);
   dosk::LogicalResult printAlias(Type type);
