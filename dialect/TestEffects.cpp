@@ -1,6 +1,9 @@
 #include "dialect/TestEffects.h"
 
+#include "ops/TestOps.1.h"
 #include "ops/TestOps.10.h"
+#include "ops/TestOps.9.h"
+#include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 
 // The effects of operations that read them from their attributes whenever they are asked.
@@ -78,6 +81,31 @@ static void appendListedEffects(Operation *op, MemoryEffectList &effects) {
     if (MemoryEffects::Effect *kind = getMemoryEffect(effect.get("effect")))
       effects.emplace_back(kind, getTarget(op, effect), getResource(effect));
   }
+}
+
+// Operations with effects of their own.
+
+void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
+  if (!getHasEffects())
+    return;
+  effects.emplace_back(MemoryEffects::Read::get());
+  effects.emplace_back(MemoryEffects::Write::get());
+  effects.emplace_back(MemoryEffects::Free::get());
+  effects.emplace_back(MemoryEffects::Allocate::get());
+}
+
+void ReadBufferOp::getEffects(MemoryEffectList &effects) {
+  if (getOperation()->getNumOperands() > 0)
+    effects.emplace_back(MemoryEffects::Read::get(), &getOperation()->getOpOperand(0));
+  effects.emplace_back(MemoryEffects::Write::get());
+}
+
+/// A constant may be worked out wherever it suits.
+Speculatability ConditionallySpeculatableOp::getSpeculatability() {
+  Value operand = getOperand();
+  return operand && isa_and_nonnull<arith::ConstantOp>(operand.getDefiningOp())
+             ? Speculatability::Speculatable
+             : Speculatability::NotSpeculatable;
 }
 
 void SideEffectOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }

@@ -3,6 +3,15 @@
 using namespace generator;
 
 static const Definitions operations = [] {
+  op("TestNoTerminatorOp", "switch_with_no_break")
+      .operand("", Index)
+      .attribute("cases", DenseI64ArrayAttr)
+      .regions("caseRegions", RegionConstraint{"region with 1 blocks", 1})
+      .traits(NoTerminator)
+      .implements("RegionBranchOpInterface",
+                  {{"getSuccessorRegions", "// Analyses see none of its regions entered."}})
+      .form("operands attr-dict custom SwitchCases(cases, caseRegions)");
+
   op("TestOpConstant", "constant")
       .attribute("value", AnyAttr)
       .result("result", AnyType)

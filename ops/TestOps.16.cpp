@@ -19,6 +19,15 @@ static const Definitions operations = [] {
       .result("results", variadic(I32))
       .folder();
 
+  // Directives that look at what the form has read before them.
+  op("TestOpWithRegionRef", "dummy_op_with_region_ref")
+      .region("region")
+      .traits(NoTerminator)
+      .form("region attr-dict custom DummyRegionRef(ref(region))");
+  op("TestOpWithSuccessorRef", "dummy_op_with_successor_ref")
+      .successor("successor")
+      .form("successor attr-dict custom DummySuccessorRef(ref(successor))");
+
   op("TestOpWithOptionalProperties", "with_optional_properties")
       .attribute("anAttr", optional(I32Attr))
       .property("simple", optional(Int64Prop))

@@ -101,10 +101,19 @@ private:
       out.line("addResultEffects(op, description, $0, $1, $2, effects);", std::to_string(*result), kind,
                resource);
     else if (std::optional<size_t> attribute = facts.findAttribute(effect.target))
-      out.line("addSymbolEffect(get$0Attr(), $1, $2, effects);", toCamelCase(op.attributes[*attribute].name),
-               kind, resource);
+      emitSymbolEffect(op.attributes[*attribute], kind, resource);
     else
       out.line("effects.emplace_back($0, $1);", kind, resource);
+  }
+
+  /// A symbol that need not be there has no effect without being there.
+  void emitSymbolEffect(const OperationDefinition::AttributeMember &attribute, const std::string &kind,
+                        const std::string &resource) {
+    std::string symbol = "get" + toCamelCase(attribute.name) + "Attr()";
+    if (attribute.constraint.presence == Presence::Optional)
+      out.line("if ($0)", symbol);
+    out.line("$0effects.emplace_back($1, $2, $3);",
+             attribute.constraint.presence == Presence::Optional ? "  " : "", kind, symbol, resource);
   }
 
   void emitDerivedAttributes() {

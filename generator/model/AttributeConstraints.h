@@ -114,6 +114,16 @@ inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
           .expectedType = noType};
 }
 
+/// A string that has such a type of its own, as in `"text" : i8`.
+inline AttributeConstraint stringAttrOf(const TypeConstraint &type) {
+  return {.summary = "string attribute of " + type.summary,
+          .storageClass = "pyxo::StringAttr",
+          .test = "testType(attribute.getType(), " + asFunction(type) + ")",
+          .plainType = "dosk::StringRef",
+          .read = "attribute.getValue()",
+          .write = "builder.getStringAttr(value)"};
+}
+
 inline const AttributeConstraint SymbolRefAttr = {
     .summary = "symbol reference attribute", .storageClass = "pyxo::SymbolRefAttr", .expectedType = noType};
 inline const AttributeConstraint FlatSymbolRefAttr = {

@@ -20,10 +20,4 @@ void addResultEffects(Operation *op, const OperationDescription &description, un
     effects.emplace_back(kind, OpResult(op->getResult(i)), resource);
 }
 
-void addSymbolEffect(SymbolRefAttr symbol, MemoryEffects::Effect *kind, SideEffects::Resource *resource,
-                     MemoryEffectList &effects) {
-  if (symbol)
-    effects.emplace_back(kind, symbol, resource);
-}
-
 }  // namespace pyxo

@@ -16,8 +16,5 @@ PYXO_EXPORT void addOperandEffects(Operation *op, const OperationDescription &de
 PYXO_EXPORT void addResultEffects(Operation *op, const OperationDescription &description, unsigned group,
                                   MemoryEffects::Effect *kind, SideEffects::Resource *resource,
                                   MemoryEffectList &effects);
-/// An effect on what a symbol stands for; none without the symbol.
-PYXO_EXPORT void addSymbolEffect(SymbolRefAttr symbol, MemoryEffects::Effect *kind,
-                                 SideEffects::Resource *resource, MemoryEffectList &effects);
 
 }  // namespace pyxo
