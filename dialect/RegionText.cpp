@@ -105,19 +105,10 @@ void PrettyPrintedRegionOp::print(OpAsmPrinter &printer) {
 
 dosk::ParseResult PolyForOp::parse(OpAsmParser &parser, OperationState &state) {
   dosk::SmallVector<OpAsmParser::Argument> arguments;
-  OpAsmParser::Argument argument;
-  Type index = parser.getBuilder().getIndexType();
-  do {
-    OptionalParseResult read = parser.parseOptionalOperand(argument.name);
-    if (!read.has_value() && arguments.empty())
-      break;
-    if (!read.has_value())
-      return parser.parseArgument(argument, false);
-    if (*read)
-      return dosk::failure();
-    argument.type = index;
-    arguments.push_back(argument);
-  } while (succeeded(parser.parseOptionalComma()));
+  if (parser.parseArgumentList(arguments, /*withTypes=*/false))
+    return dosk::failure();
+  for (OpAsmParser::Argument &argument : arguments)
+    argument.type = parser.getBuilder().getIndexType();
   return parser.parseRegion(*state.addRegion(), arguments);
 }
 

@@ -17,12 +17,17 @@ StringRef stringifyCase(const EnumerationDescription &enumeration, uint64_t valu
   return StringRef();
 }
 
+/// What stands between two keywords of a set when it is printed.
+static StringRef getSeparatorText(const EnumerationDescription &enumeration) {
+  return enumeration.separator == ',' ? ", " : " | ";
+}
+
 std::string stringifyBits(const EnumerationDescription &enumeration, uint64_t value) {
   dosk::SmallVector<StringRef> keywords;
   for (const EnumerationCase &entry : enumeration.cases)
     if (value & entry.value)
       keywords.push_back(entry.keyword);
-  return dosk::join(keywords, enumeration.separator == ',' ? ", " : " | ");
+  return dosk::join(keywords, getSeparatorText(enumeration));
 }
 
 static std::optional<uint64_t> findCase(const EnumerationDescription &enumeration, StringRef keyword) {
@@ -90,20 +95,22 @@ dosk::LogicalResult reportNoCase(const EnumerationDescription &enumeration, AsmP
   return failure();
 }
 
-/// The keywords of a set after the first one was due. `after` ends the message when there is none.
-dosk::FailureOr<uint64_t> parseBits(const EnumerationDescription &enumeration, AsmParser &parser,
-                                    uint64_t bits, const std::string &after = {}) {
+dosk::ParseResult parseOptionalSeparator(const EnumerationDescription &enumeration, AsmParser &parser) {
+  return enumeration.separator == ',' ? parser.parseOptionalComma() : parser.parseOptionalVerticalBar();
+}
+
+dosk::FailureOr<uint64_t> parseBits(const EnumerationDescription &enumeration, AsmParser &parser) {
+  uint64_t bits = 0;
   do {
     SourcePosition start = parser.getCurrentLocation();
     StringRef keyword;
     if (parser.parseOptionalKeyword(keyword))
-      return parser.emitError(start) << "expected keyword for " << enumeration.summary << after;
+      return parser.emitError(start) << "expected keyword for " << enumeration.summary;
     std::optional<uint64_t> bit = findCase(enumeration, keyword);
     if (!bit)
       return reportNoCase(enumeration, parser, start, keyword);
     bits |= *bit;
-  } while (succeeded(enumeration.separator == ',' ? parser.parseOptionalComma()
-                                                  : parser.parseOptionalVerticalBar()));
+  } while (succeeded(parseOptionalSeparator(enumeration, parser)));
   return bits;
 }
 
@@ -111,7 +118,7 @@ dosk::FailureOr<uint64_t> parseBits(const EnumerationDescription &enumeration, A
 
 dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescription &enumeration, AsmParser &parser) {
   if (enumeration.isBitSet())
-    return parseBits(enumeration, parser, 0);
+    return parseBits(enumeration, parser);
   SourcePosition start = parser.getCurrentLocation();
   std::string text;
   if (parser.parseOptionalKeywordOrString(text))
@@ -138,14 +145,14 @@ dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(const Enumerat
   if (parser.parseOptionalKeyword(keyword, keywords))
     return std::optional<uint64_t>();
   uint64_t bits = *findCase(enumeration, keyword);
-  bool isComma = enumeration.separator == ',';
-  if (failed(isComma ? parser.parseOptionalComma() : parser.parseOptionalVerticalBar()))
-    return std::optional<uint64_t>(bits);
-  dosk::FailureOr<uint64_t> all =
-      parseBits(enumeration, parser, bits, isComma ? " after ', '" : " after ' | '");
-  if (failed(all))
-    return failure();
-  return std::optional<uint64_t>(*all);
+  while (succeeded(parseOptionalSeparator(enumeration, parser))) {
+    SourcePosition start = parser.getCurrentLocation();
+    if (parser.parseOptionalKeyword(keyword, keywords))
+      return parser.emitError(start) << "expected keyword for " << enumeration.summary << " after '"
+                                     << getSeparatorText(enumeration) << "'";
+    bits |= *findCase(enumeration, keyword);
+  }
+  return std::optional<uint64_t>(bits);
 }
 
 dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,

@@ -132,9 +132,11 @@ LogicalResult verifyGroups(Operation *op, dosk::ArrayRef<ValueGroup> groups, Str
   for (unsigned number = 0; number < groups.size(); ++number) {
     const ValueGroup &group = groups[number];
     auto [start, length] = find(number);
-    if (group.kind == GroupKind::Optional && length > 1) {
-      op->emitOpError() << kind << " group starting at #" << start << " requires 0 or 1 element, but found "
-                        << length;
+    // Segment sizes that add up may still cut the values in the wrong places.
+    bool isSingle = group.isSingle(), isOptional = group.kind == GroupKind::Optional;
+    if ((isSingle && length != 1) || (isOptional && length > 1)) {
+      op->emitOpError() << kind << " group starting at #" << start << " requires "
+                        << (isOptional ? "0 or 1" : "1") << " element, but found " << length;
       return failure();
     }
     if (group.kind == GroupKind::VariadicOfVariadic &&

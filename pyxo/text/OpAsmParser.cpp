@@ -99,10 +99,10 @@ ParseResult OpAsmParser::parseArgument(Argument &result, bool withType) {
   return withType && (parseColon() || parseType(result.type)) ? failure() : success();
 }
 
-ParseResult OpAsmParser::parseArgumentList(dosk::SmallVectorImpl<Argument> &result) {
+ParseResult OpAsmParser::parseArgumentList(dosk::SmallVectorImpl<Argument> &result, bool withTypes) {
   if (!reader.isNext(TokenKind::Value))
     return success();
-  return parseCommaSeparatedList([&] { return parseArgument(result.emplace_back()); });
+  return parseCommaSeparatedList([&] { return parseArgument(result.emplace_back(), withTypes); });
 }
 
 ParseResult OpAsmParser::parseRegion(Region &region, ArrayRef<Argument> arguments, bool shadowing) {

@@ -60,8 +60,8 @@ public:
   };
 
   dosk::ParseResult parseArgument(Argument &result, bool withType = true);
-  /// Any number of arguments with types, joined by ",".
-  dosk::ParseResult parseArgumentList(dosk::SmallVectorImpl<Argument> &result);
+  /// Any number of arguments, joined by ",".
+  dosk::ParseResult parseArgumentList(dosk::SmallVectorImpl<Argument> &result, bool withTypes = true);
 
   /// The given arguments become those of the entry block, whose header is then not written. With `shadowing`
   /// names may repeat those outside.
