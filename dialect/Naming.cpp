@@ -1,4 +1,5 @@
 #include "ops/TestOps.0.h"
+#include "ops/TestOps.10.h"
 #include "types/Interfaces.h"
 
 // What operations call their blocks and values when they are printed.
@@ -26,12 +27,22 @@ void AsmInterfaceOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::Stri
   setName(results.back(), "");
 }
 
+/// Calls a value what its type would call it.
+static void nameAfterType(Value value, dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  if (auto type = dyn_cast<OpAsmTypeInterface>(value.getType()))
+    type.getAsmName([&](dosk::StringRef name) { setName(value, name); });
+}
+
+void ResultNameFromTypeOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  if ((*this)->getNumResults() != 0)
+    nameAfterType((*this)->getResult(0), setName);
+}
+
 void BlockArgumentNameFromTypeOp::getAsmBlockArgumentNames(
     Region &region, dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   for (Block &block : region)
     for (BlockArgument argument : block.getArguments())
-      if (auto type = dyn_cast<OpAsmTypeInterface>(argument.getType()))
-        type.getAsmName([&](dosk::StringRef name) { setName(argument, name); });
+      nameAfterType(argument, setName);
 }
 
 }  // namespace test

@@ -45,7 +45,8 @@ static dosk::StringRef getWordForFormat(const dosk::fltSemantics &format) {
       {&dosk::APFloat::semIEEEsingle, "f32"}, {&dosk::APFloat::semX87DoubleExtended, "f80"},
       {&dosk::APFloat::semIEEEdouble, "f64"},
   };
-  return std::find_if(std::begin(words), std::end(words) - 1, [&](auto &entry) { return entry.first == &format; })
+  return std::find_if(std::begin(words), std::end(words) - 1,
+                      [&](auto &entry) { return entry.first == &format; })
       ->second;
 }
 
