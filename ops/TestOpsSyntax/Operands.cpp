@@ -25,7 +25,7 @@ static const Definitions operations = [] {
       .traits(AttrSizedOperandSegments)
       .form("space `(` operand0 `)` `,` `(` operand1 `:` type(operand1) `)` attr-dict");
   op("FormatVariadicOfVariadicOperand", "format_variadic_of_variadic_operand")
-      .operand("operand", variadicOfVariadic(AnyType, "operand_segments"))
+      .operand("operand", variadicOfVariadic(I64, "operand_segments"))
       .attribute("operand_segments", DenseI32ArrayAttr)
       .form("operand `:` type(operand) attr-dict");
   op("FormatTwoVariadicOperandsNoBuildableTypeOp", "format_two_variadic_operands_no_buildable_type_op")

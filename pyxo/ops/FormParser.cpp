@@ -390,17 +390,20 @@ ParseResult FormParser::resolveAllOperands() {
   if (list.isKnown)
     return parser.resolveOperands(allOperands.operands, list.types, allOperands.location, state.operands);
 
-  // Nobody wrote types, so each group must know its own.
+  // The text has types for some groups only. The others know their own.
+  Builder builder = parser.getBuilder();
+  dosk::SmallVector<Type> types;
   for (unsigned i = 0; i < operands.size(); ++i) {
-    auto [start, length] =
-        findGroup(description.operands, i, static_cast<unsigned>(allOperands.operands.size()), {});
-    for (unsigned number = start; number < start + length; ++number)
-      operands[i].operands.push_back(allOperands.operands[number]);
-    operands[i].location = allOperands.location;
-    if (resolveGroup(i))
-      return failure();
+    TypeList &group = operands[i].types;
+    if (!group.isKnown && description.operands[i].type->build)
+      deriveType(group, description.operands[i].type->build(builder));
+    if (group.isShared && !isSingle(i) && !group.types.empty())
+      types.append(findGroup(description.operands, i, allOperands.operands.size(), {}).second,
+                   group.types.front());
+    else
+      types.append(group.types);
   }
-  return success();
+  return parser.resolveOperands(allOperands.operands, types, allOperands.location, state.operands);
 }
 
 ParseResult FormParser::resolveOperands() {
