@@ -174,6 +174,8 @@ void emitInference(const OperationFacts &facts, SourceWriter &out) {
           out.line("return dosk::success();");
           return;
         }
+        // One entry comes back even where nothing follows.
+        out.line("types.resize(1);");
         if (facts.inference == Inference::FromOperand) {
           out.line("if (operands.size() <= $0 || !operands[$0])\n  return dosk::failure();", source);
           out.line("Type type = operands[$0].getType();", source);
@@ -185,7 +187,7 @@ void emitInference(const OperationFacts &facts, SourceWriter &out) {
           out.line("if (!attribute)\n  return dosk::failure();");
           out.line("Type type = attribute.getType();");
         }
-        out.line("types.assign({$0});", facts.inferenceTransform);
+        out.line("types[0] = $0;", facts.inferenceTransform);
         out.line("return dosk::success();");
       });
 }

@@ -24,11 +24,10 @@ void addGenericArguments(OperationState &state, const OperationDescription &desc
   state.addAttributes(attributes);
   for (unsigned i = 0; i < regions; ++i)
     state.addRegion();
-  if (!convertsAttributes || !description.properties)
+  if (!convertsAttributes || !description.properties || attributes.empty())
     return;
   description.properties->lifetime->getOrAdd(state);
-  if (!attributes.empty() &&
-      failed(state.setPropertiesFromAttribute(state.attributes.getDictionary(state.getContext()), nullptr)))
+  if (failed(state.setPropertiesFromAttribute(state.attributes.getDictionary(state.getContext()), nullptr)))
     dosk::report_fatal_error("Property conversion failed.");
 }
 

@@ -39,7 +39,7 @@ void assignProperty(Storage &storage, const Value &value) {
     storage.reset();
 }
 
-/// An attribute that inference needs: from the properties of the class, or else by name.
+/// An attribute that inference needs: from the properties of the class where there are some, else by name.
 template <class AttributeT>
 AttributeT findInherentAttribute(const OperationDescription &description, dosk::StringRef name,
                                  PropertyRef properties, DictionaryAttr attributes) {
@@ -47,7 +47,7 @@ AttributeT findInherentAttribute(const OperationDescription &description, dosk::
   if (properties && properties.getTypeID() == description.properties->lifetime->getTypeID())
     found =
         getInherentAttr(description.properties, nullptr, properties.getStorage(), name).value_or(Attribute());
-  if (!found && attributes)
+  else if (attributes)
     found = attributes.get(name);
   return dyn_cast_or_null<AttributeT>(found);
 }

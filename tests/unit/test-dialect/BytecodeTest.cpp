@@ -7,6 +7,7 @@
 #include "dosk/Stream.h"
 #include "ops/TestOps.16.h"
 #include "ops/TestOps.18.h"
+#include "ops/TestOpsSyntax/Results.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/ir/Context.h"
@@ -76,6 +77,31 @@ TEST_F(BytecodeTest, LaterFilesAreRefused) {
       read(write("\"test.versionedB\"() <{attribute = #test.attr_params<1, 2>}> : () -> ()", {3, 0})));
   ASSERT_EQ(errors.size(), 1u);
   EXPECT_TRUE(errors.front().starts_with("can't read a record of dialect 'test' at byte ")) << errors.front();
+}
+
+TEST_F(BytecodeTest, OlderFilesMayHoldFewerSizesOfGroupsButNotMore) {
+  OwnedOperation module =
+      parseSourceText(&context, "source", "%0:2 = test.format_multiple_variadic_results : (i64, i64), () ");
+  BytecodeWriterOptions options;
+  options.formatVersion = 5;
+  dosk::raw_buffer_ostream stream;
+  ASSERT_TRUE(succeeded(writeBytecode(module.get(), stream, options)));
+
+  const std::string written = "dense_array<i32, [2, 0]>";
+  auto readWith = [&](const std::string &sizes) {
+    std::string bytes(stream.str());
+    EXPECT_EQ(sizes.size(), written.size());
+    return read(bytes.replace(bytes.find(written), written.size(), sizes));
+  };
+  EXPECT_EQ(find<FormatMultipleVariadicResults>(readWith("dense_array<i32, [2   ]>")).getResult0().size(),
+            2u);
+  EXPECT_TRUE(errors.empty());
+  EXPECT_FALSE(readWith("dense_array<i32,[2,0,0]>"));
+  EXPECT_FALSE(readWith("dense_array<i64, [2, 0]>"));
+  ASSERT_EQ(errors.size(), 4u);
+  EXPECT_EQ(errors[0], "size mismatch for operand/result_segment_size");
+  EXPECT_EQ(errors[2],
+            "expected pyxo::detail::DenseArrayAttrImpl<int32_t>, but got: dense_array<i64, [2, 0]>");
 }
 
 TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {

@@ -1,0 +1,123 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "ops/TestOpsSyntax/Operands.h"
+#include "ops/TestOpsSyntax/OptionalGroups.h"
+#include "ops/TestOpsSyntax/Results.h"
+#include "ops/TestOpsSyntax/TypeInference.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Diagnostics.h"
+
+// Operands and results that an operation names together, as its accessors, adaptors and builders see them.
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+class OperandGroupsTest : public testing::Test {
+protected:
+  OperandGroupsTest() {
+    context.getOrLoadDialect<TestDialect>();
+    for (unsigned i = 0; i < 6; ++i)
+      block.addArgument(i64, location);
+  }
+
+  ValueRange values(unsigned start, unsigned count) {
+    return ValueRange(block.getArguments()).slice(start, count);
+  }
+  /// The operation, which is destroyed with the test.
+  template <class OpT, class... Args>
+  OpT create(Args &&...arguments) {
+    builder.setInsertionPointToEnd(&block);
+    return OpT::create(builder, location, std::forward<Args>(arguments)...);
+  }
+  Attribute sizes(dosk::ArrayRef<int32_t> elements) { return builder.getDenseI32ArrayAttr(elements); }
+
+  PYXOContext context;
+  OpBuilder builder{&context};
+  Location location = builder.getUnknownLoc();
+  Type i64 = builder.getI64Type();
+  Block block;
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(OperandGroupsTest, SizesKeepStepWithEdits) {
+  auto op = create<FormatMultipleVariadicOperands>(values(0, 2), values(2, 1));
+  EXPECT_EQ(op->getAttr("operandSegmentSizes"), sizes({2, 1}));
+  op.getOperand0Mutable().append(values(3, 2));
+  EXPECT_EQ(op->getAttr("operandSegmentSizes"), sizes({4, 1}));
+  EXPECT_EQ(op.getOperand1(), values(2, 1));
+  op.getOperand1Mutable().clear();
+  EXPECT_EQ(op->getAttr("operandSegmentSizes"), sizes({4, 0}));
+
+  auto optional = create<FormatOptionalOperandResultAOp>(Type(), Value(), values(0, 1));
+  EXPECT_FALSE(optional.getOptional());
+  optional.getOptionalMutable().assign(block.getArgument(5));
+  EXPECT_EQ(optional.getOptional(), block.getArgument(5));
+  EXPECT_EQ(optional->getAttr("operandSegmentSizes"), sizes({1, 1}));
+}
+
+TEST_F(OperandGroupsTest, GroupsOfGroupsKeepStepToo) {
+  auto op = create<FormatVariadicOfVariadicOperand>(
+      dosk::ArrayRef<ValueRange>{values(0, 2), values(2, 0), values(2, 1)});
+  EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{2, 0, 1}));
+  MutableOperandRangeRange groups = op.getOperandMutable();
+  ASSERT_EQ(groups.size(), 3u);
+  MutableOperandRange(groups[1]).append(values(3, 2));
+  EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{2, 2, 1}));
+  EXPECT_EQ(op.getOperand()[2], values(2, 1));
+}
+
+TEST_F(OperandGroupsTest, GroupsWithoutSizesShareWhatIsThere) {
+  auto op = create<FormatInferTypeAllOperandsAndTypesTwoOperandsOp>(values(0, 2), values(2, 3));
+  EXPECT_EQ(op.getArgs0(), values(0, 2));
+  EXPECT_EQ(op.getArgs1(), values(2, 2));
+  EXPECT_EQ(op.getArgs1Mutable().size(), 2u);
+}
+
+TEST_F(OperandGroupsTest, AdaptorsSeeWhatTheyAreGiven) {
+  FormatMultipleVariadicOperands::Properties properties;
+  properties.operandSegmentSizes = {1, 2};
+  FormatMultipleVariadicOperandsAdaptor adaptor(values(0, 3), DictionaryAttr(), properties);
+  EXPECT_EQ(adaptor.getOperand0(), values(0, 1));
+  EXPECT_EQ(adaptor.getOperand1(), values(1, 2));
+
+  FormatVariadicOfVariadicOperandAdaptor groups(
+      create<FormatVariadicOfVariadicOperand>(dosk::ArrayRef<ValueRange>{values(0, 2), values(2, 1)}));
+  ASSERT_EQ(groups.getOperand().size(), 2u);
+  EXPECT_EQ(groups.getOperand()[1], values(2, 1));
+  EXPECT_TRUE(succeeded(groups.verify(location)));
+  EXPECT_TRUE(failed(FormatVariadicOfVariadicOperandAdaptor(values(0, 1)).verify(location)));
+  EXPECT_TRUE(failed(VariadicArgsTypesSplitAdaptor(values(0, 1)).verify(location)));
+  EXPECT_EQ(errors, (std::vector<std::string>{
+                        "'test.format_variadic_of_variadic_operand' op requires attribute 'operand_segments'",
+                        "'test.variadic_args_types_split' op requires attribute 'str'"}));
+}
+
+TEST_F(OperandGroupsTest, SizesAreSetUnderBothNamesWhenTheyFit) {
+  auto op = create<FormatMultipleVariadicResults>(TypeRange{i64, i64}, TypeRange(i64));
+  auto set = [&](dosk::StringRef name, Attribute value) {
+    op->setInherentAttr(builder.getStringAttr(name), value);
+    return op->getInherentAttr("result_segment_sizes");
+  };
+  EXPECT_EQ(set("resultSegmentSizes", sizes({1, 1, 1})), sizes({2, 1}));
+  EXPECT_EQ(set("resultSegmentSizes", builder.getUnitAttr()), sizes({2, 1}));
+  EXPECT_EQ(set("resultSegmentSizes", Attribute()), sizes({2, 1}));
+  EXPECT_EQ(set("operandSegmentSizes", sizes({1, 2})), sizes({2, 1}));
+  EXPECT_EQ(set("result_segment_sizes", sizes({1, 2})), sizes({1, 2}));
+  EXPECT_EQ(op.getResult1().size(), 2u);
+}
+
+TEST_F(OperandGroupsTest, BuildersFromOneListOfTypesLeaveSizesAlone) {
+  EXPECT_EQ(create<FormatMultipleVariadicResults>(TypeRange{i64, i64})->getAttr("resultSegmentSizes"),
+            sizes({0, 0}));
+  EXPECT_EQ(create<FormatOptionalResultAOp>(Type(), TypeRange{i64, i64})->getAttr("resultSegmentSizes"),
+            sizes({0, 2}));
+}
+
+}  // namespace

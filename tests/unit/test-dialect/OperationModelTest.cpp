@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "dosk/Stream.h"
+#include "pyxo/interfaces/BytecodeOpInterface.h"
+#include "pyxo/interfaces/InferTypeOpInterface.h"
+#include "pyxo/interfaces/OpAsmOpInterface.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/ContextImpl.h"
+#include "pyxo/ir/Diagnostics.h"
+
+// What the framework may ask of every operation of the dialect, whatever it is and whatever it lacks.
+
+using namespace pyxo;
+
+namespace {
+
+class OperationModelTest : public testing::Test {
+protected:
+  OperationModelTest() { context.getOrLoadDialect<test::TestDialect>(); }
+
+  /// Calls `check` with an operation of each class that has no parts at all.
+  template <class Check>
+  void forEachOperation(const Check &check) {
+    size_t count = 0;
+    for (OperationName name : context.getImpl().operationNames.getRegisteredNames()) {
+      if (name.getDialectNamespace() != "test")
+        continue;
+      ++count;
+      SCOPED_TRACE(name.getStringRef().str());
+      OperationState state(location, name);
+      Operation *op = Operation::create(state);
+      check(op, *name.getImpl());
+      op->destroy();
+    }
+    EXPECT_NE(count, 0u);
+  }
+
+  PYXOContext context;
+  Builder builder{&context};
+  Location location = builder.getUnknownLoc();
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {
+  forEachOperation([&](Operation *op, OperationName::Impl &model) {
+    for (StringAttr name : model.getAttributeNames())
+      EXPECT_TRUE(model.getInherentAttr(op, name.getValue())) << name.getValue().str();
+    model.setInherentAttr(op, builder.getStringAttr("no such attribute"), builder.getUnitAttr());
+    EXPECT_FALSE(model.getInherentAttr(op, "no such attribute"));
+
+    NamedAttrList inherent;
+    model.populateInherentAttrs(op, inherent);
+    for (NamedAttribute attribute : inherent)
+      EXPECT_EQ(model.getInherentAttr(op, attribute.getName().getValue()), attribute.getValue());
+    EXPECT_TRUE(succeeded(model.verifyInherentAttrs(op->getName(), inherent, nullptr)));
+  });
+}
+
+TEST_F(OperationModelTest, PropertiesSurviveTheirAttributeForm) {
+  forEachOperation([&](Operation *op, OperationName::Impl &model) {
+    OperationState state(location, op->getName());
+    Operation *other = Operation::create(state);
+    PropertyRef properties = op->getPropertiesStorage(), copy = other->getPropertiesStorage();
+    Attribute attribute = model.getPropertiesAsAttr(op);
+    EXPECT_TRUE(!attribute ||
+                succeeded(model.setPropertiesFromAttr(op->getName(), copy, attribute, nullptr)));
+    EXPECT_TRUE(model.compareProperties(properties, copy));
+    EXPECT_EQ(model.hashProperties(properties), model.hashProperties(copy));
+    model.copyProperties(copy, properties);
+    EXPECT_EQ(model.getPropertiesAsAttr(other), attribute);
+    other->destroy();
+
+    errors.clear();
+    auto report = [&] { return emitError(location); };
+    EXPECT_TRUE(
+        failed(model.setPropertiesFromAttr(op->getName(), properties, builder.getUnitAttr(), report)));
+    bool hasProperties = op->getName().hasProperties();
+    EXPECT_EQ(errors, std::vector<std::string>{hasProperties ? "expected DictionaryAttr to set properties"
+                                                             : "this operation has empty properties"});
+    EXPECT_EQ(op->getName().hasInterface<BytecodeOpInterface>(), hasProperties);
+  });
+}
+
+TEST_F(OperationModelTest, WhatLacksEverythingCanBeAskedForNamesAndTypes) {
+  forEachOperation([&](Operation *op, OperationName::Impl &) {
+    if (auto naming = dyn_cast<OpAsmOpInterface>(op))
+      naming.getAsmResultNames([](Value, dosk::StringRef name) { ADD_FAILURE() << name.str(); });
+    dosk::SmallVector<Type> types;
+    if (auto inferring = dyn_cast<InferTypeOpInterface>(op))
+      (void)inferring.inferReturnTypes(&context, std::nullopt, {}, {}, {}, {}, types);
+  });
+  EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(OperationModelTest, WhatLacksEverythingCanBeVerifiedAndPrinted) {
+  forEachOperation([&](Operation *op, OperationName::Impl &model) {
+    errors.clear();
+    bool isSound = succeeded(model.verifyInvariants(op)) && succeeded(model.verifyRegionInvariants(op));
+    EXPECT_EQ(errors.size(), isSound ? 0u : 1u);
+    std::string text;
+    dosk::raw_string_ostream stream(text);
+    op->print(stream);
+    EXPECT_NE(text.find(op->getName().stripDialect().str()), std::string::npos) << text;
+  });
+}
+
+}  // namespace

@@ -1,0 +1,159 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "ops/TestOpsSyntax/TypeInference.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/text/Parser.h"
+
+// Result types that follow from the rest of an operation: asked for before there is one, and by builders.
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+using Types = std::vector<Type>;
+
+class ResultTypesTest : public testing::Test {
+protected:
+  ResultTypesTest() {
+    context.getOrLoadDialect<TestDialect>();
+    for (Type type : {i32, f32, i16})
+      block.addArgument(type, location);
+  }
+
+  /// The first few of an i32, an f32 and an i16.
+  ValueRange firstValues(unsigned count) { return ValueRange(block.getArguments()).take_front(count); }
+
+  /// What the class of the name infers, or nothing when it fails.
+  std::optional<Types> infer(dosk::StringRef name, ValueRange operands, DictionaryAttr attributes = {},
+                             PropertyRef properties = {}, RegionRange regions = {}) {
+    dosk::SmallVector<Type> types;
+    if (failed(getMethods(name)->inferReturnTypes(&context, location, operands, attributes, properties,
+                                                  regions, types)))
+      return std::nullopt;
+    return Types(types.begin(), types.end());
+  }
+  const InferTypeOpInterface::Concept *getMethods(dosk::StringRef name) {
+    return static_cast<const InferTypeOpInterface::Concept *>(
+        OperationName(name, &context).getInterface(InferTypeOpInterface::getInterfaceID()));
+  }
+  DictionaryAttr parseAttributes(dosk::StringRef text) {
+    return cast<DictionaryAttr>(parseAttribute(&context, text));
+  }
+
+  PYXOContext context;
+  OpBuilder builder{&context};
+  Location location = builder.getUnknownLoc();
+  Type i16 = builder.getIntegerType(16), i32 = builder.getI32Type(), f32 = builder.getF32Type();
+  Block block;
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(ResultTypesTest, FollowFromOperands) {
+  Type tuple = TupleType::get(&context, {i32});
+  struct Case {
+    const char *name;
+    unsigned operands;
+    std::optional<Types> types;
+  } cases[] = {
+      {"test.format_infer_type", 0, Types{i16}},
+      {"test.format_infer_type2", 2, Types{i16}},
+      {"test.format_infer_type_all_types", 0, Types{}},
+      {"test.format_infer_type_all_types_two_operands", 3, Types{i32, f32, i16}},
+      {"test.format_infer_type_regions", 0, std::nullopt},
+      {"test.format_all_types_match_attr", 0, std::nullopt},
+      {"test.format_all_types_match_attr", 1, Types{i32}},
+      {"test.format_all_types_match_var", 1, std::nullopt},
+      {"test.format_all_types_match_var", 3, Types{f32}},
+      {"test.format_types_match_context", 0, std::nullopt},
+      {"test.format_types_match_context", 1, Types{tuple}},
+      {"test.format_types_match_var", 0, std::nullopt},
+      {"test.format_types_match_var", 2, Types{i32}},
+  };
+  for (const Case &test : cases)
+    EXPECT_EQ(infer(test.name, firstValues(test.operands)), test.types) << test.name << test.operands;
+  EXPECT_TRUE(errors.empty());
+}
+
+TEST_F(ResultTypesTest, FollowFromAttributesWhereThereAreNoProperties) {
+  dosk::StringRef name = "test.format_types_match_attr";
+  DictionaryAttr typed = parseAttributes("{value = 7 : i32}");
+  EXPECT_EQ(infer(name, {}, typed), Types{i32});
+  EXPECT_EQ(infer(name, {}, parseAttributes("{value}")), std::nullopt);
+  FormatTypesMatchAttrOp::Properties properties;
+  EXPECT_EQ(infer(name, {}, typed, PropertyRef::of(properties)), std::nullopt);
+  properties.value = cast<TypedAttr>(builder.getIntegerAttr(i16, 7));
+  EXPECT_EQ(infer(name, {}, typed, PropertyRef::of(properties)), Types{i16});
+}
+
+TEST_F(ResultTypesTest, GivenOnesAreHeldAgainstThoseThatFollow) {
+  const auto *methods = getMethods("test.format_infer_type_all_types");
+  auto refine = [&](std::optional<Location> place, Types given) {
+    dosk::SmallVector<Type> types(given.begin(), given.end());
+    bool agrees = succeeded(
+        methods->refineReturnTypes(&context, place, firstValues(2), DictionaryAttr(), {}, {}, types));
+    EXPECT_EQ(Types(types.begin(), types.end()), given);
+    return agrees;
+  };
+  EXPECT_TRUE(refine(location, {i32, f32}));
+  EXPECT_FALSE(refine(std::nullopt, {i32}));
+  EXPECT_TRUE(errors.empty());
+  EXPECT_FALSE(refine(location, {f32, i32}));
+  EXPECT_EQ(errors,
+            std::vector<std::string>{"'test.format_infer_type_all_types' op inferred type(s) i32, f32 are "
+                                     "incompatible with return type(s) of operation f32, i32"});
+}
+
+/// The result types of an operation that `create` made.
+template <class OpT, class... Args>
+Types build(OpBuilder &builder, Args &&...arguments) {
+  Operation *op = OpT::create(builder, builder.getUnknownLoc(), std::forward<Args>(arguments)...);
+  Types types(op->getResultTypes().begin(), op->getResultTypes().end());
+  op->destroy();
+  return types;
+}
+
+TEST_F(ResultTypesTest, BuildersInferThemOrTakeThemAsGiven) {
+  Value first = block.getArgument(0), second = block.getArgument(1);
+  TypedAttr seven = cast<TypedAttr>(builder.getI32IntegerAttr(7));
+  NamedAttribute value(builder.getStringAttr("value"), seven);
+
+  EXPECT_EQ(build<FormatInferTypeOp>(builder), Types{i16});
+  EXPECT_EQ(build<FormatInferTypeOp>(builder, i32), Types{i32});
+  EXPECT_EQ(build<FormatInferTypeAllOperandsAndTypesTwoOperandsOp>(builder, firstValues(1), firstValues(2)),
+            (Types{i32, i32, f32}));
+  EXPECT_EQ(build<FormatInferTypeVariadicOperandsOp>(builder, firstValues(1), firstValues(2)),
+            (Types{i32, i32, f32}));
+  EXPECT_EQ(build<FormatInferTypeRegionsOp>(builder), Types{});
+  EXPECT_EQ(build<FormatAllTypesMatchVarOp>(builder, first, second), Types{f32});
+  EXPECT_EQ(build<FormatTypesMatchAttrOp>(builder, seven), Types{i32});
+  EXPECT_EQ(build<FormatTypesMatchAttrOp>(builder, ValueRange(), dosk::ArrayRef<NamedAttribute>(value)),
+            Types{i32});
+  EXPECT_EQ(build<FormatTypesMatchContextOp>(builder, first), Types{TupleType::get(&context, {i32})});
+  EXPECT_EQ(build<FormatInferVariadicTypeFromNonVariadic>(builder, firstValues(2)), Types{i32});
+  EXPECT_EQ(build<FormatTypesMatchOptionalOp>(builder, Type(), Value()), Types{});
+
+  // The attribute may stand in the state already.
+  OperationState state(location, FormatTypesMatchAttrOp::getOperationName());
+  state.addAttribute("value", seven);
+  FormatTypesMatchAttrOp::build(builder, state, ValueRange());
+  EXPECT_EQ(state.types, dosk::ArrayRef<Type>(i32));
+}
+
+TEST_F(ResultTypesTest, BuildersStopWhereNoneFollow) {
+  EXPECT_DEATH(FormatAllTypesMatchVarOp::create(builder, location, firstValues(1)),
+               "Failed to infer result type\\(s\\)\\.");
+  EXPECT_DEATH(FormatTypesMatchAttrOp::create(builder, location, TypedAttr()), "Failed to infer result type");
+  NamedAttribute value(builder.getStringAttr("value"), builder.getUnitAttr());
+  EXPECT_DEATH(
+      FormatTypesMatchAttrOp::create(builder, location, ValueRange(), dosk::ArrayRef<NamedAttribute>(value)),
+      "Property conversion failed\\.");
+}
+
+}  // namespace
