@@ -1,4 +1,5 @@
 #include "ops/TestOps.0.h"
+#include "ops/TestOps.1.h"
 #include "ops/TestOps.10.h"
 #include "types/Interfaces.h"
 
@@ -43,6 +44,19 @@ void BlockArgumentNameFromTypeOp::getAsmBlockArgumentNames(
   for (Block &block : region)
     for (BlockArgument argument : block.getArguments())
       nameAfterType(argument, setName);
+}
+
+/// Gives each result the name at its place, if there is one.
+static void nameResults(Operation *op, ArrayAttr names,
+                        dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  size_t count = names ? std::min<size_t>(names.size(), op->getNumResults()) : 0;
+  for (size_t i = 0; i < count; ++i)
+    if (auto name = dyn_cast<StringAttr>(names[i]); name && !name.empty())
+      setName(op->getResult(i), name.getValue());
+}
+
+void CustomResultsNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  nameResults(*this, getNamesAttr(), setName);
 }
 
 }  // namespace test

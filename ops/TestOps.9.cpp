@@ -3,6 +3,9 @@
 using namespace generator;
 
 static const Definitions operations = [] {
+  op("ParentOp", "parent").region("region");
+  op("ParentOp1", "parent1").region("region");
+
   op("ParseB64BytesOp", "parse_b64").attribute("b64", StringAttr).ownText();
   op("ParseIntegerLiteralOp", "parse_integer_literal").result("results", variadic(Index)).ownText();
   op("ParseWrappedKeywordOp", "parse_wrapped_keyword").attribute("keyword", StringAttr).ownText();

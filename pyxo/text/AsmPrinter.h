@@ -134,7 +134,8 @@ requires(!std::derived_from<T, AsmPrinter>) Printer &operator<<(Printer &printer
 
 template <class T>
 void AsmPrinter::printStrippedAttrOrType(const T &value) {
-  if constexpr (requires { std::begin(value); }) {
+  // Some attributes are ranges too.
+  if constexpr (requires { std::begin(value); } && !std::is_convertible_v<const T &, Attribute>) {
     detail::printJoined(value, *this, [&](const auto &element) { printStrippedAttrOrType(element); });
   } else {
     if (succeeded(printAlias(value)))
