@@ -9,6 +9,7 @@
 #include <filesystem>
 
 #include "dosk/Stream.h"
+#include "host/Heap.h"
 
 namespace pyxo::host {
 
@@ -17,32 +18,34 @@ static dosk::LogicalResult fail(const std::string &path, int error) {
   return dosk::failure();
 }
 
+/// Few enough bytes to be in the processor's cache still when they are read into.
+constexpr size_t largestRead = 1 << 16;
+
 dosk::FailureOr<std::string> readInput(const std::string &path) {
   int file = path == "-" ? STDIN_FILENO : open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0)
     return fail(path, errno);
 
-  // A regular file comes in one read, with room to notice its end; all else in growing ones.
+  // What is known of its size spares moving what was read.
+  std::string bytes;
   struct stat facts;
-  size_t expected =
-      fstat(file, &facts) == 0 && S_ISREG(facts.st_mode) ? static_cast<size_t>(facts.st_size) + 1 : 0;
-  std::string bytes(std::max<size_t>(expected, 1 << 16), '\0');
-  size_t size = 0;
-  for (;;) {
-    ssize_t count = read(file, bytes.data() + size, bytes.size() - size);
-    if (count < 0 && errno == EINTR)
-      continue;
-    if (count < 0)
-      return fail(path, errno);
+  if (fstat(file, &facts) == 0 && S_ISREG(facts.st_mode)) {
+    bytes.reserve(static_cast<size_t>(facts.st_size) + largestRead);
+    useHugePages(bytes.data(), bytes.capacity());
+  }
+  for (size_t size = 0;;) {
+    bytes.resize(size + largestRead);
+    ssize_t count = read(file, bytes.data() + size, largestRead);
+    if (count > 0)
+      size += static_cast<size_t>(count);
+    bytes.resize(size);
     if (count == 0)
       break;
-    size += static_cast<size_t>(count);
-    if (size == bytes.size())
-      bytes.resize(size * 2);
+    if (count < 0 && errno != EINTR)
+      return fail(path, errno);
   }
   if (file != STDIN_FILENO)
     close(file);
-  bytes.resize(size);
   return bytes;
 }
 

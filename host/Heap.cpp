@@ -10,6 +10,15 @@
 
 namespace pyxo::host {
 
+constexpr uintptr_t hugePageSize = 2 << 20;
+
+void useHugePages(void *begin, size_t size) {
+  uintptr_t start = (reinterpret_cast<uintptr_t>(begin) + hugePageSize - 1) / hugePageSize * hugePageSize;
+  uintptr_t end = reinterpret_cast<uintptr_t>(begin) + size;
+  if (start < end)
+    madvise(reinterpret_cast<void *>(start), end - start, MADV_HUGEPAGE);
+}
+
 void prepareHeap(size_t inputSize) {
   constexpr size_t smallestInput = 1 << 20;
   if (inputSize < smallestInput)
@@ -24,13 +33,10 @@ void prepareHeap(size_t inputSize) {
   mallopt(M_TOP_PAD, static_cast<int>(room));
 
   // The heap grows by all of it when it has no place for a block.
-  constexpr uintptr_t pageSize = 2 << 20;
-  uintptr_t start = (reinterpret_cast<uintptr_t>(sbrk(0)) + pageSize - 1) / pageSize * pageSize;
+  char *start = static_cast<char *>(sbrk(0));
   void *volatile block = std::malloc(largestBlock / 2);  // else the compiler leaves out both calls
   std::free(block);
-  uintptr_t end = reinterpret_cast<uintptr_t>(sbrk(0));
-  if (start < end)
-    madvise(reinterpret_cast<void *>(start), end - start, MADV_HUGEPAGE);
+  useHugePages(start, static_cast<size_t>(static_cast<char *>(sbrk(0)) - start));
 }
 
 }  // namespace pyxo::host
