@@ -3,6 +3,7 @@
 #include "pyxo/interfaces/SymbolUserAttrInterface.h"
 #include "pyxo/interfaces/SymbolUserOpInterface.h"
 #include "pyxo/ir/SubElements.h"
+#include "pyxo/ir/Verifier.h"
 
 namespace pyxo {
 
@@ -234,18 +235,6 @@ LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr ne
 
 // Checks.
 
-/// The operations directly in a table that have a name or may use one, found in a single pass: most do
-/// neither.
-static std::vector<Operation *> findNotable(Operation *table) {
-  std::vector<Operation *> notable;
-  for (Region &region : table->getRegions())
-    for (Block &block : region)
-      for (Operation &op : block)
-        if (mayHaveAttributes(&op) || op.getNumRegions() != 0 || isa<SymbolUserOpInterface>(&op))
-          notable.push_back(&op);
-  return notable;
-}
-
 static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
   std::unordered_map<const void *, Operation *> seen;
   for (Operation *op : symbols) {
@@ -294,11 +283,11 @@ static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables
 }
 
 LogicalResult detail::verifySymbolTable(Operation *op) {
-  std::vector<Operation *> notable = findNotable(op);
+  std::vector<Operation *> concerned = findSymbolOperations(op);
   SymbolTableCollection tables;
-  if (failed(verifyUniqueNames(notable)) || failed(verifyUsesOf(op, tables)))
+  if (failed(verifyUniqueNames(concerned)) || failed(verifyUsesOf(op, tables)))
     return dosk::failure();
-  for (Operation *nested : notable)
+  for (Operation *nested : concerned)
     if (failed(verifyUsesFrom(nested, tables)))
       return dosk::failure();
   return dosk::success();

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "pyxo/interfaces/RegionKindInterface.h"
+#include "pyxo/interfaces/SymbolUserOpInterface.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Dominance.h"
 #include "pyxo/ir/Traits.h"
@@ -97,6 +98,12 @@ private:
   size_t indexed = 0;
 };
 
+/// Whether an operation has a name or may use one. Most do neither.
+bool concernsSymbols(Operation *op) {
+  return op->getNumRegions() != 0 || op->getName().hasProperties() || !op->getDiscardableAttrDictionary().empty() ||
+         (op->isRegistered() && isa<SymbolUserOpInterface>(op));
+}
+
 /// One run of the verifier.
 class Verification {
 public:
@@ -128,6 +135,11 @@ public:
           return true;
     }
     return false;
+  }
+
+  /// The operations met in the table whose regions some run on this thread has just been through; null for others.
+  static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
+    return latest && latest->tableAtHand == table ? &latest->symbolOperations : nullptr;
   }
 
   LogicalResult verify(Operation *op) {
@@ -237,6 +249,10 @@ private:
   LogicalResult verifyRegions(Operation *op) {
     OpOperand *outerEarlyUse = firstEarlyUse;
     firstEarlyUse = nullptr;
+    bool isSymbolTable = op->getName().getFacts().isSymbolTable;
+    std::vector<Operation *> outerSymbolOperations;
+    if (isSymbolTable)
+      outerSymbolOperations.swap(symbolOperations);
     for (Region &region : op->getRegions()) {
       scopes.push(&region);
       for (Block &block : region) {
@@ -244,12 +260,18 @@ private:
           scopes.innermost().current = &nested;
           if (failed(verify(&nested)))
             return failure();
+          if (isSymbolTable && concernsSymbols(&nested))
+            symbolOperations.push_back(&nested);
         }
       }
       scopes.pop();
     }
+    tableAtHand = isSymbolTable ? op : nullptr;
     if (failed(op->getName().getImpl()->verifyRegionInvariants(op)) || failed(verifyBlockEnds(op)))
       return failure();
+    if (isSymbolTable)
+      symbolOperations.swap(outerSymbolOperations);
+    tableAtHand = nullptr;
     if (firstEarlyUse)
       return reportEarlyUse(*firstEarlyUse);
     firstEarlyUse = outerEarlyUse;
@@ -288,6 +310,10 @@ private:
   size_t outerScopes = 0;
   /// The first use among the operations directly in the regions at hand whose value is not there yet.
   OpOperand *firstEarlyUse = nullptr;
+  /// What `findSymbolOperations` gives for the innermost symbol table, as far as the walk has got.
+  std::vector<Operation *> symbolOperations;
+  /// The operation whose rules for regions are being checked, when it is a symbol table.
+  Operation *tableAtHand = nullptr;
 
   static thread_local Verification *latest;
 };
@@ -295,6 +321,18 @@ private:
 thread_local Verification *Verification::latest = nullptr;
 
 }  // namespace
+
+std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
+  if (const std::vector<Operation *> *known = Verification::getSymbolOperations(table))
+    return *known;
+  std::vector<Operation *> concerned;
+  for (Region &region : table->getRegions())
+    for (Block &block : region)
+      for (Operation &op : block)
+        if (concernsSymbols(&op))
+          concerned.push_back(&op);
+  return concerned;
+}
 
 LogicalResult verify(Operation *op) {
   if (Verification::isRunningOn(op))

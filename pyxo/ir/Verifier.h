@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "dosk/Result.h"
 #include "pyxo/Export.h"
 
@@ -13,4 +15,11 @@ class Operation;
 /// operation that is still being verified, it leaves the judgement to the run that is at it.
 PYXO_EXPORT dosk::LogicalResult verify(Operation *op);
 
+namespace detail {
+
+/// The operations directly in a symbol table that concern symbols. Whoever is verifying the table has just met them
+/// all, which saves another way through the memory of a large program.
+std::vector<Operation *> findSymbolOperations(Operation *table);
+
+}  // namespace detail
 }  // namespace pyxo
