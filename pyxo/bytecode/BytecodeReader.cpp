@@ -9,6 +9,7 @@
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/ContextImpl.h"
+#include "pyxo/ir/OperationArena.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/ResourceKeys.h"
 
@@ -79,7 +80,14 @@ private:
     uint32_t regions;
     uint32_t results;
     dosk::SmallVector<Type, 1> types;
+
+    /// Whether its operations are no more than a few operands and results.
+    bool isPlain() const {
+      return !hasProperties && successors == 0 && regions == 0 && operands <= mostPlainOperands &&
+             results <= mostSharedResults;
+    }
   };
+  static constexpr uint32_t mostPlainOperands = 8;
 
   LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
     size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
@@ -324,6 +332,38 @@ private:
     return connectForwardUses();
   }
 
+  /// Reads plain operations for as long as they come, `count` at most, and says how many. Whatever is different,
+  /// errors included, is left to `readOperation`, from the beginning of its operation.
+  size_t readPlainOperations(ByteCursor &cursor, Block &block, size_t count) {
+    ByteCursor next = cursor;
+    for (size_t made = 0; made < count; ++made) {
+      size_t shapeNumber;
+      std::optional<Location> location;
+      if (!next.readIndex(shapes.size(), shapeNumber) || !shapes[shapeNumber].isPlain())
+        return made;
+      const Shape &shape = shapes[shapeNumber];
+      Value known[mostPlainOperands];
+      for (uint32_t i = 0; i < shape.operands; ++i) {
+        uint64_t encoded;
+        if (!next.readUnsigned(encoded) || encoded == 0)
+          return made;
+        uint64_t number = getValueNumber(encoded);
+        if (number >= values.size())
+          return made;
+        known[i] = values[number];
+      }
+      if (!takeLocation(location))
+        return made;
+      Operation *op = Operation::create(arena, *location, shape.name, shape.types,
+                                        dosk::ArrayRef<Value>(known, shape.operands), shape.discardable);
+      for (OpResult result : op->getResults())
+        values.push_back(result);
+      block.push_back(op);
+      cursor = next;
+    }
+    return count;
+  }
+
   /// Null after an error.
   Operation *readOperation(ByteCursor &cursor, dosk::ArrayRef<Block *> blocks, unsigned depth) {
     size_t shapeNumber;
@@ -357,7 +397,9 @@ private:
     dosk::SmallVector<Type, 4> ownTypes;
     if (shape.results > mostSharedResults && !readTypes(cursor, shape.results, ownTypes))
       return failOperation(cursor);
-    TypeRange types = shape.results > mostSharedResults ? TypeRange(ownTypes) : TypeRange(shape.types);
+    dosk::ArrayRef<Type> types = shape.types;
+    if (shape.results > mostSharedResults)
+      types = ownTypes;
 
     Operation *op = makeOperation(shape, *location, types, propertyRecord);
     if (!op)
@@ -381,10 +423,11 @@ private:
     return nullptr;
   }
 
-  Operation *makeOperation(const Shape &shape, Location location, TypeRange types, StringRef propertyRecord) {
+  Operation *makeOperation(const Shape &shape, Location location, dosk::ArrayRef<Type> types,
+                           StringRef propertyRecord) {
     if (!shape.hasProperties)
-      return Operation::create(location, shape.name, types, ValueRange(operands), shape.discardable,
-                               PropertyRef(), BlockRange(successors), shape.regions);
+      return Operation::create(location, shape.name, types, operands, shape.discardable, PropertyRef(),
+                               successors, shape.regions);
     OperationState state(location, shape.name);
     ByteCursor record(propertyRecord);
     DialectBytecodeReader reader(*this, record);
@@ -392,8 +435,8 @@ private:
       (void)fail("the properties of '" + shape.name.getStringRef().str() + "'", record);
       return nullptr;
     }
-    return Operation::create(location, shape.name, types, ValueRange(operands), shape.discardable,
-                             state.getRawProperties(), BlockRange(successors), shape.regions);
+    return Operation::create(location, shape.name, types, operands, shape.discardable,
+                             state.getRawProperties(), successors, shape.regions);
   }
 
   LogicalResult readProperties(OperationState &state, DialectBytecodeReader &reader) {
@@ -433,24 +476,30 @@ private:
       }
       if (!cursor.readCount(count))
         return fail("a block", cursor);
-      for (size_t i = 0; i < count; ++i) {
+      while ((count -= readPlainOperations(cursor, *block, count))) {
         Operation *op = readOperation(cursor, blocks, depth);
         if (!op)
           return failure();
         block->push_back(op);
+        --count;
       }
     }
     return success();
   }
 
-  /// Values are named by their distance from here; those that come later are connected at the end.
+  /// Values are named by their distance from here.
+  uint64_t getValueNumber(uint64_t encoded) const {
+    return values.size() - static_cast<uint64_t>(decodeSigned(encoded - 1));
+  }
+
+  /// Those that come later are connected at the end.
   bool readOperand(ByteCursor &cursor, uint32_t index, Value &operand) {
     uint64_t encoded;
     if (!cursor.readUnsigned(encoded))
       return false;
     if (encoded == 0)
       return true;
-    uint64_t number = values.size() - static_cast<uint64_t>(decodeSigned(encoded - 1));
+    uint64_t number = getValueNumber(encoded);
     if (number < values.size())
       operand = values[number];
     else
@@ -574,6 +623,7 @@ private:
   /// could promise the whole rest of the file otherwise.
   size_t promisedBytes = 0;
 
+  OperationArena arena;
   std::vector<Value> values;
   std::vector<ForwardUse> forwardUses;
   dosk::SmallVector<Value, 8> operands;

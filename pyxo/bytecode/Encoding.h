@@ -144,7 +144,11 @@ public:
       value = static_cast<uint8_t>(*position++);
       return true;
     }
-    return readLongUnsigned(value);
+    // On a copy, so that the position itself can stay in a register.
+    const char *next = position;
+    bool isRead = readLongUnsigned(next, end, value);
+    position = next;
+    return isRead;
   }
   /// An unsigned number below `limit`.
   bool readIndex(size_t limit, size_t &value) {
@@ -179,7 +183,7 @@ public:
   }
 
 private:
-  bool readLongUnsigned(uint64_t &value) {
+  static bool readLongUnsigned(const char *&position, const char *end, uint64_t &value) {
     value = 0;
     for (int shift = 0; position != end; shift += 7) {
       uint64_t byte = static_cast<uint8_t>(*position++);

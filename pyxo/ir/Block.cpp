@@ -68,7 +68,7 @@ void Block::eraseArgument(unsigned index) {
 
 void Block::renumberArgumentsFrom(unsigned index) {
   for (; index < arguments.size(); ++index)
-    arguments[index].getImpl()->index = index;
+    static_cast<detail::BlockArgumentImpl *>(arguments[index].getImpl())->index = index;
 }
 
 size_t Block::size() const {

@@ -12,10 +12,12 @@ class BlockRange;
 class TypeRange;
 
 /// A use of a block as a successor.
-class PYXO_EXPORT BlockOperand : public detail::Use<BlockOperand, Block> {
+class PYXO_EXPORT BlockOperand : public detail::Use<BlockOperand> {
 public:
-  BlockOperand(Operation *owner, Block *block) : Use(owner) { insert(block); }
+  BlockOperand(Operation *owner, Block *block) : owner(owner) { insert(block); }
 
+  /// The operation that uses it.
+  Operation *getOwner() const { return owner; }
   Block *get() const { return block; }
   void set(Block *newBlock) {
     unlink();
@@ -28,6 +30,7 @@ public:
 private:
   void insert(Block *newBlock);
 
+  Operation *owner;
   Block *block = nullptr;
 };
 

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "pyxo/ir/IRMapping.h"
+#include "pyxo/ir/OperationArena.h"
 #include "pyxo/ir/RegionCloner.h"
 
 namespace pyxo {
@@ -16,35 +17,38 @@ using dosk::StringRef;
 
 // Creation and destruction.
 
-Operation::Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numResults,
-                     unsigned numSuccessors, unsigned numRegions)
-    : location(location), name(name), discardable(discardable), operands(nullptr), numResults(numResults),
-      numSuccessors(numSuccessors), numRegions(numRegions) {}
+inline Operation::Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
+                            unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned placeInChunk)
+    : location(location), name(name), discardable(discardable), numOperands(numOperands), inlineOperands(numOperands),
+      numResults(numResults), numSuccessors(std::min(numSuccessors, manyParts) & manyParts),
+      numRegions(std::min(numRegions, manyParts) & manyParts), placeInChunk(placeInChunk & 0x7FFF),
+      hasGrownOperands(false) {}
 
-Operation *Operation::create(Location location, OperationName name, TypeRange types, ValueRange values,
-                             DictionaryAttr discardable, PropertyRef properties, BlockRange successors,
-                             unsigned numRegions) {
-  unsigned numResults = static_cast<unsigned>(types.size());
-  unsigned numOperands = static_cast<unsigned>(values.size());
-  OperationLayout layout = OperationLayout::compute(numResults, numOperands, static_cast<unsigned>(successors.size()),
-                                                    numRegions, name.getFacts().propertyBytes);
-  char *memory = static_cast<char *>(std::malloc(layout.prefix + layout.end));
-  if (!memory)
-    std::abort();
+inline Operation *Operation::make(OperationArena *arena, Location location, OperationName name, ArrayRef<Type> types,
+                                  ArrayRef<Value> values, DictionaryAttr discardable, PropertyRef properties,
+                                  ArrayRef<Block *> successors, unsigned numRegions) {
+  auto numResults = static_cast<unsigned>(types.size());
+  auto numOperands = static_cast<unsigned>(values.size());
+  auto numSuccessors = static_cast<unsigned>(successors.size());
+  OperationLayout layout =
+      OperationLayout::compute(numResults, numOperands, numSuccessors, numRegions, name.getFacts().propertyBytes);
+  size_t size = size_t(layout.prefix) + layout.end;
+  uint32_t place = 0;
+  char *memory = arena ? arena->allocate(size, place) : OperationArena::allocateAlone(size);
   auto *op = new (memory + layout.prefix)
-      Operation(location, name, discardable, numResults, static_cast<unsigned>(successors.size()), numRegions);
+      Operation(location, name, discardable, numOperands, numResults, numSuccessors, numRegions, place);
 
-  auto *results = reinterpret_cast<detail::ValueImpl *>(op);
+  auto *results = reinterpret_cast<detail::ResultImpl *>(op);
   for (unsigned i = 0; i < numResults; ++i)
-    new (results - 1 - i) detail::ValueImpl(types[i], detail::ValueImpl::Kind::OpResult, i);
-
-  op->operands = reinterpret_cast<OpOperand *>(op->at(layout.operands));
-  op->numOperands = op->inlineOperands = op->operandCapacity = numOperands;
+    new (results - 1 - i) detail::ResultImpl(types[i], i);
+  auto *operands = reinterpret_cast<OpOperand *>(op + 1);
   for (unsigned i = 0; i < numOperands; ++i)
-    new (op->operands + i) OpOperand(op, values[i]);
+    new (operands + i) OpOperand(i, /*isInGrownArray=*/false, values[i]);
 
+  if (numSuccessors >= manyParts || numRegions >= manyParts)
+    *reinterpret_cast<PartCounts *>(op->at(layout.counts)) = {numSuccessors, numRegions};
   auto *blocks = reinterpret_cast<BlockOperand *>(op->at(layout.successors));
-  for (unsigned i = 0; i < successors.size(); ++i)
+  for (unsigned i = 0; i < numSuccessors; ++i)
     new (blocks + i) BlockOperand(op, successors[i]);
   auto *regions = reinterpret_cast<Region *>(op->at(layout.regions));
   for (unsigned i = 0; i < numRegions; ++i)
@@ -52,6 +56,17 @@ Operation *Operation::create(Location location, OperationName name, TypeRange ty
   if (name.hasProperties())
     name.getImpl()->initProperties(name, op->getPropertiesStorage(), properties);
   return op;
+}
+
+Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types, ArrayRef<Value> values,
+                             DictionaryAttr discardable, PropertyRef properties, ArrayRef<Block *> successors,
+                             unsigned numRegions) {
+  return make(nullptr, location, name, types, values, discardable, properties, successors, numRegions);
+}
+
+Operation *Operation::create(OperationArena &arena, Location location, OperationName name, ArrayRef<Type> types,
+                             ArrayRef<Value> values, DictionaryAttr discardable) {
+  return make(&arena, location, name, types, values, discardable, {}, {}, 0);
 }
 
 namespace {
@@ -82,9 +97,8 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
 
 Operation *Operation::create(OperationState &state) {
   DictionaryAttr none = DictionaryAttr::get(state.getContext());
-  Operation *op = create(state.location, state.name, TypeRange(state.types), ValueRange(state.operands), none,
-                         state.getRawProperties(), BlockRange(state.successors),
-                         static_cast<unsigned>(state.regions.size()));
+  Operation *op = create(state.location, state.name, state.types, state.operands, none, state.getRawProperties(),
+                         state.successors, static_cast<unsigned>(state.regions.size()));
   if (!state.attributes.empty())
     op->discardable = takeInherentAttributes(op, state.attributes);
   for (unsigned i = 0; i < state.regions.size(); ++i)
@@ -102,16 +116,17 @@ Operation::~Operation() {
     successor.~BlockOperand();
   for (OpOperand &operand : getOpOperands())
     operand.~OpOperand();
-  if (operandCapacity != inlineOperands)
-    std::free(operands);
+  if (hasGrownOperands)
+    std::free(detail::GrownOperands::of(getFirstOperand()));
   dropAllUses();
 }
 
 void Operation::destroy() {
   assert(!block && "an operation in a block is erased, not destroyed");
-  char *memory = reinterpret_cast<char *>(this) - getLayout().prefix;
+  OperationLayout layout = getLayout();
+  uint32_t place = placeInChunk;
   this->~Operation();
-  std::free(memory);
+  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, size_t(layout.prefix) + layout.end, place);
 }
 
 void Operation::erase() {
@@ -167,9 +182,15 @@ void Operation::moveBefore(Block *newBlock, Operation *before) {
 
 void Operation::setOperands(ValueRange values) { setOperands(0, numOperands, values); }
 
+unsigned Operation::getOperandCapacity() const {
+  return hasGrownOperands ? static_cast<unsigned>(detail::GrownOperands::of(getFirstOperand())->capacity)
+                          : inlineOperands;
+}
+
 void Operation::setOperands(unsigned start, unsigned length, ValueRange values) {
   assert(start + length <= numOperands && "no such operands");
   unsigned newLength = static_cast<unsigned>(values.size());
+  OpOperand *operands = getFirstOperand();
   if (newLength == length) {
     for (unsigned i = 0; i < length; ++i)
       operands[start + i].set(values[i]);
@@ -180,23 +201,28 @@ void Operation::setOperands(unsigned start, unsigned length, ValueRange values) 
   dosk::SmallVector<Value, 8> newValues(values.begin(), values.end());
   unsigned newCount = numOperands - length + newLength;
   unsigned tail = start + length;
-  if (newCount > operandCapacity) {
-    unsigned newCapacity = std::max(newCount, operandCapacity * 2);
-    auto *grown = static_cast<OpOperand *>(std::malloc(newCapacity * sizeof(OpOperand)));
-    if (!grown)
+  if (newCount > getOperandCapacity()) {
+    unsigned newCapacity = std::max(newCount, getOperandCapacity() * 2);
+    auto *array = static_cast<detail::GrownOperands *>(
+        std::malloc(sizeof(detail::GrownOperands) + newCapacity * sizeof(OpOperand)));
+    if (!array)
       std::abort();
+    array->owner = this;
+    array->capacity = newCapacity;
+    OpOperand *grown = array->getOperands();
     for (unsigned i = 0; i < newCount; ++i)
-      new (grown + i) OpOperand(this, Value());
+      new (grown + i) OpOperand(i, /*isInGrownArray=*/true, Value());
     for (unsigned i = 0; i < start; ++i)
       grown[i].moveFrom(operands[i]);
     for (unsigned i = tail; i < numOperands; ++i)
       grown[i - length + newLength].moveFrom(operands[i]);
     for (OpOperand &operand : getOpOperands())
       operand.~OpOperand();
-    if (operandCapacity != inlineOperands)
-      std::free(operands);
+    if (hasGrownOperands)
+      std::free(detail::GrownOperands::of(operands));
+    *reinterpret_cast<OpOperand **>(at(sizeof(Operation))) = grown;
+    hasGrownOperands = 1;
     operands = grown;
-    operandCapacity = newCapacity;
   } else if (newLength < length) {
     for (unsigned i = tail; i < numOperands; ++i)
       operands[i - length + newLength].moveFrom(operands[i]);
@@ -204,7 +230,7 @@ void Operation::setOperands(unsigned start, unsigned length, ValueRange values) 
       operands[i].~OpOperand();
   } else {
     for (unsigned i = numOperands; i < newCount; ++i)
-      new (operands + i) OpOperand(this, Value());
+      new (operands + i) OpOperand(i, hasGrownOperands, Value());
     for (unsigned i = numOperands; i-- > tail;)
       operands[i - length + newLength].moveFrom(operands[i]);
   }

@@ -5,12 +5,16 @@
 
 namespace pyxo {
 
-/// The size and order of everything that lies in one allocation with an operation:
+class OperationArena;
+
+/// The size and order of everything that lies in one piece of memory with an operation:
 ///
-///   results (last one first) | Operation | operands | successors | regions | properties
+///   results (last one first) | Operation | operands | counts | successors | regions | properties
+///
+/// There are counts only when there are too many successors or regions for the operation itself to count.
 struct OperationLayout {
   uint32_t prefix;
-  uint32_t operands;
+  uint32_t counts;
   uint32_t successors;
   uint32_t regions;
   uint32_t properties;
@@ -32,10 +36,13 @@ public:
 
   /// An operation in no block. The state's regions move into it; nothing is verified.
   static Operation *create(OperationState &state);
-  /// The same without a state, for readers that make many. The attributes are discardable ones.
-  static Operation *create(Location location, OperationName name, TypeRange types, ValueRange operands,
-                           DictionaryAttr discardable, PropertyRef properties, BlockRange successors,
-                           unsigned numRegions);
+  /// The same without a state. The attributes are discardable ones.
+  static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
+                           dosk::ArrayRef<Value> operands, DictionaryAttr discardable, PropertyRef properties = {},
+                           dosk::ArrayRef<Block *> successors = {}, unsigned numRegions = 0);
+  /// For readers, which make a great many.
+  static Operation *create(OperationArena &arena, Location location, OperationName name, dosk::ArrayRef<Type> types,
+                           dosk::ArrayRef<Value> operands, DictionaryAttr discardable);
   /// Destroys an operation that is in no block.
   void destroy();
   /// Takes it out of its block, if any, and destroys it. Uses of its results are left without a value.
@@ -89,8 +96,8 @@ public:
   unsigned getNumOperands() const { return numOperands; }
   Value getOperand(unsigned index) const { return getOpOperands()[index].get(); }
   void setOperand(unsigned index, Value value) { getOpOperands()[index].set(value); }
-  OperandRange getOperands() const { return OperandRange(operands, numOperands); }
-  dosk::MutableArrayRef<OpOperand> getOpOperands() const { return {operands, numOperands}; }
+  OperandRange getOperands() const { return OperandRange(getFirstOperand(), numOperands); }
+  dosk::MutableArrayRef<OpOperand> getOpOperands() const { return {getFirstOperand(), numOperands}; }
   OpOperand &getOpOperand(unsigned index) const { return getOpOperands()[index]; }
   TypeRange getOperandTypes() const { return getOperands().getTypes(); }
   void setOperands(ValueRange values);
@@ -106,11 +113,10 @@ public:
   unsigned getNumResults() const { return numResults; }
   OpResult getResult(unsigned index) const {
     assert(index < numResults && "no such result");
-    return OpResult(const_cast<detail::ValueImpl *>(reinterpret_cast<const detail::ValueImpl *>(this)) - 1 - index);
+    return OpResult(getFirstResult() - index);
   }
   ResultRange getResults() const {
-    return ResultRange(detail::ResultSource{const_cast<detail::ValueImpl *>(reinterpret_cast<const detail::ValueImpl *>(this)) - 1},
-                       numResults);
+    return ResultRange(detail::ResultSource{getFirstResult()}, numResults);
   }
   ResultRange getOpResults() const { return getResults(); }
   TypeRange getResultTypes() const { return getResults().getTypes(); }
@@ -122,10 +128,12 @@ public:
 
   // Regions and successors.
 
-  unsigned getNumRegions() const { return numRegions; }
+  unsigned getNumRegions() const { return numRegions == manyParts ? getPartCounts().regions : numRegions; }
   dosk::MutableArrayRef<Region> getRegions() const;
   Region &getRegion(unsigned index) const { return getRegions()[index]; }
-  unsigned getNumSuccessors() const { return numSuccessors; }
+  unsigned getNumSuccessors() const {
+    return numSuccessors == manyParts ? getPartCounts().successors : numSuccessors;
+  }
   bool hasSuccessors() const { return numSuccessors != 0; }
   dosk::MutableArrayRef<BlockOperand> getBlockOperands() const;
   Block *getSuccessor(unsigned index) const { return getBlockOperands()[index].get(); }
@@ -203,48 +211,101 @@ private:
   friend class Block;
   friend class Region;
 
-  Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numResults,
-            unsigned numSuccessors, unsigned numRegions);
+  /// How many successors and regions there are when that is `manyParts` or more.
+  struct PartCounts {
+    uint32_t successors;
+    uint32_t regions;
+  };
+  static constexpr unsigned manyParts = 255;
+  friend struct OperationLayout;
+
+  Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
+            unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned placeInChunk);
   ~Operation();
+  static Operation *make(OperationArena *arena, Location location, OperationName name, dosk::ArrayRef<Type> types,
+                         dosk::ArrayRef<Value> operands, DictionaryAttr discardable, PropertyRef properties,
+                         dosk::ArrayRef<Block *> successors, unsigned numRegions);
   OperationLayout getLayout() const;
   char *at(uint32_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
+  detail::ValueImpl *getFirstResult() const {
+    return reinterpret_cast<detail::ValueImpl *>(const_cast<Operation *>(this)) - 1;
+  }
+  /// Right behind the operation, where a pointer stands instead once they have outgrown that place.
+  OpOperand *getFirstOperand() const {
+    char *place = at(sizeof(Operation));
+    return hasGrownOperands ? *reinterpret_cast<OpOperand **>(place) : reinterpret_cast<OpOperand *>(place);
+  }
+  unsigned getOperandCapacity() const;
+  PartCounts &getPartCounts() const;
 
   Block *block = nullptr;
   Location location;
   OperationName name;
   DictionaryAttr discardable;
-  OpOperand *operands;
-  uint32_t numOperands = 0;
-  /// How many operands there was room for at creation, and how many there is room for where they are now.
-  uint32_t inlineOperands = 0;
-  uint32_t operandCapacity = 0;
-  uint32_t numResults;
-  uint32_t numSuccessors;
-  uint32_t numRegions;
   /// Increases along a block, with gaps, as long as the block says so.
   mutable int64_t order = 0;
+  uint32_t numOperands;
+  /// How many operands there is room for right behind it.
+  uint32_t inlineOperands;
+  uint32_t numResults;
+  uint32_t numSuccessors : 8;
+  uint32_t numRegions : 8;
+  /// See OperationArena; 0 for one that has its memory to itself.
+  uint32_t placeInChunk : 15;
+  uint32_t hasGrownOperands : 1;
 };
 
 inline OperationLayout OperationLayout::compute(unsigned results, unsigned operands, unsigned successors,
                                                 unsigned regions, unsigned propertyBytes) {
   OperationLayout layout;
   layout.prefix = results * sizeof(detail::ValueImpl);
-  layout.operands = sizeof(Operation);
-  layout.successors = layout.operands + operands * sizeof(OpOperand);
+  layout.counts = sizeof(Operation) + (operands ? operands * sizeof(OpOperand) : sizeof(OpOperand *));
+  bool hasMany = successors >= Operation::manyParts || regions >= Operation::manyParts;
+  layout.successors = layout.counts + (hasMany ? sizeof(Operation::PartCounts) : 0);
   layout.regions = layout.successors + successors * sizeof(BlockOperand);
   layout.properties = layout.regions + regions * sizeof(Region);
   layout.end = layout.properties + (propertyBytes + 7) / 8 * 8;
   return layout;
 }
 
+namespace detail {
+
+/// What stands in front of operands that have outgrown the room behind their operation.
+struct GrownOperands {
+  Operation *owner;
+  uint64_t capacity;
+
+  OpOperand *getOperands() { return reinterpret_cast<OpOperand *>(this + 1); }
+  static GrownOperands *of(const OpOperand *first) {
+    return reinterpret_cast<GrownOperands *>(const_cast<OpOperand *>(first)) - 1;
+  }
+};
+
+}  // namespace detail
+
+inline Operation *OpOperand::getOwner() const {
+  const OpOperand *first = this - getOperandNumber();
+  if (value.getFlag())
+    return detail::GrownOperands::of(first)->owner;
+  return reinterpret_cast<Operation *>(const_cast<OpOperand *>(first)) - 1;
+}
+
 inline OperationLayout Operation::getLayout() const {
-  return OperationLayout::compute(numResults, inlineOperands, numSuccessors, numRegions, name.getFacts().propertyBytes);
+  return OperationLayout::compute(numResults, inlineOperands, getNumSuccessors(), getNumRegions(),
+                                  name.getFacts().propertyBytes);
+}
+inline Operation::PartCounts &Operation::getPartCounts() const {
+  return *reinterpret_cast<PartCounts *>(at(OperationLayout::compute(0, inlineOperands, 0, 0, 0).counts));
 }
 inline dosk::MutableArrayRef<Region> Operation::getRegions() const {
-  return {reinterpret_cast<Region *>(at(getLayout().regions)), numRegions};
+  if (numRegions == 0)
+    return {};
+  return {reinterpret_cast<Region *>(at(getLayout().regions)), getNumRegions()};
 }
 inline dosk::MutableArrayRef<BlockOperand> Operation::getBlockOperands() const {
-  return {reinterpret_cast<BlockOperand *>(at(getLayout().successors)), numSuccessors};
+  if (numSuccessors == 0)
+    return {};
+  return {reinterpret_cast<BlockOperand *>(at(getLayout().successors)), getNumSuccessors()};
 }
 inline PropertyRef Operation::getPropertiesStorage() const {
   if (!name.hasProperties())

@@ -10,10 +10,11 @@ Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
   for (Block *successor : op.getSuccessors())
     successors.push_back(mapping.lookupOrDefault(successor));
 
-  Operation *copy =
-      Operation::create(op.getLoc(), op.getName(), op.getResultTypes(), ValueRange(values),
-                        op.getDiscardableAttrDictionary(), op.getPropertiesStorage(), BlockRange(successors),
-                        op.getNumRegions());
+  TypeRange resultTypes = op.getResultTypes();
+  dosk::SmallVector<Type, 4> types(resultTypes.begin(), resultTypes.end());
+
+  Operation *copy = Operation::create(op.getLoc(), op.getName(), types, values, op.getDiscardableAttrDictionary(),
+                                      op.getPropertiesStorage(), successors, op.getNumRegions());
   for (unsigned i = 0; i < op.getNumOperands(); ++i)
     if (Value operand = op.getOperand(i); operand && !mapping.contains(operand))
       unresolved.push_back(&copy->getOpOperand(i));

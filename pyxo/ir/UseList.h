@@ -11,17 +11,15 @@ namespace detail {
 
 /// One use of something by an operation, linked into the list of all its uses; the newest use comes first.
 ///
-/// `Used` is what the list hangs on: it gives the head of the list through `getFirstUseSlot()`.
-template <class Derived, class Used>
+/// `Derived` says which operation it belongs to.
+template <class Derived>
 class Use {
 public:
-  explicit Use(Operation *owner) : owner(owner) {}
+  Use() = default;
   Use(const Use &) = delete;
   Use &operator=(const Use &) = delete;
   ~Use() { unlink(); }
 
-  /// The operation that uses it.
-  Operation *getOwner() const { return owner; }
   Derived *getNextUse() const { return next; }
 
 protected:
@@ -56,7 +54,6 @@ protected:
 private:
   Derived *next = nullptr;
   Derived **back = nullptr;
-  Operation *owner;
 };
 
 /// Iterates over uses. The current use may be redirected after the iterator has moved on.

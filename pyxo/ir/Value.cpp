@@ -40,10 +40,6 @@ bool Value::isUsedOutsideOfBlock(Block *block) const {
   return false;
 }
 
-unsigned OpOperand::getOperandNumber() const {
-  return static_cast<unsigned>(this - getOwner()->getOpOperands().data());
-}
-
 unsigned BlockOperand::getOperandNumber() const {
   return static_cast<unsigned>(this - getOwner()->getBlockOperands().data());
 }

@@ -3,6 +3,7 @@
 #include "dosk/Function.h"
 #include "pyxo/ir/Casting.h"
 #include "pyxo/ir/Location.h"
+#include "pyxo/ir/NumberedPointer.h"
 #include "pyxo/ir/Type.h"
 #include "pyxo/ir/UseList.h"
 
@@ -14,22 +15,42 @@ class Region;
 
 namespace detail {
 
-/// What a value is made of. Those of results lie right in front of their operation, in reverse order.
-struct ValueImpl {
-  enum class Kind : uint32_t { OpResult, BlockArgument };
+/// What a value is made of.
+class ValueImpl {
+public:
+  Type getType() const { return Type(type.getPointer()); }
+  void setType(Type newType) { type.setPointer(newType.getImpl()); }
+  bool isResult() const { return type.getFlag(); }
 
-  ValueImpl(Type type, Kind kind, uint32_t index) : type(type), index(index), kind(kind) {}
-
-  Type type;
   OpOperand *firstUse = nullptr;
-  uint32_t index;
-  Kind kind;
+
+protected:
+  ValueImpl(Type type, uint32_t number, bool isResult) : type(type.getImpl(), number, isResult) {}
+
+  NumberedPointer<const TypeStorage> type;
 };
 
-struct BlockArgumentImpl : ValueImpl {
-  BlockArgumentImpl(Type type, uint32_t index, Block *owner, Location location)
-      : ValueImpl(type, Kind::BlockArgument, index), owner(owner), location(location) {}
+/// Those of an operation's results lie right in front of it, in reverse order.
+class ResultImpl : public ValueImpl {
+public:
+  ResultImpl(Type type, uint32_t index) : ValueImpl(type, index, /*isResult=*/true) {}
 
+  uint32_t getIndex() const {
+    // One that is too far out for its number to be known asks another that lies so much closer.
+    constexpr uint32_t step = decltype(type)::largestNumber;
+    uint32_t distance = 0;
+    while (this[distance].type.getNumber() == step)
+      distance += step;
+    return distance + this[distance].type.getNumber();
+  }
+};
+
+class BlockArgumentImpl : public ValueImpl {
+public:
+  BlockArgumentImpl(Type type, uint32_t index, Block *owner, Location location)
+      : ValueImpl(type, 0, /*isResult=*/false), index(index), owner(owner), location(location) {}
+
+  uint32_t index;
   Block *owner;
   Location location;
 };
@@ -49,8 +70,8 @@ public:
   static bool classof(Value) { return true; }
   static Value castFrom(Value value) { return value; }
 
-  Type getType() const { return impl->type; }
-  void setType(Type type) { impl->type = type; }
+  Type getType() const { return impl->getType(); }
+  void setType(Type type) { impl->setType(type); }
   PYXOContext *getContext() const { return getType().getContext(); }
 
   /// The operation whose result it is; null for a block argument.
@@ -83,11 +104,16 @@ protected:
 };
 
 /// A slot that holds a value as an operand of an operation; it has an address of its own.
-class PYXO_EXPORT OpOperand : public detail::Use<OpOperand, Value> {
+///
+/// It knows its owner by where it lies: right behind the operation, or in an array that begins with a pointer to it
+/// (GrownOperands).
+class PYXO_EXPORT OpOperand : public detail::Use<OpOperand> {
 public:
-  OpOperand(Operation *owner, Value value) : Use(owner) { insert(value); }
+  OpOperand(uint32_t number, bool isInGrownArray, Value value) : value(nullptr, number, isInGrownArray) {
+    insert(value);
+  }
 
-  Value get() const { return value; }
+  Value get() const { return Value(value.getPointer()); }
   void set(Value newValue) {
     unlink();
     insert(newValue);
@@ -96,20 +122,29 @@ public:
   /// Takes over the value of `other` and its place among that value's uses.
   void moveFrom(OpOperand &other) {
     unlink();
-    value = other.value;
-    other.value = Value();
+    value.setPointer(other.value.getPointer());
+    other.value.setPointer(nullptr);
     takePlaceOf(other);
   }
-  unsigned getOperandNumber() const;
+  /// The operation that uses the value.
+  Operation *getOwner() const;
+  unsigned getOperandNumber() const {
+    // As with the numbers of results.
+    constexpr uint32_t step = decltype(value)::largestNumber;
+    uint32_t distance = 0;
+    while ((this - distance)->value.getNumber() == step)
+      distance += step;
+    return distance + (this - distance)->value.getNumber();
+  }
 
 private:
   void insert(Value newValue) {
-    value = newValue;
-    if (value)
-      link(&value.getImpl()->firstUse);
+    value.setPointer(newValue.getImpl());
+    if (newValue)
+      link(&newValue.getImpl()->firstUse);
   }
 
-  Value value;
+  detail::NumberedPointer<detail::ValueImpl> value;
 };
 
 inline bool Value::hasOneUse() const { return impl->firstUse && !impl->firstUse->getNextUse(); }
@@ -118,22 +153,22 @@ inline bool Value::hasOneUse() const { return impl->firstUse && !impl->firstUse-
 class PYXO_EXPORT OpResult : public Value {
 public:
   using Value::Value;
-  static bool classof(Value value) { return value.getImpl()->kind == detail::ValueImpl::Kind::OpResult; }
+  static bool classof(Value value) { return value.getImpl()->isResult(); }
   static OpResult castFrom(Value value) { return OpResult(value.getImpl()); }
 
-  Operation *getOwner() const { return reinterpret_cast<Operation *>(impl + impl->index + 1); }
-  unsigned getResultNumber() const { return impl->index; }
+  Operation *getOwner() const { return reinterpret_cast<Operation *>(impl + getResultNumber() + 1); }
+  unsigned getResultNumber() const { return static_cast<detail::ResultImpl *>(impl)->getIndex(); }
 };
 
 /// An argument of a block.
 class PYXO_EXPORT BlockArgument : public Value {
 public:
   using Value::Value;
-  static bool classof(Value value) { return value.getImpl()->kind == detail::ValueImpl::Kind::BlockArgument; }
+  static bool classof(Value value) { return !value.getImpl()->isResult(); }
   static BlockArgument castFrom(Value value) { return BlockArgument(value.getImpl()); }
 
   Block *getOwner() const { return getArgument()->owner; }
-  unsigned getArgNumber() const { return impl->index; }
+  unsigned getArgNumber() const { return getArgument()->index; }
   Location getLoc() const { return getArgument()->location; }
   void setLoc(Location location) { getArgument()->location = location; }
 

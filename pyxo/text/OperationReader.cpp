@@ -368,8 +368,7 @@ Operation *OperationReader::readGenericOperation() {
     FunctionType type = readTypesOf(operands, operandValues);
     if (!type)
       return nullptr;
-    return Operation::create(location, name, TypeRange(type.getResults()), ValueRange(operandValues),
-                             noAttributes, PropertyRef(), BlockRange(), /*numRegions=*/0);
+    return Operation::create(arena, location, name, type.getResults(), operandValues, noAttributes);
   }
 
   OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());

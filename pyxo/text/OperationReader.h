@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "pyxo/ir/OperationArena.h"
 #include "pyxo/text/TextReader.h"
 #include "pyxo/text/ValueScopes.h"
 
@@ -79,6 +80,7 @@ private:
 
   SourceBuffer &buffer;
   DictionaryAttr noAttributes;
+  OperationArena arena;
   /// The operation whose text is being read, and the region that it stands in.
   OperationName::Impl *currentName = nullptr;
   RegionScope *region = nullptr;

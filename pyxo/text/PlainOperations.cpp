@@ -120,9 +120,8 @@ Operation *OperationReader::readPlainOperation(const char *&position) {
   }
   uint64_t offset = getPosition(nameBegin).getOffset();
   Operation *op =
-      Operation::create(Location::atSource(buffer.getNumber(), offset), findName(name, {}),
-                        TypeRange(results), ValueRange(dosk::ArrayRef<Value>(operandValues, operandCount)),
-                        noAttributes, PropertyRef(), BlockRange(), /*numRegions=*/0);
+      Operation::create(arena, Location::atSource(buffer.getNumber(), offset), findName(name, {}), results,
+                        dosk::ArrayRef<Value>(operandValues, operandCount), noAttributes);
   if (hasResult)
     values.defineNew(result, op->getResult(0));
   position = next + line.size();

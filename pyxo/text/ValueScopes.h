@@ -30,7 +30,7 @@ public:
   Value use(const Operand &operand, Type type) {
     const Entry &entry = getEntry(operand.name);
     if (entry.first && operand.number == 0 && entry.depth >= firstSeenDepth && isCurrent(entry) &&
-        entry.first->type == type)
+        entry.first->getType() == type)
       return Value(entry.first);
     return useSlowly(operand, type);
   }
@@ -41,7 +41,7 @@ public:
       return Value();
     const Entry &entry = numbered[number];
     bool isMeant =
-        entry.first && entry.depth >= firstSeenDepth && isCurrent(entry) && entry.first->type == type;
+        entry.first && entry.depth >= firstSeenDepth && isCurrent(entry) && entry.first->getType() == type;
     return isMeant ? Value(entry.first) : Value();
   }
   /// Whether the number has been neither defined nor used, so that `defineNew` may take it.

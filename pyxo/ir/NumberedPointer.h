@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+
+namespace pyxo::detail {
+
+/// A pointer with a number of 15 bits and a flag in one word. What programs have by the million, results and
+/// operands, are a third smaller for it, and every pass goes through that much less memory.
+///
+/// The systems that this runs on keep the upper 16 bits of a program's addresses zero.
+template <class T>
+class NumberedPointer {
+public:
+  static constexpr uint32_t largestNumber = 0x7FFF;
+
+  /// Larger numbers count as the largest.
+  NumberedPointer(T *pointer, uint32_t number, bool flag)
+      : bits(reinterpret_cast<uint64_t>(pointer) |
+             static_cast<uint64_t>(number < largestNumber ? number : largestNumber) << 48 |
+             static_cast<uint64_t>(flag) << 63) {}
+
+  T *getPointer() const { return reinterpret_cast<T *>(bits & addressBits); }
+  void setPointer(T *pointer) { bits = (bits & ~addressBits) | reinterpret_cast<uint64_t>(pointer); }
+  uint32_t getNumber() const { return static_cast<uint32_t>(bits >> 48) & largestNumber; }
+  bool getFlag() const { return bits >> 63; }
+
+private:
+  static constexpr uint64_t addressBits = (uint64_t(1) << 48) - 1;
+
+  uint64_t bits;
+};
+
+}  // namespace pyxo::detail

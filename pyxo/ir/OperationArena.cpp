@@ -1,0 +1,65 @@
+#include "pyxo/ir/OperationArena.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstdlib>
+#include <new>
+
+#ifdef __SANITIZE_ADDRESS__
+// The sanitizer's own function, for which g++ has no header.
+extern "C" void __asan_poison_memory_region(const volatile void *begin, size_t size);
+#else
+static void __asan_poison_memory_region(const volatile void *, size_t) {}
+#endif
+
+namespace pyxo {
+
+struct OperationArena::Chunk {
+  /// Operations that are not destroyed yet. An open chunk has a great many more to its name, so that the arena need not
+  /// count each one here as it is made.
+  std::atomic<uint32_t> users;
+
+  void drop(uint32_t count) {
+    if (users.fetch_sub(count, std::memory_order_acq_rel) == count)
+      std::free(this);
+  }
+};
+
+static constexpr uint32_t usersOfOpenChunk = 1 << 30;
+
+char *OperationArena::allocateAlone(size_t size) {
+  void *memory = std::malloc(size);
+  if (!memory)
+    std::abort();
+  return static_cast<char *>(memory);
+}
+
+bool OperationArena::openChunk(size_t size) {
+  constexpr size_t largestOperation = largestChunk / 8;
+  if (size > largestOperation)
+    return false;
+  closeChunk();
+  // Small programs get by with small chunks.
+  chunkSize = std::max(std::min(chunkSize * 2, largestChunk), size + unit);
+  char *memory = allocateAlone(chunkSize);
+  chunk = new (memory) Chunk{usersOfOpenChunk};
+  next = memory + unit;
+  left = chunkSize - unit;
+  return true;
+}
+
+void OperationArena::closeChunk() {
+  if (chunk)
+    chunk->drop(usersOfOpenChunk - made);
+  chunk = nullptr;
+  made = 0;
+}
+
+void OperationArena::release(char *memory, size_t size, uint32_t place) {
+  if (place == 0)
+    return std::free(memory);
+  __asan_poison_memory_region(memory, size);
+  reinterpret_cast<Chunk *>(memory - place * unit)->drop(1);
+}
+
+}  // namespace pyxo

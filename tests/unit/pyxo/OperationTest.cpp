@@ -1,0 +1,100 @@
+#include "pyxo/ir/Operation.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/OperationArena.h"
+#include "pyxo/text/Parser.h"
+
+// Operations, operands and results find each other by where they lie in memory.
+
+namespace pyxo {
+namespace {
+
+class OperationTest : public testing::Test {
+protected:
+  OwnedOperation make(unsigned results, dosk::ArrayRef<Value> operands, dosk::ArrayRef<Block *> successors = {},
+                      unsigned regions = 0) {
+    std::vector<Type> types(results, IndexType::get(&context));
+    return OwnedOperation(Operation::create(location, name, types, operands, DictionaryAttr::get(&context), {},
+                                            successors, regions));
+  }
+  static void expectOperandsKnowTheirPlace(Operation *op) {
+    for (unsigned i = 0; i < op->getNumOperands(); ++i) {
+      ASSERT_EQ(op->getOpOperand(i).getOperandNumber(), i);
+      ASSERT_EQ(op->getOpOperand(i).getOwner(), op);
+    }
+  }
+
+  PYXOContext context;
+  Location location = UnknownLoc::get(&context);
+  OperationName name{"a.b", &context};
+};
+
+TEST_F(OperationTest, AnyNumberOfResultsAndOperandsKnowTheirPlace) {
+  // Around the largest numbers that a result or operand holds itself, and far beyond.
+  for (unsigned count : {1u, 32766u, 32767u, 32768u, 65535u, 100000u}) {
+    OwnedOperation source = make(count, {});
+    for (unsigned i = 0; i < count; ++i) {
+      ASSERT_EQ(source->getResult(i).getResultNumber(), i);
+      ASSERT_EQ(source->getResult(i).getOwner(), source.get());
+    }
+    std::vector<Value> values(source->getResults().begin(), source->getResults().end());
+    OwnedOperation user = make(0, values);
+    expectOperandsKnowTheirPlace(user.get());
+    EXPECT_EQ(source->getResult(count - 1).getUses().begin()->getOwner(), user.get());
+  }
+}
+
+TEST_F(OperationTest, OperandsStayInOrderWhenTheyOutgrowTheirPlace) {
+  OwnedOperation source = make(100, {});
+  std::vector<Value> values(source->getResults().begin(), source->getResults().end());
+  for (size_t first : {0, 1, 5}) {
+    OwnedOperation user = make(0, dosk::ArrayRef<Value>(values).take_front(first), {}, /*regions=*/2);
+    for (size_t i = first; i < values.size(); ++i)
+      user->insertOperands(static_cast<unsigned>(i), values[i]);
+    expectOperandsKnowTheirPlace(user.get());
+    EXPECT_TRUE(user->getOperands() == values);
+    user->eraseOperands(1, 98);
+    expectOperandsKnowTheirPlace(user.get());
+    EXPECT_TRUE(user->getOperands() == std::vector<Value>({values.front(), values.back()}));
+    EXPECT_EQ(user->getRegion(1).getRegionNumber(), 1u);
+    EXPECT_TRUE(source->getResult(50).use_empty());
+  }
+}
+
+TEST_F(OperationTest, AnyNumberOfSuccessorsAndRegionsIsKept) {
+  Block block;
+  for (auto [successors, regions] : {std::array<unsigned, 2>{254, 254}, {255, 0}, {0, 255}, {3, 70000}, {70000, 3}}) {
+    OwnedOperation op = make(1, {}, std::vector<Block *>(successors, &block), regions);
+    ASSERT_EQ(op->getNumSuccessors(), successors);
+    ASSERT_EQ(op->getNumRegions(), regions);
+    for (unsigned i = 0; i < successors; ++i)
+      ASSERT_EQ(op->getBlockOperands()[i].getOperandNumber(), i);
+    for (unsigned i = 0; i < regions; ++i)
+      ASSERT_EQ(op->getRegion(i).getRegionNumber(), i);
+  }
+}
+
+TEST_F(OperationTest, OperationsOutliveTheArenaAndTheirNeighbours) {
+  OwnedOperation last;
+  {
+    OperationArena arena;
+    std::vector<OwnedOperation> others;
+    for (unsigned i = 0; i < 10000; ++i) {
+      // Some are too large to share memory.
+      std::vector<Type> types(i % 1000 == 0 ? 5000 : 1, IndexType::get(&context));
+      Value operand = last ? last->getResult(0) : Value();
+      others.push_back(std::move(last));
+      last.reset(Operation::create(arena, location, name, types, operand, DictionaryAttr::get(&context)));
+    }
+  }
+  EXPECT_FALSE(last->getOperand(0));
+  EXPECT_EQ(last->getResult(0).getOwner(), last.get());
+}
+
+}  // namespace
+}  // namespace pyxo
