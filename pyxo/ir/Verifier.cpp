@@ -5,9 +5,11 @@
 #include <vector>
 
 #include "pyxo/interfaces/RegionKindInterface.h"
+#include "pyxo/interfaces/SymbolUserAttrInterface.h"
 #include "pyxo/interfaces/SymbolUserOpInterface.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Dominance.h"
+#include "pyxo/ir/SymbolTable.h"
 #include "pyxo/ir/Traits.h"
 
 // An operation is judged from the outside in, and once more on the way back: its own shape and promises, then
@@ -98,9 +100,35 @@ private:
   size_t indexed = 0;
 };
 
+/// Attributes in which neither a dialect nor a symbol table has a say. Programs have few different dictionaries, so each
+/// is looked through once.
+class PlainAttributes {
+public:
+  explicit PlainAttributes(PYXOContext *context) : latest(DictionaryAttr::get(context)) {}
+
+  bool contains(DictionaryAttr attributes) {
+    if (attributes == latest)
+      return true;
+    auto [isPlain, isNew] = known.insert(attributes.getAsOpaquePointer(), false);
+    if (isNew)
+      *isPlain = std::all_of(attributes.begin(), attributes.end(), [](NamedAttribute attribute) {
+        dosk::StringRef name = attribute.getName().getValue();
+        return !name.contains('.') && name != SymbolTable::getSymbolAttrName() &&
+               !isa<SymbolUserAttrInterface>(attribute.getValue());
+      });
+    if (*isPlain)
+      latest = attributes;
+    return *isPlain;
+  }
+
+private:
+  DictionaryAttr latest;
+  detail::PointerMap<bool> known;
+};
+
 /// Whether an operation has a name or may use one. Most do neither.
-bool concernsSymbols(Operation *op) {
-  return op->getNumRegions() != 0 || op->getName().hasProperties() || !op->getDiscardableAttrDictionary().empty() ||
+bool concernsSymbols(Operation *op, bool hasPlainAttributes) {
+  return !hasPlainAttributes || op->getNumRegions() != 0 || op->getName().hasProperties() ||
          (op->isRegistered() && isa<SymbolUserOpInterface>(op));
 }
 
@@ -112,7 +140,8 @@ public:
         previous(latest),
         context(root->getContext()),
         allowsUnregisteredDialects(context->allowsUnregisteredDialects()),
-        tokenType(TokenType::get(context)) {
+        tokenType(TokenType::get(context)),
+        plainAttributes(context) {
     latest = this;
     dosk::SmallVector<Operation *, 8> around;
     for (Operation *op = root; op && op->getParentRegion(); op = op->getParentOp())
@@ -213,6 +242,8 @@ private:
 
   /// A discardable attribute is judged by the dialect whose prefix its name bears.
   LogicalResult verifyDialectAttributes(Operation *op) {
+    if (plainAttributes.contains(op->getDiscardableAttrDictionary()))
+      return success();
     for (NamedAttribute attribute : op->getDiscardableAttrs()) {
       dosk::StringRef name = attribute.getName().getValue();
       size_t dot = name.find('.');
@@ -260,7 +291,8 @@ private:
           scopes.innermost().current = &nested;
           if (failed(verify(&nested)))
             return failure();
-          if (isSymbolTable && concernsSymbols(&nested))
+          if (isSymbolTable &&
+              concernsSymbols(&nested, plainAttributes.contains(nested.getDiscardableAttrDictionary())))
             symbolOperations.push_back(&nested);
         }
       }
@@ -305,6 +337,7 @@ private:
   PYXOContext *context;
   bool allowsUnregisteredDialects;
   Type tokenType;
+  PlainAttributes plainAttributes;
   ScopeStack scopes;
   /// How many scopes lie around the root.
   size_t outerScopes = 0;
@@ -329,7 +362,7 @@ std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
   for (Region &region : table->getRegions())
     for (Block &block : region)
       for (Operation &op : block)
-        if (concernsSymbols(&op))
+        if (concernsSymbols(&op, op.getDiscardableAttrDictionary().empty()))
           concerned.push_back(&op);
   return concerned;
 }
