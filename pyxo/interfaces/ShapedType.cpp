@@ -5,16 +5,17 @@
 namespace pyxo {
 
 int64_t ShapedType::getNumElements(dosk::ArrayRef<int64_t> shape) {
-  // Sizes come from the text of a program: their product wraps.
-  uint64_t count = 1;
-  bool hasDynamicSize = false;
-  for (int64_t size : shape) {
-    if (isDynamic(size))
-      hasDynamicSize = true;
-    else
-      count *= static_cast<uint64_t>(size);
-  }
-  return hasDynamicSize && count != 0 ? kDynamic : static_cast<int64_t>(count);
+  if (std::find(shape.begin(), shape.end(), 0) != shape.end())
+    return 0;
+  if (std::any_of(shape.begin(), shape.end(), isDynamic))
+    return kDynamic;
+  // Sizes come from the text of a program. Their product stops at the largest number: wrapped around, it could
+  // say that there are no elements.
+  int64_t count = 1;
+  for (int64_t size : shape)
+    if (__builtin_mul_overflow(count, size, &count))
+      return std::numeric_limits<int64_t>::max();
+  return count;
 }
 
 bool ShapedType::hasStaticShape() const {

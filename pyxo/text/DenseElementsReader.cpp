@@ -56,13 +56,22 @@ private:
   }
 
   ParseResult readElement() {
+    if (hasStrings())
+      return parser.parseString(strings.emplace_back());
     if (isa<FloatType>(elementType))
       return readFloat();
     if (elementType.isIntOrIndex())
       return readInteger();
+    return parser.parseAttribute(attributes.emplace_back());
+  }
+
+  /// Strings may stand in place of numbers; the first element decides.
+  bool hasStrings() const {
     if (isa<DenseElementType>(elementType))
-      return parser.parseAttribute(attributes.emplace_back());
-    return parser.parseString(strings.emplace_back());
+      return false;
+    if (!elementType.isIntOrIndexOrFloat())
+      return true;
+    return integers.empty() && floats.empty() && (!strings.empty() || reader.isNext(TokenKind::String));
   }
 
   ParseResult readFloat() {
@@ -92,18 +101,20 @@ private:
       (void)(reader.emitError("expected ") << type.getNumElements() << " elements for " << Type(type));
       return Attribute();
     }
+    if (!strings.empty()) {
+      dosk::SmallVector<dosk::StringRef> views(strings.begin(), strings.end());
+      return DenseElementsAttr::get(type, views);
+    }
     if (isa<FloatType>(elementType))
       return DenseElementsAttr::get(type, floats);
     if (elementType.isIntOrIndex())
       return DenseElementsAttr::get(type, integers);
-    if (isa<DenseElementType>(elementType)) {
-      Attribute elements = DenseElementsAttr::get(type, attributes);
-      if (!elements)
-        (void)(reader.emitError("elements do not fit ") << Type(type));
-      return elements;
-    }
-    dosk::SmallVector<dosk::StringRef> views(strings.begin(), strings.end());
-    return DenseElementsAttr::get(type, views);
+    if (!isa<DenseElementType>(elementType))
+      return DenseElementsAttr::get(type, dosk::ArrayRef<dosk::StringRef>());
+    Attribute elements = DenseElementsAttr::get(type, attributes);
+    if (!elements)
+      (void)(reader.emitError("elements do not fit ") << Type(type));
+    return elements;
   }
 
   TextReader &reader;
@@ -144,8 +155,9 @@ bool getIntegerOfType(const IntegerLiteral &literal, Type type, APInt &value) {
     if (literal.isNegative)
       value = -value;
   }
-  bool fits = literal.isNegative || signedness == IntegerType::Signed ? value.isSignedIntN(width)
-                                                                      : value.isIntN(width);
+  // Zero fits even where there is no room for a sign.
+  bool hasSign = !value.isZero() && (literal.isNegative || signedness == IntegerType::Signed);
+  bool fits = hasSign ? value.isSignedIntN(width) : value.isIntN(width);
   value = value.sextOrTrunc(width);
   return fits;
 }

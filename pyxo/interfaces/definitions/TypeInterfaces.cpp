@@ -14,7 +14,8 @@ void defineTypeInterfaces(generator::InterfaceSet &interfaces) {
 static constexpr int64_t kDynamic = std::numeric_limits<int64_t>::min();
 
 static bool isDynamic(int64_t size) { return size == kDynamic; }
-/// The product of the sizes: 1 without dimensions, `kDynamic` when a size is dynamic and none is 0.
+/// The product of the sizes, or the largest number if that is less: 1 without dimensions, `kDynamic` when a size
+/// is dynamic and none is 0.
 static int64_t getNumElements(dosk::ArrayRef<int64_t> shape);
 
 int64_t getNumElements() const { return getNumElements(getShape()); }
