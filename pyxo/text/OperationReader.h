@@ -64,7 +64,7 @@ private:
   dosk::ParseResult readOperation(Block &block);
   /// Reads as many operations of the plainest shape as follow each other; see PlainOperations.cpp.
   dosk::ParseResult readPlainOperations(Block &block);
-  Operation *readPlainOperation(const char *&position);
+  Operation *readPlainOperation(const char *&position, dosk::MutableArrayRef<Value> operandValues);
   dosk::ParseResult readOptionalLocation(Operation *op);
   Operation *readCustomOperation();
   dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);

@@ -58,7 +58,9 @@ bool readOperands(const char *&position, uint32_t (&operands)[mostOperands], siz
 ParseResult OperationReader::readPlainOperations(Block &block) {
   const char *position = peek().begin;
   Operation *op = nullptr;
-  while (Operation *next = readPlainOperation(position)) {
+  // Here, so that they are not cleared for each operation.
+  Value operands[mostOperands];
+  while (Operation *next = readPlainOperation(position, operands)) {
     op = next;
     block.push_back(op);
     while (*position == '\n' || *position == ' ')
@@ -73,7 +75,8 @@ ParseResult OperationReader::readPlainOperations(Block &block) {
   return readOptionalLocation(op);
 }
 
-Operation *OperationReader::readPlainOperation(const char *&position) {
+Operation *OperationReader::readPlainOperation(const char *&position,
+                                              dosk::MutableArrayRef<Value> operandValues) {
   const char *next = position;
   uint32_t result = 0;
   bool hasResult = *next == '%';
@@ -112,7 +115,6 @@ Operation *OperationReader::readPlainOperation(const char *&position) {
   if (inputs.size() != operandCount || results.size() != hasResult)
     return nullptr;
 
-  Value operandValues[mostOperands];
   for (size_t i = 0; i < operandCount; ++i) {
     operandValues[i] = values.find(operands[i], inputs[i]);
     if (!operandValues[i])
@@ -121,7 +123,7 @@ Operation *OperationReader::readPlainOperation(const char *&position) {
   uint64_t offset = getPosition(nameBegin).getOffset();
   Operation *op =
       Operation::create(arena, Location::atSource(buffer.getNumber(), offset), findName(name, {}), results,
-                        dosk::ArrayRef<Value>(operandValues, operandCount), noAttributes);
+                        operandValues.take_front(operandCount), noAttributes);
   if (hasResult)
     values.defineNew(result, op->getResult(0));
   position = next + line.size();
