@@ -14,7 +14,7 @@
 namespace pyxo {
 namespace {
 
-class OperationTest : public testing::Test {
+class OperationMemoryTest : public testing::Test {
 protected:
   OwnedOperation make(unsigned results, dosk::ArrayRef<Value> operands, dosk::ArrayRef<Block *> successors = {},
                       unsigned regions = 0) {
@@ -34,7 +34,7 @@ protected:
   OperationName name{"a.b", &context};
 };
 
-TEST_F(OperationTest, AnyNumberOfResultsAndOperandsKnowTheirPlace) {
+TEST_F(OperationMemoryTest, AnyNumberOfResultsAndOperandsKnowTheirPlace) {
   // Around the largest numbers that a result or operand holds itself, and far beyond.
   for (unsigned count : {1u, 32766u, 32767u, 32768u, 65535u, 100000u}) {
     OwnedOperation source = make(count, {});
@@ -49,7 +49,7 @@ TEST_F(OperationTest, AnyNumberOfResultsAndOperandsKnowTheirPlace) {
   }
 }
 
-TEST_F(OperationTest, OperandsStayInOrderWhenTheyOutgrowTheirPlace) {
+TEST_F(OperationMemoryTest, OperandsStayInOrderWhenTheyOutgrowTheirPlace) {
   OwnedOperation source = make(100, {});
   std::vector<Value> values(source->getResults().begin(), source->getResults().end());
   for (size_t first : {0, 1, 5}) {
@@ -66,7 +66,7 @@ TEST_F(OperationTest, OperandsStayInOrderWhenTheyOutgrowTheirPlace) {
   }
 }
 
-TEST_F(OperationTest, AnyNumberOfSuccessorsAndRegionsIsKept) {
+TEST_F(OperationMemoryTest, AnyNumberOfSuccessorsAndRegionsIsKept) {
   Block block;
   for (auto [successors, regions] : {std::array<unsigned, 2>{254, 254}, {255, 0}, {0, 255}, {3, 70000}, {70000, 3}}) {
     OwnedOperation op = make(1, {}, std::vector<Block *>(successors, &block), regions);
@@ -79,7 +79,7 @@ TEST_F(OperationTest, AnyNumberOfSuccessorsAndRegionsIsKept) {
   }
 }
 
-TEST_F(OperationTest, OperationsOutliveTheArenaAndTheirNeighbours) {
+TEST_F(OperationMemoryTest, OperationsOutliveTheArenaAndTheirNeighbours) {
   OwnedOperation last;
   {
     OperationArena arena;
