@@ -21,7 +21,10 @@ static dosk::LogicalResult fail(const std::string &path, int error) {
 /// Few enough bytes to be in the processor's cache still when they are read into.
 constexpr size_t largestRead = 1 << 16;
 
-dosk::FailureOr<std::string> readInput(const std::string &path) {
+dosk::FailureOr<Input> readInput(const std::string &path) {
+  if (path != "-")
+    if (std::shared_ptr<BytecodeBuffer> mapped = BytecodeBuffer::open(path); mapped && isBytecode(mapped->getBytes()))
+      return Input(std::move(mapped));
   int file = path == "-" ? STDIN_FILENO : open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0)
     return fail(path, errno);
@@ -46,7 +49,7 @@ dosk::FailureOr<std::string> readInput(const std::string &path) {
   }
   if (file != STDIN_FILENO)
     close(file);
-  return bytes;
+  return Input(std::move(bytes));
 }
 
 static bool writeAll(int file, dosk::StringRef bytes) {

@@ -4,6 +4,7 @@
 
 #include "dosk/Result.h"
 #include "dosk/StringRef.h"
+#include "host/Input.h"
 
 namespace pyxo::host {
 
@@ -11,7 +12,9 @@ namespace pyxo::host {
 /// anything fails, it stays as it was. Has said why when it fails.
 dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes);
 
-/// All bytes of a file, or of standard input when it is "-". Has said why when it fails.
-dosk::FailureOr<std::string> readInput(const std::string &path);
+/// What a file holds, or standard input when it is "-". Has said why when it fails.
+///
+/// A file of bytecode is mapped into memory. A program that cuts it meanwhile makes the system send SIGBUS.
+dosk::FailureOr<Input> readInput(const std::string &path);
 
 }  // namespace pyxo::host

@@ -2,7 +2,6 @@
 
 #include "dialect/TestDialect.h"
 #include "patterns/Passes.h"
-#include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/DialectRegistry.h"
@@ -41,14 +40,13 @@ static OwnedOperation putIntoModule(OwnedOperation op) {
   return OwnedOperation(module);
 }
 
-OwnedOperation read(PYXOContext *context, std::string input, const std::string &name) {
-  if (isBytecode(input))
-    return putIntoModule(readBytecode(BytecodeBuffer::own(std::move(input)), name, context));
-  return parseSourceText(context, name, std::move(input));
+OwnedOperation read(PYXOContext *context, Input input, const std::string &name) {
+  if (input.bytecode)
+    return putIntoModule(readBytecode(std::move(input.bytecode), name, context));
+  return parseSourceText(context, name, std::move(input.text));
 }
 
-OwnedOperation transform(PYXOContext *context, std::string input, CommandLine &line,
-                         dosk::raw_ostream &output) {
+OwnedOperation transform(PYXOContext *context, Input input, CommandLine &line, dosk::raw_ostream &output) {
   std::string name = line.input == "-" ? "<stdin>" : line.input;
   OwnedOperation module = read(context, std::move(input), name);
   if (!module || failed(verify(module.get())) || failed(line.passes.run(module.get())))

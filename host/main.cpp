@@ -30,10 +30,10 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
     return Done;
   }
 
-  dosk::FailureOr<std::string> input = readInput(line->input);
+  dosk::FailureOr<Input> input = readInput(line->input);
   if (failed(input))
     return InputFailed;
-  prepareHeap(input->size());
+  prepareHeap(input->getSize());
   // Standard output then carries no text, which passes and dialects may write otherwise.
   dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && line->output == "-");
 
@@ -47,7 +47,15 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   return module && succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
+/// Says that the input is no longer what it was; nothing has been written yet.
+static void giveUpOnInput(int) {
+  constexpr dosk::StringRef message = "pyxo-host: another program changed the input while it was read\n";
+  (void)!write(STDERR_FILENO, message.data(), message.size());
+  _exit(InputFailed);
+}
+
 int main(int argumentCount, char **argumentValues) {
+  std::signal(SIGBUS, giveUpOnInput);
   // A file that grows larger than allowed is an error like others: it is said, and nothing stays behind.
   std::signal(SIGXFSZ, SIG_IGN);
   ExitStatus status = run(std::vector<std::string>(argumentValues + 1, argumentValues + argumentCount));

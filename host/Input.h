@@ -1,0 +1,28 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "pyxo/bytecode/Bytecode.h"
+
+namespace pyxo::host {
+
+/// What people give the host to read: text, or bytecode, which is used where it lies.
+class Input {
+public:
+  Input(std::string bytes) {
+    if (isBytecode(bytes))
+      bytecode = BytecodeBuffer::own(std::move(bytes));
+    else
+      text = std::move(bytes);
+  }
+  Input(std::shared_ptr<BytecodeBuffer> bytecode) : bytecode(std::move(bytecode)) {}
+
+  size_t getSize() const { return bytecode ? bytecode->getBytes().size() : text.size(); }
+
+  std::string text;
+  /// Null for text.
+  std::shared_ptr<BytecodeBuffer> bytecode;
+};
+
+}  // namespace pyxo::host
