@@ -26,7 +26,10 @@ namespace detail {
 class BytecodeFileReader {
 public:
   BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context)
-      : buffer(std::move(buffer)), name(name), context(context) {}
+      : buffer(std::move(buffer)),
+        name(name),
+        context(context),
+        errorsBefore(context->getDiagEngine().getErrorCount()) {}
 
   OwnedOperation read() {
     OwnedOperation top;
@@ -57,7 +60,7 @@ public:
     auto found = dialectNumbers.find(dialect);
     return found == dialectNumbers.end() ? nullptr : dialects[found->second].version.get();
   }
-  InFlightDiagnostic emitError() const { return pyxo::emitError(FileLineColLoc::get(context, name, 1, 1)); }
+  InFlightDiagnostic emitError() const { return emit(DiagnosticSeverity::Error); }
 
   /// Attributes and types are named by their number plus one; 0 is null.
   bool readValue(ByteCursor &cursor, Attribute &value) const { return readValue(cursor, attributes, value); }
@@ -89,9 +92,16 @@ private:
   };
   static constexpr uint32_t mostPlainOperands = 8;
 
+  InFlightDiagnostic emit(DiagnosticSeverity severity) const {
+    return emitDiagnostic(FileLineColLoc::get(context, name, 1, 1), severity);
+  }
+
+  /// Who reads a record may have said what is wrong with it. Then it only remains to say where that is.
   LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
+    bool isReported = context->getDiagEngine().getErrorCount() != errorsBefore;
     size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
-    return emitError() << "can't read " << record << " at byte " << place;
+    return emit(isReported ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
+           << "can't read " << record << " at byte " << place;
   }
 
   LogicalResult readHeader(ByteCursor &file) {
@@ -288,6 +298,7 @@ private:
       uint8_t hasProperties;
       uint64_t operands, successors, regions, results;
       if (!readValue(cursor, operationName) || !isa_and_nonnull<StringAttr>(operationName) ||
+          cast<StringAttr>(operationName).getValue().empty() ||
           !readValue(cursor, discardable) || (discardable && !isa<DictionaryAttr>(discardable)) ||
           !cursor.readByte(hasProperties) || hasProperties > 1 || !cursor.readUnsigned(operands) ||
           !cursor.readUnsigned(successors) || !cursor.readUnsigned(regions) ||
@@ -336,13 +347,13 @@ private:
   /// errors included, is left to `readOperation`, from the beginning of its operation.
   size_t readPlainOperations(ByteCursor &cursor, Block &block, size_t count) {
     ByteCursor next = cursor;
+    Value known[mostPlainOperands];
     for (size_t made = 0; made < count; ++made) {
       size_t shapeNumber;
       std::optional<Location> location;
       if (!next.readIndex(shapes.size(), shapeNumber) || !shapes[shapeNumber].isPlain())
         return made;
       const Shape &shape = shapes[shapeNumber];
-      Value known[mostPlainOperands];
       for (uint32_t i = 0; i < shape.operands; ++i) {
         uint64_t encoded;
         if (!next.readUnsigned(encoded) || encoded == 0)
@@ -604,6 +615,7 @@ private:
   std::shared_ptr<BytecodeBuffer> buffer;
   StringRef name;
   PYXOContext *context;
+  uint64_t errorsBefore;
   uint64_t formatVersion = 0;
 
   std::set<BytecodeSection> knownSections;

@@ -30,11 +30,12 @@ namespace detail {
 class BytecodeFileWriter {
 public:
   BytecodeFileWriter(Operation *top, const BytecodeWriterOptions &options)
-      : top(top), context(top->getContext()), options(options) {}
+      : top(top), current(top), context(top->getContext()), options(options) {}
 
   LogicalResult write(dosk::raw_ostream &stream) {
     ByteSink operations;
     writeOperation(top, operations, 0);
+    current = top;
     ByteSink resourceKeys;
     writeResources(resourceKeys);
     ByteSink dialectSection;
@@ -71,7 +72,7 @@ public:
 private:
   void fail(dosk::StringRef text) {
     if (!hasFailed)
-      top->emitError() << "can't be written as bytecode: " << text;
+      current->emitError() << "can't be written as bytecode: " << text;
     hasFailed = true;
   }
 
@@ -121,17 +122,14 @@ private:
     if (readBack(text, value) != value)
       fail("the text of " + text + " doesn't read back as the same value");
   }
-  template <class Read>
-  auto silently(Read read) {
-    ScopedDiagnosticHandler silence(context->getDiagEngine(), [](Diagnostic &) { return success(); });
-    return read();
-  }
   /// What the text is read as; null, without a word, when it can't be read.
   Attribute readBack(StringRef text, Attribute) {
-    return silently([&] { return readAttributeText(context, text, resourceKeys); });
+    DiagnosticSilence silence;
+    return readAttributeText(context, text, resourceKeys);
   }
   Type readBack(StringRef text, Type) {
-    return silently([&] { return parseType(context, text, &resourceKeys); });
+    DiagnosticSilence silence;
+    return parseType(context, text, &resourceKeys);
   }
 
   uint64_t getDialectNumber(Dialect *dialect) {
@@ -196,6 +194,8 @@ private:
     // Its version must be known to whoever reads the properties.
     if (op->isRegistered())
       getDialectNumber(op->getDialect());
+    if (shape.name.getStringRef().empty())
+      fail("it has no name");
     shapeRecords.writeUnsigned(getNumber(Attribute(shape.name.getIdentifier())));
     shapeRecords.writeUnsigned(shape.discardable.empty() ? 0 : getNumber(Attribute(shape.discardable)));
     shapeRecords.writeByte(shape.hasProperties);
@@ -205,12 +205,19 @@ private:
     shapeRecords.writeUnsigned(shape.results);
     if (shape.results <= mostSharedResults)
       for (uint32_t i = 0; i < shape.results; ++i)
-        shapeRecords.writeUnsigned(getNumber(shape.types[i]));
+        writeValueType(shape.types[i], shapeRecords);
+  }
+
+  void writeValueType(Type type, ByteSink &sink) {
+    if (!type)
+      fail("a value has no type");
+    sink.writeUnsigned(getNumber(type));
   }
 
   void writeOperation(Operation *op, ByteSink &sink, unsigned depth) {
     if (hasFailed)
       return;
+    current = op;
     propertyRecord.clear();
     bool hasProperties = writeProperties(op);
     sink.writeUnsigned(getShapeNumber(op, hasProperties));
@@ -224,7 +231,7 @@ private:
       writeSuccessor(op, successor, sink);
     if (op->getNumResults() > mostSharedResults)
       for (Type type : op->getResultTypes())
-        sink.writeUnsigned(getNumber(type));
+        writeValueType(type, sink);
     values.define(op);
     for (Region &region : op->getRegions())
       writeRegion(region, sink, depth + 1);
@@ -252,9 +259,10 @@ private:
     numberBlocks(region);
     sink.writeUnsigned(region.size());
     for (Block &block : region) {
+      current = region.getParentOp();
       sink.writeUnsigned(block.getNumArguments());
       for (BlockArgument argument : block.getArguments()) {
-        sink.writeUnsigned(getNumber(argument.getType()));
+        writeValueType(argument.getType(), sink);
         writeLocation(argument.getLoc());
       }
       values.define(block);
@@ -329,7 +337,7 @@ private:
     if (number == 0)
       number = getLaterNumber(operand);
     if (number == 0)
-      fail("an operation uses a value from outside");
+      fail("it uses a value from outside");
     sink.writeUnsigned(encodeSigned(static_cast<int64_t>(values.getCount() + 1 - number)) + 1);
   }
 
@@ -344,7 +352,7 @@ private:
 
   void writeSuccessor(Operation *op, Block *successor, ByteSink &sink) {
     if (!successor || successor->getParent() != op->getParentRegion()) {
-      fail("a successor lies in another region");
+      fail("its successor lies in another region");
       return;
     }
     const uint64_t *number = blocks.find(successor);
@@ -396,7 +404,7 @@ private:
       buffer = &SourceBuffer::get(location.getSourceBuffer());
       table = dynamic_cast<const LocationTable *>(buffer);
       bufferName = StringAttr::get(context, buffer->getName());
-      lineStart = buffer->getText().size();
+      lineStart = UINT64_MAX;
     }
     if (table)
       return table->places[location.getSourceOffset()];
@@ -493,6 +501,8 @@ private:
   }
 
   Operation *top;
+  /// What is being written: errors are reported there.
+  Operation *current;
   PYXOContext *context;
   const BytecodeWriterOptions &options;
   bool hasFailed = false;

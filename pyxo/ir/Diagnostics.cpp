@@ -192,7 +192,7 @@ void Diagnostic::print(dosk::raw_ostream &stream) const {
   stream << ": " << getSeverityName(severity) << ": " << text << '\n';
 
   const SourceBuffer *source = place ? SourceBuffer::find(location.getContext(), place->file) : nullptr;
-  if (source && place->column != 0)
+  if (source && !source->getText().empty() && place->column != 0)
     printSourceLine(source->getLine(place->line), place->column, stream);
   for (const std::unique_ptr<Diagnostic> &note : notes)
     note->print(stream);

@@ -6,6 +6,7 @@
 
 #include "host/Transform.h"
 #include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
@@ -19,13 +20,14 @@ namespace {
 
 constexpr const char *usage =
     R"help(usage: mutations [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--show=NUMBER] [--try=NUMBER]
-                 [--read-back=1]
+                 [--bytecode=1] [--read-back=1]
 
   --inputs=COUNT   how many inputs to try at most (1000000)
   --seconds=COUNT  how long to go on at most (10)
   --first=NUMBER   the number of the first input (0)
   --show=NUMBER    writes one input
   --try=NUMBER     tries one input in this process
+  --bytecode=1     makes bytecode only, of which there is one in four inputs otherwise
   --read-back=1    also reads back what is printed. Some of what fails then is meant so: words of the generic form
                    that the own form of an operation can't say.
 )help";
@@ -51,11 +53,19 @@ class Campaign {
 public:
   Campaign() : seeds(readSeeds()), mutator(getTexts()) {}
 
-  /// Every fourth is bytecode, as far as the case can be written as such.
+  /// Every fourth is bytecode of some version, as far as the case can be written as such.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
-    std::string bytecode = dice.roll(4) == 0 ? transform({seed.text, {"--emit=bytecode"}}) : "";
+    std::string bytecode;
+    if (dice.roll(4) == 0 || isBytecodeOnly) {
+      std::vector<std::string> options = {"--emit=bytecode"};
+      if (dice.roll(4) == 0)
+        options.push_back("--bytecode-version=5");
+      if (dice.roll(4) == 0)
+        options.push_back("--dialect-version=test=1.2");
+      bytecode = transform({seed.text, options});
+    }
     seed.text = bytecode.empty() ? mutator.damage(seed.text, dice) : mutator.damageBytecode(bytecode, dice);
     return seed;
   }
@@ -64,12 +74,13 @@ public:
     Seed seed = makeInput(number);
     constexpr size_t context = 8 << 20, bytesPerByte = 1000;
     MemoryWatch watch(context + bytesPerByte * seed.text.size());
-    printUnverified(seed.text);
+    passOnUnverified(seed.text);
     std::string printed = transform(seed);
     if (isReadingBack && seed.readsBack && !printed.empty() && !isBytecode(printed))
       checkThatItReadsBack(printed, seed.options);
   }
 
+  bool isBytecodeOnly = false;
   bool isReadingBack = false;
 
 private:
@@ -95,17 +106,35 @@ private:
     return context;
   }
 
-  /// Diagnostics and debuggers print what nobody has verified.
-  static void printUnverified(const std::string &text) {
+  /// Diagnostics and debuggers print what nobody has verified, and bytecode carries it.
+  static void passOnUnverified(const std::string &text) {
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     OwnedOperation module = host::read(context.get(), text, "input");
     if (!module)
       return;
     dosk::raw_buffer_ostream output;
     printOperation(module.get(), output);
-    PrintOptions generic;
-    generic.genericForm = generic.locations = true;
-    printOperation(module.get(), output, generic);
+    std::string printed = printGeneric(module.get());
+
+    dosk::raw_buffer_ostream bytecode;
+    if (failed(writeBytecode(module.get(), bytecode)))
+      return;
+    std::unique_ptr<PYXOContext> otherContext = makeSilentContext();
+    OwnedOperation copy = host::read(otherContext.get(), bytecode.str().str(), "input");
+    // An operation may lack what its properties can't do without.
+    if (copy ? printGeneric(copy.get()) == printed : failed(verify(module.get())))
+      return;
+    std::fprintf(stderr, "%s\nbecomes in bytecode:\n%s\n", printed.c_str(),
+                 copy ? printGeneric(copy.get()).c_str() : "nothing");
+    std::abort();
+  }
+
+  static std::string printGeneric(Operation *op) {
+    dosk::raw_buffer_ostream output;
+    PrintOptions options;
+    options.genericForm = options.locations = true;
+    printOperation(op, output, options);
+    return output.str().str();
   }
 
   /// What the host writes; nothing after an error.
@@ -179,6 +208,8 @@ int main(int argumentCount, char **argumentValues) {
       limits.mostSeconds = static_cast<double>(number);
     } else if (name == "--first") {
       limits.firstInput = number;
+    } else if (name == "--bytecode") {
+      campaign.isBytecodeOnly = number != 0;
     } else if (name == "--read-back") {
       campaign.isReadingBack = number != 0;
     } else if (name == "--show") {

@@ -106,16 +106,21 @@ std::string findRoundTripFault(const std::string &printed, const std::vector<std
     if (option.starts_with("--emit=") || option == "--locations")
       printOptions.push_back(option);
 
-  for (const char *form : {"text", "generic", "bytecode"}) {
-    HostRun there = runHost(printed, {std::string("--emit=") + form, "--locations"});
+  static const std::vector<std::vector<std::string>> forms = {
+      {"--locations", "--emit=text"},
+      {"--locations", "--emit=generic"},
+      {"--emit=bytecode"},
+      {"--emit=bytecode", "--bytecode-version=5"},
+  };
+  for (const std::vector<std::string> &form : forms) {
+    HostRun there = runHost(printed, form);
     if (!there.hasSucceeded)
-      return std::string("What was printed does not read back, to be written as ") + form + ":\n" +
-             there.said;
+      return "What was printed does not read back, to be written with " + form.back() + ":\n" + there.said;
     HostRun back = runHost(there.printed, printOptions);
     if (!back.hasSucceeded)
-      return std::string("Written as ") + form + ", it does not read back:\n" + back.said;
+      return "Written with " + form.back() + ", it does not read back:\n" + back.said;
     if (back.printed != printed)
-      return std::string("Written as ") + form + ", it reads back as something else:\n" +
+      return "Written with " + form.back() + ", it reads back as something else:\n" +
              describeDifference(trimEnd(printed), trimEnd(back.printed));
   }
   return "";

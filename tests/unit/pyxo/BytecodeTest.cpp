@@ -93,11 +93,13 @@ protected:
   }
   /// A file that holds one "t.op", and the dialect's record.
   std::string writeProbe() { return write(makeOp().get()); }
-  /// What reading says, or nothing when it succeeds.
+  /// What reading says, or nothing when it succeeds. A fault is one error, whoever finds it; notes may follow.
   std::string getReadError(std::string bytes) {
     errors.clear();
+    uint64_t errorsBefore = context.getDiagEngine().getErrorCount();
     bool isRead = static_cast<bool>(read(std::move(bytes)));
     EXPECT_EQ(isRead, errors.empty());
+    EXPECT_EQ(context.getDiagEngine().getErrorCount() - errorsBefore, isRead ? 0u : 1u);
     return errors.empty() ? "" : errors.front();
   }
 
@@ -235,6 +237,11 @@ TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
       {File().add(BytecodeSection::Dialects, {2, 0, 0, 0, 0}).str(), "can't read a dialect at byte 13"},
       {File().add(BytecodeSection::Shapes, {0, 0, 0, 0, 0, 0, 0}).str(),
        "can't read the shape of an operation at byte 9"},
+      {File()
+           .add(BytecodeSection::Values, {0, 2, '"', '"'})
+           .add(BytecodeSection::Shapes, {1, 0, 0, 0, 0, 0, 0})
+           .str(),
+       "can't read the shape of an operation at byte 15"},
       {File().add(BytecodeSection::Operations, {0}).str(), "can't read an operation at byte 9"},
       {File().str(), "the file holds no operation"},
   };
@@ -280,7 +287,7 @@ TEST_F(BytecodeTest, ValuesFromOutsideAreRefused) {
   OwnedOperation source = makeOp(TypeRange(i32));
   OwnedOperation user = makeOp(TypeRange(), ValueRange(source->getResults()));
   write(user.get());
-  EXPECT_EQ(errors.front(), "can't be written as bytecode: an operation uses a value from outside");
+  EXPECT_EQ(errors.front(), "can't be written as bytecode: it uses a value from outside");
 }
 
 }  // namespace
