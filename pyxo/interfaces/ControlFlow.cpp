@@ -125,8 +125,10 @@ void detail::appendRegionPredecessorValues(Operation *self, RegionSuccessor succ
 }
 
 /// The name of one end of an edge between regions: "parent" or "region #0".
-static std::string nameRegion(Region *region) {
-  return region ? "region #" + std::to_string(region->getRegionNumber()) : "parent";
+static std::string nameEnd(bool isParent, Region *region) {
+  if (isParent)
+    return "parent";
+  return region ? "region #" + std::to_string(region->getRegionNumber()) : "a missing region";
 }
 
 /// What takes the values that go along to a successor. A region without blocks takes none, and the operation,
@@ -142,8 +144,8 @@ static LogicalResult verifyRegionEdge(RegionBranchOpInterface branch, RegionBran
   OperandRange operands = branch.getSuccessorOperands(point, successor);
   ValueRange inputs = getInputs(branch, successor);
   auto report = [&] {
-    return branch.emitOpError() << "branch from " << nameRegion(point.getRegion()) << " to "
-                                << nameRegion(successor.getRegion());
+    return branch.emitOpError() << "branch from " << nameEnd(point.isParent(), point.getRegion()) << " to "
+                                << nameEnd(successor.isParent(), successor.getRegion());
   };
   if (operands.size() != inputs.size())
     return report() << " expected " << inputs.size() << " operands, but had " << operands.size();
@@ -182,7 +184,10 @@ LogicalResult detail::verifyLoopLikeOpInterface(Operation *self) {
   };
   dosk::SmallVector<Count, 4> counts{{"inits", loop.getInitsMutable().size()},
                                      {"iteration arguments", loop.getRegionIterArgs().size()}};
-  if (std::optional<MutableOperandRange> yielded = loop.getYieldedValuesMutable())
+  // Where there is no block there is no terminator, for which the operation would look.
+  dosk::SmallVector<Region *> regions = loop.getLoopRegions();
+  bool hasBlocks = std::none_of(regions.begin(), regions.end(), [](Region *region) { return region->empty(); });
+  if (std::optional<MutableOperandRange> yielded = hasBlocks ? loop.getYieldedValuesMutable() : std::nullopt)
     counts.push_back({"yielded values", yielded->size()});
   if (std::optional<ResultRange> results = loop.getLoopResults())
     counts.push_back({"loop results", results->size()});

@@ -250,8 +250,8 @@ dosk::LogicalResult verifyAffineMapAsLayout(AffineMap map, ArrayRef<int64_t> sha
   if (map.getNumDims() == shape.size())
     return dosk::success();
   if (emitError)
-    emitError() << "memref layout takes " << map.getNumDims() << " dimensions, but the rank is "
-                << shape.size();
+    emitError() << "memref layout takes " << map.getNumDims()
+                << (map.getNumDims() == 1 ? " dimension" : " dimensions") << ", but the rank is " << shape.size();
   return dosk::failure();
 }
 

@@ -82,17 +82,19 @@ static void forEachSymbol(Operation *table, Callback callback) {
 }
 
 /// Two names may have a type and then differ as attributes while their text is the same.
-static StringAttr withoutType(StringAttr name) { return StringAttr::get(name.getContext(), name.getValue()); }
+static StringAttr withoutType(StringAttr name) {
+  return isa<NoneType>(name.getType()) ? name : StringAttr::get(name.getContext(), name.getValue());
+}
 
 SymbolTable::SymbolTable(Operation *table) {
   forEachSymbol(table, [&](StringAttr name, Operation *op) {
-    symbols.emplace(withoutType(name).getAsOpaquePointer(), op);
+    symbols.insert(withoutType(name).getAsOpaquePointer(), op);
   });
 }
 
 Operation *SymbolTable::lookup(StringAttr name) const {
-  auto found = symbols.find(withoutType(name).getAsOpaquePointer());
-  return found == symbols.end() ? nullptr : found->second;
+  Operation *const *found = symbols.find(withoutType(name).getAsOpaquePointer());
+  return found ? *found : nullptr;
 }
 
 Operation *SymbolTable::getNearestSymbolTable(Operation *from) {
@@ -236,16 +238,16 @@ LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr ne
 // Checks.
 
 static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
-  std::unordered_map<const void *, Operation *> seen;
+  detail::PointerMap<Operation *> seen;
   for (Operation *op : symbols) {
     StringAttr name = SymbolTable::getSymbolName(op);
     if (!name)
       continue;
-    auto [first, isNew] = seen.emplace(withoutType(name).getAsOpaquePointer(), op);
+    auto [first, isNew] = seen.insert(withoutType(name).getAsOpaquePointer(), op);
     if (isNew)
       continue;
     InFlightDiagnostic error = op->emitOpError() << "symbol '" << name << "' is defined twice";
-    error.attachNote(first->second->getLoc()) << "first defined here";
+    error.attachNote((*first)->getLoc()) << "first defined here";
     return error;
   }
   return dosk::success();

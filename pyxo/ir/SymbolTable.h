@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/PointerMap.h"
 
 namespace pyxo {
 
@@ -64,7 +65,7 @@ public:
   static dosk::LogicalResult replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from);
 
 private:
-  std::unordered_map<const void *, Operation *> symbols;
+  detail::PointerMap<Operation *> symbols;
 };
 
 /// "public", "private" or "nested".

@@ -89,8 +89,8 @@ bool isIntegerAttrOf(Attribute attribute, unsigned width) {
   IntegerAttr integer = dyn_cast<IntegerAttr>(attribute);
   return integer && integer.getType().isSignlessInteger(width);
 }
-bool isNonNegative(IntegerAttr attribute) { return attribute.getInt() >= 0; }
-bool isPositive(IntegerAttr attribute) { return attribute.getInt() > 0; }
+bool isNonNegative(IntegerAttr attribute) { return attribute.getValue().isNonNegative(); }
+bool isPositive(IntegerAttr attribute) { return attribute.getValue().isStrictlyPositive(); }
 
 bool testElements(ArrayAttr attribute, bool (*accepts)(Attribute element)) {
   return std::all_of(attribute.begin(), attribute.end(),

@@ -9,6 +9,11 @@ namespace pyxo::function_interface_impl {
 
 namespace {
 
+bool hasAttributes(Attribute dictionary) {
+  DictionaryAttr attributes = dyn_cast_or_null<DictionaryAttr>(dictionary);
+  return attributes && !attributes.empty();
+}
+
 /// The dictionary of one argument or result, if it has one with anything in it.
 void printElementAttributes(ArrayAttr dictionaries, unsigned index, OpAsmPrinter &printer) {
   if (!dictionaries || index >= dictionaries.size())
@@ -37,7 +42,8 @@ void printResults(FunctionOpInterface function, FunctionType type, OpAsmPrinter 
   if (type.getResults().empty())
     return;
   // Only attributes need the parentheses around a single result.
-  if (!function.getResAttrsAttr())
+  ArrayAttr dictionaries = function.getResAttrsAttr();
+  if (!dictionaries || std::none_of(dictionaries.begin(), dictionaries.end(), hasAttributes))
     return printer.printArrowTypeList(type.getResults());
   const char *separator = " -> (";
   for (unsigned index = 0; index < type.getResults().size(); ++index) {

@@ -3,6 +3,7 @@
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/dialects/emitc/EmitCDialect.h"
 #include "pyxo/dialects/func/FuncDialect.h"
+#include "pyxo/dialects/linalg/LinalgDialect.h"
 #include "pyxo/dialects/tensor/TensorDialect.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::bufferization::BufferizationDialect)
@@ -14,6 +15,7 @@ BufferizationDialect::BufferizationDialect(PYXOContext *context)
   // Patterns make operations of these dialects without asking whether somebody has loaded them.
   context->getOrLoadDialect<cf::ControlFlowDialect>();
   context->getOrLoadDialect<func::FuncDialect>();
+  context->getOrLoadDialect<linalg::LinalgDialect>();
   context->getOrLoadDialect<tensor::TensorDialect>();
   context->getOrLoadDialect<emitc::EmitCDialect>();
 }

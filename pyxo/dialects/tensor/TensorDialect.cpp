@@ -37,12 +37,25 @@ OpFoldResult DimOp::fold(FoldAdaptor adaptor) {
   return IntegerAttr::get(IndexType::get(getContext()), size);
 }
 
+dosk::LogicalResult FromElementsOp::verify() {
+  auto type = cast<RankedTensorType>(getResult().getType());
+  if (!type.hasStaticShape() || type.getNumElements() != static_cast<int64_t>(getElements().size()))
+    return emitOpError() << "expected as many elements in the result as operands (" << getElements().size()
+                         << "), but got " << type;
+  for (OpOperand &operand : (*this)->getOpOperands())
+    if (operand.get().getType() != type.getElementType())
+      return emitOpError() << "operand #" << operand.getOperandNumber() << " must be " << type.getElementType()
+                           << ", but got " << operand.get().getType();
+  return dosk::success();
+}
+
 OpFoldResult getMixedSize(OpBuilder &builder, Location location, Value value, int64_t dimension) {
-  auto type = cast<ShapedType>(value.getType());
-  int64_t size = type.getShape()[static_cast<size_t>(dimension)];
-  if (ShapedType::isDynamic(size))
-    return Value(builder.create<DimOp>(location, value, dimension).getResult());
-  return builder.getIndexAttr(size);
+  // A type without rank tells no size.
+  dosk::ArrayRef<int64_t> shape = cast<ShapedType>(value.getType()).getShape();
+  auto index = static_cast<size_t>(dimension);
+  if (index < shape.size() && !ShapedType::isDynamic(shape[index]))
+    return builder.getIndexAttr(shape[index]);
+  return Value(builder.create<DimOp>(location, value, dimension).getResult());
 }
 
 dosk::SmallVector<OpFoldResult> getMixedSizes(OpBuilder &builder, Location location, Value value) {

@@ -60,9 +60,9 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("static_cast<void>(attributes)")
       .method("Attribute", "removeArgAttrsAttr")
       .says("What was there.")
-      .byDefault("self->removeAttr(\"arg_attrs\")")
+      .byDefault("self->getInherentAttr(\"arg_attrs\") ? self->removeAttr(\"arg_attrs\") : Attribute()")
       .method("Attribute", "removeResAttrsAttr")
-      .byDefault("self->removeAttr(\"res_attrs\")");
+      .byDefault("self->getInherentAttr(\"res_attrs\") ? self->removeAttr(\"res_attrs\") : Attribute()");
 
   interfaces.op("pyxo::CallableOpInterface", "An operation with a region that calls run.")
       .base("pyxo::ArgAndResultAttrsOpInterface")

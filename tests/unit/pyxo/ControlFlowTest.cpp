@@ -48,14 +48,31 @@ struct Loop : SmallOp<Loop, RegionBranchOpInterface::Trait, LoopLikeOpInterface:
   dosk::SmallVector<Region *> getLoopRegions() const { return {&getOperation()->getRegion(0)}; }
 };
 
-class ControlFlowTest : public SmallDialectTest<Plain, Jump, Yield, Loop> {
+/// A loop that tells which of its values go from one iteration to the next.
+struct Carry : SmallOp<Carry, LoopLikeOpInterface::Trait> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.carry"; }
+  Region &getBody() const { return getOperation()->getRegion(0); }
+  dosk::SmallVector<Region *> getLoopRegions() const { return {&getBody()}; }
+  MutableOperandRange getInitsMutable() const { return MutableOperandRange(getOperation()); }
+  dosk::ArrayRef<BlockArgument> getRegionIterArgs() const {
+    return getBody().empty() ? dosk::ArrayRef<BlockArgument>() : getBody().front().getArguments();
+  }
+  std::optional<MutableOperandRange> getYieldedValuesMutable() const {
+    return MutableOperandRange(getBody().front().getTerminator());
+  }
+  std::optional<ResultRange> getLoopResults() const { return getOperation()->getResults(); }
+};
+
+class ControlFlowTest : public SmallDialectTest<Plain, Jump, Yield, Loop, Carry> {
 protected:
   /// A loop over i32 values, with what its body takes, yields and gives.
+  template <class LoopT = Loop>
   Operation *makeLoop(unsigned inits, TypeRange arguments, unsigned yielded, TypeRange results) {
     OpBuilder::InsertionGuard guard(builder);
     builder.setInsertionPointToEnd(&top);
     Operation *values = builder.create<Plain>(location, TypeRange(dosk::SmallVector<Type>(3, i32)));
-    Operation *loop = builder.create<Loop>(location, results, values->getResults().take_front(inits), 1);
+    Operation *loop = builder.create<LoopT>(location, results, values->getResults().take_front(inits), 1);
     dosk::SmallVector<Location> locations(arguments.size(), location);
     builder.createBlock(&loop->getRegion(0), nullptr, arguments, locations);
     builder.create<Yield>(location, TypeRange(), values->getResults().take_front(yielded));
@@ -107,9 +124,30 @@ TEST_F(ControlFlowTest, RegionEdgesCarryWhatTheyShould) {
     EXPECT_EQ(getComplaint(makeLoop(test.inits, test.arguments, test.yielded, test.results)), test.complaint);
 }
 
-TEST_F(ControlFlowTest, ARegionWithoutBlocksTakesNothing) {
+TEST_F(ControlFlowTest, LoopsHandOnAsManyValuesAsTheyTake) {
+  struct Case {
+    unsigned inits;
+    dosk::SmallVector<Type> arguments;
+    unsigned yielded;
+    dosk::SmallVector<Type> results;
+    const char *complaint;
+  } cases[] = {
+      {1, {i32}, 1, {i32}, ""},
+      {1, {f32}, 1, {f32}, ""},
+      {2, {i32}, 1, {i32}, "'t.carry' op expected as many iteration arguments as inits (2), but had 1"},
+      {1, {i32}, 2, {i32}, "'t.carry' op expected as many yielded values as inits (1), but had 2"},
+      {1, {i32}, 1, {}, "'t.carry' op expected as many loop results as inits (1), but had 0"},
+  };
+  for (const Case &test : cases)
+    EXPECT_EQ(getComplaint(makeLoop<Carry>(test.inits, test.arguments, test.yielded, test.results)),
+              test.complaint);
+}
+
+/// Operations read their blocks where they are asked about them.
+TEST_F(ControlFlowTest, NobodyIsAskedAboutBlocksThatAreNotThere) {
   builder.setInsertionPointToEnd(&top);
   EXPECT_EQ(getComplaint(builder.create<Loop>(location, TypeRange(), ValueRange(), 1)), "");
+  EXPECT_EQ(getComplaint(builder.create<Carry>(location, TypeRange(), ValueRange(), 1)), "");
 }
 
 TEST_F(ControlFlowTest, DefaultsFollowTheSuccessors) {

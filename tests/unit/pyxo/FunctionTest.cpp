@@ -36,13 +36,6 @@ struct Call : SmallOp<Call, ArgAndResultAttrsOpInterface::Trait, CallOpInterface
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.call"; }
 
-  ArrayAttr getArgAttrsAttr() const { return nullptr; }
-  ArrayAttr getResAttrsAttr() const { return nullptr; }
-  void setArgAttrsAttr(ArrayAttr) const {}
-  void setResAttrsAttr(ArrayAttr) const {}
-  Attribute removeArgAttrsAttr() const { return nullptr; }
-  Attribute removeResAttrsAttr() const { return nullptr; }
-
   CallInterfaceCallable getCallableForCallee() const {
     if (auto symbol = getOperation()->getAttrOfType<SymbolRefAttr>("callee"))
       return symbol;
@@ -144,6 +137,16 @@ TEST_F(FunctionTest, CallsFindWhatTheyRun) {
   auto indirect = cast<CallOpInterface>(
       static_cast<Operation *>(builder.create<Call>(location, TypeRange(), call->getResult(0))));
   EXPECT_EQ(indirect.resolveCallable(), call);
+}
+
+/// An attribute that happens to have the name is somebody else's.
+TEST_F(FunctionTest, ACallWithoutArgumentAttributesLeavesThoseOfThatNameAlone) {
+  Operation *op = builder.create<Call>(location, TypeRange());
+  auto call = cast<CallOpInterface>(op);
+  op->setAttr("arg_attrs", builder.getArrayAttr({}));
+  EXPECT_FALSE(call.getArgAttrsAttr());
+  EXPECT_FALSE(call.removeArgAttrsAttr());
+  EXPECT_TRUE(op->hasAttr("arg_attrs"));
 }
 
 TEST_F(FunctionTest, ASymbolStandsInATableAndHasNoResults) {

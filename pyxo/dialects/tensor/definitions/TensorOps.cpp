@@ -13,5 +13,6 @@ static const Definitions operations = [] {
   op("FromElementsOp", "from_elements")
       .operand("elements", variadic(AnyType))
       .result("result", rankedTensorOf(AnyType))
+      .verifier()
       .noMemoryEffects();
 };
