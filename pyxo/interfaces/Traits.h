@@ -3,6 +3,7 @@
 #include "pyxo/interfaces/ControlFlow.h"
 #include "pyxo/interfaces/DataLayoutDefaults.h"
 #include "pyxo/interfaces/EarlyExecution.h"
+#include "pyxo/interfaces/InferTypeOpInterface.h"
 #include "pyxo/interfaces/RegionKind.h"
 #include "pyxo/interfaces/RequiresSMInterface.h"
 #include "pyxo/interfaces/ShapeInference.h"
@@ -11,6 +12,14 @@
 // Traits that stand beside an interface: they supply methods which an operation would else write itself.
 
 namespace pyxo {
+
+namespace detail {
+
+/// Has the usual refinement of result types, for classes whose own one begins or ends with it.
+template <class ConcreteOp>
+using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
+
+}  // namespace detail
 
 namespace OpTrait {
 

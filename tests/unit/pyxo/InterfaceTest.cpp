@@ -152,6 +152,14 @@ TEST_F(InterfaceTest, InferredTypesAreHeldAgainstGivenOnes) {
   EXPECT_EQ(complain({i32, f32}, all.take_front(2)),
             "'t.widen' op inferred type(s) i64 are incompatible with return type(s) of operation i32, f32");
   EXPECT_EQ(complain(i32, all), "'t.widen' op failed to infer result type(s)");
+
+  // Asked without a location it keeps silent, and it leaves the given types alone.
+  errors.clear();
+  dosk::SmallVector<Type> given{i32};
+  EXPECT_TRUE(failed(detail::InferTypeOpInterfaceTrait<Widen>::refineReturnTypes(
+      &context, std::nullopt, all.take_front(2), {}, {}, {}, given)));
+  EXPECT_TRUE(errors.empty());
+  EXPECT_EQ(given, dosk::SmallVector<Type>{i32});
   values->destroy();
 }
 

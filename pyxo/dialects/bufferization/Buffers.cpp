@@ -1,0 +1,46 @@
+#include "pyxo/dialects/bufferization/Buffers.h"
+
+#include "pyxo/ir/BuiltinOps.h"
+
+namespace pyxo::bufferization {
+
+using dosk::failure;
+
+dosk::FailureOr<Value> getBuffer(RewriterBase &, Value value, const BufferizationOptions &,
+                                 const BufferizationState &) {
+  if (isa<BufferLikeType>(value.getType()))
+    return value;
+  auto cast = dyn_cast_or_null<UnrealizedConversionCastOp>(value.getDefiningOp());
+  if (!cast || cast->getNumOperands() != 1 || !isa<BufferLikeType>(cast->getOperand(0).getType()))
+    return failure();
+  return cast->getOperand(0);
+}
+
+dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOptions &options,
+                                              const BufferizationState &state) {
+  if (auto buffer = dyn_cast<BufferLikeType>(value.getType()))
+    return buffer;
+  auto tensor = dyn_cast<TensorLikeType>(value.getType());
+  if (!tensor || !options.convertTensorType)
+    return emitError(value.getLoc()) << "no buffer type is known for " << value.getType();
+  if (auto definition = dyn_cast_or_null<BufferizableOpInterface>(value.getDefiningOp())) {
+    dosk::SmallVector<Value, 6> invocationStack;
+    return definition.getBufferType(value, options, state, invocationStack);
+  }
+  return options.convertTensorType(tensor, Attribute(), options);
+}
+
+void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueRange values) {
+  OpBuilder::InsertionGuard guard(rewriter);
+  rewriter.setInsertionPoint(op);
+  dosk::SmallVector<Value> replacements(values.begin(), values.end());
+  for (OpResult result : op->getResults()) {
+    Value &replacement = replacements[result.getResultNumber()];
+    if (!result.use_empty() && replacement.getType() != result.getType())
+      replacement =
+          UnrealizedConversionCastOp::create(rewriter, op->getLoc(), result.getType(), replacement)->getResult(0);
+  }
+  rewriter.replaceOp(op, replacements);
+}
+
+}  // namespace pyxo::bufferization
