@@ -1,5 +1,6 @@
 #include "ops/TestOps.0.h"
 #include "ops/TestOps.17.h"
+#include "ops/TestOps.3.h"
 #include "ops/TestOpsSyntax/OwnText.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -25,6 +26,25 @@ dosk::ParseResult AffineScopeOp::parse(OpAsmParser &parser, OperationState &stat
 }
 
 void AffineScopeOp::print(OpAsmPrinter &printer) {
+  printer << " ";
+  printer.printRegion(getRegion(), false);
+}
+
+// test.isolated_region %0 { ... }, in which %0 is the argument
+
+dosk::ParseResult IsolatedRegionOp::parse(OpAsmParser &parser, OperationState &state) {
+  OpAsmParser::Argument argument;
+  argument.type = parser.getBuilder().getIndexType();
+  if (parser.parseOperand(argument.name) ||
+      parser.resolveOperand(argument.name, argument.type, state.operands))
+    return dosk::failure();
+  return parser.parseRegion(*state.addRegion(), argument, /*enableNameShadowing=*/true);
+}
+
+void IsolatedRegionOp::print(OpAsmPrinter &printer) {
+  printer << " ";
+  printer.printOperand(getInput());
+  printer.shadowRegionArguments(getRegion(), getInput());
   printer << " ";
   printer.printRegion(getRegion(), false);
 }

@@ -3,6 +3,7 @@
 #include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
+#include "pyxo/interfaces/DerivedAttributeOpInterface.h"
 #include "pyxo/interfaces/InferTypeOpInterface.h"
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/Builders.h"
@@ -48,8 +49,10 @@ protected:
 
 TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
+    // What is derived from the operation is named, but not kept in it.
+    bool keepsThem = !isa<DerivedAttributeOpInterface>(op);
     for (StringAttr name : model.getAttributeNames())
-      EXPECT_TRUE(model.getInherentAttr(op, name.getValue())) << name.getValue().str();
+      EXPECT_EQ(model.getInherentAttr(op, name.getValue()).has_value(), keepsThem) << name.getValue().str();
     model.setInherentAttr(op, builder.getStringAttr("no such attribute"), builder.getUnitAttr());
     EXPECT_FALSE(model.getInherentAttr(op, "no such attribute"));
 
