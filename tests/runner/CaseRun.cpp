@@ -100,11 +100,27 @@ static std::string takeOutOfModule(const std::string &printed) {
   return trimEnd(text);
 }
 
+static bool isAboutPrinting(const std::string &option) {
+  return option.starts_with("--emit=") || option == "--locations";
+}
+
+/// Bytecode must also carry what no text says, so it takes what passes have made from them as it is.
+static std::string findBytecodeFault(const std::string &input, const std::vector<std::string> &options,
+                                     const std::string &printed) {
+  std::vector<std::string> writeOptions = {"--emit=bytecode"}, printOptions;
+  for (const std::string &option : options)
+    (isAboutPrinting(option) ? printOptions : writeOptions).push_back(option);
+  HostRun there = runHost(input, writeOptions);
+  HostRun back = runHost(there.printed, printOptions);
+  if (there.hasSucceeded && back.hasSucceeded && back.printed == printed)
+    return "";
+  return "As bytecode it becomes something else:\n" + there.said + back.said +
+         describeDifference(trimEnd(printed), trimEnd(back.printed));
+}
+
 std::string findRoundTripFault(const std::string &printed, const std::vector<std::string> &options) {
   std::vector<std::string> printOptions;
-  for (const std::string &option : options)
-    if (option.starts_with("--emit=") || option == "--locations")
-      printOptions.push_back(option);
+  std::copy_if(options.begin(), options.end(), std::back_inserter(printOptions), isAboutPrinting);
 
   static const std::vector<std::vector<std::string>> forms = {
       {"--locations", "--emit=text"},
@@ -158,6 +174,8 @@ CaseResult runCase(const Case &test, const std::string &commonOptions) {
   if (isOneWay(test, commonOptions))
     result.roundTripFault =
         result.roundTripFault.empty() ? "It is marked --one-way, but what was printed reads back." : "";
+  if (result.roundTripFault.empty())
+    result.roundTripFault = findBytecodeFault(test.input + "\n", options, run.printed);
   return result;
 }
 
