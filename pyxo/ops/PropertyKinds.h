@@ -55,7 +55,7 @@ struct IntegerAsAttributeProperty : IntegerProperty<T> {
     Attribute attribute;
     if (failed(reader.readAttribute(attribute)))
       return dosk::failure();
-    return convertFromAttribute(value, attribute, [&] { return reader.emitError(); });
+    return convertFromAttribute(value, attribute, EmitErrorFn());
   }
   static void write(DialectBytecodeWriter &writer, PYXOContext *context, const T &value) {
     writer.writeAttribute(convertToAttribute(context, value));
@@ -299,7 +299,7 @@ struct EnumProperty {
     if (failed(reader.readUnsigned(bits)))
       return dosk::failure();
     if (bits > std::numeric_limits<Integer>::max())
-      return reader.emitError("value of an enumeration is too large");
+      return dosk::failure();
     value = static_cast<E>(bits);
     return dosk::success();
   }
