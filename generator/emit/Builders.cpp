@@ -230,7 +230,7 @@ private:
         add({parameters,
              [emitStart, takesOperandType](SourceWriter &out) {
                emitStart(out);
-               out.line(takesOperandType ? "state.addTypes(operands.take_front(1).getTypes());"
+               out.line(takesOperandType ? "addTypeOfFirstOperand(state);"
                                          : "addInferredTypes(state, &inferReturnTypes, true);");
              },
              lastDefault});

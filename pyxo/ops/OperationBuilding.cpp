@@ -17,6 +17,12 @@ void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes, bool
   detail::reportFatalInferReturnTypesError(state);
 }
 
+void addTypeOfFirstOperand(OperationState &state) {
+  if (state.operands.empty())
+    dosk::report_fatal_error("Failed to infer result type(s).");
+  state.addTypes(state.operands.front().getType());
+}
+
 void addGenericArguments(OperationState &state, const OperationDescription &description, ValueRange operands,
                          dosk::ArrayRef<NamedAttribute> attributes, unsigned regions,
                          bool convertsAttributes) {

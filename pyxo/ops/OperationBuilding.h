@@ -17,6 +17,9 @@ using InferReturnTypesFn = dosk::LogicalResult (*)(PYXOContext *, std::optional<
 PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes,
                                   bool isGeneric = false);
 
+/// The same for an operation whose only result has the type of its operands.
+PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
+
 /// Fills a state from lists. `convertsAttributes` where the attributes hold the properties too; those that do
 /// not fit the class are a fatal error.
 PYXO_EXPORT void addGenericArguments(OperationState &state, const OperationDescription &description,

@@ -149,6 +149,8 @@ TEST_F(ResultTypesTest, BuildersInferThemOrTakeThemAsGiven) {
 TEST_F(ResultTypesTest, BuildersStopWhereNoneFollow) {
   EXPECT_DEATH(FormatAllTypesMatchVarOp::create(builder, location, firstValues(1)),
                "Failed to infer result type\\(s\\)\\.");
+  EXPECT_DEATH(FormatInferVariadicTypeFromNonVariadic::create(builder, location, ValueRange()),
+               "Failed to infer result type\\(s\\)\\.");
   EXPECT_DEATH(FormatTypesMatchAttrOp::create(builder, location, TypedAttr()), "Failed to infer result type");
   NamedAttribute value(builder.getStringAttr("value"), builder.getUnitAttr());
   EXPECT_DEATH(
