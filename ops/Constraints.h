@@ -49,4 +49,13 @@ inline const AttributeConstraint CompoundNestedOuterAttr =
 inline const TypeConstraint CompoundNestedOuterType =
     dialectType("test::CompoundNestedOuterType", "types/Compound.h");
 
+/// An operation that makes one integer of any number of them, for patterns to match in chains.
+inline OperationDefinition &chainLink(const std::string &className, const std::string &mnemonic,
+                                      unsigned operandCount, Place place = {}) {
+  OperationDefinition &link = op(className, mnemonic, place);
+  for (unsigned i = 0; i < operandCount; ++i)
+    link.operand("", I32, place);
+  return link.result("", I32, place);
+}
+
 }  // namespace generator
