@@ -179,17 +179,28 @@ Dialect *TextReader::enterDialectValue() {
   return dialect;
 }
 
+template <class ValueT>
+ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
+  constexpr uint64_t alwaysPossible = 1 << 26;
+  aliasedLength += alias.length;
+  if (aliasedLength > alwaysPossible + getText().size() * 4) {
+    (void)emitError("aliases stand for too much text");
+    return ValueT();
+  }
+  consume();
+  return alias.value;
+}
+
 Type TextReader::readDialectType() {
   dosk::StringRef full = token.getName();
   SourcePosition start = getPosition();
   if (!full.contains('.')) {
-    const Type *alias = typeAliases.find(full);
+    const Alias<Type> *alias = typeAliases.find(full);
     if (!alias) {
       (void)(emitError("undefined type alias '!") << full << "'");
       return Type();
     }
-    consume();
-    return *alias;
+    return useAlias(*alias);
   }
   Dialect *dialect = enterDialectValue();
   if (!dialect)
@@ -230,9 +241,9 @@ bool TextReader::beginsLocation() {
 }
 
 Attribute TextReader::peekAlias() {
-  const Attribute *alias =
+  const Alias<Attribute> *alias =
       token.is(TokenKind::AttributeName) ? attributeAliases.find(token.getName()) : nullptr;
-  return alias ? *alias : Attribute();
+  return alias ? alias->value : Attribute();
 }
 
 Attribute TextReader::readAttribute(Type expected) {
@@ -274,13 +285,12 @@ dosk::ParseResult TextReader::findTypeSuffixAfterBrackets(TypeSuffix &suffix) {
 Attribute TextReader::readDialectAttribute(Type expected) {
   dosk::StringRef full = token.getName();
   if (!full.contains('.')) {
-    const Attribute *alias = attributeAliases.find(full);
+    const Alias<Attribute> *alias = attributeAliases.find(full);
     if (!alias) {
       (void)(emitError("undefined attribute alias '#") << full << "'");
       return Attribute();
     }
-    consume();
-    return *alias;
+    return useAlias(*alias);
   }
 
   SourcePosition outerName = std::exchange(nameLocation, getPosition());

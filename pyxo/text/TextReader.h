@@ -108,8 +108,9 @@ public:
       moveTo(suffix.end);
   }
 
-  void defineAlias(dosk::StringRef name, Attribute value) { attributeAliases[name] = value; }
-  void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = value; }
+  /// Belongs right after the definition's last token.
+  void defineAlias(dosk::StringRef name, Attribute value) { attributeAliases[name] = {value, takeLength(name)}; }
+  void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = {value, takeLength(name)}; }
   bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
   bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
 
@@ -166,9 +167,26 @@ protected:
     return knownFunctionTypes[static_cast<size_t>(dosk::hash_value(line)) % knownFunctionTypes.size()];
   }
   /// From here on, the text belongs to an operation and not to a value.
-  void beginOperation() { operationDepth = depth; }
+  void beginOperation() {
+    operationDepth = depth;
+    aliasedLength = 0;
+  }
 
 private:
+  /// What a name stands for, and how long that would be in full. Aliases can use each other, so that a few lines stand
+  /// for more than any memory holds; nobody could print such a value.
+  template <class ValueT>
+  struct Alias {
+    ValueT value;
+    uint64_t length = 0;
+  };
+  uint64_t takeLength(dosk::StringRef name) {
+    return std::exchange(aliasedLength, 0) + static_cast<uint64_t>(previousEnd - name.data());
+  }
+  /// Consumes the name. Null after an error.
+  template <class ValueT>
+  ValueT useAlias(const Alias<ValueT> &alias);
+
   /// A type that a single word stands for.
   struct KnownWord {
     dosk::StringRef word;
@@ -202,8 +220,10 @@ private:
 
   std::array<KnownFunctionType, 64> knownFunctionTypes;
   std::array<KnownWord, 16> knownWords;
-  NameMap<Attribute> attributeAliases;
-  NameMap<Type> typeAliases;
+  NameMap<Alias<Attribute>> attributeAliases;
+  NameMap<Alias<Type>> typeAliases;
+  /// What the aliases in the current operation or definition stand for.
+  uint64_t aliasedLength = 0;
   ResourceKeys ownResources;
   ResourceKeys *resources = &ownResources;
   /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the
