@@ -61,11 +61,11 @@ public:
   explicit InlinePlan(Operation *call) : call(call), arguments(call->getLoc()), results(call->getLoc()) {}
 
   /// `budget` is how many operations may still be looked at, and copied; what this call takes is taken off.
-  bool prepare(size_t &budget) {
+  bool prepare(SymbolTableCollection *symbolTables, size_t &budget) {
     auto callInterface = dyn_cast<CallOpInterface>(call);
     if (!callInterface || !call->getBlock() || !call->getParentRegion())
       return false;
-    callee = callInterface.resolveCallable();
+    callee = callInterface.resolveCallableInTable(symbolTables);
     auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();
     body = callable ? callable.getCallableRegion() : nullptr;
     inliner = getInliner(call);
@@ -289,9 +289,9 @@ void collectCalls(Operation *op, std::vector<Operation *> &calls) {
 
 }  // namespace
 
-static LogicalResult inlineCall(Operation *call, size_t &budget) {
+static LogicalResult inlineCall(Operation *call, SymbolTableCollection *symbolTables, size_t &budget) {
   InlinePlan plan(call);
-  if (!plan.prepare(budget))
+  if (!plan.prepare(symbolTables, budget))
     return dosk::failure();
   plan.apply();
   return dosk::success();
@@ -299,7 +299,7 @@ static LogicalResult inlineCall(Operation *call, size_t &budget) {
 
 LogicalResult inlineCall(Operation *call) {
   size_t budget = std::numeric_limits<size_t>::max();
-  return inlineCall(call, budget);
+  return inlineCall(call, /*symbolTables=*/nullptr, budget);
 }
 
 void inlineCalls(Operation *op) {
@@ -309,8 +309,13 @@ void inlineCalls(Operation *op) {
   op->walk([&](Operation *) { ++size; });
   // Forty functions that each call the next one twice would make a million million copies of the last.
   size_t budget = std::max<size_t>(100'000, 10 * size);
-  for (Operation *call : calls)
-    static_cast<void>(inlineCall(call, budget));
+  SymbolTableCollection symbolTables;
+  for (Operation *call : calls) {
+    // Symbol tables in a call go with it, and others may come to lie where they were.
+    if (call->getNumRegions() != 0)
+      symbolTables = SymbolTableCollection();
+    static_cast<void>(inlineCall(call, &symbolTables, budget));
+  }
 }
 
 }  // namespace pyxo
