@@ -1,6 +1,10 @@
 #include "ops/TestOps.0.h"
 #include "ops/TestOps.1.h"
 #include "ops/TestOps.10.h"
+#include "ops/TestOps.11.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/text/OpAsmParser.h"
+#include "pyxo/text/OpAsmPrinter.h"
 #include "types/Interfaces.h"
 
 // What operations call their blocks and values when they are printed.
@@ -57,6 +61,54 @@ static void nameResults(Operation *op, ArrayAttr names,
 
 void CustomResultsNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   nameResults(*this, getNamesAttr(), setName);
+}
+
+// test.string_attr_pretty_name, whose results are called as "names" says. Their text says it too, so the
+// attribute is written only where the text doesn't.
+
+void StringAttrPrettyNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
+  nameResults(*this, getNamesAttr(), setName);
+}
+
+dosk::ParseResult StringAttrPrettyNameOp::parse(OpAsmParser &parser, OperationState &state) {
+  size_t count = parser.getNumResults();
+  for (size_t i = 0; i < count; ++i)
+    state.addTypes(parser.getBuilder().getI32Type());
+  if (parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes))
+    return dosk::failure();
+  if (count == 0 || state.attributes.get("names"))
+    return dosk::success();
+
+  dosk::SmallVector<Attribute> names;
+  for (size_t i = 0; i < count; ++i) {
+    dosk::StringRef name = parser.getResultName(i);
+    bool isNumber = !name.empty() && name[0] >= '0' && name[0] <= '9';
+    names.push_back(parser.getBuilder().getStringAttr(isNumber ? "" : name));
+  }
+  state.addAttribute("names", parser.getBuilder().getArrayAttr(names));
+  return dosk::success();
+}
+
+/// Whether the results print under these names.
+static bool printsAs(ResultRange results, ArrayAttr names, OpAsmPrinter &printer) {
+  if (names.size() != results.size())
+    return false;
+  for (size_t i = 0; i < names.size(); ++i) {
+    std::string printed;
+    dosk::raw_string_ostream stream(printed);
+    printer.printOperand(results[i], stream);
+    auto name = dyn_cast_or_null<StringAttr>(names[i]);
+    if (!name || dosk::StringRef(printed).drop_front(1) != name.getValue())
+      return false;
+  }
+  return true;
+}
+
+void StringAttrPrettyNameOp::print(OpAsmPrinter &printer) {
+  dosk::SmallVector<dosk::StringRef, 1> elided;
+  if (printsAs((*this)->getResults(), getNamesAttr(), printer))
+    elided.push_back("names");
+  printer.printOptionalAttributeDictionaryWithKeyword((*this)->getAttrs(), elided);
 }
 
 }  // namespace test

@@ -3,6 +3,8 @@
 using namespace generator;
 
 static const Definitions operations = [] {
+  op("TerminatorOp", "finish").traits(IsTerminator);
+
   op("TestCallAndStoreOp", "call_and_store")
       .attribute("callee", SymbolRefAttr)
       .operand("address", memrefOf(AnyType))
