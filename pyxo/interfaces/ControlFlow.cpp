@@ -186,7 +186,8 @@ LogicalResult detail::verifyLoopLikeOpInterface(Operation *self) {
                                      {"iteration arguments", loop.getRegionIterArgs().size()}};
   // Where there is no block there is no terminator, for which the operation would look.
   dosk::SmallVector<Region *> regions = loop.getLoopRegions();
-  bool hasBlocks = std::none_of(regions.begin(), regions.end(), [](Region *region) { return region->empty(); });
+  bool hasBlocks =
+      std::none_of(regions.begin(), regions.end(), [](Region *region) { return region->empty(); });
   if (std::optional<MutableOperandRange> yielded = hasBlocks ? loop.getYieldedValuesMutable() : std::nullopt)
     counts.push_back({"yielded values", yielded->size()});
   if (std::optional<ResultRange> results = loop.getLoopResults())

@@ -9,8 +9,8 @@ int64_t ShapedType::getNumElements(dosk::ArrayRef<int64_t> shape) {
     return 0;
   if (std::any_of(shape.begin(), shape.end(), isDynamic))
     return kDynamic;
-  // Sizes come from the text of a program. Their product stops at the largest number: wrapped around, it could
-  // say that there are no elements.
+  // Sizes come from the text of a program. Their product stops at the largest number: wrapped around, it
+  // could say that there are no elements.
   int64_t count = 1;
   for (int64_t size : shape)
     if (__builtin_mul_overflow(count, size, &count))

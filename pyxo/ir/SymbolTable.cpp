@@ -169,7 +169,7 @@ Operation *SymbolTableCollection::lookupNearestSymbolFrom(Operation *from, Symbo
 
 /// Which part of a reference names the symbol: 0 for the root, counting inwards; nothing when none does.
 static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, Operation *symbol,
-                                      StringAttr name) {
+                                      StringAttr name, SymbolTableCollection &tables) {
   size_t parts = 1 + reference.getNestedReferences().size();
   for (size_t i = 0; i < parts; ++i) {
     StringAttr part =
@@ -178,7 +178,7 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
       continue;
     auto prefix =
         SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
-    if (SymbolTable::lookupNearestSymbolFrom(user, prefix) == symbol)
+    if (tables.lookupNearestSymbolFrom(user, prefix) == symbol)
       return i;
   }
   return std::nullopt;
@@ -200,9 +200,10 @@ static void forEachReference(Operation *from, dosk::function_ref<void(Operation 
 
 SymbolTable::UseRange SymbolTable::getSymbolUses(Operation *symbol, Operation *from) {
   UseRange uses;
+  SymbolTableCollection tables;
   if (StringAttr name = getSymbolName(symbol))
     forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
-      if (findPart(user, reference, symbol, name))
+      if (findPart(user, reference, symbol, name, tables))
         uses.push_back({user, reference});
     });
   return uses;
@@ -220,12 +221,14 @@ LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr ne
   StringAttr name = getSymbolName(symbol);
   if (!name)
     return dosk::success();
+  SymbolTableCollection tables;
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {
     for (NamedAttribute attribute : op->getAttrs()) {
       Attribute replaced =
           detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
             auto reference = dyn_cast<SymbolRefAttr>(nested);
-            std::optional<size_t> part = reference ? findPart(op, reference, symbol, name) : std::nullopt;
+            std::optional<size_t> part =
+                reference ? findPart(op, reference, symbol, name, tables) : std::nullopt;
             return part ? renamePart(reference, *part, newName) : Attribute();
           });
       if (replaced != attribute.getValue())

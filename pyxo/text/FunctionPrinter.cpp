@@ -86,8 +86,8 @@ void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function, bool i
 
 void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function) {
   PYXOContext *context = function->getContext();
-  printFunctionOp(printer, function, /*isVariadic=*/false, "function_type", StringAttr::get(context, "arg_attrs"),
-                  StringAttr::get(context, "res_attrs"));
+  printFunctionOp(printer, function, /*isVariadic=*/false, "function_type",
+                  StringAttr::get(context, "arg_attrs"), StringAttr::get(context, "res_attrs"));
 }
 
 }  // namespace pyxo::function_interface_impl

@@ -37,8 +37,8 @@ void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueR
   for (OpResult result : op->getResults()) {
     Value &replacement = replacements[result.getResultNumber()];
     if (!result.use_empty() && replacement.getType() != result.getType())
-      replacement =
-          UnrealizedConversionCastOp::create(rewriter, op->getLoc(), result.getType(), replacement)->getResult(0);
+      replacement = UnrealizedConversionCastOp::create(rewriter, op->getLoc(), result.getType(), replacement)
+                        ->getResult(0);
   }
   rewriter.replaceOp(op, replacements);
 }

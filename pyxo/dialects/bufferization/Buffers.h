@@ -5,14 +5,15 @@
 #include "pyxo/interfaces/BufferizableOpInterface.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 
-// What an operation calls when it puts its counterpart on buffers in its place. A tensor whose buffer is known
-// is a cast of that buffer, for as long as somebody uses the tensor.
+// What an operation calls when it puts its counterpart on buffers in its place. A tensor whose buffer is
+// known is a cast of that buffer, for as long as somebody uses the tensor.
 
 namespace pyxo::bufferization {
 
 struct BufferizationOptions {
   /// The type of buffers for tensors of a type, in a memory space or, without one, in the default space.
-  std::function<BufferLikeType(TensorLikeType type, Attribute memorySpace, const BufferizationOptions &options)>
+  std::function<BufferLikeType(TensorLikeType type, Attribute memorySpace,
+                               const BufferizationOptions &options)>
       convertTensorType;
 };
 
@@ -20,7 +21,8 @@ struct BufferizationOptions {
 class BufferizationState {};
 
 /// The buffer that holds a value; silent when it has none yet.
-PYXO_EXPORT dosk::FailureOr<Value> getBuffer(RewriterBase &rewriter, Value value, const BufferizationOptions &options,
+PYXO_EXPORT dosk::FailureOr<Value> getBuffer(RewriterBase &rewriter, Value value,
+                                             const BufferizationOptions &options,
                                              const BufferizationState &state);
 /// The type that the buffer of a value will have: the operation that makes the value has the first say.
 PYXO_EXPORT dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOptions &options,

@@ -17,8 +17,10 @@ TensorDialect::TensorDialect(PYXOContext *context)
   addInterfaces<UnrestrictedInlinerInterface>();
 }
 
-Operation *TensorDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {
-  return getContext()->getOrLoadDialect<arith::ArithDialect>()->materializeConstant(builder, value, type, location);
+Operation *TensorDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type,
+                                              Location location) {
+  return getContext()->getOrLoadDialect<arith::ArithDialect>()->materializeConstant(builder, value, type,
+                                                                                    location);
 }
 
 void DimOp::build(OpBuilder &builder, OperationState &state, Value source, int64_t index) {
@@ -44,8 +46,8 @@ dosk::LogicalResult FromElementsOp::verify() {
                          << "), but got " << type;
   for (OpOperand &operand : (*this)->getOpOperands())
     if (operand.get().getType() != type.getElementType())
-      return emitOpError() << "operand #" << operand.getOperandNumber() << " must be " << type.getElementType()
-                           << ", but got " << operand.get().getType();
+      return emitOpError() << "operand #" << operand.getOperandNumber() << " must be "
+                           << type.getElementType() << ", but got " << operand.get().getType();
   return dosk::success();
 }
 

@@ -15,7 +15,8 @@ protected:
     };
   }
 
-  /// Puts an operation on buffers, which has the same name and "_buffer" behind it, in place of one on tensors.
+  /// Puts an operation on buffers, which has the same name and "_buffer" behind it, in place of one on
+  /// tensors.
   dosk::LogicalResult bufferize(dosk::StringRef name) {
     Operation *op = find(name);
     rewriter.setInsertionPoint(op);
@@ -29,7 +30,8 @@ protected:
     dosk::FailureOr<BufferLikeType> type = getBufferType(op->getResult(0), options, state);
     if (failed(type))
       return dosk::failure();
-    Operation *counterpart = rewriter.create(op->getLoc(), "x." + name.str() + "_buffer", buffers, Type(*type));
+    Operation *counterpart =
+        rewriter.create(op->getLoc(), "x." + name.str() + "_buffer", buffers, Type(*type));
     replaceOpWithBufferizedValues(rewriter, op, counterpart->getResults());
     return dosk::success();
   }
