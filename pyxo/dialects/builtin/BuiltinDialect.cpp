@@ -1,5 +1,6 @@
 #include "pyxo/dialects/builtin/BuiltinDialect.h"
 
+#include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/ir/ContextImpl.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::BuiltinDialect)
@@ -17,6 +18,7 @@ BuiltinDialect::BuiltinDialect(PYXOContext *context)
   registerDenseElements();
   registerLocations();
   registerOperations();
+  addInterfaces<UnrestrictedInlinerInterface>();
 }
 
 }  // namespace pyxo

@@ -1,6 +1,7 @@
 #include "pyxo/dialects/linalg/LinalgDialect.h"
 
 #include "pyxo/dialects/linalg/Operations.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::linalg::LinalgDialect)
 
@@ -9,6 +10,7 @@ namespace pyxo::linalg {
 LinalgDialect::LinalgDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<LinalgDialect>()) {
   registerOperations(this);
+  addInterfaces<UnrestrictedInlinerInterface>();
 }
 
 }  // namespace pyxo::linalg

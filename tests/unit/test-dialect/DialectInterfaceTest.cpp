@@ -34,8 +34,9 @@ protected:
 TEST_F(DialectInterfaceTest, LoadsOnceWithWhatItBuildsOn) {
   Dialect *dialect = context.getOrLoadDialect("test");
   EXPECT_EQ(context.getOrLoadDialect("test"), dialect);
-  EXPECT_TRUE(context.getLoadedDialect("dlti"));
-  EXPECT_TRUE(context.getLoadedDialect("bufferization"));
+  // Those with operations that patterns and region builders make without asking.
+  for (const char *name : {"dlti", "bufferization", "arith", "cf", "emitc", "func", "linalg", "tensor"})
+    EXPECT_TRUE(context.getLoadedDialect(name)) << name;
 }
 
 TEST_F(DialectInterfaceTest, AnswersForTheEffectsOfOneUnregisteredOperation) {
