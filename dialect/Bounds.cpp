@@ -1,4 +1,5 @@
 #include "ops/TestOps.1.h"
+#include "ops/TestOps.13.h"
 #include "pyxo/interfaces/ValueBounds.h"
 
 // What operations know and ask about the numbers that values can be.
@@ -34,6 +35,17 @@ Variable CompareOp::getRhs() {
   if (std::optional<AffineMap> map = getRhsMap())
     return Variable(*map, operands.take_front(map->getNumInputs()));
   return Variable(operands.front());
+}
+
+// Ranges of integers.
+
+void TestIncrementOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands, SetIntRangeFn setRange) {
+  if (operands.empty())
+    return;
+  const ConstantIntRanges &range = operands.front();
+  dosk::APInt one(range.umin().getBitWidth(), 1);
+  setRange(getResult(), {range.umin().uadd_sat(one), range.umax().uadd_sat(one), range.smin().sadd_sat(one),
+                         range.smax().sadd_sat(one)});
 }
 
 }  // namespace test

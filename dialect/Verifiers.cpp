@@ -3,6 +3,7 @@
 #include "ops/TestOps.0.h"
 #include "ops/TestOps.1.h"
 #include "ops/TestOps.10.h"
+#include "ops/TestOps.12.h"
 
 // What operations check beyond their definitions.
 
@@ -20,6 +21,10 @@ dosk::LogicalResult ResultTypeWithTraitOp::verify() {
   if ((*this)->getResult(0).getType().hasTrait<TypeTrait::TestTypeTrait>())
     return dosk::success();
   return emitError("result type should have trait 'TestTypeTrait'");
+}
+
+dosk::LogicalResult TestCrashingReturnOp::verify() {
+  return getValid() ? dosk::success() : emitOpError("requires 'valid' unit attribute");
 }
 
 /// How many numbers one side of a comparison takes: as many as its map, or a single one.

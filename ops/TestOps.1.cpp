@@ -55,7 +55,7 @@ static const Definitions operations = [] {
       .form(
           "val (`is_legal` is_legal^)? (`duplicate` duplicate^)? "
           "(`replace_with_operand` replace_with_operand^)? body attr-dict `:` "
-          "function-type(operands, results)");
+          "function-type(val, results)");
 
   op("CopyOp", "copy")
       .operand("source", rankedOrUnrankedMemrefOf(AnyType))

@@ -83,10 +83,10 @@ static const Definitions operations = [] {
       .form("`iter` iterValue `exit` exitValue attr-dict");
 
   op("LessThanOp", "less_than")
-      .operand("", rankedTensorOf(F32))
-      .operand("", rankedTensorOf(F32))
+      .operand("lhs", rankedTensorOf(F32))
+      .operand("rhs", rankedTensorOf(F32))
       .result("", rankedTensorOf(I1))
       .traits(SameOperandsAndResultShape)
-      .form("operands attr-dict `:` function-type(operands, results)");
+      .form("lhs `,` rhs attr-dict `:` function-type(operands, results)");
   op("MakeTupleOp", "make_tuple").operand("inputs", variadic(AnyType)).result("", tupleOf(AnyType));
 };

@@ -1,0 +1,25 @@
+#include "ops/TestOps.12.h"
+#include "ops/TestOps.13.h"
+
+// What branches and the terminators of regions hand on.
+
+using namespace pyxo;
+
+namespace test {
+
+SuccessorOperands TestBranchOp::getSuccessorOperands(unsigned) {
+  return SuccessorOperands(getTargetOperandsMutable());
+}
+
+/// The first argument of the error target is made while the operation runs.
+SuccessorOperands TestInternalBranchOp::getSuccessorOperands(unsigned index) {
+  return index == 0 ? SuccessorOperands(getSuccessOperandsMutable())
+                    : SuccessorOperands(1, getErrorOperandsMutable());
+}
+
+/// Only a verified one has an answer.
+MutableOperandRange TestCrashingReturnOp::getMutableSuccessorOperands(RegionSuccessor) {
+  return getValid() ? getArgsMutable() : MutableOperandRange(*this, 0, 0);
+}
+
+}  // namespace test

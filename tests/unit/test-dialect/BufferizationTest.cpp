@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "ops/TestOps.12.h"
+#include "ops/TestOps.13.h"
+#include "pyxo/dialects/bufferization/Buffers.h"
+#include "types/Interfaces.h"
+
+using namespace pyxo;
+using namespace pyxo::bufferization;
+
+namespace {
+
+/// Makes a tensor and changes it, and puts both operations on buffers.
+TEST(BufferizationTest, OperationsFindTheirCounterparts) {
+  PYXOContext context;
+  context.getOrLoadDialect<test::TestDialect>();
+  IRRewriter rewriter(&context);
+  Location location = rewriter.getUnknownLoc();
+  Block block;
+  rewriter.setInsertionPointToStart(&block);
+  Type tensor = test::TestTensorType::get(&context, {2}, rewriter.getF32Type());
+  Type buffer = test::TestMemrefType::get(&context, {2}, rewriter.getF32Type(), Attribute());
+  auto source = test::TestCreateTensorOp::create(rewriter, location, tensor);
+  auto change = test::TestDummyTensorOp::create(rewriter, location, tensor, source->getResult(0));
+
+  AnalysisState analysis;
+  OpOperand &operand = change->getOpOperand(0);
+  EXPECT_EQ(change.getAliasingValues(operand, analysis),
+            (AliasingValueList{{change->getResult(0), BufferRelation::Equivalent}}));
+  EXPECT_EQ(change.getAliasingOpOperands(change->getResult(0), analysis),
+            (AliasingOpOperandList{{&operand, BufferRelation::Equivalent}}));
+  EXPECT_TRUE(change.getAliasingOpOperands(source->getResult(0), analysis).empty());
+
+  BufferizationOptions options;
+  BufferizationState state;
+  rewriter.setInsertionPoint(change);
+  EXPECT_TRUE(failed(change.bufferize(rewriter, options, state))) << "the operand has no buffer yet";
+  options.convertTensorType = [&](TensorLikeType, Attribute, const BufferizationOptions &) {
+    return cast<BufferLikeType>(buffer);
+  };
+  rewriter.setInsertionPoint(source);
+  EXPECT_TRUE(succeeded(source.bufferize(rewriter, options, state)));
+  rewriter.setInsertionPoint(change);
+  EXPECT_TRUE(succeeded(change.bufferize(rewriter, options, state)));
+
+  Operation *first = &block.front(), *last = &block.back();
+  EXPECT_TRUE(isa<test::TestCreateMemrefOp>(first));
+  EXPECT_EQ(first->getResult(0).getType(), buffer);
+  ASSERT_TRUE(isa<test::TestDummyMemrefOp>(last));
+  EXPECT_EQ(last->getOperand(0), first->getResult(0));
+}
+
+}  // namespace
