@@ -69,7 +69,7 @@ public:
     auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();
     body = callable ? callable.getCallableRegion() : nullptr;
     inliner = getInliner(call);
-    if (!body || body->empty() || !inliner || !takeBodyFrom(budget) || !isAllowed() ||
+    if (!body || body->empty() || !inliner || !takeBodyFrom(budget) || !staysShallow() || !isAllowed() ||
         !(isSingleBlock() || mayHoldSeveralBlocks()))
       return false;
 
@@ -126,6 +126,26 @@ private:
         if (result == WalkResult::Interrupt)
           return false;
       }
+    return true;
+  }
+
+  /// Half of the levels that text can have: what comes out must be readable with all the attributes in it.
+  static constexpr unsigned deepestNesting = 128;
+
+  /// Whether the regions of the body may nest in those around the call. Functions that each hold the call of
+  /// the next one deep inside would else pile up.
+  bool staysShallow() const {
+    unsigned levels = 0;
+    for (Operation *holder = call->getParentOp(); holder && levels < deepestNesting; holder = holder->getParentOp())
+      ++levels;
+    return nestsWithin(*body, deepestNesting - levels);
+  }
+  static bool nestsWithin(Region &region, unsigned levels) {
+    for (Block &block : region)
+      for (Operation &op : block)
+        for (Region &nested : op.getRegions())
+          if (levels == 0 || !nestsWithin(nested, levels - 1))
+            return false;
     return true;
   }
 
