@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "dialect/Export.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Dialect.h"
@@ -22,14 +24,15 @@ struct TestRecursiveTypeStorage : pyxo::TypeStorage {
   }
   /// Fails when there is another body already.
   dosk::LogicalResult mutate(pyxo::StorageUniquer::StorageAllocator &, pyxo::Type newBody) {
-    if (body && body != newBody)
-      return dosk::failure();
+    if (pyxo::Type known = body)
+      return dosk::success(known == newBody);
     body = newBody;
     return dosk::success();
   }
 
   dosk::StringRef name;
-  pyxo::Type body;
+  /// Others may read it while it is set.
+  std::atomic<pyxo::Type> body = pyxo::Type();
 };
 
 /// !test.test_rec<name, test_rec<other, test_rec<name>>>: the body is a type of the dialect, without its

@@ -8,7 +8,6 @@
 #include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
-#include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/ResourceKeys.h"
@@ -279,7 +278,7 @@ private:
       }
     }
     locations = table.get();
-    context->getImpl().sourceBuffers.push_back(std::move(table));
+    SourceBuffer::add(std::move(table));
     return success();
   }
 

@@ -14,6 +14,7 @@ namespace {
 /// Locations name buffers by number, so that they need no more room than a pointer. Numbers of ended buffers are
 /// given out again.
 struct BufferTable {
+  /// Also for the lists of buffers that contexts have.
   std::mutex mutex;
   std::vector<SourceBuffer *> buffers;
 
@@ -51,9 +52,14 @@ SourceBuffer::~SourceBuffer() {
 }
 
 SourceBuffer &SourceBuffer::add(PYXOContext *context, std::string name, std::string text) {
-  auto &buffers = context->getImpl().sourceBuffers;
-  buffers.push_back(std::make_unique<SourceBuffer>(context, std::move(name), std::move(text)));
-  return *buffers.back();
+  return add(std::make_unique<SourceBuffer>(context, std::move(name), std::move(text)));
+}
+
+SourceBuffer &SourceBuffer::add(std::unique_ptr<SourceBuffer> buffer) {
+  SourceBuffer &added = *buffer;
+  std::lock_guard lock(BufferTable::get().mutex);
+  added.context->getImpl().sourceBuffers.push_back(std::move(buffer));
+  return added;
 }
 
 SourceBuffer &SourceBuffer::get(uint32_t number) {
@@ -93,6 +99,7 @@ dosk::StringRef SourceBuffer::getLine(uint32_t line) const {
 }
 
 const SourceBuffer *SourceBuffer::find(PYXOContext *context, dosk::StringRef name) {
+  std::lock_guard lock(BufferTable::get().mutex);
   const auto &buffers = context->getImpl().sourceBuffers;
   for (auto buffer = buffers.rbegin(); buffer != buffers.rend(); ++buffer)
     if ((*buffer)->getName() == name)

@@ -25,6 +25,8 @@ class PYXO_EXPORT SourceBuffer {
 public:
   /// Keeps `text` and gives it a number that locations can name.
   static SourceBuffer &add(PYXOContext *context, std::string name, std::string text);
+  /// Gives a buffer to its context.
+  static SourceBuffer &add(std::unique_ptr<SourceBuffer> buffer);
   static SourceBuffer &get(uint32_t number);
   /// The text read last under that name, or null.
   static const SourceBuffer *find(PYXOContext *context, dosk::StringRef name);

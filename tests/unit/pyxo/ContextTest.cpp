@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Dialect.h"
@@ -82,6 +85,25 @@ TEST(ContextTest, SourcePlacesBecomeAttributesOnRequest) {
     EXPECT_NE(number, buffer.getNumber());
   }
   EXPECT_EQ(SourceBuffer::add(&context, "again", "x").getNumber(), number);
+}
+
+TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
+  PYXOContext context;
+  context.enableMultithreading();
+  constexpr int threadCount = 4, textCount = 1000;
+  std::atomic<int> found = 0;
+  std::vector<std::thread> threads;
+  for (int thread = 0; thread < threadCount; ++thread)
+    threads.emplace_back([&context, &found, thread] {
+      for (int text = 0; text < textCount; ++text) {
+        std::string name = std::to_string(thread) + "." + std::to_string(text);
+        SourceBuffer &added = SourceBuffer::add(&context, name, "x");
+        found += SourceBuffer::find(&context, name) == &added;
+      }
+    });
+  for (std::thread &thread : threads)
+    thread.join();
+  EXPECT_EQ(found, threadCount * textCount);
 }
 
 TEST(ContextTest, FusesOnlyWhatIsMoreThanOne) {
