@@ -104,6 +104,29 @@ TEST_F(BytecodeTest, OlderFilesMayHoldFewerSizesOfGroupsButNotMore) {
             "expected pyxo::detail::DenseArrayAttrImpl<int32_t>, but got: dense_array<i64, [2, 0]>");
 }
 
+TEST_F(BytecodeTest, PropertiesOfAnotherOperationAreRefused) {
+  struct Case {
+    const char *text;
+    // Names of the same length, put in place of each other.
+    const char *written, *read, *error;
+  } cases[] = {
+      {"%0 = test.format_types_match_attr 5 : i32", "format_types_match_attr", "format_cpmd_nested_attr",
+       "expected test::CompoundNestedOuterAttr, but got: 5 : i32"},
+      {"test.format_opt_symbol_ref_attr_op @a", "format_opt_symbol_ref_attr_op",
+       "format_optional_default_attrs", "expected SomeI64EnumAttr, but got: @a"},
+  };
+  for (const Case &test : cases) {
+    std::string bytes = write(test.text, {2, 0});
+    size_t name = bytes.find(test.written);
+    ASSERT_NE(name, std::string::npos) << test.written;
+    bytes.replace(name, strlen(test.written), test.read);
+    errors.clear();
+    EXPECT_FALSE(read(bytes)) << test.read;
+    ASSERT_FALSE(errors.empty());
+    EXPECT_EQ(errors.front(), test.error);
+  }
+}
+
 TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {
   auto *interface = context.getOrLoadDialect("test")->getInterface<BytecodeDialectInterface>();
   for (const char *text : {"0.1", "1.2", "1.99", "2.0"})
