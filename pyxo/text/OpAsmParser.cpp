@@ -138,9 +138,10 @@ Operation *OpAsmParser::parseGenericOperation(Block *block, Operation *before) {
   ArrayRef<detail::OperationReader::ResultGroup> outerGroups = std::exchange(getReader().resultGroups, {});
   Operation *op = getReader().readGenericOperation();
   getReader().resultGroups = outerGroups;
-  if (op)
-    block->insert(before, op);
-  return op;
+  if (!op)
+    return nullptr;
+  block->insert(before, op);
+  return getReader().readOptionalLocation(op) ? nullptr : op;
 }
 
 ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state,

@@ -30,6 +30,8 @@ public:
 
   /// A generic form from its quoted name on, without results or location. Null after an error.
   Operation *readGenericOperation();
+  /// Gives the operation the location that may follow it.
+  dosk::ParseResult readOptionalLocation(Operation *op);
   dosk::ParseResult readOperand(Operand &operand);
   dosk::ParseResult readOperandsInParentheses(dosk::SmallVectorImpl<Operand> &operands);
   /// A generic form after its operands.
@@ -65,7 +67,6 @@ private:
   /// Reads as many operations of the plainest shape as follow each other; see PlainOperations.cpp.
   dosk::ParseResult readPlainOperations(Block &block);
   Operation *readPlainOperation(const char *&position, dosk::MutableArrayRef<Value> operandValues);
-  dosk::ParseResult readOptionalLocation(Operation *op);
   Operation *readCustomOperation();
   dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);
   dosk::ParseResult nameResults(Operation *op, dosk::ArrayRef<ResultGroup> groups);
