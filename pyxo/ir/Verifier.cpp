@@ -152,7 +152,11 @@ public:
     }
     outerScopes = scopes.size();
   }
-  ~Verification() { latest = previous; }
+  ~Verification() {
+    latest = previous;
+    if (!previous)
+      repetitions = 0;
+  }
 
   /// Whether some run on this thread is inside the operation right now.
   static bool isRunningOn(Operation *op) {
@@ -166,12 +170,17 @@ public:
     return false;
   }
 
+  /// Whether verifiers have had enough repeated. Each that asks about what is nested in it doubles the work for
+  /// those around it; the outermost run gets to every operation in any case.
+  static bool isTired() { return repetitions > 100'000; }
+
   /// The operations met in the table whose regions some run on this thread has just been through; null for others.
   static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
     return latest && latest->tableAtHand == table ? &latest->symbolOperations : nullptr;
   }
 
   LogicalResult verify(Operation *op) {
+    repetitions += previous != nullptr;
     if (failed(verifyParts(op)) || failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
       return failure();
     if (!op->isRegistered())
@@ -349,9 +358,12 @@ private:
   Operation *tableAtHand = nullptr;
 
   static thread_local Verification *latest;
+  /// How many operations were verified by runs inside other runs.
+  static thread_local size_t repetitions;
 };
 
 thread_local Verification *Verification::latest = nullptr;
+thread_local size_t Verification::repetitions = 0;
 
 }  // namespace
 
@@ -368,7 +380,7 @@ std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
 }
 
 LogicalResult verify(Operation *op) {
-  if (Verification::isRunningOn(op))
+  if (Verification::isRunningOn(op) || Verification::isTired())
     return success();
   return Verification(op).verify(op);
 }

@@ -11,8 +11,8 @@ class Operation;
 
 /// Verifies an operation and all that it holds. The first fault is reported and ends it; nothing is changed.
 ///
-/// Verifiers of operations may call it, and have each check and remark repeated. Asked again about an
-/// operation that is still being verified, it leaves the judgement to the run that is at it.
+/// Verifiers of operations may call it, and have each check and remark repeated, for up to 100,000 operations.
+/// Asked again about an operation that is still being verified, it leaves the judgement to the run that is at it.
 PYXO_EXPORT dosk::LogicalResult verify(Operation *op);
 
 namespace detail {

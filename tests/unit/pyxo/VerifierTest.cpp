@@ -112,6 +112,23 @@ TEST_F(VerifierTest, EndsWhenVerifiersAskAboutEachOther) {
   EXPECT_EQ(lab.log, "a b c /c /b /a c a b /b /a /c ");
 }
 
+/// Each operation asks about the one in it, which is verified by itself too: a hundred levels would take for ever.
+TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
+  std::string text = "\"lab.op\"() {label = \"innermost\"} : () -> ()";
+  for (int i = 0; i < 100; ++i)
+    text = "\"lab.free\"() ({\n" + text + "}) : () -> ()\n";
+  OwnedOperation module = parse(text);
+  bool isSound = true;
+  lab.verifyHook = [&](Operation *op) -> dosk::LogicalResult {
+    if (op->getNumRegions() != 0)
+      return verify(&op->getRegion(0).front().front());
+    return isSound ? dosk::success() : dosk::LogicalResult(op->emitOpError("fails"));
+  };
+  EXPECT_EQ(getErrors(module.get()), "");
+  isSound = false;
+  EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
+}
+
 TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {
   constexpr int depth = 40;
   std::string text = "%0 = \"lab.op\"() : () -> i32\n";
