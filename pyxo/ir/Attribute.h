@@ -18,7 +18,12 @@ using AbstractAttribute = detail::AbstractClass<Attribute>;
 using AttributeStorage = detail::UniquedStorage<Attribute>;
 
 namespace detail {
-using AttributeUniquer = HandleUniquer<Attribute>;
+struct AttributeUniquer : HandleUniquer<Attribute> {
+  /// Tells a new storage which class it belongs to.
+  static void initializeAttributeStorage(AttributeStorage *storage, PYXOContext *context, TypeID typeID) {
+    initializeStorage(storage, context, typeID);
+  }
+};
 }
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value);

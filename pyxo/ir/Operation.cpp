@@ -137,7 +137,9 @@ void Operation::erase() {
 
 Operation *Operation::cloneWithoutRegions(IRMapping &mapping) const {
   detail::RegionCloner cloner(mapping);
-  return cloner.cloneWithoutRegions(*this);
+  Operation *copy = cloner.cloneWithoutRegions(*this);
+  cloner.connect();
+  return copy;
 }
 
 Operation *Operation::clone(IRMapping &mapping) const {
@@ -189,16 +191,16 @@ unsigned Operation::getOperandCapacity() const {
 
 void Operation::setOperands(unsigned start, unsigned length, ValueRange values) {
   assert(start + length <= numOperands && "no such operands");
+  // The values may come from the very operands that change.
+  dosk::SmallVector<Value, 8> newValues(values.begin(), values.end());
   unsigned newLength = static_cast<unsigned>(values.size());
   OpOperand *operands = getFirstOperand();
   if (newLength == length) {
     for (unsigned i = 0; i < length; ++i)
-      operands[start + i].set(values[i]);
+      operands[start + i].set(newValues[i]);
     return;
   }
 
-  // The values may come from the very operands that move.
-  dosk::SmallVector<Value, 8> newValues(values.begin(), values.end());
   unsigned newCount = numOperands - length + newLength;
   unsigned tail = start + length;
   if (newCount > getOperandCapacity()) {

@@ -89,7 +89,7 @@ public:
 
   /// Changes the mutable part of a storage; the key stays as it is.
   template <class Storage, class... Args>
-  dosk::LogicalResult mutate(TypeID id, Storage *storage, Args &&...arguments) {
+  dosk::LogicalResult mutateImpl(TypeID id, Storage *storage, Args &&...arguments) {
     Table &table = getTable(id);
     std::unique_lock lock = guard(table);
     return storage->mutate(table.allocator, std::forward<Args>(arguments)...);

@@ -188,7 +188,7 @@ struct HandleUniquer {
   template <class Storage, class... Args>
   static dosk::LogicalResult mutate(PYXOContext *context, TypeID typeID, Storage *storage,
                                     Args &&...arguments) {
-    return getUniquer(context).mutate(typeID, storage, std::forward<Args>(arguments)...);
+    return getUniquer(context).mutateImpl(typeID, storage, std::forward<Args>(arguments)...);
   }
 
   /// Tells the uniquer how values of a class are stored; belongs to the registration of the class.

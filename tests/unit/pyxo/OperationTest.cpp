@@ -1,0 +1,184 @@
+#include "pyxo/ir/Operation.h"
+
+#include <random>
+
+#include "SmallDialect.h"
+#include "dosk/Stream.h"
+#include "pyxo/ir/IRMapping.h"
+#include "pyxo/text/Parser.h"
+
+using namespace pyxo;
+
+namespace {
+
+class OperationTest : public SmallDialectTest<> {
+protected:
+  OperationTest() { context.allowUnregisteredDialects(); }
+
+  OwnedOperation parse(const char *text) { return parseSourceText(&context, "test", text); }
+  static Operation *find(Operation *root, dosk::StringRef name) {
+    Operation *found = nullptr;
+    root->walk([&](Operation *op) { found = op->getName().getStringRef() == name ? op : found; });
+    return found;
+  }
+  static std::string print(Operation *op) {
+    std::string text;
+    dosk::raw_string_ostream stream(text);
+    op->print(stream);
+    return text;
+  }
+};
+
+TEST_F(OperationTest, CopiesReferToCopies) {
+  OwnedOperation module = parse(R"(
+%outside = "x.outside"() : () -> i32
+"x.holder"(%outside) ({
+^0(%argument: i32):
+  "x.user"(%argument, %later, %outside) [^1, ^0] {a = 1} : (i32, i32, i32) -> ()
+^1:
+  %later = "x.later"(%later) : (i32) -> i32
+}) : (i32) -> ()
+)");
+  ASSERT_TRUE(module);
+  Operation *original = find(module.get(), "x.holder");
+  Operation *copy = original->clone();
+  original->getBlock()->push_back(copy);
+  EXPECT_EQ(print(copy), print(original));
+  original->erase();  // nothing of the copy may have referred to it
+  Operation *user = find(copy, "x.user");
+  Operation *later = find(copy, "x.later");
+  EXPECT_EQ(user->getOperand(0), copy->getRegion(0).getArgument(0));
+  EXPECT_EQ(user->getOperand(1), later->getResult(0));
+  EXPECT_EQ(user->getOperand(2), find(module.get(), "x.outside")->getResult(0));
+  EXPECT_EQ(user->getSuccessor(0), later->getBlock());
+
+  IRMapping mapping;
+  OwnedOperation alone(later->cloneWithoutRegions(mapping));
+  EXPECT_EQ(alone->getOperand(0), alone->getResult(0));
+
+  // A region can take in copies of its own blocks.
+  OpBuilder(&context).cloneRegionBefore(copy->getRegion(0), copy->getRegion(0), later->getBlock());
+  EXPECT_EQ(copy->getRegion(0).size(), 4u);
+  EXPECT_EQ(user->getSuccessor(0), later->getBlock());
+}
+
+/// Operands move within an operation while their values keep track of them.
+TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
+  OwnedOperation module = parse("%v:9 = \"x.values\"() : () -> (i32, i32, i32, i32, i32, i32, i32, i32, i32)\n"
+                                "\"x.user\"(%v#0, %v#1) : (i32, i32) -> ()");
+  Operation *values = find(module.get(), "x.values");
+  Operation *user = find(module.get(), "x.user");
+  std::vector<Value> expected(user->getOperands().begin(), user->getOperands().end());
+  std::mt19937 random(1);
+  for (int round = 0; round < 1000; ++round) {
+    unsigned start = static_cast<unsigned>(random() % (expected.size() + 1));
+    unsigned length = static_cast<unsigned>(random() % (expected.size() - start + 1));
+    // Some of the new values are the operation's own operands.
+    std::vector<Value> fresh(random() % 4, values->getResult(random() % 9));
+    unsigned ownCount = expected.size() > 20 ? 0 : static_cast<unsigned>(random() % (expected.size() + 1));
+    bool isOwn = random() % 2 == 0;
+    ValueRange range = isOwn ? ValueRange(user->getOperands().take_front(ownCount)) : ValueRange(fresh);
+    std::vector<Value> inserted(range.begin(), range.end());
+    user->setOperands(start, length, range);
+    expected.erase(expected.begin() + start, expected.begin() + start + length);
+    expected.insert(expected.begin() + start, inserted.begin(), inserted.end());
+
+    ASSERT_EQ(std::vector<Value>(user->getOperands().begin(), user->getOperands().end()), expected);
+    size_t uses = 0;
+    for (OpResult value : values->getResults())
+      for (OpOperand &use : value.getUses()) {
+        ASSERT_EQ(use.get(), value);
+        ASSERT_EQ(user->getOperand(use.getOperandNumber()), value);
+        ++uses;
+      }
+    ASSERT_EQ(uses, expected.size());
+  }
+}
+
+TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
+  OwnedOperation module = parse("%v = \"x.value\"() : () -> i32\n"
+                                "\"x.user\"(%v, %v, %v, %v) {sizes = dense_array<i32, [1, 2, 1, 0]>, "
+                                "inner = dense_array<i32, [1, 1]>} : (i32, i32, i32, i32) -> ()");
+  Operation *user = find(module.get(), "x.user");
+  Value value = user->getOperand(0);
+  auto getSizes = [&](dosk::StringRef name) {
+    dosk::ArrayRef<int32_t> sizes = user->getAttrOfType<DenseI32ArrayAttr>(name).asArrayRef();
+    return std::vector<int32_t>(sizes.begin(), sizes.end());
+  };
+  auto getGroups = [&] {
+    return MutableOperandRange(user).split(builder.getNamedAttr("sizes", user->getAttr("sizes")));
+  };
+  using Sizes = std::vector<int32_t>;
+
+  MutableOperandRange(getGroups()[1]).append(value);
+  EXPECT_EQ(getSizes("sizes"), (Sizes{1, 3, 1, 0}));
+  MutableOperandRange(getGroups()[3]).assign({value, value});
+  EXPECT_EQ(getSizes("sizes"), (Sizes{1, 3, 1, 2}));
+  MutableOperandRange(getGroups()[0]).clear();
+  EXPECT_EQ(getSizes("sizes"), (Sizes{0, 3, 1, 2}));
+  // A group inside a group corrects both.
+  MutableOperandRange(getGroups()[3].split(builder.getNamedAttr("inner", user->getAttr("inner")))[1]).erase(0);
+  EXPECT_EQ(getSizes("sizes"), (Sizes{0, 3, 1, 1}));
+  EXPECT_EQ(getSizes("inner"), (Sizes{1, 0}));
+  EXPECT_EQ(user->getNumOperands(), 5u);
+}
+
+TEST_F(OperationTest, TheOrderOfABlockFollowsEveryMove) {
+  OwnedOperation module = parse("");
+  Block &block = module->getRegion(0).front();
+  std::vector<Operation *> order;
+  std::mt19937 random(1);
+  for (int round = 0; round < 2000; ++round) {
+    size_t place = random() % (order.size() + 1);
+    Operation *before = place == order.size() ? nullptr : order[place];
+    if (order.size() < 30) {
+      OpBuilder inserter(&context);
+      inserter.setInsertionPoint(&block, before);
+      order.insert(order.begin() + place, inserter.create(location, "x.op", {}));
+    } else {
+      size_t moved = random() % order.size();
+      Operation *op = order[moved];
+      op->moveBefore(&block, before);
+      order.erase(order.begin() + moved);
+      order.insert(std::find(order.begin(), order.end(), before == op ? nullptr : before), op);
+      if (before == op) {
+        order.pop_back();
+        order.insert(order.begin() + moved, op);
+      }
+    }
+    size_t first = random() % order.size(), second = random() % order.size();
+    ASSERT_EQ(order[first]->isBeforeInBlock(order[second]), first < second);
+  }
+
+  // What is split off goes on in the same order.
+  Block *rest = block.splitBlock(order[10]);
+  EXPECT_EQ(block.size(), 10u);
+  EXPECT_EQ(&rest->front(), order[10]);
+  EXPECT_TRUE(order[10]->isBeforeInBlock(order[29]));
+}
+
+TEST_F(OperationTest, WalksMayEraseWhatTheySee) {
+  OwnedOperation module = parse(R"("x.a"() ({ "x.b"() : () -> () "x.c"() ({ "x.d"() : () -> () }) : () -> () }) : () -> ())");
+  auto record = [&]<WalkOrder order>(std::integral_constant<WalkOrder, order>, dosk::StringRef stop, WalkResult answer) {
+    std::string names;
+    module->walk<order>([&](Operation *op) {
+      names += op->getName().stripDialect().back();
+      return op->getName().getStringRef() == stop ? answer : WalkResult::Advance;
+    });
+    return names;
+  };
+  std::integral_constant<WalkOrder, WalkOrder::PreOrder> pre;
+  std::integral_constant<WalkOrder, WalkOrder::PostOrder> post;
+  EXPECT_EQ(record(post, "", WalkResult::Advance), "bdcae");
+  EXPECT_EQ(record(pre, "", WalkResult::Advance), "eabcd");
+  EXPECT_EQ(record(pre, "x.c", WalkResult::Skip), "eabc");
+  EXPECT_EQ(record(post, "x.d", WalkResult::Interrupt), "bd");
+
+  module->walk([&](Operation *op) {
+    if (op != module.get())
+      op->erase();
+  });
+  EXPECT_TRUE(module->getRegion(0).front().empty());
+}
+
+}  // namespace
