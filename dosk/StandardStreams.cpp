@@ -41,6 +41,10 @@ public:
     std::lock_guard lock(mutex);
     output.flush();
   }
+  bool hasOutputFailed() {
+    std::lock_guard lock(mutex);
+    return output.hasError();
+  }
 
 private:
   StandardFiles() {
@@ -101,6 +105,11 @@ raw_ostream &outs() {
 raw_ostream &errs() {
   static thread_local LineStream stream(/*isError=*/true);
   return stream;
+}
+
+bool haveOutsFailed() {
+  outs().flush();
+  return StandardFiles::get().hasOutputFailed();
 }
 
 void leadOutsToErrs(bool lead) {

@@ -130,6 +130,8 @@ private:
 /// large pieces, at the latest at the end of the process or when something goes to `errs()`, so that both
 /// keep their order.
 DOSK_EXPORT raw_ostream &outs();
+/// Whether something written to `outs()` could not leave the process, as on a full disk.
+DOSK_EXPORT bool haveOutsFailed();
 /// Standard error: each line is written at once.
 DOSK_EXPORT raw_ostream &errs();
 /// From now on `outs()` leads to standard error: standard output carries something that is no text.

@@ -66,6 +66,8 @@ private:
   }
 
   dosk::LogicalResult readInput(dosk::StringRef name) {
+    if (name.empty())
+      return emitError("the name of the input is empty");
     if (hasInput)
       return emitError("only one input can be read, not both '" + line.input + "' and '" + name.str() + "'");
     hasInput = true;
@@ -74,8 +76,12 @@ private:
   }
 
   dosk::LogicalResult readOutput() {
-    if (next == arguments.size())
+    if (next == arguments.size() || arguments[next].empty())
       return emitError("'-o' needs the name of a file");
+    if (hasOutput)
+      return emitError("only one output can be written, not both '" + line.output + "' and '" +
+                       arguments[next] + "'");
+    hasOutput = true;
     line.output = arguments[next++];
     return dosk::success();
   }
@@ -115,6 +121,9 @@ private:
   }
 
   dosk::LogicalResult readPass(dosk::StringRef argument) {
+    for (dosk::StringRef option : {"--emit", "--pipeline", "--bytecode-version", "--dialect-version"})
+      if (argument == option)
+        return emitError("'" + option.str() + "' needs a value, as in '" + option.str() + "=VALUE'; see --help");
     auto [name, options] = argument.split('=');
     std::unique_ptr<Pass> pass = name.consume_front("--") ? createRegisteredPass(name) : nullptr;
     if (!pass)
@@ -129,6 +138,7 @@ private:
   Pass::ErrorHandler emitError;
   size_t next = 0;
   bool hasInput = false;
+  bool hasOutput = false;
   /// One that was given, and only bytecode has a use for.
   std::string versionOption;
   CommandLine line;

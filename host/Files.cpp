@@ -45,7 +45,7 @@ dosk::FailureOr<Input> readInput(const std::string &path) {
     if (count == 0)
       break;
     if (count < 0 && errno != EINTR)
-      return fail(path, errno);
+      return fail(path == "-" ? "<stdin>" : path, errno);
   }
   if (file != STDIN_FILENO)
     close(file);
@@ -64,12 +64,29 @@ static bool writeAll(int file, dosk::StringRef bytes) {
   return true;
 }
 
-/// Writes a new file beside the old one and lets it take its place.
-static dosk::LogicalResult replaceFile(const std::string &path, dosk::StringRef bytes, mode_t mode) {
-  std::string fresh = path + ".XXXXXX";
+/// Writes into what is there already.
+static dosk::LogicalResult overwriteFile(const std::string &path, dosk::StringRef bytes) {
+  int file = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
+  if (file < 0 || !writeAll(file, bytes) || close(file) != 0)
+    return fail(path, errno);
+  return dosk::success();
+}
+
+/// Writes a new file beside the old one, if there is one, and lets it take its place.
+static dosk::LogicalResult replaceFile(const std::string &path, dosk::StringRef bytes, const struct stat *old) {
+  std::string fresh = std::filesystem::path(path).replace_filename(".pyxo-host-XXXXXX");
   int file = mkostemp(fresh.data(), O_CLOEXEC);
+  // Some people may write to a file, but not put another one into its folder.
+  if (file < 0 && errno == EACCES && old)
+    return overwriteFile(path, bytes);
   if (file < 0)
     return fail(path, errno);
+
+  mode_t mask = umask(0);
+  umask(mask);
+  mode_t mode = old ? old->st_mode & 07777 : 0666 & ~mask;
+  if (old)
+    (void)!fchown(file, old->st_uid, old->st_gid);  // only some users can give files away
   if (writeAll(file, bytes) && fchmod(file, mode) == 0 && close(file) == 0 &&
       rename(fresh.c_str(), path.c_str()) == 0)
     return dosk::success();
@@ -83,20 +100,16 @@ dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes) 
     return writeAll(STDOUT_FILENO, bytes) ? dosk::success() : fail("<stdout>", errno);
 
   struct stat facts;
-  if (stat(path.c_str(), &facts) != 0) {
-    mode_t mask = umask(0);
-    umask(mask);
-    return replaceFile(path, bytes, 0666 & ~mask);
-  }
+  if (stat(path.c_str(), &facts) != 0)
+    return replaceFile(path, bytes, nullptr);
+  if (access(path.c_str(), W_OK) != 0)
+    return fail(path, errno);
   // A link stays a link to the file that is replaced.
   if (S_ISREG(facts.st_mode))
-    return replaceFile(std::filesystem::canonical(path), bytes, facts.st_mode & 07777);
+    return replaceFile(std::filesystem::canonical(path), bytes, &facts);
 
   // Devices and pipes take what they are given.
-  int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
-  if (file < 0 || !writeAll(file, bytes) || close(file) != 0)
-    return fail(path, errno);
-  return dosk::success();
+  return overwriteFile(path, bytes);
 }
 
 }  // namespace pyxo::host

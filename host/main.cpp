@@ -59,7 +59,10 @@ int main(int argumentCount, char **argumentValues) {
   // A file that grows larger than allowed is an error like others: it is said, and nothing stays behind.
   std::signal(SIGXFSZ, SIG_IGN);
   ExitStatus status = run(std::vector<std::string>(argumentValues + 1, argumentValues + argumentCount));
-  dosk::outs().flush();
+  if (dosk::haveOutsFailed() && status == Done) {
+    dosk::errs() << "<stdout>: error: not everything could be written\n";
+    status = InputFailed;
+  }
   dosk::errs().flush();
   _exit(status);
 }

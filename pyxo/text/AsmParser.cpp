@@ -370,7 +370,7 @@ ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
     if (parseElement())
       return failure();
   } while (reader.consumeIf(TokenKind::Comma));
-  return isDelimited ? reader.expect(close) : success();
+  return !isDelimited || reader.consumeIf(close) ? success() : reader.reportMissing(close, "',' or ");
 }
 
 ParseResult AsmParser::parseOptionalAttributeDictionary(NamedAttrList &attributes) {

@@ -103,7 +103,7 @@ Attribute readArray(TextReader &reader) {
   AsmParser parser(reader);
   SmallVector<Attribute> elements;
   if (parser.parseCommaSeparatedList(ListDelimiter::Square,
-                                     [&] { return parser.parseAttribute(elements.emplace_back()); }))
+                                     [&] { return readWholeAttribute(reader, elements.emplace_back()); }))
     return Attribute();
   return ArrayAttr::get(reader.getContext(), elements);
 }
@@ -316,6 +316,16 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   return Attribute();
 }
 
+ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
+  attribute = reader.readAttribute(Type());
+  if (!attribute || !reader.isNext(TokenKind::Colon))
+    return success(static_cast<bool>(attribute));
+  SourcePosition colon = reader.getPosition();
+  reader.consume();
+  return reader.beginsType() ? reader.emitError(colon, "no type can follow here")
+                             : reader.emitError("expected a type");
+}
+
 namespace {
 
 ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &entry) {
@@ -330,7 +340,7 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &ent
     name = StringAttr::get(reader.getContext(), text);
   }
   Attribute value = UnitAttr::get(reader.getContext());
-  if (succeeded(parser.parseOptionalEqual()) && parser.parseAttribute(value))
+  if (succeeded(parser.parseOptionalEqual()) && readWholeAttribute(reader, value))
     return failure();
   entry = NamedAttribute(name, value);
   return success();

@@ -22,6 +22,8 @@ bool isBuiltinAttributeWord(dosk::StringRef keyword);
 bool isLocationWord(dosk::StringRef keyword);
 /// Any attribute but those of dialects and aliases.
 Attribute readBuiltinAttribute(TextReader &reader, Type expected);
+/// An attribute where nothing but the end of a list, a comma or another definition can follow.
+dosk::ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute);
 /// "{name = value, ...}"; a name alone is the unit attribute.
 dosk::ParseResult readDictionary(TextReader &reader, NamedAttrList &entries);
 /// Whether the brace that comes next can only open a region, or only a dictionary. `{}` and `{name}` can be

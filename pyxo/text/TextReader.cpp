@@ -82,10 +82,10 @@ InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine me
   return pyxo::emitError(getLocation(position), message);
 }
 
-dosk::ParseResult TextReader::reportMissing(TokenKind kind) {
+dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef others) {
   if (token.is(TokenKind::OpenString))
     return emitError("string has no closing quote");
-  return emitError("expected ") << getSpelling(kind);
+  return emitError("expected ") << others << getSpelling(kind);
 }
 
 bool TextReader::isCompletionWanted() const {

@@ -59,7 +59,8 @@ public:
     }
     return reportMissing(kind);
   }
-  dosk::ParseResult reportMissing(TokenKind kind);
+  /// `others` says what else could stand there, as in "',' or ".
+  dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {});
 
   // Places and messages.
 
