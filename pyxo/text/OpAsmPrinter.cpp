@@ -47,12 +47,9 @@ void printEntries(OpAsmPrinter &printer, StringRef before, ArrayRef<NamedAttribu
 
 /// Whether the text would lose something without the header of the first block.
 bool needsEntryHeader(Block &block, bool showsArguments, bool showsEmptyBlock) {
-  bool isOnlyBlock = block.getParent()->hasOneBlock();
-  if (!block.args_empty())
-    return showsArguments;
-  if (block.empty())
-    return showsEmptyBlock || !isOnlyBlock;
-  return showsArguments && !block.use_empty();
+  if (!block.use_empty() || (block.empty() && !block.getParent()->hasOneBlock()))
+    return true;
+  return block.args_empty() ? block.empty() && showsEmptyBlock : showsArguments;
 }
 
 /// The dialect whose prefix may be left out in the region, or nothing.
@@ -178,8 +175,12 @@ void OpAsmPrinter::printRegionArgument(BlockArgument argument, bool withType) {
     *this << ": " << argument.getType();
 }
 
-void OpAsmPrinter::printBlockHeader(Block &block) {
+void OpAsmPrinter::printBlockHeader(Block &block, bool showsArguments) {
   printSuccessor(&block);
+  if (!showsArguments || block.args_empty()) {
+    getStream() << ':';
+    return;
+  }
   const char *separator = "(";
   for (BlockArgument argument : block.getArguments()) {
     getStream() << separator;
@@ -187,7 +188,7 @@ void OpAsmPrinter::printBlockHeader(Block &block) {
     *this << ": " << argument.getType();
     separator = ", ";
   }
-  getStream() << (block.args_empty() ? ":" : "):");
+  getStream() << "):";
 }
 
 void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool terminators, bool emptyBlock) {
@@ -205,9 +206,10 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
 
   bool isBlank = true;
   for (Block &block : region) {
-    if (&block != &region.front() || needsEntryHeader(block, entryArguments, emptyBlock)) {
+    bool isEntry = &block == &region.front();
+    if (!isEntry || needsEntryHeader(block, entryArguments, emptyBlock)) {
       printNewline();
-      printBlockHeader(block);
+      printBlockHeader(block, /*showsArguments=*/!isEntry || entryArguments);
       isBlank = false;
     }
     increaseIndentation();

@@ -23,8 +23,8 @@ public:
 
   /// "{", the operations, "}".
   ///
-  /// Without `entryArguments` the header of the first block is left out: the parser of the operation names
-  /// the arguments itself. Without `terminators` the last operation of each block is left out if it is a
+  /// Without `entryArguments` those of the first block are left out: the parser of the operation names them
+  /// itself. Without `terminators` the last operation of each block is left out if it is a
   /// terminator: the parser puts it back. `emptyBlock` shows the header of an only block without operations,
   /// which would otherwise read back as a region without blocks; pass false when the parser adds the block
   /// itself.
@@ -56,7 +56,7 @@ public:
   void printGenericOperation(Operation *op);
 
 private:
-  void printBlockHeader(Block &block);
+  void printBlockHeader(Block &block, bool showsArguments);
 };
 
 /// Values and blocks print under their names; for all else see AsmPrinter.h.

@@ -56,6 +56,8 @@ public:
     entry.isDefined = true;
     return entry.block;
   }
+  /// Gives a name to the first block, which stands in the region already.
+  void nameEntry(StringRef name, Block *entry) { blocks[name] = {entry, SourcePosition(), true}; }
   ParseResult checkBlocks() {
     std::optional<std::pair<SourcePosition, StringRef>> first;
     blocks.forEach([&](StringRef name, NamedBlock &entry) {
@@ -132,10 +134,11 @@ ParseResult OperationReader::readAlias() {
       defineAlias(name, type);
     return success(static_cast<bool>(type));
   }
-  Attribute attribute = readAttribute(Type());
-  if (attribute)
-    defineAlias(name, attribute);
-  return success(static_cast<bool>(attribute));
+  Attribute attribute;
+  if (readWholeAttribute(*this, attribute))
+    return failure();
+  defineAlias(name, attribute);
+  return success();
 }
 
 // Regions and blocks.
@@ -160,10 +163,19 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
     if (values.define(argument.name.name, argument.name.location, value))
       return failure();
   }
+  // Its arguments are known, so that a header can only say what the block is called.
+  if (entry && isNext(TokenKind::Block) && readEntryName(entry))
+    return failure();
   if (readOperations(target, entry, TokenKind::RightBrace) || scope.checkBlocks() || values.leave())
     return failure();
   consume();
   return success();
+}
+
+ParseResult OperationReader::readEntryName(Block *entry) {
+  region->nameEntry(peek().getName(), entry);
+  consume();
+  return expect(TokenKind::Colon);
 }
 
 ParseResult OperationReader::readOperations(Region &target, Block *block, TokenKind end) {
@@ -401,11 +413,14 @@ ParseResult OperationReader::readOperand(Operand &operand) {
 ParseResult OperationReader::readOperandsInParentheses(dosk::SmallVectorImpl<Operand> &operands) {
   if (expect(TokenKind::LeftParenthesis))
     return failure();
-  while (!isNext(TokenKind::RightParenthesis))
-    if ((!operands.empty() && expect(TokenKind::Comma)) || readOperand(operands.emplace_back()))
+  if (consumeIf(TokenKind::RightParenthesis))
+    return success();
+  do {
+    if (readOperand(operands.emplace_back()))
       return failure();
-  consume();
-  return success();
+  } while (consumeIf(TokenKind::Comma));
+  return consumeIf(TokenKind::RightParenthesis) ? success()
+                                                : reportMissing(TokenKind::RightParenthesis, "',' or ");
 }
 
 ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Operand> operands) {

@@ -71,6 +71,7 @@ private:
   dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);
   dosk::ParseResult nameResults(Operation *op, dosk::ArrayRef<ResultGroup> groups);
   Block *readBlockHeader(Region &region);
+  dosk::ParseResult readEntryName(Block *entry);
   dosk::ParseResult readGenericProperties(OperationState &state);
   /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
   /// error.
