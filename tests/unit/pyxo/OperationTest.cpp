@@ -64,8 +64,9 @@ TEST_F(OperationTest, CopiesReferToCopies) {
 
 /// Operands move within an operation while their values keep track of them.
 TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
-  OwnedOperation module = parse("%v:9 = \"x.values\"() : () -> (i32, i32, i32, i32, i32, i32, i32, i32, i32)\n"
-                                "\"x.user\"(%v#0, %v#1) : (i32, i32) -> ()");
+  OwnedOperation module = parse(
+      "%v:9 = \"x.values\"() : () -> (i32, i32, i32, i32, i32, i32, i32, i32, i32)\n"
+      "\"x.user\"(%v#0, %v#1) : (i32, i32) -> ()");
   Operation *values = find(module.get(), "x.values");
   Operation *user = find(module.get(), "x.user");
   std::vector<Value> expected(user->getOperands().begin(), user->getOperands().end());
@@ -96,9 +97,10 @@ TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
 }
 
 TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
-  OwnedOperation module = parse("%v = \"x.value\"() : () -> i32\n"
-                                "\"x.user\"(%v, %v, %v, %v) {sizes = dense_array<i32, [1, 2, 1, 0]>, "
-                                "inner = dense_array<i32, [1, 1]>} : (i32, i32, i32, i32) -> ()");
+  OwnedOperation module = parse(
+      "%v = \"x.value\"() : () -> i32\n"
+      "\"x.user\"(%v, %v, %v, %v) {sizes = dense_array<i32, [1, 2, 1, 0]>, "
+      "inner = dense_array<i32, [1, 1]>} : (i32, i32, i32, i32) -> ()");
   Operation *user = find(module.get(), "x.user");
   Value value = user->getOperand(0);
   auto getSizes = [&](dosk::StringRef name) {
@@ -117,7 +119,8 @@ TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
   MutableOperandRange(getGroups()[0]).clear();
   EXPECT_EQ(getSizes("sizes"), (Sizes{0, 3, 1, 2}));
   // A group inside a group corrects both.
-  MutableOperandRange(getGroups()[3].split(builder.getNamedAttr("inner", user->getAttr("inner")))[1]).erase(0);
+  MutableOperandRange(getGroups()[3].split(builder.getNamedAttr("inner", user->getAttr("inner")))[1])
+      .erase(0);
   EXPECT_EQ(getSizes("sizes"), (Sizes{0, 3, 1, 1}));
   EXPECT_EQ(getSizes("inner"), (Sizes{1, 0}));
   EXPECT_EQ(user->getNumOperands(), 5u);
@@ -158,8 +161,10 @@ TEST_F(OperationTest, TheOrderOfABlockFollowsEveryMove) {
 }
 
 TEST_F(OperationTest, WalksMayEraseWhatTheySee) {
-  OwnedOperation module = parse(R"("x.a"() ({ "x.b"() : () -> () "x.c"() ({ "x.d"() : () -> () }) : () -> () }) : () -> ())");
-  auto record = [&]<WalkOrder order>(std::integral_constant<WalkOrder, order>, dosk::StringRef stop, WalkResult answer) {
+  OwnedOperation module =
+      parse(R"("x.a"() ({ "x.b"() : () -> () "x.c"() ({ "x.d"() : () -> () }) : () -> () }) : () -> ())");
+  auto record = [&]<WalkOrder order>(std::integral_constant<WalkOrder, order>, dosk::StringRef stop,
+                                     WalkResult answer) {
     std::string names;
     module->walk<order>([&](Operation *op) {
       names += op->getName().stripDialect().back();

@@ -2,6 +2,8 @@
 
 #include "dialect/TestDialect.h"
 #include "dialect/interfaces/TestEffectOpInterface.h"
+#include "ops/TestOps.0.h"
+#include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/dialects/emitc/EmitCDialect.h"
 #include "pyxo/interfaces/ConvertToEmitCPatternInterface.h"
@@ -37,6 +39,32 @@ TEST_F(DialectInterfaceTest, LoadsOnceWithWhatItBuildsOn) {
   // Those with operations that patterns and region builders make without asking.
   for (const char *name : {"dlti", "bufferization", "arith", "cf", "emitc", "func", "linalg", "tensor"})
     EXPECT_TRUE(context.getLoadedDialect(name)) << name;
+}
+
+TEST_F(DialectInterfaceTest, LoadsWhileWhatItBuildsOnIsLoading) {
+  using bufferization::BufferizationDialect;
+  Dialect *dialect = nullptr;
+  context.getOrLoadDialect("bufferization", TypeID::get<BufferizationDialect>(), [&] {
+    dialect = context.getOrLoadDialect("test");
+    return std::make_unique<BufferizationDialect>(&context);
+  });
+  EXPECT_TRUE(dialect);
+  EXPECT_EQ(context.getLoadedDialect("test"), dialect);
+}
+
+TEST_F(DialectInterfaceTest, CallsKeepTheirGroupsWhenAnArgumentGoes) {
+  OwnedOperation module = parse(R"(
+    %0:4 = "x.values"() : () -> (i32, i32, i32, i32)
+    "test.call_with_segments"(%0#0, %0#1, %0#2, %0#3) <{callee = @f, operandSegmentSizes = dense_array<i32, [1, 2, 1]>}>
+      : (i32, i32, i32, i32) -> ())");
+  ASSERT_TRUE(module);
+  Operation *values = &module->getRegion(0).front().front();
+  auto call = dyn_cast<test::CallWithSegmentsOp>(&module->getRegion(0).front().back());
+  ASSERT_TRUE(call);
+  EXPECT_EQ(call.getArgOperands(), ValueRange(values->getResults().slice(1, 2)));
+  call.getArgOperandsMutable().erase(0);
+  EXPECT_EQ(call.getArgOperands(), ValueRange(values->getResults().slice(2, 1)));
+  EXPECT_EQ(call->getAttr("operandSegmentSizes"), DenseI32ArrayAttr::get(&context, {1, 1, 1}));
 }
 
 TEST_F(DialectInterfaceTest, AnswersForTheEffectsOfOneUnregisteredOperation) {
