@@ -70,7 +70,7 @@ TestDialect::~TestDialect() = default;
 void TestDialect::initialize() {
   registerAttributes();
   registerTypes();
-  registerTestOpsSyntax(this);
+  registerOpsSyntax();
   addOperations<ManualCppOpWithFold>();
   registerTestDialectOperations(this);
   registerDynamicOps();
@@ -90,6 +90,8 @@ void TestDialect::registerTypes() {
   DOSK::PointerElementTypeInterface::attachModel<SimpleAType, PointerElement>(getContext());
   registerDynamicTypes();
 }
+
+void TestDialect::registerOpsSyntax() { registerTestOpsSyntax(this); }
 
 void TestDialect::registerInterfaces() {
   addTextInterfaces(*this);

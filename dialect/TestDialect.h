@@ -54,6 +54,7 @@ private:
   void initialize();
   void registerAttributes();
   void registerTypes();
+  void registerOpsSyntax();
   void registerDynamicAttributes();
   void registerDynamicTypes();
   void registerDynamicOps();

@@ -316,7 +316,8 @@ ParseResult OperationReader::nameResults(Operation *op, ArrayRef<ResultGroup> gr
     count += group.count;
   if (count != op->getNumResults())
     return emitError(groups.front().position, "operation has ")
-           << op->getNumResults() << " results, but " << count << " are named";
+           << op->getNumResults() << (op->getNumResults() == 1 ? " result" : " results") << ", but " << count
+           << (count == 1 ? " is named" : " are named");
   unsigned first = 0;
   for (const ResultGroup &group : groups) {
     if (values.define(group.name, group.position, op->getResult(first), group.count))
