@@ -51,7 +51,8 @@ static void printRecursive(RecursiveType type, AsmPrinter &printer, PrintBody pr
 
 Type TestRecursiveType::parse(DialectAsmParser &parser) {
   auto *dialect = parser.getContext()->getOrLoadDialect<TestDialect>();
-  return parseRecursive<TestRecursiveType>(parser, [&] { return dialect->parseType(parser); });
+  return parseRecursive<TestRecursiveType>(
+      parser, [&] { return parser.parseBareType([&](AsmParser &) { return dialect->parseType(parser); }); });
 }
 
 void TestRecursiveType::print(DialectAsmPrinter &printer) const {

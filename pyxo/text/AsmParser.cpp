@@ -307,14 +307,8 @@ ParseResult AsmParser::parseOptionalSymbolName(StringAttr &result) {
 /// Reads the body of a value that stands without prefix; null after an error.
 template <class Read>
 static auto readBareBody(detail::TextReader &reader, const Read &read) -> decltype(read()) {
-  if (reader.bodyDepth == detail::TextReader::maximumDepth) {
-    (void)reader.emitError("text is nested too deeply");
-    return {};
-  }
-  ++reader.bodyDepth;
-  auto result = read();
-  --reader.bodyDepth;
-  return result;
+  detail::TextReader::NestedLevel level(reader, /*isBody=*/true);
+  return level.check() ? decltype(read())() : read();
 }
 
 ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
@@ -328,9 +322,12 @@ ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
 }
 
 ParseResult AsmParser::parseTypeWithFallback(Type &result, dosk::function_ref<Type(AsmParser &)> parseBody) {
-  result = reader.isNext(TokenKind::TypeName) ? reader.readType()
-                                              : readBareBody(reader, [&] { return parseBody(*this); });
+  result = reader.isNext(TokenKind::TypeName) ? reader.readType() : parseBareType(parseBody);
   return success(static_cast<bool>(result));
+}
+
+Type AsmParser::parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody) {
+  return readBareBody(reader, [&] { return parseBody(*this); });
 }
 
 // Lists and what may follow an operation.

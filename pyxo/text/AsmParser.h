@@ -290,6 +290,9 @@ public:
       return parseType(result);
   }
 
+  /// A type that stands without prefix, in a place where no other form may stand. Null after an error.
+  Type parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody);
+
   // Lists and what may follow an operation.
 
   dosk::ParseResult parseCommaSeparatedList(ListDelimiter delimiter,

@@ -151,8 +151,9 @@ FunctionType TextReader::readFunctionType() {
   const char *begin = token.begin;
   dosk::StringRef line = getRestOfLine(begin);
   KnownFunctionType &known = getKnownFunctionType(line);
-  // Inside the body of a type that contains itself, the same text may mean something else.
-  bool isUsual = cyclicTypes.empty() && !line.empty();
+  // Inside the body of a type that contains itself, the same text may mean something else. And what an alias
+  // stands for is measured while it is read.
+  bool isUsual = isBehindAliases && cyclicTypes.empty() && !line.empty();
   if (isUsual && known.line == line) {
     moveTo(begin + known.length);
     return known.type;
@@ -187,6 +188,8 @@ ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
     (void)emitError("aliases stand for too much text");
     return ValueT();
   }
+  if (checkDepth(alias.levels))
+    return ValueT();
   consume();
   return alias.value;
 }

@@ -110,8 +110,8 @@ public:
   }
 
   /// Belongs right after the definition's last token.
-  void defineAlias(dosk::StringRef name, Attribute value) { attributeAliases[name] = {value, takeLength(name)}; }
-  void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = {value, takeLength(name)}; }
+  void defineAlias(dosk::StringRef name, Attribute value) { attributeAliases[name] = measureAlias(name, value); }
+  void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = measureAlias(name, value); }
   bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
   bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
 
@@ -122,24 +122,23 @@ public:
                                                               SourcePosition position);
 
   /// Counts a level of nesting while it lives. Everything that can nest holds one, so that no text can
-  /// exhaust the stack.
+  /// exhaust the stack. Bodies without prefix count apart, since what may follow a value depends on how deep
+  /// it stands.
   class NestedLevel {
   public:
-    explicit NestedLevel(TextReader &reader) : reader(reader) { ++reader.depth; }
-    ~NestedLevel() { --reader.depth; }
+    explicit NestedLevel(TextReader &reader, bool isBody = false)
+        : reader(reader), depth(isBody ? reader.bodyDepth : reader.depth) {
+      ++depth;
+    }
+    ~NestedLevel() { --depth; }
     NestedLevel(const NestedLevel &) = delete;
     /// Fails when the text is nested too deeply.
-    dosk::ParseResult check() {
-      return reader.depth <= maximumDepth ? dosk::success() : reader.emitError("text is nested too deeply");
-    }
+    dosk::ParseResult check() { return reader.checkDepth(0); }
 
   private:
     TextReader &reader;
+    unsigned &depth;
   };
-  static constexpr unsigned maximumDepth = 256;
-  /// How many bodies without prefix are being read. They count apart, since what may follow a value depends on
-  /// how deep it stands.
-  unsigned bodyDepth = 0;
 
   /// Whether somebody wants to know the words that can stand at the next token.
   bool isCompletionWanted() const;
@@ -171,18 +170,30 @@ protected:
   void beginOperation() {
     operationDepth = depth;
     aliasedLength = 0;
+    isBehindAliases = true;
   }
 
 private:
-  /// What a name stands for, and how long that would be in full. Aliases can use each other, so that a few lines stand
+  /// What a name stands for, and how long and how deep that would be in full. Aliases can use each other, so that a few lines stand
   /// for more than any memory holds; nobody could print such a value.
   template <class ValueT>
   struct Alias {
     ValueT value;
     uint64_t length = 0;
+    unsigned levels = 0;
   };
-  uint64_t takeLength(dosk::StringRef name) {
-    return std::exchange(aliasedLength, 0) + static_cast<uint64_t>(previousEnd - name.data());
+  template <class ValueT>
+  Alias<ValueT> measureAlias(dosk::StringRef name, ValueT value) {
+    uint64_t length = std::exchange(aliasedLength, 0) + static_cast<uint64_t>(previousEnd - name.data());
+    // Where it is used, the alias itself is a level, in place of the value's own.
+    return {value, length, std::exchange(deepest, 0) - 1};
+  }
+  static constexpr unsigned maximumDepth = 256;
+  /// Fails when something with so many levels can't stand here.
+  dosk::ParseResult checkDepth(unsigned levels) {
+    unsigned reached = depth + bodyDepth + levels;
+    deepest = std::max(deepest, reached);
+    return reached <= maximumDepth ? dosk::success() : emitError("text is nested too deeply");
   }
   /// Consumes the name. Null after an error.
   template <class ValueT>
@@ -213,7 +224,12 @@ private:
   const CompletionRequest *completion;
   bool reportedError = false;
   unsigned depth = 0;
+  unsigned bodyDepth = 0;
   unsigned operationDepth = 0;
+  /// The most levels since the last definition of an alias.
+  unsigned deepest = 0;
+  /// Whether all aliases are defined: operations have begun.
+  bool isBehindAliases = false;
 
   Lexer lexer;
   Token token;

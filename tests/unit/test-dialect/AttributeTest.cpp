@@ -184,6 +184,28 @@ TEST_F(AttributeTest, NestingHasItsLimit) {
     text += level ? ", <\"\"" : "#test.nested_alias<\"\"";
   EXPECT_FALSE(parseAttribute(&context, text + std::string(100000, '>')));
   EXPECT_FALSE(messages.empty());
+
+  text = "!test.";
+  for (int level = 0; level < 100000; ++level)
+    text += "test_rec<a" + std::to_string(level) + ", ";
+  EXPECT_FALSE(parseType(&context, text + "i32" + std::string(100000, '>')));
+}
+
+TEST_F(AttributeTest, AliasesNestNoDeeperThanText) {
+  auto readLevels = [&](int count) {
+    std::string text = "!a0 = !test.smpla\n";
+    for (int i = 1; i <= count; ++i) {
+      // The second time, a reader may remember what the same words meant.
+      std::string value = " = (!a" + std::to_string(i - 1) + ") -> i32\n";
+      text += "!b" + std::to_string(i) + value + "!a" + std::to_string(i) + value;
+    }
+    text += "\"some.op\"() : () -> !a" + std::to_string(count);
+    messages.clear();
+    parseSourceText(&context, "text", text);
+    return messages.empty() ? "" : messages.front();
+  };
+  EXPECT_EQ(readLevels(200), "");
+  EXPECT_EQ(readLevels(100000), "text is nested too deeply");
 }
 
 TEST_F(AttributeTest, CopiesAreCounted) {
