@@ -1,6 +1,11 @@
+#include "dialect/IntegerWidth.h"
 #include "ops/TestOps.1.h"
 #include "ops/TestOps.13.h"
+#include "ops/TestOps.17.h"
+#include "ops/TestOps.18.h"
+#include "ops/TestOps.19.h"
 #include "pyxo/interfaces/ValueBounds.h"
+#include "pyxo/ir/Builders.h"
 
 // What operations know and ask about the numbers that values can be.
 
@@ -46,6 +51,65 @@ void TestIncrementOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operan
   dosk::APInt one(range.umin().getBitWidth(), 1);
   setRange(getResult(), {range.umin().uadd_sat(one), range.umax().uadd_sat(one), range.smin().sadd_sat(one),
                          range.smax().sadd_sat(one)});
+}
+
+/// The nearest number that a type of this width has.
+static dosk::APInt fitUnsigned(const dosk::APInt &value, unsigned width) {
+  return value.isIntN(width) ? value.zextOrTrunc(width) : ~dosk::APInt(width, 0);
+}
+static dosk::APInt fitSigned(const dosk::APInt &value, unsigned width) {
+  if (value.isSignedIntN(width))
+    return value.sextOrTrunc(width);
+  dosk::APInt maximum = fitUnsigned(~dosk::APInt(width - 1, 0), width);
+  return value.isNegative() ? ~maximum : maximum;
+}
+
+/// The bounds that an operation states, in the width of the value that they are about: cut off, those of
+/// another width would state a false range.
+template <class ConcreteOp>
+static void stateBounds(ConcreteOp op, Value value, SetIntRangeFn setRange) {
+  if (unsigned width = getIntegerWidth(value.getType()))
+    setRange(value, {fitUnsigned(op.getUmin(), width), fitUnsigned(op.getUmax(), width),
+                     fitSigned(op.getSmin(), width), fitSigned(op.getSmax(), width)});
+}
+
+void TestWithBoundsOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges>, SetIntRangeFn setRange) {
+  stateBounds(*this, (*this)->getResult(0), setRange);
+}
+
+void TestWithBoundsRegionOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges>, SetIntRangeFn setRange) {
+  if (!getRegion().empty() && getRegion().getNumArguments() != 0)
+    stateBounds(*this, getRegion().getArgument(0), setRange);
+}
+
+void TestWithoutBoundsOp::inferResultRangesFromOptional(dosk::ArrayRef<IntegerValueRange>,
+                                                        SetIntLatticeFn setRange) {
+  setRange((*this)->getResult(0), IntegerValueRange());
+}
+
+/// Writes down what the analysis knows, so that the printed operation shows it.
+void TestReflectBoundsOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands,
+                                            SetIntRangeFn setRange) {
+  if (operands.empty())
+    return;
+  const ConstantIntRanges &range = operands.front();
+  Builder builder(getContext());
+  Type type = getElementTypeOrSelf((*this)->getResult(0).getType());
+  Type withoutSign = type, withSign = type;
+  if (type.isInteger()) {
+    withoutSign = builder.getIntegerType(type.getIntOrFloatBitWidth(), false);
+    withSign = builder.getIntegerType(type.getIntOrFloatBitWidth(), true);
+  }
+  setUminAttr(builder.getIntegerAttr(withoutSign, range.umin()));
+  setUmaxAttr(builder.getIntegerAttr(withoutSign, range.umax()));
+  setSminAttr(builder.getIntegerAttr(withSign, range.smin()));
+  setSmaxAttr(builder.getIntegerAttr(withSign, range.smax()));
+  setRange((*this)->getResult(0), range);
+}
+
+void TestValueWithBoundsOp::populateBoundsForIndexValue(Value value, ValueBoundsConstraintSet &constraints) {
+  constraints.addBound(value, ValueBoundsConstraintSet::GE, getMin().getSExtValue());
+  constraints.addBound(value, ValueBoundsConstraintSet::LE, getMax().getSExtValue());
 }
 
 }  // namespace test

@@ -1,5 +1,6 @@
 #include "ops/TestOps.0.h"
 #include "ops/TestOps.17.h"
+#include "ops/TestOps.19.h"
 #include "ops/TestOps.3.h"
 #include "ops/TestOpsSyntax/OwnText.h"
 #include "pyxo/ir/Builders.h"
@@ -45,6 +46,23 @@ void IsolatedRegionOp::print(OpAsmPrinter &printer) {
   printer << " ";
   printer.printOperand(getInput());
   printer.shadowRegionArguments(getRegion(), getInput());
+  printer << " ";
+  printer.printRegion(getRegion(), false);
+}
+
+// test.with_bounds_region {umin = ...} %value: i32 { ... }
+
+dosk::ParseResult TestWithBoundsRegionOp::parse(OpAsmParser &parser, OperationState &state) {
+  OpAsmParser::Argument argument;
+  if (parser.parseOptionalAttributeDictionary(state.attributes) || parser.parseArgument(argument))
+    return dosk::failure();
+  return parser.parseRegion(*state.addRegion(), argument);
+}
+
+void TestWithBoundsRegionOp::print(OpAsmPrinter &printer) {
+  printer.printOptionalAttributeDictionary((*this)->getAttrs());
+  printer << " ";
+  printer.printRegionArgument(getRegion().getArgument(0));
   printer << " ";
   printer.printRegion(getRegion(), false);
 }

@@ -16,9 +16,11 @@ static dosk::LogicalResult inferCommonType(std::optional<Location> location, Typ
   return dosk::success();
 }
 
-dosk::LogicalResult OpWithInferTypeInterfaceOp::inferReturnTypes(
-    PYXOContext *, std::optional<Location> location, ValueRange operands, DictionaryAttr, PropertyRef,
-    RegionRange, dosk::SmallVectorImpl<Type> &types) {
+dosk::LogicalResult OpWithInferTypeInterfaceOp::inferReturnTypes(PYXOContext *,
+                                                                 std::optional<Location> location,
+                                                                 ValueRange operands, DictionaryAttr,
+                                                                 PropertyRef, RegionRange,
+                                                                 dosk::SmallVectorImpl<Type> &types) {
   if (operands.size() < 2)
     return emitOptionalError(location, "expected 2 operands, but got ", operands.size());
   return inferCommonType(location, operands[0].getType(), operands[1].getType(), types);

@@ -1,9 +1,14 @@
+#include "dialect/IntegerWidth.h"
 #include "dialect/TestTraits.h"
 #include "dialect/TestTypeTrait.h"
 #include "ops/TestOps.0.h"
 #include "ops/TestOps.1.h"
 #include "ops/TestOps.10.h"
 #include "ops/TestOps.12.h"
+#include "ops/TestOps.18.h"
+#include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Verifier.h"
 
 // What operations check beyond their definitions.
 
@@ -25,6 +30,38 @@ dosk::LogicalResult ResultTypeWithTraitOp::verify() {
 
 dosk::LogicalResult TestCrashingReturnOp::verify() {
   return getValid() ? dosk::success() : emitOpError("requires 'valid' unit attribute");
+}
+
+dosk::LogicalResult TestWithBoundsOp::verify() {
+  unsigned width = getIntegerWidth((*this)->getResult(0).getType());
+  unsigned boundWidth = getUmin().getBitWidth();
+  if (width == 0 || boundWidth == width)
+    return dosk::success();
+  return emitOpError("bound attribute width (")
+         << boundWidth << ") does not match result type width (" << width << ")";
+}
+
+// test.verifiers has others verified once more, and says when each of its verifiers is content.
+
+dosk::LogicalResult TestVerifiersOp::verify() {
+  if (!getRegion().hasOneBlock())
+    return emitOpError("`hasOneBlock` trait hasn't been verified");
+  Operation *definition = (*this)->getOperand(0).getDefiningOp();
+  if (definition && failed(pyxo::verify(definition)))
+    return emitOpError("operand hasn't been verified");
+  pyxo::emitRemark(getLoc(), "success run of verifier").report();
+  return dosk::success();
+}
+
+dosk::LogicalResult TestVerifiersOp::verifyRegions() {
+  if (!getRegion().hasOneBlock())
+    return emitOpError("`hasOneBlock` trait hasn't been verified");
+  for (Block &block : getRegion())
+    for (Operation &nested : block)
+      if (failed(pyxo::verify(&nested)))
+        return emitOpError("nested op hasn't been verified");
+  pyxo::emitRemark(getLoc(), "success run of region verifier").report();
+  return dosk::success();
 }
 
 /// How many numbers one side of a comparison takes: as many as its map, or a single one.

@@ -49,6 +49,14 @@ inline const AttributeConstraint CompoundNestedOuterAttr =
 inline const TypeConstraint CompoundNestedOuterType =
     dialectType("test::CompoundNestedOuterType", "types/Compound.h");
 
+/// The limits of an integer, without and with a sign.
+inline OperationDefinition &withBounds(OperationDefinition &definition,
+                                       const AttributeConstraint &bound = AnyIntegerAttr) {
+  for (const char *name : {"umin", "umax", "smin", "smax"})
+    definition.attribute(name, bound);
+  return definition;
+}
+
 /// An operation that makes one integer of any number of them, for patterns to match in chains.
 inline OperationDefinition &chainLink(const std::string &className, const std::string &mnemonic,
                                       unsigned operandCount, Place place = {}) {

@@ -110,6 +110,7 @@ static const Definitions operations = [] {
       .implements("ArgAndResultAttrsOpInterface")
       .implements("CallOpInterface", {{"getArgOperands", "return getArgs();"},
                                       {"getArgOperandsMutable", "return getArgsMutable();"}})
-      .form("callee `(` prefix `:` type(prefix) `)` `(` args `:` type(args) `)` "
-            "`(` suffix `:` type(suffix) `)` attr-dict");
+      .form(
+          "callee `(` prefix `:` type(prefix) `)` `(` args `:` type(args) `)` "
+          "`(` suffix `:` type(suffix) `)` attr-dict");
 };

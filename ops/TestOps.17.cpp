@@ -1,8 +1,15 @@
-#include "generator/Definitions.h"
+#include "ops/Constraints.h"
 
 using namespace generator;
 
 static const Definitions operations = [] {
+  withBounds(op("TestReflectBoundsOp", "reflect_bounds").operand("value", IntegerOrIndexOrVectorOfThem),
+             optional(AnyIntegerAttr))
+      .result("result", IntegerOrIndexOrVectorOfThem)
+      .implements("InferIntRangeInterface", {"inferResultRanges"})
+      .sameTypes({"value", "result"})
+      .form("attr-dict value `:` type(result)");
+
   op("TestReturnOp", "return")
       .operand("operands", variadic(AnyType))
       .pure()

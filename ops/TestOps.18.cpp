@@ -1,4 +1,4 @@
-#include "generator/Definitions.h"
+#include "ops/Constraints.h"
 
 using namespace generator;
 
@@ -6,6 +6,26 @@ const AttributeConstraint TestAttrParamsAttr =
     dialectAttr("test::TestAttrParamsAttr", "attributes/Parameters.h");
 
 static const Definitions operations = [] {
+  withBounds(op("TestWithBoundsOp", "with_bounds"))
+      .result("fakeVal", IntegerOrIndexOrVectorOfThem)
+      .implements("InferIntRangeInterface", {"inferResultRanges"})
+      .noMemoryEffects()
+      .verifier()
+      .form("attr-dict `:` type(fakeVal)");
+  op("TestValueWithBoundsOp", "value_with_bounds")
+      .attribute("min", IndexAttr)
+      .attribute("max", IndexAttr)
+      .result("result", Index)
+      .implements("ValueBoundsOpInterface", {"populateBoundsForIndexValue"})
+      .form("attr-dict");
+
+  op("TestVerifiersOp", "verifiers")
+      .operand("input", I32)
+      .region("region", RegionConstraint{"region with 1 blocks", 1})
+      .traits(SingleBlock, NoTerminator, IsIsolatedFromAbove)
+      .verifier()
+      .regionVerifier();
+
   // What the conversion of types starts from, and what it may leave.
   op("TestTypeChangerOp", "type_changer").operand("operand", AnyType).result("result", AnyType);
   op("TestTypeConsumerOp", "type_consumer").operand("operand", AnyType);

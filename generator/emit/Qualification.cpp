@@ -24,6 +24,8 @@ static bool isCoreName(const std::string &name) {
 }
 
 std::string qualifyNames(const std::string &text, const std::string &nameSpace) {
+  // Any other namespace is one inside the framework's, as in "utils::IteratorType".
+  const std::string outermost[] = {"std", "dosk", "pyxo", nameSpace.substr(0, nameSpace.find("::"))};
   std::string result;
   for (size_t i = 0; i < text.size();) {
     auto isWordCharacter = [&](size_t at) {
@@ -39,7 +41,9 @@ std::string qualifyNames(const std::string &text, const std::string &nameSpace) 
     std::string word = text.substr(start, i - start);
     bool isMember = start >= 2 && text.compare(start - 2, 2, "::") == 0;
     // Classes begin with a capital; so do single template parameters, which signatures do not use.
-    if (!isMember && std::isupper(static_cast<unsigned char>(word[0])))
+    if (!isMember && text.compare(i, 2, "::") == 0 && std::islower(static_cast<unsigned char>(word[0])))
+      result += std::find(std::begin(outermost), std::end(outermost), word) == std::end(outermost) ? "pyxo::" : "";
+    else if (!isMember && std::isupper(static_cast<unsigned char>(word[0])))
       result += (nameSpace != "pyxo" && isCoreName(word) ? "pyxo" : nameSpace) + "::";
     result += word;
   }
