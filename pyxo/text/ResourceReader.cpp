@@ -1,4 +1,5 @@
 #include "dosk/Base64.h"
+#include "dosk/OrderedSet.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OperationReader.h"
 
@@ -47,10 +48,15 @@ ParseResult readBlob(TextReader &reader, AsmParser &parser, uint32_t alignment, 
   return success();
 }
 
-ParseResult readEntry(TextReader &reader, AsmParser &parser, Dialect *dialect) {
+ParseResult readEntry(TextReader &reader, AsmParser &parser, Dialect *dialect,
+                      dosk::SetVector<AsmDialectResourceHandle> &given) {
   SourcePosition start = reader.getPosition();
   dosk::FailureOr<AsmDialectResourceHandle> handle = parser.parseResourceHandle(dialect->getNamespace());
-  if (failed(handle) || parser.parseEqual() || parser.parseLeftSquare())
+  if (failed(handle))
+    return failure();
+  if (!given.insert(*handle))
+    return parser.emitError(start, "this resource is given twice");
+  if (parser.parseEqual() || parser.parseLeftSquare())
     return failure();
   SourcePosition alignmentStart = reader.getPosition();
   uint32_t alignment = 0;
@@ -74,6 +80,7 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, Dialect *dialect) {
 ParseResult readResourceSection(TextReader &reader) {
   reader.consume();
   AsmParser parser(reader);
+  dosk::SetVector<AsmDialectResourceHandle> given;
   return parser.parseCommaSeparatedList(ListDelimiter::Braces, [&]() -> ParseResult {
     SourcePosition start = reader.getPosition();
     std::string name;
@@ -83,7 +90,7 @@ ParseResult readResourceSection(TextReader &reader) {
     if (!dialect)
       return parser.emitError(start, "dialect '") << name << "' is unknown";
     return parser.parseCommaSeparatedList(ListDelimiter::Braces,
-                                          [&] { return readEntry(reader, parser, dialect); });
+                                          [&] { return readEntry(reader, parser, dialect, given); });
   });
 }
 
