@@ -70,7 +70,8 @@ raw_buffer_ostream::~raw_buffer_ostream() { std::free(bufferStart); }
 
 void raw_buffer_ostream::writeSlowly(const char *data, size_t size) {
   size_t written = static_cast<size_t>(position - bufferStart);
-  size_t room = std::max(written + size, std::max<size_t>(written * 2, 1024));
+  // Behind a large piece, too, there is room for what follows: moving it would need memory for both.
+  size_t room = std::max<size_t>((written + size) * 2, 1024);
   auto *grown = static_cast<char *>(std::realloc(bufferStart, room));
   if (!grown)
     report_fatal_error("out of memory");

@@ -1,5 +1,7 @@
 #include "pyxo/text/ValueScopes.h"
 
+#include <sys/mman.h>
+
 #include <algorithm>
 #include <cstdlib>
 
@@ -8,14 +10,40 @@
 
 namespace pyxo::detail {
 
+/// From this size on, memory comes from the system, which hands it out page by page. The heap would fill it
+/// with zeros: much work for a text that holds few values and large data.
+constexpr size_t largeTable = 1 << 20;
+
+ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
+  size_t size = count * sizeof(Entry);
+  void *memory = nullptr;
+  if (size < largeTable) {
+    memory = std::calloc(count, sizeof(Entry));
+  } else {
+    memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (memory == MAP_FAILED)
+      memory = nullptr;
+    else
+      madvise(memory, size, MADV_HUGEPAGE);
+  }
+  if (!memory)
+    std::abort();
+  return static_cast<Entry *>(memory);
+}
+
+void ValueScopes::FreeEntries::operator()(Entry *entries) const {
+  size_t size = count * sizeof(Entry);
+  if (size < largeTable)
+    std::free(entries);
+  else
+    munmap(entries, size);
+}
+
 ValueScopes::ValueScopes(TextReader &reader)
     : reader(reader),
       // A definition takes some bytes of text, so there are fewer values than that.
       numberLimit(reader.getText().size() / 8 + 1),
-      numbered(static_cast<Entry *>(std::calloc(numberLimit, sizeof(Entry))), &std::free) {
-  if (!numbered)
-    std::abort();
-}
+      numbered(allocateEntries(numberLimit), FreeEntries{numberLimit}) {}
 
 void ValueScopes::enter(bool hidesOuter) {
   if (hidesOuter)

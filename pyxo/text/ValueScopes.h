@@ -98,6 +98,8 @@ private:
     return entry.depth < scopes.size() && scopes[entry.depth].number == entry.scope;
   }
 
+  static Entry *allocateEntries(size_t count);
+
   Value useSlowly(const Operand &operand, Type type);
   /// The value behind a defined entry, or null after an error.
   Value pick(const Entry &entry, const Operand &operand, Type type);
@@ -113,7 +115,11 @@ private:
 
   /// Made at once, but untouched memory costs nothing.
   size_t numberLimit;
-  std::unique_ptr<Entry[], void (*)(void *)> numbered;
+  struct FreeEntries {
+    size_t count;
+    void operator()(Entry *entries) const;
+  };
+  std::unique_ptr<Entry[], FreeEntries> numbered;
   NameMap<Entry> named;
 
   /// Entries of outer scopes that inner ones have covered, to be put back.
