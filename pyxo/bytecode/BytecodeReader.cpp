@@ -242,48 +242,17 @@ private:
   // Locations.
 
   LogicalResult readLocations(ByteCursor &cursor) {
-    auto table = std::make_unique<LocationTable>(context, name.str(), std::string());
-    Attribute file;
-    int64_t line = 0;
-    // Most take two bytes.
-    table->places.reserve(cursor.getRemainingSize() / 2 + 1);
-    while (!cursor.atEnd()) {
-      uint64_t encoded, column;
-      if (!cursor.readUnsigned(encoded))
-        return fail("a location", cursor);
-      uint64_t value = encoded >> 2;
-      switch (static_cast<LocationKind>(encoded & 3)) {
-      case LocationKind::Place:
-        line += decodeSigned(value);
-        if (!file || line < 0 || line > UINT32_MAX || !cursor.readUnsigned(column) || column > UINT32_MAX)
-          return fail("a location", cursor);
-        table->places.push_back({file, static_cast<uint32_t>(line), static_cast<uint32_t>(column)});
-        break;
-      case LocationKind::Attribute:
-        if (value == 0 || value > attributes.size() || !isa<LocationAttr>(attributes[value - 1]))
-          return fail("a location", cursor);
-        table->places.push_back({attributes[value - 1]});
-        break;
-      case LocationKind::Same:
-        if (table->places.empty())
-          return fail("a location", cursor);
-        table->places.push_back(table->places.back());
-        break;
-      case LocationKind::File:
-        if (value == 0 || value > attributes.size() || !isa<StringAttr>(attributes[value - 1]))
-          return fail("the file of a location", cursor);
-        file = attributes[value - 1];
-        line = 0;
-        break;
-      }
-    }
+    StringRef bytes(cursor.getPosition(), cursor.getRemainingSize());
+    auto table = std::make_unique<LocationTable>(context, name.str(), bytes, attributeTable);
+    if (std::optional<size_t> fault = table->findFault())
+      return fail("a location", ByteCursor(bytes.drop_front(*fault)));
     locations = table.get();
     SourceBuffer::add(std::move(table));
     return success();
   }
 
   bool takeLocation(std::optional<Location> &location) {
-    if (!locations || nextLocation == locations->places.size())
+    if (!locations || nextLocation == locations->size())
       return false;
     location = Location::atSource(locations->getNumber(), nextLocation++);
     return true;
@@ -620,7 +589,9 @@ private:
   std::set<BytecodeSection> knownSections;
   std::vector<DialectEntry> dialects;
   std::unordered_map<std::string_view, size_t> dialectNumbers;
-  std::vector<Attribute> attributes;
+  /// Shared with the locations, which outlive the reader.
+  std::shared_ptr<std::vector<Attribute>> attributeTable = std::make_shared<std::vector<Attribute>>();
+  std::vector<Attribute> &attributes = *attributeTable;
   std::vector<Type> types;
   std::vector<Shape> shapes;
   ResourceKeys resourceKeys;

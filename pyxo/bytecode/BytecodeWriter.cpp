@@ -367,7 +367,7 @@ private:
       return;
     }
     lastLocation = location;
-    LocationTable::Place place = getPlace(location);
+    LocationRecords::Place place = getPlace(location);
     auto file = dyn_cast<StringAttr>(place.attribute);
     if (!file) {
       locations.writeUnsigned(encodeLocation(LocationKind::Attribute, getNumber(place.attribute)));
@@ -394,7 +394,7 @@ private:
            left.getSourceBuffer() == right.getSourceBuffer();
   }
 
-  LocationTable::Place getPlace(Location location) {
+  LocationRecords::Place getPlace(Location location) {
     if (!location.isSourcePlace()) {
       if (auto source = dyn_cast<FileLineColLoc>(location.getAttribute()))
         return {source.getFilename(), source.getLine(), source.getColumn()};
@@ -403,11 +403,12 @@ private:
     if (!buffer || buffer->getNumber() != location.getSourceBuffer()) {
       buffer = &SourceBuffer::get(location.getSourceBuffer());
       table = dynamic_cast<const LocationTable *>(buffer);
+      tableSearch = {};
       bufferName = StringAttr::get(context, buffer->getName());
       lineStart = UINT64_MAX;
     }
     if (table)
-      return table->places[location.getSourceOffset()];
+      return table->getPlace(location.getSourceOffset(), tableSearch);
     LineAndColumn place = findLine(location.getSourceOffset());
     return {bufferName, place.line, place.column};
   }
@@ -534,6 +535,7 @@ private:
   /// The source that the last place was in, as a table if it is one, and the line that was found there.
   const SourceBuffer *buffer = nullptr;
   const LocationTable *table = nullptr;
+  LocationTable::Search tableSearch;
   StringAttr bufferName;
   uint64_t lineStart = 0;
   uint32_t line = 0;

@@ -134,6 +134,30 @@ TEST_F(BytecodeTest, DamagedRecordsSayWhatWasExpected) {
   }
 }
 
+TEST_F(BytecodeTest, LocationsAreFoundInAnyOrder) {
+  std::string text;
+  for (int i = 0; i < 300; ++i)
+    text += "\"a.b\"() : () -> () " + std::string(i % 7 ? "" : i % 2 ? "unknown_loc" : "source_loc<\"else\", 5, 6>") + "\n";
+  OwnedOperation module = parseSourceText(&context, "source", text);
+  ASSERT_TRUE(module) << errors.front();
+  OwnedOperation copy = read(write(module.get()));
+  ASSERT_TRUE(copy) << errors.front();
+
+  // Written once more in the opposite order, in which no search can go on from the one before.
+  Block &block = copy->getRegion(0).front();
+  Operation *end = &block.back();
+  while (&block.front() != end)
+    block.front().moveAfter(end);
+  OwnedOperation reversed = read(write(copy.get()));
+  ASSERT_TRUE(reversed) << errors.front();
+  std::vector<Location> expected, found;
+  for (Operation &op : module->getRegion(0).front())
+    expected.insert(expected.begin(), op.getLoc());
+  for (Operation &op : reversed->getRegion(0).front())
+    found.push_back(op.getLoc());
+  EXPECT_EQ(found, expected);
+}
+
 TEST_F(BytecodeTest, EveryCutIsNoticed) {
   OwnedOperation module = parseSourceText(&context, "source", R"(
     "a.loop"() ({
