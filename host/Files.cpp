@@ -66,8 +66,18 @@ static bool writeAll(int file, dosk::StringRef bytes) {
 
 /// Writes into what is there already.
 static dosk::LogicalResult overwriteFile(const std::string &path, dosk::StringRef bytes) {
-  int file = open(path.c_str(), O_WRONLY | O_TRUNC | O_CLOEXEC);
-  if (file < 0 || !writeAll(file, bytes) || close(file) != 0)
+  int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
+  struct stat old;
+  if (file < 0 || fstat(file, &old) != 0)
+    return fail(path, errno);
+  // A file gets the room first, so that a full disk leaves it as it was.
+  bool isFile = S_ISREG(old.st_mode);
+  auto size = static_cast<off_t>(bytes.size());
+  if (int error = isFile && size > old.st_size ? posix_fallocate(file, 0, size) : 0) {
+    (void)!ftruncate(file, old.st_size);
+    return fail(path, error);
+  }
+  if (!writeAll(file, bytes) || (isFile && ftruncate(file, size) != 0) || close(file) != 0)
     return fail(path, errno);
   return dosk::success();
 }
