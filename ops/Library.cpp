@@ -124,7 +124,7 @@ const generator::LibraryDescription &describeLibrary() {
                     "TestBaseBodyType",
                     "TestTypeNewlineAndIndentType",
                     "TestDenseElementType"},
-      .sourceHeaders = {"dialect/TestDialect.h", "dialect/TestFormatUtils.h"},
+      .sourceHeaders = {"dialect/TestDialect.h", "dialect/TestEffects.h", "dialect/TestFormatUtils.h"},
       .defineInterfaces = defineInterfaces,
       .interfaceFolder = "dialect/interfaces/",
       .units = getUnits(),

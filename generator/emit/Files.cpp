@@ -45,8 +45,10 @@ void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
     addInterface("InferTypeOpInterface");
   if (facts.namesResults())
     addInterface("OpAsmOpInterface");
-  if (op.declaresEffects)
+  if (op.statesEffects())
     addInterface("MemoryEffectOpInterface");
+  if (!op.derivedAttributes.empty())
+    addInterface("DerivedAttributeOpInterface");
 }
 
 }  // namespace

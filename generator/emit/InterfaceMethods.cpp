@@ -6,7 +6,7 @@ namespace generator {
 
 const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name) {
   for (const InterfaceDefinition &definition : interfaces)
-    if (definition.name == name || definition.qualifiedName() == name)
+    if (("::" + definition.qualifiedName()).ends_with("::" + name))
       return &definition;
   return nullptr;
 }

@@ -20,7 +20,7 @@ public:
           format("void $0::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {",
                  {name}),
           "}", [&] { out.line("nameResultGroups(op, description, setName);"); });
-    if (op.declaresEffects)
+    if (op.statesEffects())
       emitEffects();
     if (!op.derivedAttributes.empty())
       emitDerivedAttributes();
@@ -121,7 +121,7 @@ private:
     for (const auto &derived : op.derivedAttributes) {
       tests.push_back("name == " + quote(derived.name));
       out.block(format("$0 $1::get$2() const {", {derived.type, name, toCamelCase(derived.name)}), "}", [&] {
-        out.line("$0 op = *this;", name);
+        out.line("[[maybe_unused]] $0 op = *this;", name);
         out.line("return $0;", derived.value);
       });
     }
@@ -151,6 +151,20 @@ constexpr const char *inferenceParameters =
     "[[maybe_unused]] DictionaryAttr attributes, [[maybe_unused]] PropertyRef properties, RegionRange, "
     "dosk::SmallVectorImpl<Type> &types";
 
+/// Hands the parts of an operation on as an adaptor.
+void emitAdaptorInference(const std::string &className, const std::string &function,
+                          const std::string &operands, const std::string &results, SourceWriter &out) {
+  out.block(format("dosk::LogicalResult $0::$1(PYXOContext *context, std::optional<Location> location, $2 "
+                   "operands, DictionaryAttr attributes, PropertyRef properties, RegionRange regions, "
+                   "dosk::SmallVectorImpl<$3> &results) {",
+                   {className, function, operands, results}),
+            "}", [&] {
+              out.line("return $0(context, location, makeAdaptor<Adaptor>(operands, attributes, properties, "
+                       "regions), results);",
+                       function);
+            });
+}
+
 }  // namespace
 
 void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
@@ -159,6 +173,11 @@ void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, So
 
 void emitInference(const OperationFacts &facts, SourceWriter &out) {
   using Inference = OperationFacts::Inference;
+  if (facts.op.hasTrait(InferShapedTypeOpAdaptor))
+    emitAdaptorInference(facts.op.className, "inferReturnTypeComponents", "ValueShapeRange",
+                         "ShapedTypeComponents", out);
+  if (facts.inference == Inference::FromAdaptor)
+    return emitAdaptorInference(facts.op.className, "inferReturnTypes", "ValueRange", "Type", out);
   if (facts.inference == Inference::None || facts.inference == Inference::Own)
     return;
   std::string source = std::to_string(facts.inferenceSource);

@@ -64,6 +64,10 @@ std::vector<std::string> listTraits(const OperationFacts &facts, const Interface
     traits.push_back("pyxo::InferTypeOpInterface::Trait");
   if (facts.namesResults())
     traits.push_back("pyxo::OpAsmOpInterface::Trait");
+  if (!op.effects.empty() && !op.hasTrait(MemoryEffects))
+    traits.push_back(MemoryEffects.name);
+  if (!op.derivedAttributes.empty())
+    traits.push_back("pyxo::DerivedAttributeOpInterface::Trait");
   return traits;
 }
 
@@ -154,19 +158,38 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
     out.line("$0 get$1() const;", derived.type, toCamelCase(derived.name));
 }
 
-constexpr const char *inferenceParameters =
-    "pyxo::PYXOContext *context, std::optional<pyxo::Location> location, pyxo::ValueRange operands, "
-    "pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange regions, "
-    "dosk::SmallVectorImpl<pyxo::Type> &types";
+/// A function that fills `results` with what it infers from the parts of an operation to be.
+void declareInference(const std::string &function, const std::string &operands, const std::string &results,
+                      SourceWriter &out) {
+  out.line(
+      "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "
+      "$1 operands, pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange regions, "
+      "dosk::SmallVectorImpl<$2);",
+      function, operands, results);
+}
+/// The same from an adaptor, to be written by hand.
+void declareAdaptorInference(const std::string &function, const std::string &results, SourceWriter &out) {
+  out.line(
+      "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "
+      "Adaptor adaptor, dosk::SmallVectorImpl<$1);",
+      function, results);
+}
 
 void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
   const OperationDefinition &op = facts.op;
   emitInterfaceMethods(op.interfaces, interfaces, false, out);
   if (facts.infersTypes() && facts.inference != OperationFacts::Inference::Own)
-    out.line("static dosk::LogicalResult inferReturnTypes($0);", inferenceParameters);
+    declareInference("inferReturnTypes", "pyxo::ValueRange", "pyxo::Type> &types", out);
+  if (facts.inference == OperationFacts::Inference::FromAdaptor)
+    declareAdaptorInference("inferReturnTypes", "pyxo::Type> &types", out);
+  if (op.hasTrait(InferShapedTypeOpAdaptor)) {
+    const char *results = "pyxo::ShapedTypeComponents> &components";
+    declareInference("inferReturnTypeComponents", "pyxo::ValueShapeRange", results, out);
+    declareAdaptorInference("inferReturnTypeComponents", results, out);
+  }
   if (facts.namesResults())
     out.line("void getAsmResultNames(dosk::function_ref<void(pyxo::Value, dosk::StringRef)> setName);");
-  if (op.declaresEffects)
+  if (op.statesEffects())
     out.line("void getEffects(dosk::SmallVectorImpl<pyxo::MemoryEffects::EffectInstance> &effects);");
   if (!op.derivedAttributes.empty()) {
     out.line("static bool isDerivedAttribute(dosk::StringRef name);");

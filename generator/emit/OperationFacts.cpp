@@ -89,9 +89,11 @@ bool OperationFacts::namesResults() const {
 
 void OperationFacts::findInference() {
   const auto *declared = op.findInterface("InferTypeOpInterface");
-  bool inferredByTrait = op.hasTrait(InferTypeOpAdaptor) || op.hasTrait(InferTensorType) ||
-                         op.hasTrait(InferShapedTypeOpAdaptor);
-  if (inferredByTrait || (declared && !declared->methods.empty())) {
+  if (op.hasTrait(InferTypeOpAdaptor)) {
+    inference = Inference::FromAdaptor;
+    return;
+  }
+  if (op.hasTrait(InferTensorType) || (declared && !declared->methods.empty())) {
     inference = Inference::Own;
     return;
   }

@@ -36,6 +36,8 @@ public:
     FromAttribute,
     /// By a function of the class.
     Own,
+    /// The same, but that function sees an adaptor.
+    FromAdaptor,
   };
   Inference inference = Inference::None;
   /// Which one; for an operand its position among the operands.

@@ -473,7 +473,8 @@ private:
   }
 
   bool needsInference() const {
-    if (facts.inference != OperationFacts::Inference::Own)
+    if (facts.inference != OperationFacts::Inference::Own &&
+        facts.inference != OperationFacts::Inference::FromAdaptor)
       return false;
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
       if (!isTyped({Subject::Kind::Result, i}) && op.resultGroups[i].values.type.build.empty())

@@ -70,14 +70,18 @@ Definition &Definition::implements(std::string interface, std::vector<Method> me
 }
 
 Definition &Definition::effect(std::string kind, std::string target, std::string resource, Place place) {
-  noMemoryEffects();
+  if (target.empty())
+    declareEffects();
   effects.push_back({std::move(kind), std::move(target), std::move(resource), std::move(place)});
   return *this;
 }
 Definition &Definition::noMemoryEffects() {
-  if (!std::exchange(declaresEffects, true))
-    addTrait({"pyxo::MemoryEffectOpInterface::Trait"});
+  declareEffects();
   return *this;
+}
+void Definition::declareEffects() {
+  if (!hasTrait(MemoryEffects))
+    addTrait(MemoryEffects);
 }
 
 Definition &Definition::pure() {

@@ -189,7 +189,6 @@ public:
   std::vector<TraitEntry> traitEntries;
   std::vector<InterfaceUse> interfaces;
   std::vector<Effect> effects;
-  bool declaresEffects = false;
   std::vector<Predicate> predicates;
   std::vector<TypeRelation> typeRelations;
 
@@ -203,11 +202,15 @@ public:
   std::string registeredAfter;
 
   bool hasTrait(const Trait &trait) const;
+  /// Whether the definition says what the operation does to memory, be it nothing.
+  bool statesEffects() const { return !effects.empty() || hasTrait(MemoryEffects); }
   bool implementsInterface(const std::string &name) const;
   const InterfaceUse *findInterface(const std::string &name) const;
 
 private:
   void addTrait(const Trait &trait) { traitEntries.push_back({trait}); }
+  /// Effects of the operation as a whole stand where they are stated, those of its parts after all else.
+  void declareEffects();
   /// A condition on all the named parts: `function` is given an expression for each, made by `part`.
   OperationDefinition &sameOf(const std::string &function, const std::string &what,
                               std::vector<std::string> names, Place place);

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <initializer_list>
 #include <string>
+#include <vector>
 
 namespace generator {
 
@@ -51,6 +51,9 @@ inline const Trait AutomaticAllocationScope = opTrait("AutomaticAllocationScope"
 inline const Trait AlwaysSpeculatableImplTrait = interfaceHelper("AlwaysSpeculatableImplTrait");
 inline const Trait ConstantLike = opTrait("ConstantLike");
 inline const Trait Elementwise = opTrait("Elementwise");
+/// The layout of data comes from its attributes, in the form that the framework's own modules have it.
+inline const Trait HasDefaultDLTIDataLayout = {"pyxo::HasDefaultDLTIDataLayout", {}, false,
+                                               "pyxo/interfaces/Traits.h"};
 inline const Trait HasOnlyGraphRegion = interfaceHelper("HasOnlyGraphRegion");
 inline const Trait HasRecursiveMemoryEffects = opTrait("HasRecursiveMemoryEffects");
 inline const Trait InferShapedTypeOpAdaptor = interfaceHelper("InferShapedTypeOpAdaptor");
@@ -61,7 +64,16 @@ inline const Trait IsIdempotent = opTrait("IsIdempotent");
 inline const Trait IsInvolution = opTrait("IsInvolution");
 inline const Trait IsIsolatedFromAbove = opTrait("IsIsolatedFromAbove");
 inline const Trait IsTerminator = opTrait("IsTerminator");
+/// Listed by calls such as `effect` and `pure`.
+inline const Trait MemoryEffects = {"pyxo::MemoryEffectOpInterface::Trait"};
 inline const Trait MemRefsNormalizable = opTrait("MemRefsNormalizable");
+/// Runs on a device that has one of the versions. The trait answers for the interface by itself.
+inline Trait nvvmRequiresSM(const std::vector<unsigned> &versions) {
+  std::string list;
+  for (unsigned version : versions)
+    list += (list.empty() ? "" : ", ") + std::to_string(version);
+  return interfaceHelper("NVVMRequiresSM<" + list + ">::template Impl");
+}
 inline const Trait RecursivelySpeculatableImplTrait = interfaceHelper("RecursivelySpeculatableImplTrait");
 inline const Trait ResultsBroadcastableShape = opTrait("ResultsBroadcastableShape");
 inline const Trait ReturnLike = interfaceHelper("ReturnLike");

@@ -46,8 +46,7 @@ return dosk::success();)"};
       .result("outs", variadic(AnyType))
       .traits(AttrSizedOperandSegments)
       .implements("InferTypeOpInterface",
-                  {{"inferReturnTypes", R"(const auto *sizes = properties.as<Properties>();
-FormatInferTypeVariadicOperandsOpAdaptor adaptor(operands, attributes, sizes ? *sizes : Properties(), regions);
+                  {{"inferReturnTypes", R"(Adaptor adaptor = makeAdaptor<Adaptor>(operands, attributes, properties, regions);
 for (ValueRange group : {adaptor.getA(), adaptor.getB()})
   types.append(group.getTypes().begin(), group.getTypes().end());
 return dosk::success();)"}})

@@ -42,6 +42,16 @@ void assignProperty(Storage &storage, const Value &value) {
     storage.reset();
 }
 
+/// An adaptor over the parts of an operation that is yet to be made. Properties of another class count as
+/// none.
+template <class Adaptor>
+Adaptor makeAdaptor(ValueRange operands, DictionaryAttr attributes, PropertyRef properties,
+                    RegionRange regions) {
+  using Properties = typename Adaptor::Properties;
+  const Properties *given = properties.as<Properties>();
+  return Adaptor(operands, attributes, given ? *given : Properties(), regions);
+}
+
 /// An attribute that inference needs: from the properties of the class where there are some, else by name.
 template <class AttributeT>
 AttributeT findInherentAttribute(const OperationDescription &description, dosk::StringRef name,

@@ -21,6 +21,9 @@ struct TypeConstraint {
   Type (*build)(Builder &builder) = nullptr;
 };
 
+/// Takes every type.
+inline constexpr TypeConstraint uncheckedType = {};
+
 enum class GroupKind : uint8_t { Single, Optional, Variadic, VariadicOfVariadic };
 
 /// Operands or results that a definition names together.
