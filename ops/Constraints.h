@@ -57,6 +57,34 @@ inline OperationDefinition &withBounds(OperationDefinition &definition,
   return definition;
 }
 
+/// Control goes through the only region of the operation once.
+inline const Method runsRegionOnce = {"getSuccessorRegions",
+                                      "successors.push_back(passThrough(*this, point));"};
+/// Into the region again and again; only from there one gets out.
+inline const Method repeatsRegion = {"getSuccessorRegions", "runAgainOrLeave(*this, point, successors);"};
+/// The results of the operation take what comes out of it, the arguments of its region what goes in.
+inline const Method takesResultsOrArguments = {"getSuccessorInputs",
+                                               "return resultsOrArguments(*this, successor);"};
+
+/// One integer may take the place of another, whatever their widths.
+inline const Method mixesIntegers = {"areTypesCompatible", "return areIntegersOrEqual(value, input);"};
+
+/// A second name for a piece of memory, which goes once its own uses are gone.
+inline OperationDefinition &slotAlias(const std::string &className, const std::string &mnemonic,
+                                      const TypeConstraint &source, std::vector<Method> projections = {},
+                                      Place place = {}) {
+  projections.emplace_back("getPromotableSlotAliases", "appendSlotAliases(*this, use, aliases);");
+  return op(className, mnemonic, place)
+      .operand("source", source, place)
+      .implements("PromotableOpInterface",
+                  {{"canUsesBeRemoved", "return blockOnResults(*this, newBlockingUses);"},
+                   {"removeBlockingUses", "return DeletionKind::Delete;"}},
+                  place)
+      .implements("PromotableAliaserInterface", projections, place)
+      .includeInSource("dialect/MemorySlots.h")
+      .form("source attr-dict `:` function-type(source, results)");
+}
+
 /// An operation that makes one integer of any number of them, for patterns to match in chains.
 inline OperationDefinition &chainLink(const std::string &className, const std::string &mnemonic,
                                       unsigned operandCount, Place place = {}) {

@@ -16,9 +16,13 @@ static const Definitions operations = [] {
   op("AnyCondOp", "any_cond")
       .result("results", variadic(AnyType))
       .region("region")
-      .implements("RegionBranchOpInterface",
-                  {"getSuccessorRegions", "getSuccessorInputs", "getRegionInvocationBounds"})
-      .traits(HasRecursiveMemoryEffects);
+      .implements(
+          "RegionBranchOpInterface",
+          {runsRegionOnce,
+           {"getSuccessorInputs", "return successor.isParent() ? ValueRange(getResults()) : ValueRange();"},
+           {"getRegionInvocationBounds", "bounds.push_back({1, 1});"}})
+      .traits(HasRecursiveMemoryEffects)
+      .includeInSource("dialect/RegionBranches.h");
 
   op("AnotherThreeResultOp", "another_three_result")
       .attribute("kind", MultiResultOpEnumAttr)

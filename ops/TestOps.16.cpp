@@ -1,10 +1,17 @@
-#include "generator/Definitions.h"
+#include "ops/Constraints.h"
 
 using namespace generator;
 
 const RegionConstraint oneBlock = {"region with 1 blocks", 1};
 
 static const Definitions operations = [] {
+  // It covers part of the slot only, so what the slot holds depends on what it held before.
+  slotAlias("TestPartialAlias", "partial_alias", memrefOf(AnyType),
+            {{"projectSlotValueToAliasValue", "return castTo(*this, alias.elementType, slotValue, builder);"},
+             {"projectAliasValueToSlotValue",
+              "return castTo(*this, slot.elementType, {aliasValue, reachingDefinition}, builder);"}})
+      .result("result", memrefOf(AnyType));
+
   op("TestOpWithRegionFold", "op_with_region_fold")
       .operand("operand", AnyType)
       .result("result", AnyType)

@@ -6,6 +6,39 @@ const AttributeConstraint TestAttrParamsAttr =
     dialectAttr("test::TestAttrParamsAttr", "attributes/Parameters.h");
 
 static const Definitions operations = [] {
+  op("TestTokenRegionWithoutTraitOp", "token.region_without_trait").region();
+  op("TestTypesCompatYieldOp", "types_compat_yield")
+      .operand("args", variadic(AnyType))
+      .pure()
+      .implements("RegionBranchTerminatorOpInterface")
+      .traits(ReturnLike, IsTerminator)
+      .form("(args^ `:` type(args))? attr-dict");
+
+  op("TestTrackedValue", "tracked_value")
+      .operand("value", AnyType)
+      .attribute("name", StringAttr)
+      .form("value `,` name attr-dict `:` type(value)");
+  slotAlias("TestTransparentAlias", "transparent_alias", memrefOf(I32)).result("result", memrefOf(I32));
+  const std::vector<Method> casts = {
+      {"projectSlotValueToAliasValue", "return castIfNeeded(*this, alias.elementType, slotValue, builder);"},
+      {"projectAliasValueToSlotValue", "return castIfNeeded(*this, slot.elementType, aliasValue, builder);"}};
+  slotAlias("TestTransparentCastAlias", "transparent_cast_alias", memrefOf(anyTypeOf({I32, F32})), casts)
+      .result("result", memrefOf(anyTypeOf({I32, F32})));
+  slotAlias("TestTransparentDualAlias", "transparent_dual_alias", memrefOf(I32), casts)
+      .result("result_signed", memrefOf(SI32))
+      .result("result_unsigned", memrefOf(UI32));
+
+  op("TestVariadicRewriteSrcOp", "variadic_rewrite_src_op")
+      .operand("arg", variadic(AnyType))
+      .operand("brg", AnyType)
+      .operand("crg", variadic(AnyType))
+      .traits(AttrSizedOperandSegments);
+  op("TestVariadicRewriteDstOp", "variadic_rewrite_dst_op")
+      .operand("brg", AnyType)
+      .operand("crg", variadic(AnyType))
+      .operand("arg", variadic(AnyType))
+      .traits(AttrSizedOperandSegments);
+
   withBounds(op("TestWithBoundsOp", "with_bounds"))
       .result("fakeVal", IntegerOrIndexOrVectorOfThem)
       .implements("InferIntRangeInterface", {"inferResultRanges"})

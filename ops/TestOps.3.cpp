@@ -1,4 +1,4 @@
-#include "generator/Definitions.h"
+#include "ops/Constraints.h"
 
 using namespace generator;
 
@@ -70,9 +70,11 @@ static const Definitions operations = [] {
       .operand("initValue", I32)
       .result("loopResult", F32)
       .region("body", oneBlock)
-      .implements("RegionBranchOpInterface",
-                  {"getSuccessorRegions", "getSuccessorInputs", "getEntrySuccessorOperands"})
+      .implements("RegionBranchOpInterface", {{"getEntrySuccessorOperands", "return (*this)->getOperands();"},
+                                              repeatsRegion,
+                                              takesResultsOrArguments})
       .traits(HasRecursiveMemoryEffects)
+      .includeInSource("dialect/RegionBranches.h")
       .form("initValue `:` function-type(initValue, loopResult) body attr-dict-with-keyword");
   op("LoopBlockTerminatorOp", "loop_block_term")
       .operand("iterValue", I32)
