@@ -1,5 +1,6 @@
 #include "ops/TestOps.12.h"
 #include "ops/TestOps.13.h"
+#include "ops/TestOps.16.h"
 
 // What branches and the terminators of regions hand on.
 
@@ -15,6 +16,11 @@ SuccessorOperands TestBranchOp::getSuccessorOperands(unsigned) {
 SuccessorOperands TestInternalBranchOp::getSuccessorOperands(unsigned index) {
   return index == 0 ? SuccessorOperands(getSuccessOperandsMutable())
                     : SuccessorOperands(1, getErrorOperandsMutable());
+}
+
+/// Crosswise: the first successor takes the second group.
+SuccessorOperands TestProducingBranchOp::getSuccessorOperands(unsigned index) {
+  return SuccessorOperands(index == 1 ? getFirstOperandsMutable() : getSecondOperandsMutable());
 }
 
 /// Only a verified one has an answer.

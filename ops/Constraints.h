@@ -69,6 +69,14 @@ inline const Method takesResultsOrArguments = {"getSuccessorInputs",
 /// One integer may take the place of another, whatever their widths.
 inline const Method mixesIntegers = {"areTypesCompatible", "return areIntegersOrEqual(value, input);"};
 
+/// Runs only on a device of one of these versions.
+inline OperationDefinition &needsDevice(const std::string &className, const std::string &mnemonic,
+                                        const std::vector<unsigned> &versions, Place place = {}) {
+  return op(className, "nvvm_requires_sm_" + mnemonic, place)
+      .traits(nvvmRequiresSM(versions))
+      .form("attr-dict");
+}
+
 /// A second name for a piece of memory, which goes once its own uses are gone.
 inline OperationDefinition &slotAlias(const std::string &className, const std::string &mnemonic,
                                       const TypeConstraint &source, std::vector<Method> projections = {},

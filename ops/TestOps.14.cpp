@@ -3,6 +3,47 @@
 using namespace generator;
 
 static const Definitions operations = [] {
+  needsDevice("TestNVVMRequiresSMArchCondOp", "90a", {903});
+  needsDevice("TestNVVMRequiresSMArchOrFamilyCondOp", "90a_or_sm_100f", {903, 1002});
+  needsDevice("TestNVVMRequiresSMFamilyCondHigherOp", "103f", {1032});
+
+  // Loop nests whose work is a region, and others of the same kind without one.
+  auto structured = [](const std::string &className, const std::string &mnemonic) -> OperationDefinition & {
+    return op(className, mnemonic)
+        .operand("inputs", variadic(AnyType))
+        .operand("outputs", variadic(AnyType))
+        .result("results", variadic(AnyType))
+        .region("region")
+        .traits(AttrSizedOperandSegments, SingleBlock)
+        .implements("DestinationStyleOpInterface", {{"getDpsInitsMutable", "return getOutputsMutable();"}})
+        .implements("IndexingMapOpInterface", {{"getIndexingMaps", "return findIndexingMaps(*this);"}})
+        .implements("LinalgOp", {{"getIteratorTypesArray", "return findIteratorTypes(*this);"},
+                                 {"getRegionBuilder", "return regionBuilder;"},
+                                 {"getLibraryCallName", "return {};"},
+                                 {"hasIndexSemantics", "return false;"}})
+        .members(
+            "static void regionBuilder(pyxo::ImplicitLocOpBuilder &builder, pyxo::Block &block, "
+            "dosk::ArrayRef<pyxo::NamedAttribute>, pyxo::EmitErrorFn) { "
+            "yieldLastArgument(builder, block); }")
+        .include("dialect/StructuredOperations.h")
+        .form(
+            "attr-dict (`ins` `(` inputs^ `:` type(inputs) `)`)? `outs` `(` outputs `:` type(outputs) `)` "
+            "region (`->` type(results)^)?");
+  };
+  structured("TestLinalgConvOp", "linalg_conv_op").implements("ConvolutionOpInterface");
+  structured("TestLinalgFillOp", "linalg_fill_op").implements("FillOpInterface");
+  op("TestLinalgConvOpNotLinalgOp", "conv_op_not_linalg_op")
+      .operand("", AnyType)
+      .operand("", AnyType)
+      .operand("", AnyType)
+      .result("", rankedTensorOf(AnyType))
+      .implements("ConvolutionOpInterface");
+  op("TestLinalgFillOpNotLinalgOp", "fill_op_not_linalg_op")
+      .operand("", AnyType)
+      .operand("", AnyType)
+      .result("", rankedTensorOf(AnyType))
+      .implements("FillOpInterface");
+
   // Locations, and what patterns make at those of others.
   op("TestLocationAttrOp", "op_with_loc_attr").attribute("loc_attr", LocationAttr).form("loc_attr attr-dict");
   chainLink("TestLocationSrcOp", "loc_src", 1);
@@ -32,9 +73,10 @@ static const Definitions operations = [] {
   op("TestMergeBlocksOp", "merge_blocks").result("result", variadic(AnyType)).region("body");
   op("TestMultiSlotAlloca", "multi_slot_alloca")
       .result("results", variadic(memrefOf(I32)))
-      .implements(
-          "PromotableAllocationOpInterface",
-          {"getPromotableSlots", "getDefaultValue", {"handleBlockArgument", "return;"}, "handlePromotionComplete"})
+      .implements("PromotableAllocationOpInterface", {"getPromotableSlots",
+                                                      "getDefaultValue",
+                                                      {"handleBlockArgument", "return;"},
+                                                      "handlePromotionComplete"})
       .implements("DestructurableAllocationOpInterface",
                   {"getDestructurableSlots", "destructure", "handleDestructuringComplete"})
       .form("attr-dict `:` function-type(operands, results)");

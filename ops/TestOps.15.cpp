@@ -1,8 +1,21 @@
-#include "generator/Definitions.h"
+#include "ops/Constraints.h"
 
 using namespace generator;
 
 static const Definitions operations = [] {
+  needsDevice("TestNVVMRequiresSMFamilyCondMultiOp", "100f_or_sm_120f", {1002, 1202});
+  needsDevice("TestNVVMRequiresSMFamilyCondOp", "100f", {1002});
+  needsDevice("TestNVVMRequiresSMOp", "80", {800});
+  needsDevice("TestNVVMRequirestSMArchCondMultiOp", "90a_or_sm_100a", {903, 1003});
+
+  op("TestOpWithDefaultValuedProperties", "with_default_valued_properties")
+      .attribute("a", I32Attr.withDefault("0"))
+      .property("b", StringProp.withDefault("\"\""))
+      .property("c", Int32Prop.withDefault("-1"))
+      .property("unit", UnitProp)
+      .form("(a^)? : (`na`) (b^)? (c^)? (unit^)? attr-dict");
+  op("TestOpWithEmptyProperties", "empty_properties").form("prop-dict attr-dict");
+
   op("TestNoTerminatorOp", "switch_with_no_break")
       .operand("", Index)
       .attribute("cases", DenseI64ArrayAttr)

@@ -5,6 +5,53 @@ using namespace generator;
 const RegionConstraint oneBlock = {"region with 1 blocks", 1};
 
 static const Definitions operations = [] {
+  op("TestOpWithPropertiesAndAttr", "with_properties_and_attr")
+      .attribute("lhs", I32Attr)
+      .property("rhs", Int64Prop)
+      .form("lhs prop-dict attr-dict");
+  op("TestOpWithPropertiesAndInferredType", "with_properties_and_inferred_type")
+      .attribute("lhs", I32Attr)
+      .property("rhs", Int64Prop)
+      .attribute("packed", optional(UnitAttr))
+      .result("result", AnyType)
+      .implements("InferTypeOpInterface", {"inferReturnTypes"})
+      .form("lhs prop-dict attr-dict");
+  op("TestOpWithVariadicSegmentProperties", "variadic_segment_prop")
+      .operand("a1", variadic(I64))
+      .operand("a2", variadic(I64))
+      .result("b1", variadic(I64))
+      .result("b2", variadic(I64))
+      .traits(AttrSizedOperandSegments, AttrSizedResultSegments)
+      .form("a1 `:` a2 `:` type(b1) `:` type(b2) prop-dict attr-dict `end`");
+  op("TestPropOp", "prop")
+      .operand("upperInits", variadic(Index))
+      .attribute("transforms", I32ElementsAttr)
+      .result("results", variadic(AnyType))
+      .derivedAttribute("upperLen", "uint32_t",
+                        "countInitsPerTransform(op.getUpperInits(), op.getTransforms())",
+                        "builder.getI32IntegerAttr(static_cast<int32_t>(value))")
+      .includeInSource("dialect/DerivedValues.h");
+  op("TestPropPatternOp1", "prop_pattern_op_1")
+      .property("tag", StringProp)
+      .property("val", Int64Prop)
+      .property("cond", BoolProp)
+      .result("results", I32)
+      .form("tag val cond attr-dict");
+  op("TestPropPatternOp2", "prop_pattern_op_2")
+      .operand("in", I32)
+      .property("tag", StringProp)
+      .form("in tag attr-dict");
+  op("TestRecursiveRewriteOp", "recursive_rewrite").attribute("depth", I64Attr).form("depth attr-dict");
+  op("TestProducingBranchOp", "producing_br")
+      .operand("firstOperands", variadic(AnyType))
+      .operand("secondOperands", variadic(AnyType))
+      .result("dummy", I32)
+      .successor("first")
+      .successor("second")
+      .traits(AttrSizedOperandSegments)
+      .implements("BranchOpInterface", {"getSuccessorOperands"})
+      .traits(IsTerminator);
+
   // It covers part of the slot only, so what the slot holds depends on what it held before.
   slotAlias("TestPartialAlias", "partial_alias", memrefOf(AnyType),
             {{"projectSlotValueToAliasValue", "return castTo(*this, alias.elementType, slotValue, builder);"},

@@ -3,6 +3,14 @@
 using namespace generator;
 
 static const Definitions operations = [] {
+  op("DerivedTypeAttrOp", "derived_type_attr")
+      .result("output", tensorOf(AnyType))
+      .derivedAttribute("element_dtype", "pyxo::Type", "getElementTypeOrSelf(op.getOutput())",
+                        "TypeAttr::get(value)")
+      .derivedAttribute("num_elements", "int64_t",
+                        "cast<ShapedType>(op.getOutput().getType()).getNumElements()",
+                        "builder.getI32IntegerAttr(static_cast<int32_t>(value))");
+
   // Attributes of numbers.
   op("FloatAttrOp", "float_attrs").attribute("float_attr", AnyAttr);
   op("FloatElementsAttrOp", "float_elements_attr")

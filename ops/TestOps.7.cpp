@@ -47,6 +47,16 @@ static const Definitions operations = [] {
       .property("value2", namedBits)
       .form("value1 (value2^)? attr-dict");
 
+  op("OpWithDataLayoutOp", "op_with_data_layout")
+      .regions()
+      .traits(IsIsolatedFromAbove, HasDefaultDLTIDataLayout)
+      .implements("DataLayoutOpInterface");
+  op("OpWithInferTypeAdaptorInterfaceOp", "op_with_infer_type_adaptor_if")
+      .operand("x", tensorOf(AnyType))
+      .operand("y", tensorOf(AnyType))
+      .result("", tensorOf(AnyType))
+      .implements("InferTypeOpInterface")
+      .traits(InferTypeOpAdaptor);
   op("OpWithInferTypeInterfaceOp", "op_with_infer_type_if")
       .operand("", tensorOf(AnyType))
       .operand("", tensorOf(AnyType))

@@ -50,9 +50,11 @@ protected:
 TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
     // What is derived from the operation is named, but not kept in it.
-    bool keepsThem = !isa<DerivedAttributeOpInterface>(op);
+    auto derived = dyn_cast<DerivedAttributeOpInterface>(op);
     for (StringAttr name : model.getAttributeNames())
-      EXPECT_EQ(model.getInherentAttr(op, name.getValue()).has_value(), keepsThem) << name.getValue().str();
+      EXPECT_NE(model.getInherentAttr(op, name.getValue()).has_value(),
+                derived && derived.isDerivedAttribute(name.getValue()))
+          << name.getValue().str();
     model.setInherentAttr(op, builder.getStringAttr("no such attribute"), builder.getUnitAttr());
     EXPECT_FALSE(model.getInherentAttr(op, "no such attribute"));
 

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/Ranges.h"
+
+namespace test {
+
+/// How many of the values there are for each element; none where there are no elements.
+inline uint32_t countInitsPerTransform(pyxo::ValueRange inits, pyxo::DenseIntElementsAttr transforms) {
+  int64_t count = transforms ? transforms.getNumElements() : 0;
+  return count == 0 ? 0 : static_cast<uint32_t>(static_cast<int64_t>(inits.size()) / count);
+}
+
+}  // namespace test
