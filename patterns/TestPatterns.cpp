@@ -1,4 +1,8 @@
 #include "patterns/TestPatterns.h"
 
-// The dialect has no declarative patterns yet; each will add itself here, beside the operations it matches.
-void test::populateTestReductionPatterns(pyxo::RewritePatternSet &) {}
+// Each declarative pattern will add itself here.
+void test::populateWithGenerated(pyxo::RewritePatternSet &) {}
+
+void test::populateTestReductionPatterns(pyxo::RewritePatternSet &patterns) {
+  populateWithGenerated(patterns);
+}

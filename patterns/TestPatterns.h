@@ -10,7 +10,10 @@ class RewritePatternSet;
 
 namespace test {
 
-/// Adds the dialect's declarative patterns, which also serve to make test cases smaller.
+/// Adds the dialect's declarative patterns, after those that are there.
+void populateWithGenerated(pyxo::RewritePatternSet &patterns);
+
+/// The same, for those who make test cases smaller.
 TEST_EXPORT void populateTestReductionPatterns(pyxo::RewritePatternSet &patterns);
 
 }  // namespace test

@@ -12,7 +12,9 @@ struct TestTraitFolder : PassWrapper<TestTraitFolder, OperationPass<func::FuncOp
   dosk::StringRef getArgument() const override { return "test-trait-folder"; }
   dosk::StringRef getDescription() const override { return "Run trait folding"; }
   // Without patterns the driver only folds and removes what is dead. Stopping at a limit is no failure.
-  void runOnOperation() override { static_cast<void>(applyPatternsGreedily(getOperation(), FrozenRewritePatternSet())); }
+  void runOnOperation() override {
+    static_cast<void>(applyPatternsGreedily(getOperation(), FrozenRewritePatternSet()));
+  }
 };
 
 }  // namespace
