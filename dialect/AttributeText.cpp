@@ -169,7 +169,9 @@ dosk::ParseResult parseAliasOrText(AsmParser &parser, StringAttr &value) {
   return dosk::success();
 }
 void printAliasOrText(AsmPrinter &printer, StringAttr value) {
-  if (failed(printer.printAlias(value)))
+  if (!value)
+    printer << value;
+  else if (failed(printer.printAlias(value)))
     printer.printKeywordOrString(value.getValue());
 }
 

@@ -91,6 +91,12 @@ TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
             ArrayOfUglyAttrsAttr::get(&context, {ugly("c"), ugly("d")}));
 }
 
+TEST_F(AttributeTest, WhatIsMissingPrintsToo) {
+  EXPECT_EQ(print(Attribute(TestConditionalAliasAttr::get(&context, {}))),
+            "#test.conditional_alias<<<null>>>");
+  EXPECT_EQ(print(Attribute(TestNestedAliasAttr::get(&context, {}, {}))), "#test.nested_alias<<<null>>>");
+}
+
 TEST_F(AttributeTest, OnlyCheckedConstructionVerifies) {
   auto type = cast<ShapedType>(Type(RankedTensorType::get({3}, builder.getI64Type())));
   EXPECT_TRUE(TestI64ElementsAttr::getChecked(report, &context, type, {1, 2, 3}));
