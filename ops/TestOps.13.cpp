@@ -51,11 +51,12 @@ static const Definitions operations = [] {
       .operand("", AnyInteger)
       .operand("", AnyInteger)
       .result("", I32);
-  for (std::string letter : {"B", "C"})
-    op("TestEitherOp" + letter, letter == "B" ? "either_op_b" : "either_op_c")
-        .operand("", AnyInteger)
-        .operand("", AnyInteger)
-        .result("", I32);
+  op("TestEitherOpB", "either_op_b").operand("", AnyInteger).operand("", AnyInteger).result("", I32);
+  op("TestEitherOpC", "either_op_c")
+      .attribute("attr", AnyI32Attr)
+      .operand("", AnyInteger)
+      .operand("", AnyInteger)
+      .result("", I32);
   op("TestIgnoreArgMatchSrcOp", "ignore_arg_match_src")
       .operand("a", AnyType)
       .operand("b", AnyType)

@@ -88,6 +88,7 @@ static const Definitions operations = [] {
       .form("token attr-dict `:` type(token)");
   op("TestTokenProduceOp", "token.produce")
       .result("token", Token)
+      .implements("InferTypeOpInterface")
       .traits(TokenProducerTrait)
       .form("attr-dict");
   op("TestTokenProduceWithoutTraitOp", "token.produce_without_trait")

@@ -11,6 +11,7 @@ static const Definitions operations = [] {
   op("TestWithoutBoundsOp", "without_bounds")
       .result("fakeVal", IntegerOrIndexOrVectorOfThem)
       .implements("InferIntRangeInterface", {"inferResultRangesFromOptional"})
+      .noMemoryEffects()
       .form("attr-dict `:` type(fakeVal)");
 
   op("TilingNoDpsOp", "tiling_no_dps_op")
