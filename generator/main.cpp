@@ -1,149 +1,8 @@
-#include <algorithm>
 #include <iostream>
 
 #include "generator/Definitions.h"
+#include "generator/Generation.h"
 #include "generator/SourceWriter.h"
-#include "generator/emit/Files.h"
-
-/// Those of the framework, which all definitions may refer to.
-void defineFrameworkInterfaces(generator::InterfaceSet &interfaces);
-
-namespace generator {
-
-namespace {
-
-struct DefinitionFunction {
-  void (*define)();
-  Place place;
-};
-
-std::vector<DefinitionFunction> &getFunctions() {
-  static std::vector<DefinitionFunction> functions;
-  return functions;
-}
-
-/// The file whose definitions are being made.
-DefinitionFile *currentFile = nullptr;
-
-std::string getFolder(const std::string &header) {
-  return std::filesystem::path(header).parent_path().string();
-}
-
-/// "../ops/TestOps.3.cpp" as "ops/TestOps.3", where "ops" is a folder of definitions. The compiler may have
-/// seen the file by any path.
-std::string getGeneratedPath(const std::string &file, const LibraryDescription &library) {
-  std::filesystem::path result = file;
-  for (const std::string &header : {library.commonHeader, library.attributeHeader, library.typeHeader}) {
-    size_t start = ("/" + file).rfind("/" + getFolder(header) + "/");
-    if (!header.empty() && start != std::string::npos)
-      result = file.substr(start);
-  }
-  result.replace_extension();
-  // A folder of its own keeps definitions apart from the sources of a library, but not what comes of them.
-  if (result.parent_path().filename() == "definitions")
-    result = result.parent_path().parent_path() / result.filename();
-  return result.string();
-}
-
-/// Runs the definitions of every file, in the order of their names.
-std::deque<DefinitionFile> defineAll(const LibraryDescription &library) {
-  std::deque<DefinitionFile> files;
-  std::vector<DefinitionFunction> functions = getFunctions();
-  std::sort(functions.begin(), functions.end(),
-            [](const auto &left, const auto &right) { return left.place.file < right.place.file; });
-  for (const DefinitionFunction &function : functions) {
-    files.push_back({.path = getGeneratedPath(function.place.file, library)});
-    currentFile = &files.back();
-    function.define();
-  }
-  return files;
-}
-
-/// A file is a unit by itself, or a part of the unit that its folder is, when that is not the folder of all
-/// of them.
-std::string getUnitName(const std::filesystem::path &path, const std::filesystem::path &definitionsFolder) {
-  return (path.parent_path() == definitionsFolder ? path : path.parent_path()).filename().string();
-}
-
-/// Sorts the operations of a unit by class name, but for those that ask for another place.
-void sortUnit(DefinitionUnit &unit) {
-  auto &operations = unit.operations;
-  std::stable_sort(operations.begin(), operations.end(),
-                   [](auto *left, auto *right) { return left->className < right->className; });
-  std::vector<const OperationDefinition *> placed;
-  for (const OperationDefinition *op : operations)
-    if (op->registeredAfter.empty())
-      placed.push_back(op);
-  for (const OperationDefinition *op : operations) {
-    if (op->registeredAfter.empty())
-      continue;
-    auto other = std::find_if(placed.begin(), placed.end(),
-                              [&](auto *candidate) { return candidate->className == op->registeredAfter; });
-    placed.insert(other == placed.end() ? other : other + 1, op);
-  }
-  operations = std::move(placed);
-}
-
-std::vector<DefinitionUnit> collectUnits(const std::deque<DefinitionFile> &files,
-                                         const LibraryDescription &library) {
-  std::filesystem::path definitionsFolder = getFolder(library.commonHeader);
-  std::vector<DefinitionUnit> units;
-  for (const std::string &name : library.units)
-    units.push_back({name, {}});
-  for (const DefinitionFile &file : files) {
-    if (file.operations.empty())
-      continue;
-    std::string name = getUnitName(file.path, definitionsFolder);
-    auto unit = std::find_if(units.begin(), units.end(), [&](auto &other) { return other.name == name; });
-    if (unit == units.end())
-      unit = units.insert(units.end(), {name, {}});
-    for (const OperationDefinition &op : file.operations)
-      unit->operations.push_back(&op);
-  }
-  for (DefinitionUnit &unit : units)
-    sortUnit(unit);
-  return units;
-}
-
-}  // namespace
-
-void Definitions::add(void (*define)(), Place place) { getFunctions().push_back({define, std::move(place)}); }
-
-OperationDefinition &op(std::string className, std::string name, Place place) {
-  return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(place));
-}
-
-OperationDefinition &function(std::string className, std::string name, Place place) {
-  return op(std::move(className), std::move(name), std::move(place))
-      .attribute("sym_name", SymbolNameAttr)
-      .attribute("function_type", typeAttrOf(FunctionType))
-      .attribute("arg_attrs", optional(DictionaryArrayAttr))
-      .attribute("res_attrs", optional(DictionaryArrayAttr))
-      .attribute("sym_visibility", optional(StringAttr))
-      .region("body")
-      .implements("SymbolOpInterface")
-      .implements("ArgAndResultAttrsOpInterface")
-      .implements("CallableOpInterface",
-                  {{"getCallableRegion", "return getBody().empty() ? nullptr : &getBody();"},
-                   {"getArgumentTypes", "return getFunctionType().getInputs();"},
-                   {"getResultTypes", "return getFunctionType().getResults();"}})
-      .implements("FunctionOpInterface",
-                  {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}});
-}
-
-ValueDefinition &attribute(std::string className, std::string mnemonic, Place place) {
-  return currentFile->values.emplace_back(ValueDefinition::Kind::Attribute, std::move(className),
-                                          std::move(mnemonic), std::move(place));
-}
-ValueDefinition &type(std::string className, std::string mnemonic, Place place) {
-  return currentFile->values.emplace_back(ValueDefinition::Kind::Type, std::move(className),
-                                          std::move(mnemonic), std::move(place));
-}
-EnumerationDefinition &enumeration(std::string name, std::string summary, unsigned width, Place place) {
-  return currentFile->enumerations.emplace_back(std::move(name), std::move(summary), width, std::move(place));
-}
-
-}  // namespace generator
 
 /// Writes the classes that the definitions linked to this program ask for. Either all of them make sense, or
 /// nothing is written.
@@ -153,37 +12,13 @@ int main(int count, char **arguments) {
     std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER\n";
     return 1;
   }
-  std::filesystem::path output = arguments[1];
   const LibraryDescription &library = describeLibrary();
-  InterfaceSet interfaces;
-  defineFrameworkInterfaces(interfaces);
-  if (library.defineInterfaces) {
-    interfaces.setFolder(library.interfaceFolder);
-    library.defineInterfaces(interfaces);
-  }
-
-  Problems problems;
-  std::vector<GeneratedFile> generated;
-  std::deque<DefinitionFile> files = defineAll(library);
-  OperationHeaders operationHeaders;
-  for (const DefinitionFile &file : files)
-    for (const OperationDefinition &op : file.operations)
-      operationHeaders[op.className] = file.path + ".h";
-  for (const DefinitionFile &file : files)
-    for (GeneratedFile &result : emitClasses(file, library, operationHeaders, interfaces, problems))
-      generated.push_back(std::move(result));
-  for (GeneratedFile &result : emitRegistration(collectUnits(files, library), library))
-    generated.push_back(std::move(result));
-
-  for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
-    for (GeneratedFile &result : emitValueRegistration(kind, files, library, problems))
-      generated.push_back(std::move(result));
-
-  for (const Problem &problem : problems)
+  Generation generation = generate(defineAll(library), library);
+  for (const Problem &problem : generation.problems)
     std::cerr << problem.str() << '\n';
-  if (!problems.empty())
+  if (!generation.problems.empty())
     return 1;
-  for (const GeneratedFile &file : generated)
-    writeIfChanged(output / file.name, file.text);
+  for (const GeneratedFile &file : generation.files)
+    writeIfChanged(std::filesystem::path(arguments[1]) / file.name, file.text);
   return 0;
 }

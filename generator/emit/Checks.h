@@ -3,11 +3,16 @@
 #include "generator/emit/OperationFacts.h"
 #include "generator/form/Form.h"
 #include "generator/interfaces/InterfaceModel.h"
+#include "generator/model/Library.h"
 
 namespace generator {
 
 /// Reports what makes no sense in a definition, each with what to do about it.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);
+
+/// The same for what several definitions have in common: names that are there twice or not at all.
+void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,
+                         Problems &problems);
 
 }  // namespace generator

@@ -70,6 +70,7 @@ public:
 
   std::vector<GeneratedFile> emit() {
     for (const EnumerationDefinition &enumeration : file.enumerations) {
+      checkEnumeration(enumeration, problems);
       headers.insert("pyxo/ops/Enumeration.h");
       emitEnumeration(enumeration, classes);
     }

@@ -37,10 +37,10 @@ using Kind = FormElement::Kind;
 
 class ParseEmitter {
 public:
-  ParseEmitter(const OperationFacts &facts, SourceWriter &out) : facts(facts), op(facts.op), out(out) {}
+  ParseEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)
+      : facts(facts), op(facts.op), out(out), typed(facts, form) {}
 
   void emit(const std::vector<FormElement> &form) {
-    findTypedNames(form);
     out.block(
         format("dosk::ParseResult $0::parse(OpAsmParser &parser, OperationState &state) {", {op.className}),
         "}", [&] {
@@ -394,24 +394,6 @@ private:
 
   // What the text does not say.
 
-  /// Collects what has a type in the text.
-  void findTypedNames(const std::vector<FormElement> &elements) {
-    forEachElement(elements, [&](const FormElement &element) {
-      if (element.kind != Kind::Type && element.kind != Kind::FunctionType)
-        return;
-      for (const FormElement &subject : element.elements)
-        typed.push_back(findSubject(facts, subject));
-    });
-  }
-  bool isTyped(const Subject &subject) const {
-    Subject::Kind all =
-        subject.kind == Subject::Kind::Operand ? Subject::Kind::AllOperands : Subject::Kind::AllResults;
-    for (const Subject &other : typed)
-      if (other.kind == all || (other.kind == subject.kind && other.number == subject.number))
-        return true;
-    return false;
-  }
-
   void emitRelations() {
     flush();
     for (const auto &relation : op.typeRelations)
@@ -427,7 +409,7 @@ private:
     std::string source;
     for (const std::string &name : names) {
       Subject subject = findSubject(facts, name);
-      if (source.empty() && subject.isValue() && isTyped(subject))
+      if (source.empty() && subject.isValue() && typed.include(subject))
         source = typeList(subject);
     }
     for (const std::string &name : names)
@@ -436,13 +418,13 @@ private:
     if (source.empty())
       return;
     for (const std::string &name : names)
-      if (Subject subject = findSubject(facts, name); subject.isValue() && !isTyped(subject))
+      if (Subject subject = findSubject(facts, name); subject.isValue() && !typed.include(subject))
         out.line("form.deriveType($0, $1);", typeList(subject), source);
   }
 
   void emitDerivedType(const OperationDefinition::TypeRelation &relation) {
     Subject target = findSubject(facts, relation.names[0]), source = findSubject(facts, relation.names[1]);
-    if (isTyped(target))
+    if (typed.include(target))
       return;
     if (source.kind == Subject::Kind::Attribute) {
       out.line("form.deriveType($0, typeOf(properties.$1));", typeList(target),
@@ -465,10 +447,10 @@ private:
     if (source.empty())
       return;
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
-      if (!isTyped({Subject::Kind::Operand, i}))
+      if (!typed.include({Subject::Kind::Operand, i}))
         out.line("form.deriveType(form.operandTypes($0), $1);", std::to_string(i), source);
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      if (!isTyped({Subject::Kind::Result, i}))
+      if (!typed.include({Subject::Kind::Result, i}))
         out.line("form.deriveType(form.resultTypes($0), $1);", std::to_string(i), source);
   }
 
@@ -477,7 +459,7 @@ private:
         facts.inference != OperationFacts::Inference::FromAdaptor)
       return false;
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      if (!isTyped({Subject::Kind::Result, i}) && op.resultGroups[i].values.type.build.empty())
+      if (!typed.include({Subject::Kind::Result, i}) && op.resultGroups[i].values.type.build.empty())
         return true;
     return false;
   }
@@ -486,7 +468,7 @@ private:
   const OperationDefinition &op;
   SourceWriter &out;
   std::vector<std::string> chain;
-  std::vector<Subject> typed;
+  WrittenTypes typed;
   /// Inside a group what comes after the first element is required.
   bool isInGroup = false;
   unsigned clauseSets = 0;
@@ -502,7 +484,7 @@ bool hasImplicitTerminator(const OperationDefinition &op) {
 }
 
 void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out) {
-  ParseEmitter(facts, out).emit(form);
+  ParseEmitter(facts, form, out).emit(form);
 }
 
 }  // namespace generator

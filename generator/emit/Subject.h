@@ -1,7 +1,7 @@
 #pragma once
 
+#include "generator/emit/FormFacts.h"
 #include "generator/emit/OperationFacts.h"
-#include "generator/form/Form.h"
 
 namespace generator {
 
@@ -70,5 +70,31 @@ inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
          (subject.kind == Subject::Kind::Property &&
           facts.op.propertyMembers[subject.number].constraint.isFlag);
 }
+
+/// Whose types a form writes.
+class WrittenTypes {
+public:
+  WrittenTypes(const OperationFacts &facts, const std::vector<FormElement> &form) {
+    forEachElement(form, [&](const FormElement &element) {
+      if (element.kind == FormElement::Kind::Type || element.kind == FormElement::Kind::FunctionType)
+        for (const FormElement &subject : element.elements)
+          subjects.push_back(findSubject(facts, subject));
+    });
+  }
+
+  bool include(const Subject &subject) const {
+    Subject::Kind all =
+        subject.kind == Subject::Kind::Operand ? Subject::Kind::AllOperands : Subject::Kind::AllResults;
+    for (const Subject &other : subjects)
+      if (other.kind == all || (other.kind == subject.kind && other.number == subject.number))
+        return true;
+    return false;
+  }
+  auto begin() const { return subjects.begin(); }
+  auto end() const { return subjects.end(); }
+
+private:
+  std::vector<Subject> subjects;
+};
 
 }  // namespace generator

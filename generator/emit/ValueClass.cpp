@@ -1,6 +1,7 @@
 #include "generator/emit/ValueClass.h"
 
 #include <algorithm>
+#include <bit>
 #include <set>
 
 #include "generator/emit/Emitters.h"
@@ -599,7 +600,15 @@ void checkValue(const ValueDefinition &value, const std::vector<FormElement> &fo
     if (!known.insert(parameter.name).second)
       report(parameter.place, "there are two parameters \"" + parameter.name + "\"; choose another name");
   std::set<std::string> written;
+  auto hasAnchor = [](const std::vector<FormElement> &elements) {
+    return std::any_of(elements.begin(), elements.end(), [](auto &element) { return element.isAnchor; });
+  };
   forEachElement(form, [&](const FormElement &element) {
+    if (element.kind == Kind::Group && !hasAnchor(element.elements) && !hasAnchor(element.otherwise))
+      report(
+          value.formPlace,
+          "a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it is "
+          "about");
     if (element.kind == Kind::Parameters || (element.kind == Kind::Struct && element.elements.empty()))
       written = known;
     if (element.kind != Kind::Name)
@@ -616,6 +625,28 @@ void checkValue(const ValueDefinition &value, const std::vector<FormElement> &fo
   if (!value.parameters.empty() && !value.hasText() && value.builders.empty())
     report(value.place, "its parameters need a text; give it a form, or ownText()");
   checkInterfaceMethods(value.className, value.interfaces, interfaces, problems);
+}
+
+void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems) {
+  auto report = [&](const std::string &text) {
+    problems.push_back({enumeration.place, enumeration.qualifiedName() + ": " + text});
+  };
+  unsigned width = enumeration.width;
+  std::string bits = std::to_string(width);
+  if (width != 8 && width != 16 && width != 32 && width != 64)
+    return report("no number is " + bits + " bits wide; make it 8, 16, 32 or 64");
+  std::set<uint64_t> numbers;
+  std::set<std::string> keywords;
+  for (const auto &[name, keyword, number] : enumeration.cases) {
+    if (width < 64 && number >> width)
+      report(name + " is too large for " + bits + " bits; make the enumeration wider");
+    if (!numbers.insert(number).second)
+      report(name + " has the number of another case; choose another one");
+    if (!keywords.insert(keyword).second)
+      report(name + " has the keyword of another case; choose another one");
+    if (enumeration.separator && !std::has_single_bit(number))
+      report(name + " is not one bit; sets are made of single bits");
+  }
 }
 
 }  // namespace generator

@@ -20,4 +20,6 @@ void checkValue(const ValueDefinition &value, const std::vector<FormElement> &fo
 /// The whole of an enumeration, which needs no source.
 void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out);
 
+void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems);
+
 }  // namespace generator

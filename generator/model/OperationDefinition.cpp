@@ -101,7 +101,8 @@ static std::string joinNames(const std::vector<std::string> &names) {
 }
 
 Definition &Definition::sameOf(const std::string &function, const std::string &what,
-                               std::vector<std::string> names, Place) {
+                               std::vector<std::string> names, Place place) {
+  comparisons.push_back({names, std::move(place)});
   std::string types;
   for (const std::string &name : names)
     types += (types.empty() ? "" : ", ") + ("op.get" + toCamelCase(name) + "().getType()");

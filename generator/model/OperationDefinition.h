@@ -170,6 +170,11 @@ public:
     bool isInferred;
     Place place;
   };
+  /// Values whose types are compared one with the other.
+  struct Comparison {
+    std::vector<std::string> names;
+    Place place;
+  };
   struct OwnBuilder {
     std::string parameters, body;
   };
@@ -191,6 +196,7 @@ public:
   std::vector<Effect> effects;
   std::vector<Predicate> predicates;
   std::vector<TypeRelation> typeRelations;
+  std::vector<Comparison> comparisons;
 
   std::string formText;
   Place formPlace;

@@ -15,13 +15,15 @@ struct Trait {
   bool isStructural = false;
   /// If not in "pyxo/ir/Traits.h".
   std::string header = {};
+  /// Methods of interfaces that it answers.
+  std::vector<std::string> methods = {};
 };
 
 inline Trait structuralTrait(const std::string &name) { return {"pyxo::OpTrait::" + name, {}, true}; }
 inline Trait opTrait(const std::string &name) { return {"pyxo::OpTrait::" + name}; }
 /// A trait that answers for an interface which the class lists as well.
-inline Trait interfaceHelper(const std::string &name) {
-  return {"pyxo::OpTrait::" + name, {}, false, "pyxo/interfaces/Traits.h"};
+inline Trait interfaceHelper(const std::string &name, const std::string &method = {}) {
+  return {"pyxo::OpTrait::" + name, {}, false, "pyxo/interfaces/Traits.h", {method}};
 }
 
 inline const Trait AttrSizedOperandSegments = structuralTrait("AttrSizedOperandSegments");
@@ -48,13 +50,14 @@ inline Trait hasAncestor(const std::vector<std::string> &operations) {
 
 inline const Trait AffineScope = opTrait("AffineScope");
 inline const Trait AutomaticAllocationScope = opTrait("AutomaticAllocationScope");
-inline const Trait AlwaysSpeculatableImplTrait = interfaceHelper("AlwaysSpeculatableImplTrait");
+inline const Trait AlwaysSpeculatableImplTrait =
+    interfaceHelper("AlwaysSpeculatableImplTrait", "getSpeculatability");
 inline const Trait ConstantLike = opTrait("ConstantLike");
 inline const Trait Elementwise = opTrait("Elementwise");
 /// The layout of data comes from its attributes, in the form that the framework's own modules have it.
-inline const Trait HasDefaultDLTIDataLayout = {"pyxo::HasDefaultDLTIDataLayout", {}, false,
-                                               "pyxo/interfaces/Traits.h"};
-inline const Trait HasOnlyGraphRegion = interfaceHelper("HasOnlyGraphRegion");
+inline const Trait HasDefaultDLTIDataLayout = {
+    "pyxo::HasDefaultDLTIDataLayout", {}, false, "pyxo/interfaces/Traits.h"};
+inline const Trait HasOnlyGraphRegion = interfaceHelper("HasOnlyGraphRegion", "getRegionKind");
 inline const Trait HasRecursiveMemoryEffects = opTrait("HasRecursiveMemoryEffects");
 inline const Trait InferShapedTypeOpAdaptor = interfaceHelper("InferShapedTypeOpAdaptor");
 inline const Trait InferTensorType = interfaceHelper("InferTensorType");
@@ -74,9 +77,10 @@ inline Trait nvvmRequiresSM(const std::vector<unsigned> &versions) {
     list += (list.empty() ? "" : ", ") + std::to_string(version);
   return interfaceHelper("NVVMRequiresSM<" + list + ">::template Impl");
 }
-inline const Trait RecursivelySpeculatableImplTrait = interfaceHelper("RecursivelySpeculatableImplTrait");
+inline const Trait RecursivelySpeculatableImplTrait =
+    interfaceHelper("RecursivelySpeculatableImplTrait", "getSpeculatability");
 inline const Trait ResultsBroadcastableShape = opTrait("ResultsBroadcastableShape");
-inline const Trait ReturnLike = interfaceHelper("ReturnLike");
+inline const Trait ReturnLike = interfaceHelper("ReturnLike", "getMutableSuccessorOperands");
 inline const Trait SameOperandsAndResultElementType = opTrait("SameOperandsAndResultElementType");
 inline const Trait SameOperandsAndResultRank = opTrait("SameOperandsAndResultRank");
 inline const Trait SameOperandsAndResultShape = opTrait("SameOperandsAndResultShape");

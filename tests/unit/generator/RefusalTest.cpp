@@ -1,0 +1,196 @@
+#include <gtest/gtest.h>
+
+#include "generator/Definitions.h"
+#include "generator/Generation.h"
+
+// Definitions that make no sense, and what is said of them.
+
+using namespace generator;
+
+static const LibraryDescription library = {
+    .dialect = "test",
+    .nameSpace = "test",
+    .exportMacro = "TEST_EXPORT",
+    .exportHeader = "dialect/Export.h",
+    .dialectClass = "TestDialect",
+    .commonHeader = "ops/Operations.h",
+    .attributeHeader = "attributes/Attributes.h",
+    .typeHeader = "types/Types.h",
+    .attributeOrder = {"XAttr"},
+    .registrationName = [](const std::string &unit) { return "register" + unit; },
+};
+
+static Problems findProblems(void (*define)()) {
+  std::deque<DefinitionFile> files;
+  files.push_back(defineFile("ops/Wrong", define));
+  return generate(files, library).problems;
+}
+
+static OperationDefinition &x() { return op("X", "x"); }
+
+struct Refusal {
+  void (*define)();
+  /// Each is the whole text of a problem, in order.
+  std::vector<std::string> sentences;
+};
+
+static const Refusal refusals[] = {
+    // Names.
+    {[] { x().operand("a_b", I32).attribute("aB", I32Attr); },
+     {R"(X: "aB" would give the accessor getAB a second time; choose another name)"}},
+    {[] { x().attribute("a", I32Attr).attribute("a_attr", I32Attr); },
+     {R"(X: "a_attr" would give the accessor getAAttr a second time; choose another name)"}},
+    {[] { x(), op("X", "y"); }, {"the class test::X is defined a second time; choose another name"}},
+    {[] { x(), op("Y", "x"); }, {"the operation x is defined a second time; choose another name"}},
+    {[] { op("X", "test.x"); },
+     {R"(X: the dialect's prefix comes by itself; leave "test." out of the name)"}},
+    {[] { x().after("Y"); }, {"X: there is no class Y that it could come after; mend the name"}},
+
+    // Groups.
+    {[] { x().operand("a", optional(I32)).operand("b", variadic(I32)); },
+     {R"(X: where "a" ends can't be told from the number of operands; add .traits(AttrSizedOperandSegments))"}},
+    {[] { x().result("a", variadic(I32)).result("b", optional(I32)); },
+     {R"(X: where "b" ends can't be told from the number of results; add .traits(AttrSizedResultSegments))"}},
+    {[] { x().operand("a", I32).traits(AttrSizedOperandSegments); },
+     {"X: AttrSizedOperandSegments is for groups of different lengths, and there are none; leave it out"}},
+    {[] { x().operand("a", variadicOfVariadic(I32, "sizes")); },
+     {R"(X: the sizes of "a" need an attribute "sizes" of the kind DenseI32ArrayAttr; add it)"}},
+    {[] { x().result("a", variadicOfVariadic(I32, "sizes")); },
+     {R"(X: only operands come in groups of groups; make "a" variadic(...))"}},
+    {[] { x().regions("a").region("b"); },
+     {"X: regions() takes in all regions that follow; make it the last region group"}},
+    {[] { x().successors("a").successor("b"); },
+     {"X: successors() takes in all successors that follow; make it the last successor group"}},
+
+    // What it promises.
+    {[] { x().traits(IsTerminator, IsTerminator); }, {"X: lists IsTerminator twice; keep one"}},
+    {[] { x().traits(hasParent({"Nobody"})); },
+     {R"(X: a trait names "Nobody", which no operation has as its class; define it, or write it with its namespace if another library does)"}},
+    {[] { x().implements("Nothing"); }, {"X: there is no interface Nothing; define it, or mend the name"}},
+    {[] { x().implements("OpAsmOpInterface", {"getName"}); },
+     {"X: the interface OpAsmOpInterface has no method getName; mend the name"}},
+    {[] { x().implements("RegionKindInterface"); },
+     {"X: nothing answers getRegionKind of RegionKindInterface; add it to the methods, with its body or "
+      "without"}},
+    {[] { x().implements("OpAsmOpInterface").implements("OpAsmOpInterface"); },
+     {"X: implements OpAsmOpInterface twice; put all its methods in one call"}},
+    {[] {
+       x().implements("CallOpInterface", {"getArgOperands", "getArgOperandsMutable"});
+     },
+     {"X: CallOpInterface builds on ArgAndResultAttrsOpInterface; implement that one before it"}},
+    {[] { x().effect("Look"); }, {R"(X: there is no effect "Look"; it is Read, Write, Allocate or Free)"}},
+    {[] { x().effect("Read", "a"); },
+     {R"(X: "a" is no operand, result or symbol that an effect could be on; mend the name)"}},
+    {[] {
+       x().operand("a", AnyType).sameShapes({"a", "b"});
+     },
+     {R"(X: "b" is no operand, result or attribute that could have a type; mend the name)"}},
+    {[] {
+       x().operand("a", variadic(AnyType)).result("b", AnyType).sameTypes({"a", "b"});
+     },
+     {R"(X: "a" may be several values or none, and has no one type; use a predicate())"}},
+    {[] { x().operand("a", AnyType).typeFrom("b", "a", "b is a"); },
+     {R"(X: "b" is no operand, result or attribute that could have a type; mend the name)"}},
+    {[] { x().onlyOwnBuilders(); }, {"X: onlyOwnBuilders() leaves no way to build it; add a builder()"}},
+
+    // Its text.
+    {[] { x().form("`(` attr-dict )"); },
+     {"the form can't be read: there is no \"(\" for this \")\" before \")\""}},
+    {[] { x().form("`%` attr-dict"); },
+     {"the form can't be read: `%` is neither a keyword nor punctuation before \"`%` attr-dict\""}},
+    {[] { x().form("attr-dict").ownText(); }, {"X: has a form and ownText(); keep one of them"}},
+    {[] { x().form("a attr-dict"); },
+     {R"(X: the form names "a", which the definition does not; add it or mend the name)"}},
+    {[] { x().result("a", I32).form("a attr-dict"); },
+     {R"(X: results stand before the name of the operation; write type(a) or leave "a" out of the form)"}},
+    {[] { x().region("a").form("a `:` type(a) attr-dict"); },
+     {R"(X: the form asks for the type of "a", which is no operand or result; mend the name)"}},
+    {[] { x().operand("a", I32).form("attr-dict"); },
+     {R"(X: the form never writes the operand "a"; add it to the form)"}},
+    {[] { x().region("a").form("attr-dict"); },
+     {R"(X: the form never writes the region "a"; add it to the form)"}},
+    {[] { x().successor("a").form("attr-dict"); },
+     {R"(X: the form never writes the successor "a"; add it to the form)"}},
+    {[] { x().attribute("a", I32Attr).form("`x`"); },
+     {R"(X: the form has no place for the attribute "a"; write it, or add attr-dict)"}},
+    {[] { x().property("a", Int64Prop).form("attr-dict"); },
+     {R"(X: the form has no place for the property "a"; write it, or add prop-dict)"}},
+    {[] { x().property("a", Int64Prop).ownPropertyText().form("a attr-dict"); },
+     {"X: ownPropertyText() writes the property dictionary; add prop-dict to the form"}},
+    {[] { x().operand("a", AnyType).form("a attr-dict"); },
+     {R"(X: nothing tells the type of the operand "a"; add type(a) to the form, or say what it follows from)"}},
+    {[] { x().result("a", variadic(I32)).form("attr-dict"); },
+     {R"(X: nothing tells the type of the result "a"; add type(a) to the form, or say what it follows from)"}},
+    {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
+     {R"(X: a "^" in the form marks something outside "( ... )?"; take it away)"}},
+    {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },
+     {R"(X: a group in the form has no anchor, so nobody knows when to write it; put "^" behind what it is about)"}},
+    {[] { x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("(`a` a^ b^)? attr-dict"); },
+     {R"(X: a group in the form has two anchors; keep one "^")"}},
+    {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
+     {R"(X: the anchor "a" of a group in the form is always there; make it optional, or the group plain)"}},
+    {[] { x().attribute("a", UnitAttr).form("clause-set(a | `b`) attr-dict"); },
+     {"X: a clause in the form has no keyword to know it by; begin it with one"}},
+    {[] { x().form("params attr-dict"); },
+     {"X: only attributes and types have parameters to write; name the element instead"}},
+
+    // Attributes and types.
+    {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("a"); },
+     {R"(XAttr: there are two parameters "a"; choose another name)"}},
+    {[] { attribute("XAttr", "x").form("a"); },
+     {R"(XAttr: the form names "a", which is no parameter; mend the name)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`x`"); },
+     {R"(XAttr: the form never writes the parameter "a"; add it)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int"); },
+     {"XAttr: its parameters need a text; give it a form, or ownText()"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
+     {"XAttr: a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it "
+      "is about"}},
+    {[] { type("XType", "x"); }, {"XType: has no place in the order of the library; add it there"}},
+    {[] { enumeration("test::E", "an E", 12).value("A", 1); },
+     {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
+    {[] { enumeration("test::E", "an E", 8).value("A", 256); },
+     {"test::E: A is too large for 8 bits; make the enumeration wider"}},
+    {[] { enumeration("test::E", "an E", 8).value("A", 1).value("B", 1); },
+     {"test::E: B has the number of another case; choose another one"}},
+    {[] { enumeration("test::E", "an E", 8).value("A", 1).value("B", 2, "a"); },
+     {"test::E: B has the keyword of another case; choose another one"}},
+    {[] { enumeration("test::E", "an E", 8).bits(',').value("A", 3); },
+     {"test::E: A is not one bit; sets are made of single bits"}},
+};
+
+TEST(Refusals, SayWhatToDo) {
+  for (const Refusal &refusal : refusals) {
+    std::vector<std::string> found;
+    for (const Problem &problem : findProblems(refusal.define)) {
+      found.push_back(problem.text);
+      EXPECT_TRUE(problem.place.file.ends_with("RefusalTest.cpp")) << problem.str();
+    }
+    EXPECT_EQ(found, refusal.sentences);
+  }
+}
+
+TEST(Refusals, NameTheLineOfTheCall) {
+  static unsigned start;
+  Problems problems = findProblems([] {
+    start = __LINE__;
+    op("X", "x")
+        .operand("input", AnyType)
+        .effect("Look", "input")
+        .form("input `:` type(input) output attr-dict-with-keyword");
+  });
+  ASSERT_EQ(problems.size(), 2u);
+  EXPECT_EQ(problems[0].place.line, start + 3);
+  EXPECT_EQ(problems[1].place.line, start + 4);
+  EXPECT_TRUE(problems[0].str().find("RefusalTest.cpp:" + std::to_string(start + 3) + ": error: X: there") !=
+              std::string::npos);
+}
+
+TEST(Refusals, LeaveSensibleDefinitionsAlone) {
+  EXPECT_TRUE(findProblems([] {
+                x().operand("a", optional(AnyType))
+                    .result("b", AnyType)
+                    .attribute("c", I32Attr)
+                    .form("c (`a` a^ `:` type(a))? attr-dict `:` type(b)");
+              }).empty());
+}
