@@ -83,8 +83,10 @@ public:
   static constexpr dosk::StringRef name = "builtin.fused_loc";
   static constexpr bool hasSubElements = true;
   using Base::Base;
-  /// One location without metadata is that location itself.
+  /// With metadata, the list as it stands. Without it, fused locations are taken apart and each place is named once;
+  /// if that leaves one, it is the answer, and if there are too many, the last are left out.
   static Location get(PYXOContext *context, dosk::ArrayRef<Location> locations, Attribute metadata = {});
+  static constexpr size_t maxPlaces = 100;
   /// The list as it stands.
   static FusedLoc getList(PYXOContext *context, dosk::ArrayRef<LocationAttr> locations, Attribute metadata = {});
 

@@ -1,5 +1,7 @@
 #include "pyxo/ir/Location.h"
 
+#include <algorithm>
+
 #include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/ContextImpl.h"
@@ -21,21 +23,25 @@ namespace detail {
 
 struct FileLineColLocStorage
     : ParametricStorage<FileLineColLocStorage, AttributeStorage, StringAttr, unsigned, unsigned> {};
-struct FusedLocStorage : ParametricStorage<FusedLocStorage, AttributeStorage, ArrayRef<LocationAttr>, Attribute> {};
+struct FusedLocStorage
+    : ParametricStorage<FusedLocStorage, AttributeStorage, ArrayRef<LocationAttr>, Attribute> {};
 struct NameLocStorage : ParametricStorage<NameLocStorage, AttributeStorage, StringAttr, Attribute> {};
 
 }  // namespace detail
 
 bool LocationAttr::classof(Attribute value) { return value.hasTrait<AttributeTrait::IsLocation>(); }
 
-LocationAttr Location::resolve() const { return SourceBuffer::get(getSourceBuffer()).getLocation(getSourceOffset()); }
+LocationAttr Location::resolve() const {
+  return SourceBuffer::get(getSourceBuffer()).getLocation(getSourceOffset());
+}
 
 UnknownLoc UnknownLoc::get(PYXOContext *context) { return Base::get(context); }
 
 FileLineColLoc FileLineColLoc::get(StringAttr file, unsigned line, unsigned column) {
   return Base::get(file.getContext(), file, line, column);
 }
-FileLineColLoc FileLineColLoc::get(PYXOContext *context, dosk::StringRef file, unsigned line, unsigned column) {
+FileLineColLoc FileLineColLoc::get(PYXOContext *context, dosk::StringRef file, unsigned line,
+                                   unsigned column) {
   return get(StringAttr::get(context, file), line, column);
 }
 StringAttr FileLineColLoc::getFilename() const { return getImpl()->get<0>(); }
@@ -44,11 +50,14 @@ unsigned FileLineColLoc::getColumn() const { return getImpl()->get<2>(); }
 void FileLineColLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
   walkAttributes(getFilename());
 }
-FileLineColLoc FileLineColLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
+FileLineColLoc FileLineColLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
+                                                           ArrayRef<Type>) const {
   return get(cast<StringAttr>(attributes[0]), getLine(), getColumn());
 }
 
-NameLoc NameLoc::get(StringAttr locationName) { return Base::get(locationName.getContext(), locationName, Attribute()); }
+NameLoc NameLoc::get(StringAttr locationName) {
+  return Base::get(locationName.getContext(), locationName, Attribute());
+}
 NameLoc NameLoc::get(StringAttr locationName, Location child) {
   return Base::get(locationName.getContext(), locationName, Attribute(child));
 }
@@ -60,16 +69,32 @@ void NameLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkType
     walkAttributes(getChildLoc());
 }
 NameLoc NameLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
-  return Base::get(getContext(), cast<StringAttr>(attributes[0]), getChildLoc() ? attributes[1] : Attribute());
+  return Base::get(getContext(), cast<StringAttr>(attributes[0]),
+                   getChildLoc() ? attributes[1] : Attribute());
+}
+
+/// Adds locations that are not in the list yet.
+static void addPlaces(dosk::SmallVectorImpl<LocationAttr> &list, ArrayRef<LocationAttr> locations) {
+  for (LocationAttr location : locations) {
+    if (list.size() == FusedLoc::maxPlaces)
+      return;
+    if (std::find(list.begin(), list.end(), location) == list.end())
+      list.push_back(location);
+  }
 }
 
 Location FusedLoc::get(PYXOContext *context, ArrayRef<Location> locations, Attribute metadata) {
-  if (locations.size() == 1 && !metadata)
-    return locations[0];
   dosk::SmallVector<LocationAttr, 4> list;
-  for (Location location : locations)
-    list.push_back(location);
-  return getList(context, list, metadata);
+  if (metadata) {
+    list.append(locations.begin(), locations.end());
+    return getList(context, list, metadata);
+  }
+  // What is rewritten again and again gathers places, which must neither nest nor pile up.
+  for (LocationAttr location : locations) {
+    auto fused = dyn_cast<FusedLoc>(location);
+    addPlaces(list, fused && !fused.getMetadata() ? fused.getLocations() : ArrayRef(location));
+  }
+  return list.size() == 1 ? Location(list[0]) : Location(getList(context, list, metadata));
 }
 FusedLoc FusedLoc::getList(PYXOContext *context, ArrayRef<LocationAttr> locations, Attribute metadata) {
   return Base::get(context, locations, metadata);
@@ -89,8 +114,6 @@ FusedLoc FusedLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, A
   return getList(getContext(), list, getMetadata() ? attributes.back() : Attribute());
 }
 
-void BuiltinDialect::registerLocations() {
-  addAttributes<UnknownLoc, FileLineColLoc, NameLoc, FusedLoc>();
-}
+void BuiltinDialect::registerLocations() { addAttributes<UnknownLoc, FileLineColLoc, NameLoc, FusedLoc>(); }
 
 }  // namespace pyxo

@@ -432,6 +432,7 @@ inline constexpr PropertyKind propertyKind = {
 /// The same for a class of attributes.
 template <class T>
 inline constexpr AttributeClass attributeClass = {
+    dosk::getTypeName<T>(),
     [](const void *field) -> Attribute { return *static_cast<const T *>(field); },
     [](void *field, Attribute value) {
       T &target = *static_cast<T *>(field);

@@ -19,6 +19,8 @@ struct AttributeConstraint {
 
 /// A class of attributes that properties can hold.
 struct AttributeClass {
+  /// As in "pyxo::StringAttr".
+  dosk::StringRef name;
   Attribute (*get)(const void *field);
   /// Stores an attribute of the class, or null. For any other attribute it stores null and answers false.
   bool (*set)(void *field, Attribute value);

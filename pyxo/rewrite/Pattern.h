@@ -148,6 +148,10 @@ public:
     return add(std::make_unique<FunctionPattern>(function, context, benefit));
   }
 
+  /// The same for operations of a name, which the context need not know.
+  RewritePatternSet &add(dosk::StringRef rootName, dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
+                         PatternBenefit benefit = 1);
+
 private:
   PYXOContext *context;
   std::vector<std::unique_ptr<RewritePattern>> patterns;

@@ -1,0 +1,63 @@
+#include "patterns/SharedPatterns.h"
+
+#include "ops/TestOps.0.h"
+#include "pyxo/interfaces/FunctionOpInterface.h"
+
+using namespace pyxo;
+
+namespace test {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+
+LogicalResult incrementIntAttribute(AnyAttrOfOp op, PatternRewriter &rewriter) {
+  auto attribute = dyn_cast_or_null<IntegerAttr>(op.getAttr());
+  if (!attribute || attribute.getInt() >= 3)
+    return failure();
+  rewriter.modifyOpInPlace(op, [&] {
+    uint32_t next = static_cast<uint32_t>(attribute.getInt()) + 1;
+    op.setAttrAttr(rewriter.getI32IntegerAttr(static_cast<int32_t>(next)));
+  });
+  return success();
+}
+
+LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
+  if (op->hasAttr("was_cloned"))
+    return failure();
+  rewriter.clone(*op)->setDiscardableAttr("was_cloned", rewriter.getUnitAttr());
+  return success();
+}
+
+bool canLeaveParent(Operation *op, bool staysBefore) {
+  Operation *parent = op->getParentOp();
+  if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || op->getNumSuccessors() > 0)
+    return false;
+  for (Value operand : op->getOperands())
+    if (parent->isAncestor(operand.getParentBlock()->getParentOp()))
+      return false;
+  for (OpResult result : op->getResults())
+    for (OpOperand &use : result.getUses())
+      if (!staysBefore && parent->isAncestor(use.getOwner()))
+        return false;
+  return true;
+}
+
+LogicalResult moveBeforeParentOp(Operation *op, PatternRewriter &rewriter) {
+  if (!canLeaveParent(op, true))
+    return failure();
+  rewriter.moveOpBefore(op, op->getParentOp());
+  return success();
+}
+
+LogicalResult replaceWithNewOp(Operation *op, PatternRewriter &rewriter) {
+  Operation *replacement =
+      op->hasAttr("create_erase_op")
+          ? rewriter.create(op->getLoc(), "test.erase_op", ValueRange())
+          : rewriter.create(op->getLoc(), "test.new_op", op->getOperands(), op->getResultTypes());
+  rewriter.replaceAllOpUsesWith(op, replacement->getResults());
+  rewriter.eraseOp(op);
+  return success();
+}
+
+}  // namespace test

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "ops/Operations.h"
+#include "pyxo/rewrite/PatternRewriter.h"
+
+// Patterns that more than one pass uses.
+
+namespace test {
+
+/// Counts an "attr" below 3 up by one.
+dosk::LogicalResult incrementIntAttribute(AnyAttrOfOp op, pyxo::PatternRewriter &rewriter);
+
+/// Puts a marked copy before an operation without that mark, which keeps none itself.
+dosk::LogicalResult cloneOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
+/// Moves an operation out of the one that holds it, which must not be a function.
+dosk::LogicalResult moveBeforeParentOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
+/// Puts a new "test.new_op" in an operation's place, or a "test.erase_op" where "create_erase_op" asks for
+/// it.
+dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
+
+/// Whether an operation can stand outside the one that holds it, which is no function: nothing inside may
+/// lead to it or, unless it then stands before, need it.
+bool canLeaveParent(pyxo::Operation *op, bool staysBefore);
+
+}  // namespace test

@@ -1,0 +1,99 @@
+#include "ops/TestOps.0.h"
+#include "ops/TestOps.12.h"
+#include "ops/TestOps.15.h"
+#include "ops/TestOps.4.h"
+#include "patterns/PatternsTestPass.h"
+#include "patterns/SharedPatterns.h"
+#include "patterns/TestPatterns.h"
+#include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/ir/Matchers.h"
+#include "pyxo/rewrite/GreedyPatternDriver.h"
+
+using namespace pyxo;
+using namespace test;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+
+namespace {
+
+/// Puts an operation that folds as soon as it is made in the place of an anchor.
+LogicalResult createFolded(TestOpInPlaceFoldAnchor op, PatternRewriter &rewriter) {
+  Value folded =
+      rewriter.createOrFold<TestOpInPlaceFold>(op->getLoc(), rewriter.getI32Type(), op->getOperand(0));
+  rewriter.replaceOp(op, ValueRange(folded));
+  return success();
+}
+
+/// Puts a constant before others that the driver may have made already.
+LogicalResult castConstantAtBlockStart(TestCastOp op, PatternRewriter &rewriter) {
+  if (!op->hasAttr("test_fold_before_previously_folded_op"))
+    return failure();
+  rewriter.setInsertionPointToStart(op->getBlock());
+  auto constant = arith::ConstantOp::create(rewriter, op->getLoc(), rewriter.getBoolAttr(true));
+  Value input = constant->getResult(0);
+  rewriter.replaceOp(op,
+                     TestCastOp::create(rewriter, op->getLoc(), rewriter.getI32Type(), ValueRange(input)));
+  return success();
+}
+
+/// Relies on the constants among the operands being behind the others.
+LogicalResult useInnerConstant(TestCommutative2Op op, PatternRewriter &rewriter) {
+  auto inner = dyn_cast_or_null<TestCommutative2Op>(op->getOperand(0).getDefiningOp());
+  if (!inner || !matchPattern(inner->getOperand(1), m_Constant()))
+    return failure();
+  Value constant = inner->getOperand(1);
+  rewriter.replaceOp(op, ValueRange(constant));
+  return success();
+}
+
+/// Moves what a region gives out of it, once it is marked.
+LogicalResult hoistEligibleOps(OneRegionOp op, PatternRewriter &rewriter) {
+  Region &region = op->getRegion(0);
+  Operation *terminator = region.empty() || region.front().empty() ? nullptr : &region.front().back();
+  Operation *given =
+      terminator && terminator->getNumOperands() > 0 ? terminator->getOperand(0).getDefiningOp() : nullptr;
+  if (!given || given->getParentOp() != op || !given->hasAttr("eligible") || !canLeaveParent(given, true))
+    return failure();
+  rewriter.moveOpBefore(given, op);
+  return success();
+}
+
+LogicalResult makeOpEligible(Operation *op, PatternRewriter &rewriter) {
+  if (op->hasAttr("eligible"))
+    return failure();
+  rewriter.modifyOpInPlace(op, [&] { op->setAttr("eligible", rewriter.getUnitAttr()); });
+  return success();
+}
+
+/// Applies the dialect's patterns until none matches any more.
+struct TestGreedyPatternDriver : PassWrapper<TestGreedyPatternDriver, OperationPass<>> {
+  dosk::StringRef getArgument() const override { return "test-greedy-patterns"; }
+  dosk::StringRef getDescription() const override { return "Run test dialect patterns"; }
+
+  Option<bool> useTopDownTraversal{*this, "top-down", "Seed the worklist in general top-down order", false};
+  Option<int32_t> maxIterations{*this, "max-iterations", "Max. iterations in the GreedyRewriteConfig", 10};
+  Option<bool> fold{*this, "fold", "Whether to fold", true};
+  Option<bool> cseConstants{*this, "cse-constants", "Whether to CSE constants", true};
+
+  void runOnOperation() override {
+    RewritePatternSet patterns(getContext());
+    populateWithGenerated(patterns);
+    patterns.add(createFolded);
+    addTestNamedPatternRule(patterns);
+    patterns.add(castConstantAtBlockStart).add(useInnerConstant).add(hoistEligibleOps);
+    patterns.add("foo.maybe_eligible_op", makeOpEligible).add(incrementIntAttribute);
+
+    GreedyRewriteConfig config;
+    config.useTopDownTraversal = useTopDownTraversal;
+    config.maxIterations = maxIterations;
+    config.enableFolding = fold;
+    config.enableConstantCSE = cseConstants;
+    // Stopping at the limit is no failure.
+    static_cast<void>(applyPatternsGreedily(getOperation(), std::move(patterns), config));
+  }
+};
+
+const PatternsTestPass<TestGreedyPatternDriver> registration;
+
+}  // namespace
