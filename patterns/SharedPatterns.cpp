@@ -1,6 +1,5 @@
 #include "patterns/SharedPatterns.h"
 
-#include "ops/TestOps.0.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
 
 using namespace pyxo;

@@ -1,4 +1,3 @@
-#include "ops/TestOps.0.h"
 #include "ops/TestOps.12.h"
 #include "ops/TestOps.15.h"
 #include "ops/TestOps.4.h"

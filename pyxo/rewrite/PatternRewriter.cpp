@@ -35,8 +35,6 @@ void RewriterBase::replaceRemainingUses(Value value) {
 // Replacing and erasing.
 
 void RewriterBase::replaceOp(Operation *op, ValueRange values) {
-  if (Listener *rewriteListener = getRewriteListener())
-    rewriteListener->notifyOperationReplaced(op, values);
   replaceAllOpUsesWith(op, values);
   eraseOp(op);
 }
@@ -44,7 +42,7 @@ void RewriterBase::replaceOp(Operation *op, ValueRange values) {
 void RewriterBase::replaceOp(Operation *op, Operation *replacement) {
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationReplaced(op, replacement);
-  replaceAllOpUsesWith(op, replacement->getResults());
+  replaceAllUsesWith(ValueRange(op->getResults()), replacement->getResults());
   eraseOp(op);
 }
 
@@ -108,6 +106,8 @@ void RewriterBase::replaceAllUsesWith(ValueRange from, ValueRange to) {
 }
 
 void RewriterBase::replaceAllOpUsesWith(Operation *op, ValueRange values) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationReplaced(op, values);
   replaceAllUsesWith(ValueRange(op->getResults()), values);
 }
 

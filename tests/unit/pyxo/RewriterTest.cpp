@@ -71,7 +71,7 @@ TEST_F(RewriterTest, AnnouncesEachChange) {
       {"replace uses only",
        [&] { rewriter.replaceAllOpUsesWith(find("b"), find("a")->getResults()); },
        "a b{c d | e} user end",
-       {"modify user", "modify user"}},
+       {"replace b by 1", "modify user", "modify user"}},
       {"replace some uses",
        [&] {
          bool all = true;

@@ -1,0 +1,144 @@
+#include "patterns/DumpNotifications.h"
+#include "patterns/PatternsTestPass.h"
+#include "patterns/SharedPatterns.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/rewrite/GreedyPatternDriver.h"
+
+using namespace pyxo;
+using namespace test;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+
+namespace {
+
+/// Leads whatever goes to an operation's first successor to its second one.
+LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
+  if (op->getNumSuccessors() < 2 || op->getSuccessor(0) == op->getSuccessor(1))
+    return failure();
+  Block *first = op->getSuccessor(0);
+  Block *second = op->getSuccessor(1);
+  while (!first->use_empty()) {
+    BlockOperand &use = *first->getUses().begin();
+    rewriter.modifyOpInPlace(use.getOwner(), [&] { use.set(second); });
+  }
+  return success();
+}
+
+/// Puts copies of an operation's blocks before the one that it stands in.
+LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
+  if (op->hasAttr("was_cloned"))
+    return failure();
+  for (Region &region : op->getRegions())
+    rewriter.cloneRegionBefore(region, *op->getParentRegion(), op->getBlock());
+  op->setAttr("was_cloned", rewriter.getUnitAttr());
+  return success();
+}
+
+LogicalResult eraseOp(Operation *op, PatternRewriter &rewriter) {
+  rewriter.eraseOp(op);
+  return success();
+}
+
+/// Makes an operation lead back to its own block. A strict driver gets to see it only when it is not too
+/// strict.
+LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
+  if (op->getNumSuccessors() == 0 || op->getSuccessor(0) == op->getBlock())
+    return failure();
+  rewriter.modifyOpInPlace(op, [&] { op->setSuccessor(op->getBlock(), 0); });
+  return success();
+}
+
+LogicalResult inlineBlocksIntoParent(Operation *op, PatternRewriter &rewriter) {
+  bool changed = false;
+  for (Region &region : op->getRegions())
+    // There are no values for arguments.
+    while (!region.empty() && region.front().getNumArguments() == 0) {
+      rewriter.inlineBlockBefore(&region.front(), op);
+      changed = true;
+    }
+  return success(changed);
+}
+
+/// Doubles an operation once: neither it nor the new one is doubled again.
+LogicalResult insertSameOp(Operation *op, PatternRewriter &rewriter) {
+  if (op->hasAttr("skip"))
+    return failure();
+  Operation *same = rewriter.create(op->getLoc(), op->getName(), op->getOperands(), op->getResultTypes());
+  rewriter.modifyOpInPlace(op, [&] { op->setAttr("skip", rewriter.getBoolAttr(true)); });
+  same->setAttr("skip", rewriter.getBoolAttr(true));
+  return success();
+}
+
+LogicalResult splitBlockHere(Operation *op, PatternRewriter &rewriter) {
+  rewriter.splitBlock(op->getBlock(), op);
+  rewriter.replaceOp(op,
+                     rewriter.create(op->getLoc(), "test.new_op", op->getOperands(), op->getResultTypes()));
+  return success();
+}
+
+struct StrictPattern {
+  dosk::StringRef root;
+  LogicalResult (*function)(Operation *, PatternRewriter &);
+  /// Whether the driver starts from such operations.
+  bool isListed = true;
+};
+constexpr StrictPattern strictPatterns[] = {
+    {"test.change_block_op", changeBlock},
+    {"test.clone_me", cloneOp},
+    {"test.clone_region_before", cloneRegionBefore},
+    {"test.erase_op", eraseOp},
+    {"test.implicit_change_op", changeImplicitly, false},
+    {"test.inline_blocks_into_parent", inlineBlocksIntoParent},
+    {"test.insert_same_op", insertSameOp},
+    {"test.move_before_parent_op", moveBeforeParentOp},
+    {"test.replace_with_new_op", replaceWithNewOp},
+    {"test.split_block_here", splitBlockHere},
+};
+
+/// Rewrites a list of operations, and others only as far as it is told to.
+struct TestStrictPatternDriver : PassWrapper<TestStrictPatternDriver, OperationPass<func::FuncOp>> {
+  dosk::StringRef getArgument() const override { return "test-strict-pattern-driver"; }
+  dosk::StringRef getDescription() const override { return "Test strict mode of pattern driver"; }
+
+  Option<std::string> strictness{*this, "strictness", "Can be {AnyOp, ExistingAndNewOps, ExistingOps}",
+                                 "AnyOp"};
+
+  void runOnOperation() override {
+    Operation *function = getOperation();
+    RewritePatternSet patterns(function->getContext());
+    for (const StrictPattern &pattern : strictPatterns)
+      patterns.add(pattern.root, pattern.function);
+    dosk::SmallVector<Operation *, 6> operations;
+    function->walk([&](Operation *op) {
+      for (const StrictPattern &pattern : strictPatterns)
+        if (pattern.isListed && op->getName().getStringRef() == pattern.root)
+          operations.push_back(op);
+    });
+
+    DumpNotifications listener;
+    GreedyRewriteConfig config;
+    config.strictness = getStrictness();
+    config.listener = &listener;
+    bool changed = false;
+    bool allErased = false;
+    // Stopping at a limit is no failure.
+    static_cast<void>(applyOpPatternsGreedily(operations, std::move(patterns), config, &changed, &allErased));
+    Builder builder(function);
+    function->setDiscardableAttr("pattern_driver_changed", builder.getBoolAttr(changed));
+    function->setDiscardableAttr("pattern_driver_all_erased", builder.getBoolAttr(allErased));
+  }
+
+private:
+  GreedyRewriteStrictness getStrictness() const {
+    if (strictness.getValue() == "AnyOp")
+      return GreedyRewriteStrictness::AnyOp;
+    if (strictness.getValue() == "ExistingAndNewOps")
+      return GreedyRewriteStrictness::ExistingAndNewOps;
+    return GreedyRewriteStrictness::ExistingOps;
+  }
+};
+
+const PatternsTestPass<TestStrictPatternDriver> registration;
+
+}  // namespace
