@@ -1,5 +1,6 @@
 #include "ops/TestOps.16.h"
 #include "ops/TestOps.7.h"
+#include "ops/TestOps.8.h"
 #include "pyxo/ir/Diagnostics.h"
 
 // What types results have, as operations work it out from their operands.
@@ -8,9 +9,12 @@ using namespace pyxo;
 
 namespace test {
 
-/// The type that both have, or an error.
-static dosk::LogicalResult inferCommonType(std::optional<Location> location, Type first, Type second,
-                                           dosk::SmallVectorImpl<Type> &types) {
+/// The type that both operands have, or an error.
+static dosk::LogicalResult inferFromTwoOperands(std::optional<Location> location, ValueRange operands,
+                                                dosk::SmallVectorImpl<Type> &types) {
+  if (operands.size() < 2)
+    return emitOptionalError(location, "expected 2 operands, but got ", operands.size());
+  Type first = operands[0].getType(), second = operands[1].getType();
   if (first != second)
     return emitOptionalError(location, "operand type mismatch ", first, " vs ", second);
   types.assign({first});
@@ -22,9 +26,57 @@ dosk::LogicalResult OpWithInferTypeInterfaceOp::inferReturnTypes(PYXOContext *,
                                                                  ValueRange operands, DictionaryAttr,
                                                                  PropertyRef, RegionRange,
                                                                  dosk::SmallVectorImpl<Type> &types) {
-  if (operands.size() < 2)
-    return emitOptionalError(location, "expected 2 operands, but got ", operands.size());
-  return inferCommonType(location, operands[0].getType(), operands[1].getType(), types);
+  return inferFromTwoOperands(location, operands, types);
+}
+
+// test.op_with_refine_type_if has the type of its operands, and tells so of types that it is given.
+
+dosk::LogicalResult OpWithRefineTypeInterfaceOp::inferReturnTypes(
+    PYXOContext *context, std::optional<Location> location, ValueRange operands, DictionaryAttr attributes,
+    PropertyRef properties, RegionRange regions, dosk::SmallVectorImpl<Type> &types) {
+  types.clear();
+  return refineReturnTypes(context, location, operands, attributes, properties, regions, types);
+}
+
+dosk::LogicalResult OpWithRefineTypeInterfaceOp::refineReturnTypes(PYXOContext *,
+                                                                   std::optional<Location> location,
+                                                                   ValueRange operands, DictionaryAttr,
+                                                                   PropertyRef, RegionRange,
+                                                                   dosk::SmallVectorImpl<Type> &types) {
+  dosk::SmallVector<Type, 1> inferred;
+  if (failed(inferFromTwoOperands(location, operands, inferred)))
+    return dosk::failure();
+  if (types.empty())
+    types.push_back({});
+  if (types[0] && types[0] != inferred[0])
+    return emitOptionalError(location, "required first operand and result to match");
+  types[0] = inferred[0];
+  return dosk::success();
+}
+
+/// One dimension, the first of the operand, whose elements have a type that nobody else uses.
+static dosk::LogicalResult inferFirstDimension(std::optional<Location> location, ValueRange operands,
+                                               dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
+  auto type = operands.empty() ? ShapedType() : dyn_cast<ShapedType>(operands[0].getType());
+  if (!type)
+    return emitOptionalError(location, "only shaped type operands allowed");
+  auto ranked = dyn_cast<RankedTensorType>(type);
+  int64_t size = type.getShape().empty() ? ShapedType::kDynamic : type.getShape()[0];
+  components.emplace_back(dosk::ArrayRef<int64_t>(size), IntegerType::get(type.getContext(), 17),
+                          ranked ? ranked.getEncoding() : Attribute());
+  return dosk::success();
+}
+
+dosk::LogicalResult OpWithShapedTypeInferTypeInterfaceOp::inferReturnTypeComponents(
+    PYXOContext *, std::optional<Location> location, ValueShapeRange operands, DictionaryAttr, PropertyRef,
+    RegionRange, dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
+  return inferFirstDimension(location, operands, components);
+}
+
+dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::inferReturnTypeComponents(
+    PYXOContext *, std::optional<Location> location, Adaptor adaptor,
+    dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
+  return inferFirstDimension(location, adaptor.getOperands(), components);
 }
 
 dosk::LogicalResult OpWithInferTypeAdaptorInterfaceOp::inferReturnTypes(PYXOContext *,
