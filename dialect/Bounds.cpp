@@ -4,6 +4,7 @@
 #include "ops/TestOps.17.h"
 #include "ops/TestOps.18.h"
 #include "ops/TestOps.19.h"
+#include "ops/TestOps.9.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
 
@@ -40,6 +41,20 @@ Variable CompareOp::getRhs() {
   if (std::optional<AffineMap> map = getRhsMap())
     return Variable(*map, operands.take_front(map->getNumInputs()));
   return Variable(operands.front());
+}
+
+// test.reify_bound asks for a bound of its operand, or of one dimension of it.
+
+BoundType ReifyBoundOp::getBoundType() {
+  if (getType() == "EQ")
+    return BoundType::EQ;
+  return getType() == "LB" ? BoundType::LB : BoundType::UB;
+}
+
+Variable ReifyBoundOp::getVariable() {
+  if (std::optional<uint64_t> dimension = getDim())
+    return Variable(getValue(), static_cast<int64_t>(*dimension));
+  return Variable(getValue());
 }
 
 // Ranges of integers.

@@ -1,6 +1,7 @@
 #include "ops/TestOps.14.h"
 #include "ops/TestOps.18.h"
 #include "ops/TestOps.3.h"
+#include "ops/TestOps.9.h"
 
 // What regions take and give where the definitions of their operations don't say it.
 
@@ -21,6 +22,19 @@ std::optional<MutableOperandRange> TestLoopTypesCompatOp::getYieldedValuesMutabl
     if (auto yield = dyn_cast<TestTypesCompatYieldOp>(&getBody().front().back()))
       return yield.getArgsMutable();
   return std::nullopt;
+}
+
+/// Into either of the first two, from both into the last, and out of that.
+void RegionIfOp::getSuccessorRegions(RegionBranchPoint point,
+                                     dosk::SmallVectorImpl<RegionSuccessor> &successors) {
+  if (point.isParent()) {
+    successors.push_back(&getThenRegion());
+    successors.push_back(&getElseRegion());
+  } else if (point.getRegion() != &getJoinRegion()) {
+    successors.push_back(&getJoinRegion());
+  } else {
+    successors.push_back(RegionSuccessor::parent());
+  }
 }
 
 }  // namespace test

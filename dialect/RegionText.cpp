@@ -1,7 +1,9 @@
 #include "ops/TestOps.0.h"
+#include "ops/TestOps.10.h"
 #include "ops/TestOps.17.h"
 #include "ops/TestOps.19.h"
 #include "ops/TestOps.3.h"
+#include "ops/TestOps.9.h"
 #include "ops/TestOpsSyntax/OwnText.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -166,6 +168,44 @@ void PolyForOp::getAsmBlockArgumentNames(Region &, dosk::function_ref<void(Value
   for (size_t i = 0; i < std::min<size_t>(names.size(), getRegion().getNumArguments()); ++i)
     if (StringAttr name = dyn_cast<StringAttr>(names[i]))
       setName(getRegion().getArgument(i), name.getValue());
+}
+
+// test.region_if %0 : i32 -> i32 then { ... } else { ... } join { ... }
+
+constexpr dosk::StringRef regionIfKeywords[] = {"then", "else", "join"};
+
+dosk::ParseResult RegionIfOp::parse(OpAsmParser &parser, OperationState &state) {
+  dosk::SmallVector<OpAsmParser::UnresolvedOperand, 2> operands;
+  dosk::SmallVector<Type, 2> types;
+  if (parser.parseOperandList(operands) || parser.parseColonTypeList(types) ||
+      parser.parseArrowTypeList(state.types))
+    return dosk::failure();
+  for (dosk::StringRef keyword : regionIfKeywords)
+    if (parser.parseKeyword(keyword) || parser.parseRegion(*state.addRegion()))
+      return dosk::failure();
+  return parser.resolveOperands(operands, types, parser.getCurrentLocation(), state.operands);
+}
+
+void RegionIfOp::print(OpAsmPrinter &printer) {
+  printer << " ";
+  printer.printOperands((*this)->getOperands());
+  printer << ": ";
+  pyxo::detail::printJoined((*this)->getOperandTypes(), printer, [&](Type type) { printer << type; });
+  printer.printArrowTypeList((*this)->getResultTypes());
+  for (unsigned i = 0; i < 3; ++i) {
+    printer << " " << regionIfKeywords[i] << " ";
+    printer.printRegion((*this)->getRegion(i));
+  }
+}
+
+// test.single_no_terminator_custom_asm_op { ... }
+
+dosk::ParseResult SingleNoTerminatorCustomAsmOp::parse(OpAsmParser &parser, OperationState &state) {
+  return parser.parseRegion(*state.addRegion());
+}
+
+void SingleNoTerminatorCustomAsmOp::print(OpAsmPrinter &printer) {
+  printer.printRegion((*this)->getRegion(0));
 }
 
 }  // namespace test

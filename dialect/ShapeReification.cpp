@@ -48,4 +48,44 @@ dosk::LogicalResult OpWithResultShapeInterfaceOp::reifyReturnTypeShapes(
   return dosk::success();
 }
 
+// As attributes where they are known, and by result or dimension.
+
+/// The operand whose sizes the result has, or null.
+static Value getSizedLike(Operation *op, int result) {
+  int64_t operand = static_cast<int64_t>(op->getNumOperands()) - 1 - result;
+  if (result < 0 || operand < 0)
+    return {};
+  Value value = op->getOperand(static_cast<unsigned>(operand));
+  return isa<RankedTensorType>(value.getType()) ? value : Value();
+}
+
+dosk::LogicalResult ReifyShapedTypeUsingReifyResultShapesOp::reifyResultShapes(
+    OpBuilder &builder, ReifiedRankedShapedTypeDims &shapes) {
+  for (unsigned i = 0; i < (*this)->getNumOperands(); ++i) {
+    Value like = getSizedLike(*this, static_cast<int>(i));
+    if (!like)
+      return dosk::failure();
+    dosk::SmallVector<OpFoldResult> sizes = tensor::getMixedSizes(builder, getLoc(), like);
+    shapes.emplace_back(sizes.begin(), sizes.end());
+  }
+  return dosk::success();
+}
+
+dosk::FailureOr<dosk::SmallVector<OpFoldResult>> ReifyShapedTypeUsingReifyShapeOfResultOp::reifyShapeOfResult(
+    OpBuilder &builder, int resultIndex) {
+  Value like = getSizedLike(*this, resultIndex);
+  if (!like)
+    return dosk::failure();
+  return tensor::getMixedSizes(builder, getLoc(), like);
+}
+
+dosk::FailureOr<OpFoldResult> ReifyShapedTypeUsingReifyDimOfResultOp::reifyDimOfResult(OpBuilder &builder,
+                                                                                       int resultIndex,
+                                                                                       int dimension) {
+  Value like = getSizedLike(*this, resultIndex);
+  if (!like || dimension < 0 || dimension >= cast<RankedTensorType>(like.getType()).getRank())
+    return dosk::failure();
+  return tensor::getMixedSize(builder, getLoc(), like, dimension);
+}
+
 }  // namespace test

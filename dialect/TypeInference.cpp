@@ -29,6 +29,25 @@ dosk::LogicalResult OpWithInferTypeInterfaceOp::inferReturnTypes(PYXOContext *,
   return inferFromTwoOperands(location, operands, types);
 }
 
+dosk::LogicalResult OpWithInferTypeAdaptorInterfaceOp::inferReturnTypes(PYXOContext *,
+                                                                        std::optional<Location> location,
+                                                                        Adaptor adaptor,
+                                                                        dosk::SmallVectorImpl<Type> &types) {
+  return inferFromTwoOperands(location, adaptor.getOperands(), types);
+}
+
+/// An integer as wide as both numbers together, in 32 bits.
+dosk::LogicalResult TestOpWithPropertiesAndInferredType::inferReturnTypes(
+    PYXOContext *context, std::optional<Location> location, ValueRange, DictionaryAttr,
+    PropertyRef properties, RegionRange, dosk::SmallVectorImpl<Type> &types) {
+  const auto *values = properties.as<Properties>();
+  if (!values || !values->lhs)
+    return emitOptionalError(location, "expected 'lhs' to infer the result type from");
+  uint64_t width = values->lhs.getValue().getLimitedValue() + static_cast<uint64_t>(values->rhs);
+  types.push_back(IntegerType::get(context, static_cast<uint32_t>(width)));
+  return dosk::success();
+}
+
 // test.op_with_refine_type_if has the type of its operands, and tells so of types that it is given.
 
 dosk::LogicalResult OpWithRefineTypeInterfaceOp::inferReturnTypes(
@@ -77,28 +96,6 @@ dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::inferReturnType
     PYXOContext *, std::optional<Location> location, Adaptor adaptor,
     dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
   return inferFirstDimension(location, adaptor.getOperands(), components);
-}
-
-dosk::LogicalResult OpWithInferTypeAdaptorInterfaceOp::inferReturnTypes(PYXOContext *,
-                                                                        std::optional<Location> location,
-                                                                        Adaptor adaptor,
-                                                                        dosk::SmallVectorImpl<Type> &types) {
-  ValueRange operands = adaptor.getOperands();
-  if (operands.size() < 2)
-    return emitOptionalError(location, "expected 2 operands, but got ", operands.size());
-  return inferCommonType(location, operands[0].getType(), operands[1].getType(), types);
-}
-
-/// An integer as wide as both numbers together, in 32 bits.
-dosk::LogicalResult TestOpWithPropertiesAndInferredType::inferReturnTypes(
-    PYXOContext *context, std::optional<Location> location, ValueRange, DictionaryAttr,
-    PropertyRef properties, RegionRange, dosk::SmallVectorImpl<Type> &types) {
-  const auto *values = properties.as<Properties>();
-  if (!values || !values->lhs)
-    return emitOptionalError(location, "expected 'lhs' to infer the result type from");
-  uint64_t width = values->lhs.getValue().getLimitedValue() + static_cast<uint64_t>(values->rhs);
-  types.push_back(IntegerType::get(context, static_cast<uint32_t>(width)));
-  return dosk::success();
 }
 
 }  // namespace test

@@ -6,6 +6,7 @@
 #include "ops/TestOps.10.h"
 #include "ops/TestOps.12.h"
 #include "ops/TestOps.18.h"
+#include "ops/TestOps.9.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
@@ -73,6 +74,34 @@ dosk::LogicalResult CompareOp::verify() {
   unsigned expected = countInputs(getLhsMap()) + countInputs(getRhsMap());
   if (getVarOperands().size() != expected)
     return emitOpError("expected ") << expected << " operands, but got " << getVarOperands().size();
+  return dosk::success();
+}
+
+/// A dimension is asked for exactly where the operand has some.
+static dosk::LogicalResult verifyBoundedValue(ReifyBoundOp op) {
+  Type type = op.getValue().getType();
+  if (isa<ShapedType>(type))
+    return op.getDim() ? dosk::success()
+                       : op.emitOpError("expected 'dim' attribute for shaped type variable");
+  if (!type.isInteger() && !type.isIndex())
+    return op.emitOpError("expected index-typed/integer-typed variable or shape type variable");
+  if (type.isInteger() && !op.getAllowIntegerType())
+    return op.emitOpError("integer variable requires 'allow_integer_type'");
+  return op.getDim() ? op.emitOpError("unexpected 'dim' attribute for index/integer variable")
+                     : dosk::success();
+}
+
+dosk::LogicalResult ReifyBoundOp::verify() {
+  if (getType() != "EQ" && getType() != "LB" && getType() != "UB")
+    return emitOpError("invalid bound type '") << getType() << "', expected 'EQ', 'LB', or 'UB'";
+  if (failed(verifyBoundedValue(*this)))
+    return dosk::failure();
+  if (getConstant() && getScalable())
+    return emitOpError("'scalable' and 'constant' are mutually exlusive");
+  if (getScalable() != getVscaleMin().has_value())
+    return emitOpError("expected 'vscale_min' if and only if 'scalable'");
+  if (getScalable() != getVscaleMax().has_value())
+    return emitOpError("expected 'vscale_max' if and only if 'scalable'");
   return dosk::success();
 }
 

@@ -102,4 +102,16 @@ inline OperationDefinition &chainLink(const std::string &className, const std::s
   return link.result("", I32, place);
 }
 
+/// Each result has the sizes of the operand at its place counted from the end, which one method tells.
+inline OperationDefinition &reifiesSizes(const std::string &method, const std::string &mnemonic,
+                                         const std::vector<Method> &methods, Place place = {}) {
+  const TypeConstraint tensor = rankedTensorOf(AnyType);
+  return op("ReifyShapedTypeUsingReify" + method + "Op", "reify_shaped_type_using_reify_" + mnemonic, place)
+      .operand("operand1", tensor, place)
+      .operand("operand2", tensor, place)
+      .result("result1", tensor, place)
+      .result("result2", tensor, place)
+      .implements("ReifyRankedShapedTypeOpInterface", methods, place);
+}
+
 }  // namespace generator

@@ -23,16 +23,8 @@ static const Definitions operations = [] {
       .operand("operand2", Tensor)
       .result("result", Tensor)
       .implements("InferTypeOpInterface")
-      .implements("InferShapedTypeOpInterface",
-                  {{"inferReturnTypeComponents",
-                    "return inferReturnTypeComponents(context, location,\n"
-                    "    Adaptor(operands, attributes, Properties(), regions), components);"},
-                   "reifyReturnTypeShapes"})
-      .traits(InferShapedTypeOpAdaptor, InferTensorType)
-      .members(
-          "static dosk::LogicalResult inferReturnTypeComponents(\n"
-          "    pyxo::PYXOContext *context, std::optional<pyxo::Location> location, Adaptor adaptor,\n"
-          "    dosk::SmallVectorImpl<pyxo::ShapedTypeComponents> &components);");
+      .implements("InferShapedTypeOpInterface", {"reifyReturnTypeShapes"})
+      .traits(InferShapedTypeOpAdaptor, InferTensorType);
   op("OpWithShapedTypeInferTypeInterfaceOp", "op_with_shaped_type_infer_type_if")
       .operand("operand1", Tensor)
       .operand("operand2", Tensor)
@@ -95,10 +87,9 @@ static const Definitions operations = [] {
                  "static_cast<int64_t>(cast<ShapedType>(op.getOperand().getType()).getShape().size()) == "
                  "ShapedType::getNumElements(cast<ShapedType>(op.getResult().getType()).getShape())");
 
-  op("OpX", "op_x").operand("input", AnyInteger).result("output", AnyInteger);
-
   op("OptionalCustomAttrOp", "optional_custom_attr")
       .attribute("attr", optional(I1Attr))
       .form("attr-dict (custom OptionalCustomParser(attr)^)? : (`bar`)");
+
   op("OpX", "op_x").operand("input", AnyInteger).result("output", AnyInteger);
 };
