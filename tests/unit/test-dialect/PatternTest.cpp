@@ -16,7 +16,7 @@ struct FailureLog : RewriterBase::Listener {
   void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override {
     Diagnostic diagnostic(location, DiagnosticSeverity::Remark);
     reason(diagnostic);
-    lines.push_back(std::to_string(cast<FileLineColLoc>(location).getLine()) + ": " + diagnostic.str());
+    lines.push_back(std::to_string(cast<FileLineColLoc>(location.getAttribute()).getLine()) + ": " + diagnostic.str());
   }
   std::vector<std::string> lines;
 };
