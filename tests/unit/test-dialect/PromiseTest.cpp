@@ -1,0 +1,70 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "dialect/interfaces/TestExternalAttrInterface.h"
+#include "dialect/interfaces/TestExternalTypeInterface.h"
+#include "ops/TestOps.18.h"
+#include "ops/TestOps.9.h"
+#include "pyxo/interfaces/SymbolOpInterface.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Verifier.h"
+
+// Operations that rest on what others have said: of classes of values, and of symbols.
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+class PromiseTest : public testing::Test {
+protected:
+  PromiseTest() {
+    context.getOrLoadDialect<TestDialect>();
+    builder.setInsertionPointToEnd(&block);
+  }
+  ~PromiseTest() override { block.clear(); }
+
+  PYXOContext context;
+  OpBuilder builder{&context};
+  Location location = builder.getUnknownLoc();
+  Block block;
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
+                                    errors.push_back(diagnostic.str());
+                                    return dosk::success();
+                                  }};
+};
+
+TEST_F(PromiseTest, APromiseOfAnInterfaceIsEnough) {
+  Type type = builder.getI32Type();
+  Attribute attribute = builder.getUnitAttr();
+  Value value = TestTypeProducerOp::create(builder, location, type)->getResult(0);
+  Operation *op = PromisedInterfacesOp::create(builder, location, value, attribute);
+
+  EXPECT_TRUE(failed(verify(op)));
+  dialect_extension_detail::addPromisedInterface(attribute.getDialect(), attribute.getTypeID(),
+                                                 TestExternalAttrInterface::getInterfaceID());
+  EXPECT_TRUE(failed(verify(op)));
+  dialect_extension_detail::addPromisedInterface(type.getDialect(), type.getTypeID(),
+                                                 TestExternalTypeInterface::getInterfaceID());
+  EXPECT_TRUE(succeeded(verify(op)));
+  EXPECT_EQ(errors,
+            (std::vector<std::string>{
+                "'test.promised_interfaces' op attribute 'promisedAttr' failed to satisfy constraint: any "
+                "attribute promising or implementing the TestExternalAttrInterface attr interface",
+                "'test.promised_interfaces' op operand #0 must be , but got i32"}));
+}
+
+TEST_F(PromiseTest, SomeSymbolsStayPrivate) {
+  Operation *op = OverriddenSymbolVisibilityOp::create(builder, location, "name");
+  SymbolOpInterface symbol(op);
+  symbol.setPublic();
+  symbol.setPrivate();
+  EXPECT_TRUE(symbol.isPrivate());
+  EXPECT_TRUE(symbol.canDiscardOnUseEmpty());
+  std::string message = "'test.overridden_symbol_visibility' op cannot change visibility of symbol to ";
+  EXPECT_EQ(errors, (std::vector<std::string>{message + "public", message + "private"}));
+}
+
+}  // namespace
