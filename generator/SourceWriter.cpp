@@ -11,18 +11,21 @@ namespace {
 
 constexpr size_t lineWidth = 110;
 
-/// Where to cut a line that is too long: after the last comma that fits and stands outside of quotes, or
-/// none.
+/// Where to cut a line that is too long: after the last comma that fits and stands outside of quotes, else
+/// after what opens the longest part, or nowhere.
 size_t findCut(std::string_view line, size_t width) {
-  size_t cut = std::string_view::npos;
+  size_t cut = std::string_view::npos, otherCut = cut;
   bool quoted = false;
   for (size_t i = 0; i < line.size() && i < width; ++i) {
     if (line[i] == '"' && (i == 0 || line[i - 1] != '\\'))
       quoted = !quoted;
     else if (!quoted && line.substr(i, 2) == ", ")
       cut = i + 1;
+    else if (std::string_view sign = line.substr(i, 3);
+             !quoted && (sign == " = " || sign == " : " || sign == " { "))
+      otherCut = i + 2;
   }
-  return cut;
+  return cut == std::string_view::npos ? otherCut : cut;
 }
 
 }  // namespace
