@@ -46,6 +46,14 @@ inline const AttributeConstraint CompoundAttrNestedAttr =
     dialectAttr("test::CompoundAttrNestedAttr", "attributes/Compound.h");
 inline const AttributeConstraint CompoundNestedOuterAttr =
     dialectAttr("test::CompoundNestedOuterAttr", "attributes/Compound.h");
+/// An attribute that stands for an array: operations read and set its elements.
+inline AttributeConstraint dialectArrayAttr(const std::string &cppClass, const std::string &element) {
+  AttributeConstraint attribute = dialectAttr(cppClass, "attributes/Arrays.h");
+  attribute.plainType = "dosk::ArrayRef<" + element + ">";
+  attribute.read = "attribute.getValue()";
+  attribute.write = cppClass + "::get(builder.getContext(), value)";
+  return attribute;
+}
 inline const TypeConstraint CompoundNestedOuterType =
     dialectType("test::CompoundNestedOuterType", "types/Compound.h");
 

@@ -38,9 +38,9 @@ static const Definitions operations = [] {
   op("AnyAttrOfOp", "any_attr_of_i32_str").attribute("attr", anyAttrOf({I32Attr, StringAttr}));
   op("AttrWithTraitOp", "attr_with_trait").attribute("attr", AnyAttr).verifier();
   op("ArrayOfAttrOp", "array_of_attr_op")
-      .attribute("a", dialectAttr("test::ArrayOfUglyAttrsAttr", "attributes/Arrays.h"))
-      .attribute("b", dialectAttr("test::ArrayOfIntsAttr", "attributes/Arrays.h"))
-      .attribute("c", dialectAttr("test::ArrayOfEnumsAttr", "attributes/Arrays.h"))
+      .attribute("a", dialectArrayAttr("test::ArrayOfUglyAttrsAttr", "test::TestAttrUglyAttr"))
+      .attribute("b", dialectArrayAttr("test::ArrayOfIntsAttr", "int32_t"))
+      .attribute("c", dialectArrayAttr("test::ArrayOfEnumsAttr", "test::SimpleEnumAttr"))
       .form("`a` `=` a `,` `b` `=` b `,` `c` `=` c attr-dict");
 
   // Types of elements.

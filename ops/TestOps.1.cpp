@@ -46,10 +46,10 @@ static const Definitions operations = [] {
       .implements("CallOpInterface");
   function("ConversionFuncOp", "conversion_func_op").ownText();
   op("ConvertBlockArgsOp", "convert_block_args")
-      .operand("val", optional(AnyType))
       .attribute("is_legal", optional(UnitAttr))
       .attribute("replace_with_operand", optional(UnitAttr))
       .attribute("duplicate", optional(UnitAttr))
+      .operand("val", optional(AnyType))
       .region("body", RegionConstraint{"region with 1 blocks", 1})
       .traits(SingleBlock)
       .form(

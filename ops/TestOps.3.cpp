@@ -63,7 +63,16 @@ static const Definitions operations = [] {
       .regions("regions")
       .traits(IsIsolatedFromAbove)
       .form("attr-dict-with-keyword regions");
-  op("ManyRegionsOp", "many_regions").regions("regions");
+  // Regions handed to its builders stand before as many new ones.
+  op("ManyRegionsOp", "many_regions")
+      .regions("regions")
+      .builder("std::unique_ptr<pyxo::Region> region",
+               "state.addRegion(std::move(region));\n"
+               "build(builder, state, 1u);")
+      .builder("dosk::SmallVectorImpl<std::unique_ptr<pyxo::Region>> &&regions",
+               "for (std::unique_ptr<pyxo::Region> &region : regions)\n"
+               "  state.addRegion(std::move(region));\n"
+               "build(builder, state, static_cast<unsigned>(regions.size()));");
 
   // A loop that takes an integer round after round, and ends with a float.
   op("LoopBlockOp", "loop_block")

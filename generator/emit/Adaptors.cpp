@@ -32,6 +32,9 @@ static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) 
       out.line("$0 $1 = $2;", property.constraint.storage, toIdentifier(property.name),
                property.constraint.defaultValue.empty() ? "{}" : property.constraint.defaultValue);
     out.blank();
+    for (const auto &property : op.propertyMembers)
+      out.line("void set$0($1) { $2 = value; }", toCamelCase(property.name),
+               declareVariable(property.constraint.valueType, "value"), toIdentifier(property.name));
     out.line("friend bool operator==(const Properties &, const Properties &) = default;");
   });
 }

@@ -141,8 +141,8 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
   for (const auto &argument : facts.op.arguments) {
     if (argument.kind == OperationDefinition::Argument::Kind::Property) {
       const auto &property = facts.op.propertyMembers[argument.index];
-      out.line("void set$0($1) { op->getProperties<Properties>().$2 = value; }", toCamelCase(property.name),
-               declareVariable(property.constraint.valueType, "value"), toIdentifier(property.name));
+      out.line("void set$0($1) { op->getProperties<Properties>().set$0(value); }", toCamelCase(property.name),
+               declareVariable(property.constraint.valueType, "value"));
     } else if (argument.kind == OperationDefinition::Argument::Kind::Attribute) {
       const auto &[name, constraint, place] = facts.op.attributes[argument.index];
       out.line("void set$0Attr($1 value) { op->getProperties<Properties>().$2 = value; }", toCamelCase(name),

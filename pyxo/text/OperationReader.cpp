@@ -160,7 +160,7 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
     if (!argument.type)
       return emitError(argument.name.location, "argument '%") << argument.name.name << "' has no type";
     Value value = entry->addArgument(argument.type, getLocation(argument.name.location));
-    if (values.define(argument.name.name, argument.name.location, value))
+    if (values.defineArgument(argument.name, value))
       return failure();
   }
   // Its arguments are known, so that a header can only say what the block is called.

@@ -88,13 +88,17 @@ Value ValueScopes::useSlowly(const Operand &operand, Type type) {
 }
 
 Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
-  if (operand.number >= entry.countOrUse) {
+  Value value(entry.first);
+  bool isArgument = isa<BlockArgument>(value);
+  bool isInside = operand.number < entry.countOrUse;
+  if (isArgument && operand.number != 0)
+    isInside = operand.number + 1 == entry.countOrUse;
+  if (!isInside) {
     (void)(reader.emitError(operand.location, "there is no result #")
            << operand.number << " in the group '%" << operand.name << "' of " << entry.countOrUse);
     return Value();
   }
-  Value value(entry.first);
-  if (operand.number != 0) {
+  if (operand.number != 0 && !isArgument) {
     OpResult first = OpResult::castFrom(value);
     value = first.getOwner()->getResult(first.getResultNumber() + operand.number);
   }

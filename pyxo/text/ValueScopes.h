@@ -26,6 +26,10 @@ public:
 
   /// Gives a name to `count` results of one operation from `first` on, or to one argument.
   dosk::ParseResult define(dosk::StringRef name, SourcePosition position, Value first, uint32_t count = 1);
+  /// Gives an argument the name of the operand that it stands for, such as "%0#1".
+  dosk::ParseResult defineArgument(const Operand &name, Value argument) {
+    return define(name.name, name.location, argument, name.number + 1);
+  }
   /// The value, or null after an error.
   Value use(const Operand &operand, Type type) {
     const Entry &entry = getEntry(operand.name);
@@ -64,7 +68,8 @@ private:
     detail::ValueImpl *first = nullptr;
     uint32_t scope = 0;
     uint32_t depth = 0;
-    /// How many results there are, or while there are only uses, the last of them.
+    /// How many results there are; an argument is the last of as many. While there are only uses, the last of
+    /// them.
     uint32_t countOrUse = 0;
   };
   struct Scope {
