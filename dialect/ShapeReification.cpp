@@ -1,4 +1,5 @@
 #include "ops/TestOps.10.h"
+#include "ops/TestOps.19.h"
 #include "ops/TestOps.8.h"
 #include "ops/TestOps.9.h"
 #include "pyxo/dialects/tensor/Sizes.h"
@@ -86,6 +87,30 @@ dosk::FailureOr<OpFoldResult> ReifyShapedTypeUsingReifyDimOfResultOp::reifyDimOf
   if (!like || dimension < 0 || dimension >= cast<RankedTensorType>(like.getType()).getRank())
     return dosk::failure();
   return tensor::getMixedSize(builder, getLoc(), like, dimension);
+}
+
+// Only the first size is known; the second stays empty.
+
+static dosk::SmallVector<OpFoldResult> getFirstSizeOnly(Operation *op, OpBuilder &builder) {
+  return {tensor::getMixedSize(builder, op->getLoc(), op->getOperand(0), 0), OpFoldResult()};
+}
+
+dosk::LogicalResult UnreifiableResultShapesOp::reifyResultShapes(OpBuilder &builder,
+                                                                 ReifiedRankedShapedTypeDims &shapes) {
+  shapes.assign({getFirstSizeOnly(*this, builder)});
+  return dosk::success();
+}
+
+dosk::FailureOr<dosk::SmallVector<OpFoldResult>> UnreifiableResultShapeOp::reifyShapeOfResult(
+    OpBuilder &builder, int) {
+  return getFirstSizeOnly(*this, builder);
+}
+
+dosk::FailureOr<OpFoldResult> UnreifiableDimOfResultShapeOp::reifyDimOfResult(OpBuilder &builder, int,
+                                                                              int dimension) {
+  if (dimension != 0)
+    return dosk::failure();
+  return tensor::getMixedSize(builder, getLoc(), getOperand(), 0);
 }
 
 }  // namespace test

@@ -73,4 +73,19 @@ static const Definitions operations = [] {
   op("TypedStringAttrWithTypeOp", "string_attr_with_type")
       .attribute("attr", IntegerStringAttr)
       .form("attr attr-dict");
+
+  // Matrices that tell their first size only.
+  auto unreifiable = [](const std::string &className, const std::string &mnemonic,
+                        const std::vector<Method> &methods) {
+    const TypeConstraint matrix = tensorOfRank({2}, AnyType);
+    op(className, mnemonic)
+        .operand("", matrix)
+        .result("", matrix)
+        .implements("ReifyRankedShapedTypeOpInterface", methods);
+  };
+  const Method noShapes = {"reifyResultShapes", "return dosk::failure();"};
+  unreifiable("UnreifiableResultShapesOp", "unreifiable_result_shapes", {"reifyResultShapes"});
+  unreifiable("UnreifiableResultShapeOp", "unreifiable_result_shape", {noShapes, "reifyShapeOfResult"});
+  unreifiable("UnreifiableDimOfResultShapeOp", "unreifiable_dim_of_result_shape",
+              {noShapes, {"reifyShapeOfResult", "return dosk::failure();"}, "reifyDimOfResult"});
 };

@@ -3,6 +3,7 @@
 #include "dialect/TestDialect.h"
 #include "ops/TestOps.10.h"
 #include "ops/TestOps.18.h"
+#include "ops/TestOps.19.h"
 #include "ops/TestOps.8.h"
 #include "ops/TestOps.9.h"
 #include "pyxo/dialects/tensor/TensorOps.h"
@@ -71,6 +72,47 @@ TEST_F(ShapeReificationTest, ResultsHaveTheSizesOfTheOppositeOperands) {
   EXPECT_EQ(describe(*byDimension.reifyDimOfResult(builder, 0, 0)), "5");
   EXPECT_EQ(describe(*byDimension.reifyDimOfResult(builder, 1, 1)), "dim");
   EXPECT_TRUE(failed(byDimension.reifyDimOfResult(builder, 1, 2)));
+}
+
+TEST_F(ShapeReificationTest, SomeSizesStayUnknown) {
+  auto ask = [&](ReifyRankedShapedTypeOpInterface op, int result, int dimension) -> std::string {
+    auto size = op.reifyDimOfResult(builder, result, dimension);
+    return failed(size) ? "fails" : *size ? describe(*size) : "empty";
+  };
+  std::string errors;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &error) {
+    errors += error.str() + "\n";
+    return dosk::success();
+  });
+
+  auto shapesOp = UnreifiableResultShapesOp::create(builder, location, Type(matrixType), matrix);
+  ReifiedRankedShapedTypeDims shapes(3);
+  ASSERT_TRUE(succeeded(shapesOp.reifyResultShapes(builder, shapes)));
+  ASSERT_EQ(shapes.size(), 1u);
+  EXPECT_EQ(shapes[0].size(), 2u);
+  ReifyRankedShapedTypeOpInterface byShapes(shapesOp.getOperation());
+  EXPECT_EQ(ask(byShapes, 0, 0), "2");
+  EXPECT_EQ(ask(byShapes, 0, 1), "empty");
+  EXPECT_EQ(ask(byShapes, 0, 2), "fails");
+  EXPECT_EQ(ask(byShapes, 1, 0), "fails");
+  EXPECT_EQ(errors,
+            "'test.unreifiable_result_shapes' op invalid dimension\n"
+            "'test.unreifiable_result_shapes' op invalid result index\n");
+  errors.clear();
+
+  ReifyRankedShapedTypeOpInterface byShape(
+      UnreifiableResultShapeOp::create(builder, location, Type(matrixType), matrix).getOperation());
+  EXPECT_TRUE(failed(byShape.reifyResultShapes(builder, shapes)));
+  EXPECT_EQ(shapes.size(), 1u);
+  EXPECT_EQ(ask(byShape, 7, 1), "empty");
+  EXPECT_EQ(errors, "");
+
+  ReifyRankedShapedTypeOpInterface byDimension(
+      UnreifiableDimOfResultShapeOp::create(builder, location, Type(matrixType), matrix).getOperation());
+  EXPECT_TRUE(failed(byDimension.reifyShapeOfResult(builder, 0)));
+  EXPECT_EQ(ask(byDimension, 7, 0), "2");
+  EXPECT_EQ(ask(byDimension, 0, 1), "fails");
+  EXPECT_EQ(errors, "");
 }
 
 TEST_F(ShapeReificationTest, ShapesMayBeValues) {
