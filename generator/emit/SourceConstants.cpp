@@ -68,7 +68,8 @@ std::string SourceConstants::refer(const AttributeConstraint &constraint) {
   if (test.empty())
     return "";
   return define("AttributeConstraint", constraint.summary,
-                "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary));
+                "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary) +
+                    (constraint.test.empty() ? ", true" : ""));
 }
 
 void SourceConstants::emit(const std::string &nameSpace, SourceWriter &out) const {

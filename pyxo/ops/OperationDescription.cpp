@@ -92,9 +92,10 @@ namespace {
 bool isSuccess(LogicalResult result) { return succeeded(result); }
 
 /// Presence, then the constraints of attributes, then those of properties. `emitError` opens an error that
-/// already says what is wrong with what.
+/// already says what is wrong with what. Whoever trusts the classes of attributes asks only for what they
+/// leave open.
 template <class EmitError>
-LogicalResult verifyPropertyTable(const PropertyTable &table, const void *properties,
+LogicalResult verifyPropertyTable(const PropertyTable &table, const void *properties, bool trustsClasses,
                                   const EmitError &emitError) {
   auto fieldAt = [&](uint32_t offset) { return static_cast<const char *>(properties) + offset; };
   for (const AttributeField &field : table.attributes)
@@ -103,7 +104,9 @@ LogicalResult verifyPropertyTable(const PropertyTable &table, const void *proper
   for (uint8_t number : table.declaredAttributes) {
     const AttributeField &field = table.attributes[number];
     Attribute value = field.attributeClass->get(fieldAt(field.offset));
-    if (value && field.constraint && !field.constraint->accepts(value))
+    if (!value || !field.constraint || (trustsClasses && field.constraint->asksForClassAlone))
+      continue;
+    if (!field.constraint->accepts(value))
       return emitError() << "attribute '" << field.name
                          << "' failed to satisfy constraint: " << field.constraint->summary,
              failure();
@@ -174,7 +177,7 @@ LogicalResult verifyRegions(Operation *op, dosk::ArrayRef<RegionGroup> groups) {
 LogicalResult verifyDescription(Operation *op, const OperationDescription &description) {
   if (description.properties &&
       failed(verifyPropertyTable(*description.properties, op->getPropertiesStorage().getStorage(),
-                                 [&] { return op->emitOpError(); })))
+                                 /*trustsClasses=*/false, [&] { return op->emitOpError(); })))
     return failure();
   bool areValid = isSuccess(verifyGroups(
                       op, description.operands, "operand",
@@ -200,7 +203,7 @@ LogicalResult verifyProperties(const OperationDescription &description, const vo
                                Location location) {
   if (!description.properties)
     return success();
-  return verifyPropertyTable(*description.properties, properties,
+  return verifyPropertyTable(*description.properties, properties, /*trustsClasses=*/true,
                              [&] { return emitError(location) << "'" << description.name << "' op "; });
 }
 

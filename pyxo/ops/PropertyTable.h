@@ -15,6 +15,8 @@ struct AttributeConstraint {
   /// Sees attributes of any class, never null.
   bool (*accepts)(Attribute attribute);
   dosk::StringRef summary = {};
+  /// Whether every attribute of the class that the properties hold is meant to pass.
+  bool asksForClassAlone = false;
 };
 
 /// A class of attributes that properties can hold.

@@ -5,6 +5,8 @@
 #include "ops/TestOps.1.h"
 #include "ops/TestOps.3.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Verifier.h"
 
 // Builders whose arguments are not simply the parts of the operation, one by one.
 
@@ -39,6 +41,21 @@ TEST_F(BuilderTest, ArraysAreGivenAndTakenAsTheirElements) {
   EXPECT_TRUE(op.getAAttr() && op.getCAttr()) << "no elements make an empty attribute";
   op.setB({});
   EXPECT_TRUE(op.getB().empty());
+  op->destroy();
+}
+
+TEST_F(BuilderTest, TypedValuesAreTakenAsTheyAreUntilTheOperationIsVerified) {
+  auto op = test::AnotherTwoResultOp::create(builder, location, static_cast<MultiResultOpEnum>(9));
+  EXPECT_TRUE(succeeded(test::AnotherTwoResultOpAdaptor(op).verify(location)));
+  std::string error;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
+    error = diagnostic.str();
+    return dosk::success();
+  });
+  EXPECT_TRUE(failed(verify(op)));
+  EXPECT_EQ(
+      error,
+      "'test.another_two_result' op attribute 'kind' failed to satisfy constraint: Multi-result op kinds");
   op->destroy();
 }
 
