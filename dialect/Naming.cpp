@@ -64,7 +64,7 @@ void CustomResultsNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk:
 }
 
 // test.string_attr_pretty_name, whose results are called as "names" says. Their text says it too, so the
-// attribute is written only where the text doesn't.
+// attribute is written only where the text doesn't. Without results there is no text to say it.
 
 void StringAttrPrettyNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   nameResults(*this, getNamesAttr(), setName);
@@ -106,7 +106,7 @@ static bool printsAs(ResultRange results, ArrayAttr names, OpAsmPrinter &printer
 
 void StringAttrPrettyNameOp::print(OpAsmPrinter &printer) {
   dosk::SmallVector<dosk::StringRef, 1> elided;
-  if (printsAs((*this)->getResults(), getNamesAttr(), printer))
+  if ((*this)->getNumResults() != 0 && printsAs((*this)->getResults(), getNamesAttr(), printer))
     elided.push_back("names");
   printer.printOptionalAttributeDictionaryWithKeyword((*this)->getAttrs(), elided);
 }

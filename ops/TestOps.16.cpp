@@ -15,6 +15,12 @@ static const Definitions operations = [] {
       .attribute("packed", optional(UnitAttr))
       .result("result", AnyType)
       .implements("InferTypeOpInterface", {"inferReturnTypes"})
+      .builder("pyxo::Type resultType, uint32_t lhs, int64_t rhs, pyxo::UnitAttr packed",
+               "build(builder, state, resultType, builder.getI32IntegerAttr(lhs), rhs, packed);")
+      .builder("pyxo::TypeRange resultTypes, uint32_t lhs, int64_t rhs, pyxo::UnitAttr packed",
+               "build(builder, state, resultTypes, builder.getI32IntegerAttr(lhs), rhs, packed);")
+      .builder("uint32_t lhs, int64_t rhs, pyxo::UnitAttr packed",
+               "build(builder, state, builder.getI32IntegerAttr(lhs), rhs, packed);")
       .form("lhs prop-dict attr-dict");
   op("TestOpWithVariadicSegmentProperties", "variadic_segment_prop")
       .operand("a1", variadic(I64))

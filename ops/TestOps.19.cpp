@@ -7,6 +7,7 @@ static const Definitions operations = [] {
       .region("region", RegionConstraint{"region with 1 blocks", 1})
       .traits(SingleBlock, NoTerminator)
       .implements("InferIntRangeInterface", {"inferResultRanges"})
+      .predicate("region has one argument", "op.getRegion().getNumArguments() == 1")
       .ownText();
   op("TestWithoutBoundsOp", "without_bounds")
       .result("fakeVal", IntegerOrIndexOrVectorOfThem)

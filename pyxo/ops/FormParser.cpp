@@ -274,6 +274,9 @@ ParseResult FormParser::parseLocation(Attribute &location) {
 }
 
 ParseResult FormParser::reportInvalidProperty(SourcePosition start, StringRef name, StringRef summary) {
+  // A class that reads its own text has said what is wrong, and has no words for what it is.
+  if (summary.empty())
+    return failure();
   return parser.emitError(start) << "invalid value for property " << name << ", expected " << summary;
 }
 

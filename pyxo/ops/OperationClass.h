@@ -100,7 +100,8 @@ public:
   }
   template <class... Args>
   static Concrete create(ImplicitLocOpBuilder &builder, Args &&...arguments) {
-    return builder.create<Concrete>(std::forward<Args>(arguments)...);
+    // Spelled out, since the first argument may be a location itself.
+    return builder.OpBuilder::create<Concrete>(builder.getLoc(), std::forward<Args>(arguments)...);
   }
 
   // Groups, by their numbers.

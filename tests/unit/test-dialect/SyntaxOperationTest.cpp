@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
+#include "ops/TestOps.14.h"
+#include "ops/TestOps.16.h"
 #include "ops/TestOpsSyntax/Attributes.h"
 #include "ops/TestOpsSyntax/ClauseSets.h"
 #include "ops/TestOpsSyntax/CustomDirectives.h"
@@ -79,6 +81,8 @@ TEST_F(SyntaxOperationTest, BuildersTakeGroupsAttributesAndPlainValues) {
   FormatOptionalPropDict::create(builder, location, std::optional<dosk::StringRef>("text"), 1);
   FormatBuildableTypeOp::create(builder, location, a);
   FormatBuildableTypeOp::create(builder, location, ValueRange{a});
+  TestLocationAttrOp::create(implicit, location);
+  TestOpWithPropertiesAndInferredType::create(builder, location, 3, 5, builder.getUnitAttr());
   EXPECT_EQ(getText(), R"(
 test.format_custom_directive_operands %0#0 -> (%0#1, %0#0)
 test.format_custom_directive_operands %0#0, %0#1 -> ()
@@ -95,6 +99,8 @@ test.format_optional_default_attrs
 test.format_optional_prop_dict <{a = ["text"]}>
 %1 = test.format_buildable_type_op %0#0
 %2 = test.format_buildable_type_op %0#0
+test.op_with_loc_attr unknown_loc
+%3 = test.with_properties_and_inferred_type 3 <{packed, rhs = 5 : i64}>
 )");
 }
 
