@@ -21,8 +21,27 @@ LogicalResult incrementIntAttribute(AnyAttrOfOp op, PatternRewriter &rewriter) {
   return success();
 }
 
-LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
+static bool hasCopies(Operation *op) {
+  dosk::StringRef name = op->getName().getStringRef();
+  return name == "test.clone_me" || name == "test.clone_region_before";
+}
+
+bool isToBeCloned(Operation *op) {
+  constexpr unsigned maxLevels = 5;
   if (op->hasAttr("was_cloned"))
+    return false;
+  WalkResult result = op->walk([&](Operation *nested) {
+    unsigned levels = 0;
+    if (hasCopies(nested))
+      for (Operation *outer = nested; outer != op; outer = outer->getParentOp())
+        levels += hasCopies(outer);
+    return levels > maxLevels ? WalkResult::Interrupt : WalkResult::Advance;
+  });
+  return result != WalkResult::Interrupt;
+}
+
+LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
+  if (!isToBeCloned(op))
     return failure();
   rewriter.clone(*op)->setDiscardableAttr("was_cloned", rewriter.getUnitAttr());
   return success();

@@ -18,6 +18,9 @@ dosk::LogicalResult moveBeforeParentOp(pyxo::Operation *op, pyxo::PatternRewrite
 /// it.
 dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
 
+/// Whether an operation is to be copied, as "test.clone_me" and "test.clone_region_before" are: it is no
+/// marked copy, nor does it hold many levels of others. There would be twice as many copies with each level.
+bool isToBeCloned(pyxo::Operation *op);
 /// Whether an operation can stand outside the one that holds it, which is no function: nothing inside may
 /// lead to it or, unless it then stands before, need it.
 bool canLeaveParent(pyxo::Operation *op, bool staysBefore);

@@ -27,7 +27,7 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
 
 /// Puts copies of an operation's blocks before the one that it stands in.
 LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
-  if (op->hasAttr("was_cloned"))
+  if (!isToBeCloned(op))
     return failure();
   for (Region &region : op->getRegions())
     rewriter.cloneRegionBefore(region, *op->getParentRegion(), op->getBlock());

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
+#include "dosk/Stream.h"
+#include "patterns/Passes.h"
 #include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/pass/PassManager.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "pyxo/text/Parser.h"
 
@@ -16,7 +19,8 @@ struct FailureLog : RewriterBase::Listener {
   void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override {
     Diagnostic diagnostic(location, DiagnosticSeverity::Remark);
     reason(diagnostic);
-    lines.push_back(std::to_string(cast<FileLineColLoc>(location.getAttribute()).getLine()) + ": " + diagnostic.str());
+    lines.push_back(std::to_string(cast<FileLineColLoc>(location.getAttribute()).getLine()) + ": " +
+                    diagnostic.str());
   }
   std::vector<std::string> lines;
 };
@@ -26,7 +30,7 @@ protected:
   PatternTest() {
     context.allowUnregisteredDialects();
     context.getOrLoadDialect("test");
-    test::populateTestReductionPatterns(patterns);
+    ::test::populateTestReductionPatterns(patterns);
   }
 
   const RewritePattern &find(const std::string &name) {
@@ -39,7 +43,7 @@ protected:
 
   static DialectRegistry makeRegistry() {
     DialectRegistry registry;
-    test::registerTestDialect(registry);
+    ::test::registerTestDialect(registry);
     return registry;
   }
 
@@ -68,7 +72,7 @@ TEST_F(PatternTest, SayWhatTheyMatchAndMake) {
   EXPECT_EQ(describe(find("GeneratedConvert70")),
             "test.prop_pattern_op_2 2 test.prop_pattern_op_1 test.prop_pattern_op_2");
 
-  test::populateTestReductionPatterns(patterns);
+  ::test::populateTestReductionPatterns(patterns);
   EXPECT_EQ(patterns.size(), 158u);
 }
 
@@ -232,6 +236,35 @@ TEST_F(PatternTest, SayWhyTheyDontMatch) {
     rewriter.setInsertionPoint(root);
     EXPECT_TRUE(failed(pattern.matchAndRewrite(root, rewriter)));
     EXPECT_EQ(log.lines, test.lines);
+  }
+}
+
+/// Each operation would be copied with all copies of what it holds.
+TEST_F(PatternTest, StopBeforeCopiesOfCopiesGrowWithoutBounds) {
+  pyxo::test::registerPatternsTestPass();
+  for (std::string name : {"test.clone_me", "test.clone_region_before"}) {
+    std::string text;
+    for (int i = 0; i < 60; ++i)
+      text += "\"" + name + "\"() ({\n";
+    text += "\"x.innermost\"() : () -> ()\n";
+    for (int i = 0; i < 60; ++i)
+      text += "}) : () -> ()\n";
+    text = "func.func @f() {\n" + text + "\"test.return\"() : () -> () }";
+    for (const char *pipeline :
+         {"test-walk-pattern-rewrite-driver", "func.func(test-strict-pattern-driver)"}) {
+      SCOPED_TRACE(name + " " + pipeline);
+      OwnedOperation module = parseSourceText(&context, "input", text);
+      ASSERT_TRUE(module);
+      PassManager passes;
+      ASSERT_TRUE(succeeded(passes.addPipeline(pipeline, [](dosk::StringRef) { return dosk::failure(); })));
+      testing::internal::CaptureStdout();
+      EXPECT_TRUE(succeeded(passes.run(module.get())));
+      dosk::outs().flush();
+      testing::internal::GetCapturedStdout();
+      size_t size = 0;
+      module->walk([&](Operation *) { ++size; });
+      EXPECT_LT(size, 5000u);
+    }
   }
 }
 
