@@ -1,0 +1,168 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "dosk/Stream.h"
+#include "ops/TestOps.14.h"
+#include "ops/TestOps.16.h"
+#include "ops/TestOps.17.h"
+#include "ops/TestOps.18.h"
+#include "pyxo/interfaces/DataLayout.h"
+#include "pyxo/ir/Builders.h"
+#include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
+
+// What operations do while the memory that they work on is replaced by values, step by step as a pass would
+// ask them.
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+class MemorySlotTest : public testing::Test {
+protected:
+  MemorySlotTest() { context.getOrLoadDialect<TestDialect>(); }
+
+  /// Reads a program and gives its first operation of the class.
+  template <class Op>
+  Op read(const std::string &text) {
+    module = parseSourceText(&context, "test", text);
+    for (Operation &op : module->getRegion(0).front())
+      if (auto found = dyn_cast<Op>(&op))
+        return found;
+    return Op();
+  }
+  /// What the module holds, without the module.
+  std::string getText() {
+    dosk::raw_buffer_ostream stream;
+    printOperation(module.get(), stream);
+    std::string text(stream.str()), result = "\n";
+    size_t line = text.find('\n') + 1;
+    for (size_t end; (end = text.find('\n', line)) != std::string::npos && text[line] != '}'; line = end + 1)
+      result += text.substr(line + 2, end - line - 1);
+    return result;
+  }
+
+  PYXOContext context;
+  OpBuilder builder{&context};
+  OwnedOperation module;
+};
+
+TEST_F(MemorySlotTest, PromotionTakesOneSlotAtATime) {
+  auto allocation = read<TestMultiSlotAlloca>(R"(
+    %0:3 = test.multi_slot_alloca : () -> (memref<i32>, memref<2xi32>, memref<i32>)
+    "test.x"(%0#2, %0#0) : (memref<i32>, memref<i32>) -> ())");
+  auto interface = cast<PromotableAllocationOpInterface>(allocation.getOperation());
+  dosk::SmallVector<MemorySlot, 1> slots = interface.getPromotableSlots();
+  ASSERT_EQ(slots.size(), 3u);
+  EXPECT_EQ(slots[1].pointer, allocation->getResult(1));
+  EXPECT_EQ(slots[1].elementType, builder.getI32Type());
+
+  builder.setInsertionPoint(allocation);
+  Value unused = interface.getDefaultValue(slots[1], builder);
+  std::optional<PromotableAllocationOpInterface> rest =
+      interface.handlePromotionComplete(slots[1], unused, builder);
+  EXPECT_EQ(getText(), R"(
+%0:2 = test.multi_slot_alloca : () -> (memref<i32>, memref<i32>)
+"test.x"(%0#1, %0#0) : (memref<i32>, memref<i32>) -> ()
+)");
+  ASSERT_TRUE(rest);
+
+  module->getRegion(0).front().back().erase();
+  rest = rest->handlePromotionComplete(rest->getPromotableSlots()[0], Value(), builder);
+  ASSERT_TRUE(rest);
+  EXPECT_FALSE(rest->handlePromotionComplete(rest->getPromotableSlots()[0], Value(), builder));
+  EXPECT_EQ(getText(), "\n");
+}
+
+TEST_F(MemorySlotTest, OnlyUsedElementsGetMemoryOfTheirOwn) {
+  auto allocation = read<TestMultiSlotAlloca>(R"(
+    %0:2 = test.multi_slot_alloca : () -> (memref<?xi32>, memref<4xi32>)
+    "test.x"() : () -> ())");
+  auto interface = cast<DestructurableAllocationOpInterface>(allocation.getOperation());
+  dosk::SmallVector<DestructurableMemorySlot, 1> slots = interface.getDestructurableSlots();
+  ASSERT_EQ(slots.size(), 1u) << "nobody knows the elements of the first";
+  EXPECT_EQ(slots[0].subelementTypes.size(), 4u);
+
+  dosk::SmallPtrSet<Attribute, 2> used;
+  used.insert(builder.getIndexAttr(2));
+  used.insert(builder.getIndexAttr(0));
+  dosk::SmallVector<DestructurableAllocationOpInterface> created;
+  auto parts = interface.destructure(slots[0], used, builder, created);
+  ASSERT_EQ(created.size(), 2u);
+  EXPECT_EQ(parts.lookup(builder.getIndexAttr(2)).pointer, created[0]->getResult(0));
+  EXPECT_TRUE(interface.handleDestructuringComplete(slots[0], builder));
+  EXPECT_EQ(getText(), R"(
+%0 = test.multi_slot_alloca : () -> memref<?xi32>
+%1 = test.multi_slot_alloca : () -> memref<i32>
+%2 = test.multi_slot_alloca : () -> memref<i32>
+"test.x"() : () -> ()
+)");
+}
+
+/// Each alias is asked for its slots and to carry a value there and back.
+TEST_F(MemorySlotTest, AliasesCastWhereTheyMust) {
+  auto project = [&](const std::string &alias) {
+    auto op = read<PromotableAliaserInterface>(R"(
+      %0:2 = "test.x"() : () -> (memref<i32>, i32)
+      )" + alias);
+    builder.setInsertionPointToEnd(op->getBlock());
+    OpOperand &use = op->getOpOperand(0);
+    MemorySlot slot{use.get(), builder.getI32Type()};
+    dosk::SmallVector<MemorySlot> aliases;
+    op.getPromotableSlotAliases(use, slot, aliases);
+    Value stored = use.get().getDefiningOp()->getResult(1);
+    for (const MemorySlot &other : aliases) {
+      Value there = op.projectSlotValueToAliasValue(use, slot, other, stored, builder);
+      op.projectAliasValueToSlotValue(use, slot, other, there, stored, builder);
+    }
+    op->erase();
+    std::string text = getText();
+    return text.substr(text.find('\n', 1));
+  };
+  EXPECT_EQ(project("%1 = test.transparent_alias %0#0 : (memref<i32>) -> memref<2xi32>"), "\n");
+  EXPECT_EQ(project("%1 = test.transparent_cast_alias %0#0 : (memref<i32>) -> memref<2xi32>"), "\n");
+  EXPECT_EQ(project("%1 = test.transparent_cast_alias %0#0 : (memref<i32>) -> memref<f32>"), R"(
+%1 = "builtin.unrealized_conversion_cast"(%0#1) : (i32) -> f32
+%2 = "builtin.unrealized_conversion_cast"(%1) : (f32) -> i32
+)");
+  EXPECT_EQ(
+      project("%1:2 = test.transparent_dual_alias %0#0 : (memref<i32>) -> (memref<si32>, memref<ui32>)"),
+      R"(
+%1 = "builtin.unrealized_conversion_cast"(%0#1) : (i32) -> si32
+%2 = "builtin.unrealized_conversion_cast"(%1) : (si32) -> i32
+%3 = "builtin.unrealized_conversion_cast"(%0#1) : (i32) -> ui32
+%4 = "builtin.unrealized_conversion_cast"(%3) : (ui32) -> i32
+)");
+  EXPECT_EQ(project("%1 = test.partial_alias %0#0 : (memref<i32>) -> memref<i32>"), R"(
+%1 = "builtin.unrealized_conversion_cast"(%0#1) : (i32) -> i32
+%2 = "builtin.unrealized_conversion_cast"(%1, %0#1) : (i32, i32) -> i32
+)");
+}
+
+TEST_F(MemorySlotTest, TrackersMarkWhatWasStored) {
+  auto tracker = read<TestSlotTracker>(R"(
+    %0 = "test.x"() : () -> memref<i32>
+    %1 = "test.y"() : () -> i32
+    test.slot_tracker %0, "here" : memref<i32>)");
+  auto interface = cast<PromotableOpInterface>(tracker.getOperation());
+  Operation *definition = tracker->getPrevNode();
+  DataLayout layout;
+  dosk::SmallVector<OpOperand *> more;
+  dosk::SmallPtrSet<OpOperand *, 2> uses;
+  EXPECT_FALSE(interface.canUsesBeRemoved(uses, more, layout));
+  uses.insert(&tracker->getOpOperand(0));
+  EXPECT_TRUE(interface.canUsesBeRemoved(uses, more, layout));
+  EXPECT_TRUE(interface.requiresReplacedValues());
+
+  std::pair<Operation *, Value> stored(definition, definition->getResult(0));
+  interface.visitReplacedValues(stored, builder);
+  EXPECT_EQ(getText(), R"(
+%0 = "test.x"() : () -> memref<i32>
+%1 = "test.y"() : () -> i32
+test.tracked_value %1, "here" : i32
+test.slot_tracker %0, "here" : memref<i32>
+)");
+}
+
+}  // namespace
