@@ -50,7 +50,7 @@ public:
 template <class Concrete>
 class HasOnlyGraphRegion : public TraitBase<Concrete, HasOnlyGraphRegion> {
 public:
-  RegionKind getRegionKind(unsigned) const { return RegionKind::Graph; }
+  static RegionKind getRegionKind(unsigned) { return RegionKind::Graph; }
 };
 
 /// Brings NVVM::RequiresSMInterface by itself, so the trait of that interface is not in the list.

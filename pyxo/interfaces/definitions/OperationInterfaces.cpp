@@ -63,7 +63,7 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
 
   interfaces.op("pyxo::RegionKindInterface", "An operation that says what order means in its regions.")
       .include("pyxo/interfaces/RegionKind.h")
-      .method("RegionKind", "getRegionKind", {{"unsigned", "index"}})
+      .staticMethod("RegionKind", "getRegionKind", {{"unsigned", "index"}})
       .method("bool", "hasSSADominance", {{"unsigned", "index"}})
       .says("Whether values must be defined before they are used.")
       .byDefault("RegionKindInterface(self).getRegionKind(index) == RegionKind::SSACFG");

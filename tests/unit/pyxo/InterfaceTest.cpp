@@ -94,6 +94,7 @@ TEST_F(InterfaceTest, TraitsSupplyMethods) {
   Operation *op = builder.create<Supplied>(location);
   EXPECT_EQ(cast<ConditionallySpeculatable>(op).getSpeculatability(),
             Speculatability::RecursivelySpeculatable);
+  EXPECT_EQ(Supplied::getRegionKind(0), RegionKind::Graph);
   EXPECT_EQ(cast<RegionKindInterface>(op).getRegionKind(7), RegionKind::Graph);
   EXPECT_FALSE(cast<RegionKindInterface>(op).hasSSADominance(7));
   EXPECT_EQ(cast<NVVM::RequiresSMInterface>(op).getRequiredMinSMVersion(),
