@@ -7,6 +7,7 @@
 #include "host/Transform.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
+#include "pyxo/pass/Pass.h"
 #include "pyxo/text/Printer.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
@@ -53,7 +54,8 @@ class Campaign {
 public:
   Campaign() : seeds(readSeeds()), mutator(getTexts()) {}
 
-  /// Every fourth is bytecode of some version, as far as the case can be written as such.
+  /// Every fourth is bytecode of some version, as far as the case can be written as such, and every fourth
+  /// goes through a pass that its case does not name.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
@@ -67,6 +69,8 @@ public:
       bytecode = transform({seed.text, options});
     }
     seed.text = bytecode.empty() ? mutator.damage(seed.text, dice) : mutator.damageBytecode(bytecode, dice);
+    if (dice.roll(4) == 0)
+      seed.options.push_back("--" + dice.choose(passes).str());
     return seed;
   }
 
@@ -149,6 +153,7 @@ private:
   }
 
   std::vector<Seed> seeds;
+  std::vector<dosk::StringRef> passes = getRegisteredPassArguments();
   Mutator mutator;
 };
 
@@ -175,8 +180,12 @@ std::string takeLines(const std::string &text, size_t count) {
 int report(const std::vector<Death> &deaths, const Campaign &campaign) {
   for (const Death &death : deaths) {
     if (death.input) {
-      std::printf("Input %llu: %s\n", static_cast<unsigned long long>(*death.input), death.reason.c_str());
-      show(campaign.makeInput(*death.input).text);
+      const Seed seed = campaign.makeInput(*death.input);
+      std::printf("Input %llu", static_cast<unsigned long long>(*death.input));
+      for (const std::string &option : seed.options)
+        std::printf(" %s", option.c_str());
+      std::printf(": %s\n", death.reason.c_str());
+      show(seed.text);
     } else {
       std::printf("After the last input: %s\n", death.reason.c_str());
     }
