@@ -3,7 +3,7 @@
 #include <cstdint>
 
 #include "dialect/Export.h"
-#include "pyxo/bytecode/DialectVersion.h"
+#include "pyxo/interfaces/DialectVersion.h"
 
 namespace test {
 
@@ -13,7 +13,8 @@ struct TEST_EXPORT TestDialectVersion : pyxo::DialectVersion {
   TestDialectVersion(int32_t majorVersion, int32_t minorVersion)
       : majorVersion(majorVersion), minorVersion(minorVersion) {}
 
-  /// That of a file that is read, or is asked of one that is written. Files without a version are of the current one.
+  /// That of a file that is read, or is asked of one that is written. Files without a version are of the
+  /// current one.
   template <class File>
   static TestDialectVersion of(const File &file) {
     auto *version = static_cast<const TestDialectVersion *>(file.dialectVersion("test"));

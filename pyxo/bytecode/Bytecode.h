@@ -5,7 +5,7 @@
 #include <string>
 
 #include "dosk/Result.h"
-#include "pyxo/bytecode/DialectVersion.h"
+#include "pyxo/interfaces/DialectVersion.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/Parser.h"
 

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "pyxo/bytecode/DialectVersion.h"
+#include "pyxo/interfaces/DialectVersion.h"
 #include "pyxo/ir/Dialect.h"
 
 namespace pyxo {

@@ -4,8 +4,8 @@
 #include <tuple>
 
 #include "dosk/Stream.h"
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/ShapedType.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
 
@@ -251,7 +251,8 @@ dosk::LogicalResult verifyAffineMapAsLayout(AffineMap map, ArrayRef<int64_t> sha
     return dosk::success();
   if (emitError)
     emitError() << "memref layout takes " << map.getNumDims()
-                << (map.getNumDims() == 1 ? " dimension" : " dimensions") << ", but the rank is " << shape.size();
+                << (map.getNumDims() == 1 ? " dimension" : " dimensions") << ", but the rank is "
+                << shape.size();
   return dosk::failure();
 }
 

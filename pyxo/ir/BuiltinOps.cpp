@@ -1,6 +1,6 @@
 #include "pyxo/ir/BuiltinOps.h"
 
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 

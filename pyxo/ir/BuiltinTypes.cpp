@@ -1,9 +1,9 @@
 #include "pyxo/ir/BuiltinTypes.h"
 
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/MemRefElementTypeInterface.h"
 #include "pyxo/interfaces/VerifiableTensorEncoding.h"
 #include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/ParametricStorage.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "dosk/Process.h"
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/ContextImpl.h"
 
 namespace pyxo {
@@ -23,7 +23,9 @@ PYXOContext::PYXOContext() : impl(std::make_unique<PYXOContextImpl>()) {
 PYXOContext::PYXOContext(const DialectRegistry &registry) : PYXOContext() { appendDialectRegistry(registry); }
 PYXOContext::~PYXOContext() = default;
 
-void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) { registry.appendTo(impl->registry); }
+void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) {
+  registry.appendTo(impl->registry);
+}
 const DialectRegistry &PYXOContext::getDialectRegistry() { return impl->registry; }
 
 Dialect *PYXOContext::getLoadedDialect(StringRef name) {

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/DenseElementType.h"
 #include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/ParametricStorage.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::DenseIntOrFPElementsAttr)

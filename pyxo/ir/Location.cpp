@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/ParametricStorage.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Ranges.h"
 #include "pyxo/text/BuiltinPrinter.h"

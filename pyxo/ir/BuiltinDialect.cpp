@@ -1,4 +1,4 @@
-#include "pyxo/dialects/builtin/BuiltinDialect.h"
+#include "pyxo/ir/BuiltinDialect.h"
 
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/ir/ContextImpl.h"
