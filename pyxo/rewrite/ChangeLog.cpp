@@ -1,0 +1,277 @@
+#include "pyxo/rewrite/ChangeLog.h"
+
+namespace pyxo::detail {
+
+// An operation's own parts.
+
+SavedOperation::SavedOperation(Operation *op)
+    : op(op),
+      attributes(op->getDiscardableAttrDictionary()),
+      operands(op->getOperands().begin(), op->getOperands().end()) {
+  for (BlockOperand &successor : op->getBlockOperands())
+    successors.push_back(successor.get());
+  if (!op->getName().hasProperties())
+    return;
+  properties = std::make_unique<uint64_t[]>((op->getName().getFacts().propertyBytes + 7) / 8);
+  op->getName().getImpl()->initProperties(op->getName(), getProperties(), op->getPropertiesStorage());
+}
+
+SavedOperation::~SavedOperation() {
+  if (properties)
+    op->getName().getImpl()->deleteProperties(getProperties());
+}
+
+void SavedOperation::restore() const {
+  op->setDiscardableAttrs(attributes);
+  if (properties)
+    op->copyProperties(getProperties());
+  op->setOperands(ValueRange(operands));
+  for (unsigned i = 0; i < successors.size(); ++i)
+    op->setSuccessor(successors[i], i);
+}
+
+bool SavedOperation::isUnchanged() const {
+  if (op->getDiscardableAttrDictionary() != attributes || !(op->getOperands() == operands))
+    return false;
+  for (unsigned i = 0; i < successors.size(); ++i)
+    if (op->getSuccessor(i) != successors[i])
+      return false;
+  return !properties ||
+         op->getName().getImpl()->compareProperties(getProperties(), op->getPropertiesStorage());
+}
+
+// Changes that were made elsewhere.
+
+void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
+  change.region = region && region->getParentOp() ? region : nullptr;
+  change.nextBlock = next;
+  if (next)
+    change.previousBlock = next->getPrevNode();
+  else if (region && !region->empty())
+    change.previousBlock = &region->back();
+}
+
+void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
+  Change &change = add(previous.isSet() ? Kind::Moved : Kind::Made, op);
+  change.block = previous.getBlock();
+  change.before = previous.getOperation();
+}
+
+void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext) {
+  Change &change = add(previous ? Kind::MovedBlock : Kind::MadeBlock, nullptr);
+  change.block = block;
+  if (previous)
+    rememberPlace(change, previous, previousNext);
+}
+
+// Changes that are made here.
+
+void ChangeLog::dropReferences(Operation *op, References &references) {
+  op->walk([&](Operation *nested) {
+    erased.insert(nested, true);
+    for (OpOperand &operand : nested->getOpOperands()) {
+      references.operands.push_back(operand.get());
+      operand.drop();
+    }
+    for (BlockOperand &successor : nested->getBlockOperands()) {
+      references.successors.push_back(successor.get());
+      successor.drop();
+    }
+  });
+}
+
+void ChangeLog::restoreReferences(Operation *op, const References &references, size_t &operandNumber,
+                                  size_t &successorNumber) {
+  op->walk([&](Operation *nested) {
+    erased.erase(nested);
+    for (OpOperand &operand : nested->getOpOperands())
+      if (Value value = references.operands[operandNumber++])
+        operand.set(value);
+    for (BlockOperand &successor : nested->getBlockOperands())
+      if (Block *block = references.successors[successorNumber++])
+        successor.set(block);
+  });
+}
+
+void ChangeLog::erase(Operation *op) {
+  Change &change = add(Kind::Erased, op);
+  change.block = op->getBlock();
+  change.before = op->getNextNode();
+  change.references = std::make_unique<References>();
+  dropReferences(op, *change.references);
+  if (op->getBlock())
+    op->remove();
+}
+
+void ChangeLog::erase(Block *block) {
+  Change &change = add(Kind::ErasedBlock, nullptr);
+  change.block = block;
+  change.references = std::make_unique<References>();
+  for (Operation &op : *block)
+    dropReferences(&op, *change.references);
+  Region *region = block->getParent();
+  Block *next = block->getNextNode();
+  region->remove(block);
+  rememberPlace(change, region, next);
+}
+
+void ChangeLog::setOperand(OpOperand &use, Value value) {
+  Change &change = add(Kind::Operand, use.getOwner());
+  change.index = use.getOperandNumber();
+  change.value = use.get();
+  use.set(value);
+}
+
+void ChangeLog::setSuccessor(BlockOperand &use, Block *block) {
+  Change &change = add(Kind::Successor, use.getOwner());
+  change.index = use.getOperandNumber();
+  change.block = use.get();
+  use.set(block);
+}
+
+const SavedOperation &ChangeLog::save(Operation *op) {
+  Change &change = add(Kind::Saved, op);
+  change.saved = std::make_unique<SavedOperation>(op);
+  return *change.saved;
+}
+
+// Taking back.
+
+void ChangeLog::putBack(const Change &change) {
+  // A region that belonged to no operation may have become part of one or have gone; the neighbours know.
+  Region *region = change.region;
+  for (Block *neighbour : {change.nextBlock, change.previousBlock})
+    if (!region && neighbour)
+      region = neighbour->getParent();
+  change.block->moveBefore(region ? region : &detached, change.nextBlock);
+}
+
+void ChangeLog::undo(Change &change) {
+  Operation *op = change.op;
+  switch (change.kind) {
+  case Kind::Made:
+  case Kind::Cast:
+    if (op->getBlock())
+      op->remove();
+    unmadeOperations.push_back(op);
+    return;
+  case Kind::Moved:
+    op->moveBefore(change.block, change.before);
+    return;
+  case Kind::Erased: {
+    if (change.block)
+      change.block->insert(change.before, op);
+    size_t operand = 0, successor = 0;
+    restoreReferences(op, *change.references, operand, successor);
+    return;
+  }
+  case Kind::MadeBlock:
+    if (Region *region = change.block->getParent())
+      region->remove(change.block);
+    unmadeBlocks.push_back(change.block);
+    return;
+  case Kind::MovedBlock:
+    putBack(change);
+    return;
+  case Kind::ErasedBlock: {
+    putBack(change);
+    size_t operand = 0, successor = 0;
+    for (Operation &nested : *change.block)
+      restoreReferences(&nested, *change.references, operand, successor);
+    return;
+  }
+  case Kind::Saved:
+    change.saved->restore();
+    return;
+  case Kind::Operand:
+    op->setOperand(change.index, change.value);
+    return;
+  case Kind::Successor:
+    op->setSuccessor(change.block, change.index);
+    return;
+  case Kind::Modified:
+  case Kind::Refused:
+    return;
+  }
+}
+
+void ChangeLog::destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks) {
+  // They may use each other in any direction.
+  for (Operation *op : operations)
+    op->dropAllReferences();
+  for (Block *block : blocks)
+    block->dropAllReferences();
+  for (Operation *op : operations)
+    op->destroy();
+  for (Block *block : blocks)
+    block->erase();
+}
+
+void ChangeLog::undo(size_t start) {
+  while (changes.size() > start) {
+    undo(changes.back());
+    changes.pop_back();
+  }
+  destroy(unmadeOperations, unmadeBlocks);
+  unmadeOperations.clear();
+  unmadeBlocks.clear();
+}
+
+void ChangeLog::keepAll() {
+  std::vector<Operation *> operations;
+  std::vector<Block *> blocks;
+  for (Change &change : changes) {
+    // What was saved needs the operation's name, which may be about to go.
+    change.saved.reset();
+    if (change.kind == Kind::Erased)
+      operations.push_back(change.op);
+    else if (change.kind == Kind::ErasedBlock)
+      blocks.push_back(change.block);
+  }
+  changes.clear();
+  erased.clear();
+  destroy(operations, blocks);
+}
+
+// Questions.
+
+bool ChangeLog::hasChanges(size_t start) const {
+  for (size_t i = start; i < changes.size(); ++i)
+    if (changes[i].kind != Kind::Cast)
+      return true;
+  return false;
+}
+
+bool ChangeLog::isSound(size_t start) const {
+  for (size_t i = start; i < changes.size(); ++i)
+    if (changes[i].kind == Kind::Refused ||
+        (changes[i].kind == Kind::ErasedBlock && !changes[i].block->use_empty()))
+      return false;
+  return true;
+}
+
+std::vector<Operation *> ChangeLog::getProducts(size_t start) const {
+  std::vector<Operation *> products;
+  PointerMap<bool> seen;
+  auto addAll = [&](Operation *op) {
+    if (!isErased(op))
+      op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
+        // What has only moved into a new operation is no product.
+        if (!isOriginal(nested) && seen.insert(nested, true).second)
+          products.push_back(nested);
+      });
+  };
+  for (size_t i = start; i < changes.size(); ++i) {
+    const Change &change = changes[i];
+    if (change.kind == Kind::Made)
+      addAll(change.op);
+    else if (change.kind == Kind::MadeBlock)
+      for (Operation &op : *change.block)
+        addAll(&op);
+    else if (change.kind == Kind::Modified && !isErased(change.op) && seen.insert(change.op, true).second)
+      products.push_back(change.op);
+  }
+  return products;
+}
+
+}  // namespace pyxo::detail

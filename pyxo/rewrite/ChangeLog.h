@@ -1,0 +1,144 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pyxo/ir/Builders.h"
+#include "pyxo/ir/PointerMap.h"
+
+namespace pyxo::detail {
+
+/// What an operation holds itself, apart from its regions.
+class SavedOperation {
+public:
+  explicit SavedOperation(Operation *op);
+  ~SavedOperation();
+  SavedOperation(const SavedOperation &) = delete;
+
+  void restore() const;
+  bool isUnchanged() const;
+
+private:
+  PropertyRef getProperties() const {
+    return PropertyRef(op->getName().getPropertiesTypeID(), properties.get());
+  }
+
+  Operation *op;
+  DictionaryAttr attributes;
+  dosk::SmallVector<Value, 4> operands;
+  dosk::SmallVector<Block *, 2> successors;
+  std::unique_ptr<uint64_t[]> properties;
+};
+
+/// Changes that were made to IR, so that they can be taken back, newest first.
+///
+/// What is erased only leaves its place, and what was made goes when its making is taken back. So whatever an
+/// entry names is alive as long as the entry is.
+class ChangeLog {
+public:
+  explicit ChangeLog(Operation *root) {
+    root->walk([&](Operation *op) { originals.insert(op, true); });
+  }
+  ~ChangeLog() { keepAll(); }
+
+  size_t size() const { return changes.size(); }
+  void undo(size_t start);
+  /// Forgets how to undo anything, and destroys what was erased.
+  void keepAll();
+
+  // Changes that have just been made.
+
+  void addInserted(Operation *op, OpBuilder::InsertPoint previous);
+  void addInserted(Block *block, Region *previous, Block *previousNext);
+  /// The driver's own casts are no change that a pattern has made.
+  void addCast(Operation *cast) { add(Kind::Cast, cast); }
+  /// Somebody has changed the operation and said so.
+  void addModified(Operation *op) { add(Kind::Modified, op); }
+  /// Somebody tried what a conversion must not do.
+  void addRefused() { add(Kind::Refused, nullptr); }
+
+  // Changes that are made here.
+
+  void erase(Operation *op);
+  void erase(Block *block);
+  void setOperand(OpOperand &use, Value value);
+  void setSuccessor(BlockOperand &use, Block *block);
+
+  /// To be called before an operation is changed in place.
+  const SavedOperation &save(Operation *op);
+
+  // What has happened since a place in the log.
+
+  bool isErased(const Operation *op) const { return erased.find(op) != nullptr; }
+  /// Whether a pattern has changed anything.
+  bool hasChanges(size_t start) const;
+  /// Whether nothing that was refused happened, and no erased block is still a successor.
+  bool isSound(size_t start) const;
+  /// Operations made or modified since then that are still there, each once, those in an operation behind it.
+  std::vector<Operation *> getProducts(size_t start) const;
+  /// Whether the operation was there before the first change.
+  bool isOriginal(const Operation *op) const { return originals.find(op) != nullptr; }
+
+private:
+  enum class Kind : uint8_t {
+    Made,
+    Moved,
+    Erased,
+    MadeBlock,
+    MovedBlock,
+    ErasedBlock,
+    Saved,
+    Modified,
+    Operand,
+    Successor,
+    Cast,
+    Refused,
+  };
+  /// The operands and successors of an erased operation and of all in it, in the order of a walk.
+  struct References {
+    std::vector<Value> operands;
+    std::vector<Block *> successors;
+  };
+  struct Change {
+    Kind kind;
+    /// Which operand or successor.
+    unsigned index = 0;
+    Operation *op = nullptr;
+    /// The block that it is about, that the operation was in or that was the successor.
+    Block *block = nullptr;
+    /// The operation behind the old place.
+    Operation *before = nullptr;
+    Value value;
+    /// The region that a block was in, unless it belongs to no operation and may not live long, and its
+    /// neighbours.
+    Region *region = nullptr;
+    Block *previousBlock = nullptr;
+    Block *nextBlock = nullptr;
+    std::unique_ptr<SavedOperation> saved;
+    std::unique_ptr<References> references;
+  };
+
+  Change &add(Kind kind, Operation *op) {
+    Change &change = changes.emplace_back();
+    change.kind = kind;
+    change.op = op;
+    return change;
+  }
+  static void rememberPlace(Change &change, Region *region, Block *next);
+  void dropReferences(Operation *op, References &references);
+  void restoreReferences(Operation *op, const References &references, size_t &operand, size_t &successor);
+  void undo(Change &change);
+  void putBack(const Change &change);
+  static void destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks);
+
+  std::vector<Change> changes;
+  PointerMap<bool> erased;
+  PointerMap<bool> originals;
+  /// What is being taken back has been unlinked, and is destroyed at the end of it.
+  std::vector<Operation *> unmadeOperations;
+  std::vector<Block *> unmadeBlocks;
+  /// Where blocks wait whose region is gone.
+  Region detached;
+};
+
+}  // namespace pyxo::detail

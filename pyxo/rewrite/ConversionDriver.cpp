@@ -1,0 +1,297 @@
+#include "pyxo/rewrite/ConversionDriver.h"
+
+#include <algorithm>
+
+#include "pyxo/ir/Folding.h"
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+
+namespace detail {
+
+/// How often a pattern that says it comes to an end may be applied to its own product.
+constexpr unsigned maxRepetitions = 10000;
+/// How many patterns may be at work inside each other, by the products of one or the regions of another.
+constexpr unsigned maxDepth = 500;
+
+ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
+                                   const FrozenRewritePatternSet &patterns, const ConversionConfig &config,
+                                   ConversionMode mode)
+    : ForwardingListener(config.listener),
+      log(root),
+      casts(log, root->getContext()),
+      root(root),
+      target(target),
+      patterns(patterns),
+      config(config),
+      mode(mode),
+      rewriter(*this, root->getContext(), this) {}
+
+// What it hears.
+
+void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) {
+  log.addInserted(op, previous);
+  // It belongs to whoever started the conversion.
+  if (op == root)
+    log.addRefused();
+  ForwardingListener::notifyOperationInserted(op, previous);
+}
+
+void ConversionDriver::notifyBlockInserted(Block *block, Region *previous, Block *previousNext) {
+  log.addInserted(block, previous, previousNext);
+  ForwardingListener::notifyBlockInserted(block, previous, previousNext);
+}
+
+void ConversionDriver::notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) {
+  if (config.notifyCallback) {
+    Diagnostic diagnostic(location, DiagnosticSeverity::Remark);
+    reason(diagnostic);
+    config.notifyCallback(diagnostic);
+  }
+  ForwardingListener::notifyMatchFailure(location, reason);
+}
+
+// One operation.
+
+bool ConversionDriver::isNestedInLegal(Operation *op) const {
+  while (op != root && (op = op->getParentOp()))
+    if (target.isRecursivelyLegal(op))
+      return true;
+  return false;
+}
+
+bool ConversionDriver::undo(size_t start) {
+  log.undo(start);
+  casts.forgetUndone();
+  for (; !settled.empty() && settled.back().first > start; settled.pop_back())
+    isSettled.erase(settled.back().second);
+  return false;
+}
+
+bool ConversionDriver::legalize(Operation *op, Legality legality) {
+  if (legality == Legality::Legal)
+    return true;
+  bool foldsFirst = config.foldingMode == DialectConversionFoldingMode::BeforePatterns;
+  bool foldsLast = config.foldingMode == DialectConversionFoldingMode::AfterPatterns;
+  if (depth < maxDepth) {
+    ++depth;
+    bool isLegalized =
+        (foldsFirst && fold(op)) || (!isStuck && applyPatterns(op)) || (!isStuck && foldsLast && fold(op));
+    --depth;
+    if (isLegalized || isStuck)
+      return !isStuck;
+  }
+  return legality == Legality::Unknown && mode != ConversionMode::Full;
+}
+
+bool ConversionDriver::fold(Operation *op) {
+  if (!op->isRegistered() || op->getName().getFacts().isConstantLike)
+    return false;
+  size_t start = log.size();
+  const SavedOperation &saved = log.save(op);
+  dosk::SmallVector<OpFoldResult, 4> answers;
+  bool folds = succeeded(foldWithConstants(op, answers));
+  bool isUnchanged = saved.isUnchanged();
+  if (!folds || (answers.empty() && isUnchanged)) {
+    log.undo(start);
+    return false;
+  }
+  if (answers.empty()) {
+    rewriter.finalizeOpModification(op);
+    return target.getLegality(op) == Legality::Legal || undo(start);
+  }
+
+  rewriter.setInsertionPoint(op);
+  dosk::SmallVector<Value, 4> values;
+  for (unsigned i = 0; i < answers.size(); ++i) {
+    Value value = answers[i].getValue();
+    if (!value) {
+      Operation *constant = makeFoldedConstant(op, answers[i].getAttribute(), op->getResult(i).getType());
+      if (!constant)
+        return undo(start);
+      value = rewriter.insert(constant)->getResult(0);
+    }
+    values.push_back(value);
+  }
+  rewriter.replaceOp(op, ValueRange(values));
+  return (log.isSound(start) && legalizeProducts(start)) || undo(start);
+}
+
+bool ConversionDriver::applyPatterns(Operation *op) {
+  for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
+    if (std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
+      continue;
+    if (applyPattern(op, *pattern))
+      return true;
+    if (isStuck)
+      return false;
+  }
+  return false;
+}
+
+bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
+  size_t start = log.size();
+  inProgress.push_back(&pattern);
+  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) &&
+                     (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
+  inProgress.pop_back();
+  if (isLegalized)
+    return true;
+  isStuck |= !config.allowPatternRollback && mode != ConversionMode::Analysis && log.hasChanges(start);
+  return !isStuck && undo(start);
+}
+
+bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &pattern) {
+  for (unsigned i = 0; i < maxRepetitions; ++i) {
+    size_t start = log.size();
+    rewriter.setInsertionPoint(op);
+    rewriter.converter = nullptr;
+    notifyPatternBegin(pattern, op);
+    LogicalResult status = pattern.matchAndRewrite(op, rewriter);
+    notifyPatternEnd(pattern, status);
+    if (failed(status) || !log.isSound(start))
+      return false;
+    if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
+        target.getLegality(op) == Legality::Legal)
+      return true;
+  }
+  return false;
+}
+
+/// Whether an operation passes the checks of its class.
+static bool isValid(Operation *op) {
+  DiagnosticSilence silence;
+  return !op->isRegistered() || (succeeded(op->getName().getImpl()->verifyInvariants(op)) &&
+                                 succeeded(op->getName().getImpl()->verifyRegionInvariants(op)));
+}
+
+bool ConversionDriver::legalizeProducts(size_t start) {
+  for (Operation *op : log.getProducts(start)) {
+    if (log.isErased(op) || casts.isCast(op) || isNestedInLegal(op))
+      continue;
+    Legality legality = target.getLegality(op);
+    if (!legalize(op, legality))
+      return false;
+    // Nobody has vouched for it, so it must at least make sense.
+    if (legality == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
+      return false;
+  }
+  return true;
+}
+
+// Many operations.
+
+std::vector<Operation *> ConversionDriver::collect(dosk::MutableArrayRef<Region> regions) const {
+  std::vector<Operation *> operations;
+  for (Region &region : regions)
+    for (Block &block : region)
+      for (Operation &op : block)
+        op.walk<WalkOrder::PreOrder>([&](Operation *nested) {
+          operations.push_back(nested);
+          return target.isRecursivelyLegal(nested) ? WalkResult::Skip : WalkResult::Advance;
+        });
+  return operations;
+}
+
+LogicalResult ConversionDriver::legalize(Region *region) {
+  // These are no products: each pattern may have its turn at them.
+  std::vector<const RewritePattern *> outer;
+  outer.swap(inProgress);
+  bool areLegal = true;
+  for (Operation *op : collect({region, 1})) {
+    if (log.isErased(op) || isSettled.find(op))
+      continue;
+    areLegal = legalize(op, target.getLegality(op));
+    if (!areLegal)
+      break;
+    settled.push_back({log.size(), op});
+    isSettled.insert(op, true);
+  }
+  outer.swap(inProgress);
+  return success(areLegal);
+}
+
+void ConversionDriver::report(Operation *op, Legality legality) {
+  const char *reason = isStuck ? "needs a pattern to be undone, which is not allowed"
+                       : legality == Legality::Illegal
+                           ? "is illegal, and no pattern makes it legal"
+                           : "is not known to be legal, and no pattern makes it so";
+  op->emitOpError(reason).report();
+}
+
+LogicalResult ConversionDriver::giveUp(const std::vector<Operation *> &unlegalized) {
+  undo(0);
+  if (config.unlegalizedOps)
+    config.unlegalizedOps->insert(unlegalized.begin(), unlegalized.end());
+  return failure();
+}
+
+void ConversionDriver::recordUnlegalized() {
+  if (!config.unlegalizedOps)
+    return;
+  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    if (target.getLegality(op) != Legality::Legal && !casts.isCast(op))
+      config.unlegalizedOps->insert(op);
+    return target.isRecursivelyLegal(op) ? WalkResult::Skip : WalkResult::Advance;
+  });
+}
+
+LogicalResult ConversionDriver::run() {
+  std::vector<Operation *> operations = {root};
+  if (!target.isRecursivelyLegal(root)) {
+    std::vector<Operation *> nested = collect(root->getRegions());
+    operations.insert(operations.end(), nested.begin(), nested.end());
+  }
+  std::vector<Operation *> legalizable, unlegalized;
+  bool areLegal = true;
+  for (Operation *op : operations) {
+    if (log.isErased(op) || isSettled.find(op))
+      continue;
+    Legality legality = target.getLegality(op);
+    size_t start = log.size();
+    bool isAcceptable = legalize(op, legality);
+    if (legality != Legality::Legal)
+      (isAcceptable && log.size() > start ? legalizable : unlegalized).push_back(op);
+    if (isAcceptable || mode == ConversionMode::Analysis)
+      continue;
+    report(op, legality);
+    if (mode == ConversionMode::Full || isStuck)
+      return giveUp(unlegalized);
+    areLegal = false;
+  }
+
+  if (mode == ConversionMode::Analysis) {
+    undo(0);
+    if (config.legalizableOps)
+      config.legalizableOps->insert(legalizable.begin(), legalizable.end());
+    return success();
+  }
+  if (failed(casts.finish(rewriter, config)))
+    return giveUp(unlegalized);
+  log.keepAll();
+  recordUnlegalized();
+  return success(areLegal);
+}
+
+}  // namespace detail
+
+using detail::ConversionDriver;
+using detail::ConversionMode;
+
+LogicalResult applyFullConversion(Operation *op, const ConversionTarget &target,
+                                  const FrozenRewritePatternSet &patterns, ConversionConfig config) {
+  return ConversionDriver(op, target, patterns, config, ConversionMode::Full).run();
+}
+LogicalResult applyPartialConversion(Operation *op, const ConversionTarget &target,
+                                     const FrozenRewritePatternSet &patterns, ConversionConfig config) {
+  return ConversionDriver(op, target, patterns, config, ConversionMode::Partial).run();
+}
+LogicalResult applyAnalysisConversion(Operation *op, const ConversionTarget &target,
+                                      const FrozenRewritePatternSet &patterns, ConversionConfig config) {
+  return ConversionDriver(op, target, patterns, config, ConversionMode::Analysis).run();
+}
+
+}  // namespace pyxo

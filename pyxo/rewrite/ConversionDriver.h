@@ -1,0 +1,67 @@
+#pragma once
+
+#include "pyxo/rewrite/ConversionCasts.h"
+#include "pyxo/rewrite/ForwardingListener.h"
+
+namespace pyxo::detail {
+
+enum class ConversionMode { Full, Partial, Analysis };
+
+/// Makes operations legal one after the other. It hears of every change and can undo it.
+class ConversionDriver : public ForwardingListener {
+public:
+  ConversionDriver(Operation *root, const ConversionTarget &target, const FrozenRewritePatternSet &patterns,
+                   const ConversionConfig &config, ConversionMode mode);
+
+  dosk::LogicalResult run();
+
+  // What patterns ask for through the rewriter.
+
+  dosk::LogicalResult legalize(Region *region);
+  bool isRoot(Operation *op) const { return op == root; }
+
+  void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override;
+  void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override;
+  void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override;
+
+  ChangeLog log;
+  ConversionCasts casts;
+
+private:
+  using Legality = ConversionTarget::Legality;
+
+  std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
+  bool isNestedInLegal(Operation *op) const;
+
+  /// False when the operation must not stay as it is. What the target doesn't know may, unless all must be
+  /// legal.
+  bool legalize(Operation *op, Legality legality);
+  bool fold(Operation *op);
+  bool applyPatterns(Operation *op);
+  bool applyPattern(Operation *op, const RewritePattern &pattern);
+  bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
+  bool legalizeProducts(size_t start);
+  /// Always false.
+  bool undo(size_t start);
+  void report(Operation *op, Legality legality);
+  /// Makes the IR what it was. The operations are those that the conversion had found no way for.
+  dosk::LogicalResult giveUp(const std::vector<Operation *> &unlegalized);
+  void recordUnlegalized();
+
+  Operation *root;
+  const ConversionTarget &target;
+  const FrozenRewritePatternSet &patterns;
+  const ConversionConfig &config;
+  ConversionMode mode;
+  ConversionPatternRewriter rewriter;
+  /// Those whose products are being made legal. They aren't applied to these.
+  std::vector<const RewritePattern *> inProgress;
+  unsigned depth = 0;
+  /// Set when something would have to be undone that must not be.
+  bool isStuck = false;
+  /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
+  std::vector<std::pair<size_t, Operation *>> settled;
+  PointerMap<bool> isSettled;
+};
+
+}  // namespace pyxo::detail

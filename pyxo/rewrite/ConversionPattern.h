@@ -1,0 +1,145 @@
+#pragma once
+
+#include "pyxo/rewrite/PatternRewriter.h"
+#include "pyxo/rewrite/TypeConverter.h"
+
+namespace pyxo {
+
+namespace detail {
+class ConversionDriver;
+}
+
+/// The rewriter of a dialect conversion. It changes the IR at once and remembers how to undo it.
+///
+/// Whoever uses a value that was replaced by others, or by one of another type, goes on seeing a value of the
+/// old type until it is converted itself. `getRemappedValue` and the operands that conversion patterns are
+/// given show what stands behind it.
+class PYXO_EXPORT ConversionPatternRewriter final : public PatternRewriter {
+public:
+  explicit ConversionPatternRewriter(detail::ConversionDriver &driver, PYXOContext *context,
+                                     OpBuilder::Listener *listener)
+      : PatternRewriter(context, listener), driver(driver) {}
+
+  // One value in place of another or several.
+
+  /// Gives each result any number of values, then erases the operation.
+  void replaceOpWithMultiple(Operation *op, dosk::ArrayRef<ValueRange> values);
+  using RewriterBase::replaceAllUsesWith;
+  void replaceAllUsesWith(Value from, ValueRange to);
+  using RewriterBase::replaceUsesWithIf;
+  void replaceUsesWithIf(Value from, ValueRange to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
+                         bool *allReplaced = nullptr);
+
+  // Signatures.
+
+  /// Gives a block other arguments. That takes a new block, which is returned. Without a converter, arguments
+  /// of another type must not be in use.
+  Block *applySignatureConversion(Block *block, TypeConverter::SignatureConversion &conversion,
+                                  const TypeConverter *converter = nullptr);
+  /// Converts the arguments of all blocks; fails, with nothing changed, when a type can't be converted.
+  dosk::LogicalResult convertRegionTypes(Region *region, const TypeConverter &converter,
+                                         TypeConverter::SignatureConversion *entryConversion = nullptr);
+
+  // What has become of values.
+
+  /// The value as the pattern would be given it; null when that is not exactly one.
+  Value getRemappedValue(Value value);
+  dosk::LogicalResult getRemappedValues(ValueRange values, dosk::SmallVectorImpl<Value> &results);
+  /// The same for any number of values. `user` is the operation that they are for.
+  dosk::LogicalResult getConvertedValues(Operation *user, Value value, const TypeConverter *converter,
+                                         dosk::SmallVectorImpl<Value> &results);
+
+  /// Converts all that is nested in the region now.
+  dosk::LogicalResult legalize(Region *region);
+
+  // The primitives, so that they can be undone.
+
+  void eraseOp(Operation *op) override;
+  void eraseBlock(Block *block) override;
+  void startOpModification(Operation *op) override;
+  void finalizeOpModification(Operation *op) override;
+  void replaceUse(OpOperand &use, Value value) override;
+
+private:
+  friend class detail::ConversionDriver;
+  friend class ConversionPattern;
+
+  void announceModified(Operation *op);
+  void replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, ValueRange to,
+                   const TypeConverter *converter, InsertPoint place);
+
+  detail::ConversionDriver &driver;
+  /// That of the pattern at work.
+  const TypeConverter *converter = nullptr;
+};
+
+/// A pattern that is given the operands of its operation as the conversion has changed them so far. With a
+/// type converter, they have the types that it makes of the old ones.
+class PYXO_EXPORT ConversionPattern : public RewritePattern {
+public:
+  const TypeConverter *getTypeConverter() const { return typeConverter; }
+
+  dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override;
+  /// One of these two is for the pattern to write. The first gets a value for each operand, the second any
+  /// number.
+  virtual dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
+                                              ConversionPatternRewriter &rewriter) const;
+  virtual dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
+                                              ConversionPatternRewriter &rewriter) const;
+
+protected:
+  ConversionPattern(dosk::StringRef rootName, PatternBenefit benefit, PYXOContext *context)
+      : RewritePattern(rootName, benefit, context) {}
+  ConversionPattern(const TypeConverter &typeConverter, dosk::StringRef rootName, PatternBenefit benefit,
+                    PYXOContext *context)
+      : RewritePattern(rootName, benefit, context), typeConverter(&typeConverter) {}
+  ConversionPattern(const TypeConverter &typeConverter, MatchAnyOpTypeTag tag, PatternBenefit benefit,
+                    PYXOContext *context)
+      : RewritePattern(tag, benefit, context), typeConverter(&typeConverter) {}
+
+  /// The values, when there is exactly one for each operand.
+  static std::optional<dosk::SmallVector<Value, 4>> getOneToOneAdaptorOperands(
+      dosk::ArrayRef<ValueRange> operands);
+  /// Calls `oneToOne` with them; else it is a match failure that says so.
+  dosk::LogicalResult dispatchTo1To1(
+      Operation *op, dosk::ArrayRef<ValueRange> operands, ConversionPatternRewriter &rewriter,
+      dosk::function_ref<dosk::LogicalResult(dosk::ArrayRef<Value>)> oneToOne) const;
+
+private:
+  const TypeConverter *typeConverter = nullptr;
+};
+
+/// A conversion pattern on operations of one class, whose adaptor names the operands.
+template <class OpT>
+class OpConversionPattern : public ConversionPattern {
+public:
+  using OpAdaptor = typename OpT::Adaptor;
+  using OneToNOpAdaptor = typename OpT::template GenericAdaptor<dosk::ArrayRef<ValueRange>>;
+
+  OpConversionPattern(PYXOContext *context, PatternBenefit benefit = 1)
+      : ConversionPattern(OpT::getOperationName(), benefit, context) {}
+  OpConversionPattern(const TypeConverter &typeConverter, PYXOContext *context, PatternBenefit benefit = 1)
+      : ConversionPattern(typeConverter, OpT::getOperationName(), benefit, context) {}
+
+  using ConversionPattern::matchAndRewrite;
+  dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
+                                      ConversionPatternRewriter &rewriter) const final {
+    return matchAndRewrite(OpT(op), OpAdaptor(ValueRange(operands), OpT(op)), rewriter);
+  }
+  dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
+                                      ConversionPatternRewriter &rewriter) const final {
+    return matchAndRewrite(OpT(op), OneToNOpAdaptor(operands, OpT(op)), rewriter);
+  }
+  virtual dosk::LogicalResult matchAndRewrite([[maybe_unused]] OpT op, [[maybe_unused]] OpAdaptor adaptor,
+                                              [[maybe_unused]] ConversionPatternRewriter &rewriter) const {
+    return dosk::failure();
+  }
+  virtual dosk::LogicalResult matchAndRewrite(OpT op, OneToNOpAdaptor adaptor,
+                                              ConversionPatternRewriter &rewriter) const {
+    return dispatchTo1To1(op, adaptor.getOperands(), rewriter, [&](dosk::ArrayRef<Value> operands) {
+      return matchAndRewrite(op, OpAdaptor(ValueRange(operands), op), rewriter);
+    });
+  }
+};
+
+}  // namespace pyxo

@@ -1,0 +1,155 @@
+#include "pyxo/rewrite/StructuralConversions.h"
+
+#include "pyxo/dialects/cf/ControlFlowOps.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/interfaces/FunctionOpInterface.h"
+
+namespace pyxo {
+
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::SmallVector;
+using dosk::success;
+
+namespace {
+
+/// The dictionaries of arguments or results, one for each part that a type was split into; those of dropped
+/// ones go.
+ArrayAttr convertAttributes(ArrayAttr attributes, dosk::ArrayRef<size_t> partCounts) {
+  if (!attributes || attributes.size() != partCounts.size())
+    return attributes;
+  SmallVector<Attribute, 4> converted;
+  for (size_t i = 0; i < partCounts.size(); ++i)
+    converted.resize(converted.size() + partCounts[i], attributes[i]);
+  return ArrayAttr::get(attributes.getContext(), converted);
+}
+
+class FunctionTypeConversion final : public ConversionPattern {
+public:
+  FunctionTypeConversion(const TypeConverter &converter, PYXOContext *context, PatternBenefit benefit)
+      : ConversionPattern(converter, MatchAnyOpTypeTag(), benefit, context) {}
+
+  using ConversionPattern::matchAndRewrite;
+  /// Comes before the operands are converted, which only functions are worth.
+  LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
+    return isa<FunctionOpInterface>(op) ? ConversionPattern::matchAndRewrite(op, rewriter) : failure();
+  }
+
+  LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange>,
+                                ConversionPatternRewriter &rewriter) const final {
+    FunctionOpInterface function(op);
+    const TypeConverter &converter = *getTypeConverter();
+    FunctionType type = dyn_cast_or_null<FunctionType>(function.getFunctionType());
+    if (!type || converter.isSignatureLegal(type))
+      return failure();
+    TypeConverter::SignatureConversion arguments(static_cast<unsigned>(type.getInputs().size()));
+    if (failed(converter.convertSignatureArgs(TypeRange(type.getInputs()), arguments)))
+      return failure();
+    SmallVector<size_t, 4> argumentParts, resultParts;
+    for (unsigned i = 0; i < arguments.getNumArguments(); ++i)
+      argumentParts.push_back(arguments.getArgument(i).inputCount);
+    SmallVector<Type, 4> results;
+    for (Type result : type.getResults()) {
+      size_t start = results.size();
+      if (failed(converter.convertType(result, results)))
+        return failure();
+      resultParts.push_back(results.size() - start);
+    }
+
+    Region *body = function.getCallableRegion();
+    if (body && !body->empty()) {
+      if (body->getNumArguments() != arguments.getNumArguments() ||
+          failed(rewriter.convertRegionTypes(body, converter, &arguments)))
+        return failure();
+    }
+    rewriter.modifyOpInPlace(op, [&] {
+      ArrayAttr argumentAttributes = function.getArgAttrsAttr();
+      ArrayAttr resultAttributes = function.getResAttrsAttr();
+      function.setFunctionTypeAttr(TypeAttr::get(
+          function.cloneTypeWith(TypeRange(arguments.getConvertedTypes()), TypeRange(results))));
+      if (argumentAttributes)
+        function.setArgAttrsAttr(convertAttributes(argumentAttributes, argumentParts));
+      if (resultAttributes)
+        function.setResAttrsAttr(convertAttributes(resultAttributes, resultParts));
+    });
+    return success();
+  }
+};
+
+class CallTypeConversion final : public OpConversionPattern<func::CallOp> {
+public:
+  using OpConversionPattern::matchAndRewrite;
+  using OpConversionPattern::OpConversionPattern;
+
+  LogicalResult matchAndRewrite(func::CallOp call, OneToNOpAdaptor adaptor,
+                                ConversionPatternRewriter &rewriter) const final {
+    SmallVector<Type, 4> types;
+    SmallVector<size_t, 4> argumentParts, resultParts;
+    for (OpResult result : call->getResults()) {
+      size_t start = types.size();
+      if (failed(getTypeConverter()->convertType(result.getType(), types)))
+        return failure();
+      resultParts.push_back(types.size() - start);
+    }
+    SmallVector<Value, 4> operands;
+    for (ValueRange values : adaptor.getOperands()) {
+      operands.append(values.begin(), values.end());
+      argumentParts.push_back(values.size());
+    }
+    auto converted = rewriter.create<func::CallOp>(call.getLoc(), TypeRange(types), call.getCalleeAttr(),
+                                                   convertAttributes(call.getArgAttrsAttr(), argumentParts),
+                                                   convertAttributes(call.getResAttrsAttr(), resultParts),
+                                                   ValueRange(operands));
+    converted->setDiscardableAttrs(call->getDiscardableAttrDictionary());
+
+    SmallVector<ValueRange, 4> replacements;
+    ValueRange rest(converted->getResults());
+    for (size_t parts : resultParts) {
+      replacements.push_back(rest.take_front(parts));
+      rest = rest.drop_front(parts);
+    }
+    rewriter.replaceOpWithMultiple(call, replacements);
+    return success();
+  }
+};
+
+class BranchTypeConversion final : public OpConversionPattern<cf::BranchOp> {
+public:
+  using OpConversionPattern::matchAndRewrite;
+  using OpConversionPattern::OpConversionPattern;
+
+  LogicalResult matchAndRewrite(cf::BranchOp branch, OneToNOpAdaptor adaptor,
+                                ConversionPatternRewriter &rewriter) const final {
+    SmallVector<Value, 4> operands;
+    for (ValueRange values : adaptor.getOperands())
+      operands.append(values.begin(), values.end());
+    rewriter.modifyOpInPlace(branch, [&] { branch->setOperands(ValueRange(operands)); });
+    return success();
+  }
+};
+
+}  // namespace
+
+void populateAnyFunctionOpInterfaceTypeConversionPattern(RewritePatternSet &patterns,
+                                                         const TypeConverter &converter,
+                                                         PatternBenefit benefit) {
+  patterns.add<FunctionTypeConversion>(converter, patterns.getContext(), benefit);
+}
+
+void populateCallOpTypeConversionPattern(RewritePatternSet &patterns, const TypeConverter &converter,
+                                         PatternBenefit benefit) {
+  patterns.add<CallTypeConversion>(converter, patterns.getContext(), benefit);
+}
+
+void cf::populateCFStructuralTypeConversionsAndLegality(const TypeConverter &converter,
+                                                        RewritePatternSet &patterns, ConversionTarget &target,
+                                                        PatternBenefit benefit) {
+  patterns.add<BranchTypeConversion>(converter, patterns.getContext(), benefit);
+  target.addDynamicallyLegalOp<cf::BranchOp>(
+      [&converter](cf::BranchOp branch) { return converter.isLegal(branch.getOperation()); });
+}
+
+void scf::populateSCFStructuralTypeConversionsAndLegality(const TypeConverter &, RewritePatternSet &,
+                                                          ConversionTarget &, PatternBenefit) {}
+
+}  // namespace pyxo

@@ -1,0 +1,252 @@
+#include "pyxo/rewrite/DialectConversion.h"
+
+#include "RewritingTest.h"
+#include "dosk/Stream.h"
+
+using namespace pyxo;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+using Action = ConversionTarget::LegalizationAction;
+
+namespace {
+
+class DialectConversionTest : public RewritingTest {
+protected:
+  std::string print() {
+    std::string text;
+    dosk::raw_string_ostream stream(text);
+    module->print(stream);
+    return text;
+  }
+
+  /// Runs a conversion that reports nothing.
+  template <class Convert>
+  LogicalResult convert(Convert &&apply) {
+    DiagnosticSilence silence;
+    return apply(module.get(), target, takePatterns(), config);
+  }
+
+  /// Makes any number of operations from a result that stands for something else.
+  struct SplittingConverter : TypeConverter {
+    SplittingConverter() {
+      addConversion([](Type type) { return type; });
+      addSourceMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+        return builder.create(location, "x.join", inputs, type)->getResult(0);
+      });
+    }
+  };
+
+  ConversionTarget target{&context};
+  ConversionConfig config;
+};
+
+/// A pattern whose product is illegal, or that says that it has not matched, leaves no trace.
+TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
+  const char *text = R"(
+    %a = "x.first"() {mark = 1} : () -> i32
+    %b = "x.second"(%a) : (i32) -> i32
+    "x.holder"(%b) ({
+    ^bb0(%c: i32):
+      %d = "x.inner"(%c) : (i32) -> i32
+      "x.branch"(%d)[^bb1] : (i32) -> ()
+    ^bb1(%e: i32):
+      "x.last"(%e, %b) : (i32, i32) -> ()
+    }) : (i32) -> ()
+    "x.user"(%a, %b) : (i32, i32) -> ()
+    "x.root"(%b) ({
+    ^bb0(%f: i32):
+      "x.end"(%f) : (i32) -> ()
+    }) : (i32) -> ()
+  )";
+  using Change = std::function<void(ConversionPatternRewriter &)>;
+  struct Case {
+    const char *what;
+    Change change;
+  };
+  const Case cases[] = {
+      {"erase an operation in use", [&](auto &rewriter) { rewriter.eraseOp(find("second")); }},
+      {"erase producers first",
+       [&](auto &rewriter) {
+         for (const char *name : {"first", "second", "holder", "user"})
+           rewriter.eraseOp(find(name));
+       }},
+      {"erase blocks",
+       [&](auto &rewriter) {
+         Region &region = find("holder")->getRegion(0);
+         rewriter.eraseBlock(&region.back());
+         rewriter.eraseBlock(&region.front());
+       }},
+      {"split and merge",
+       [&](auto &rewriter) {
+         Operation *holder = find("holder");
+         Block *outer = holder->getBlock();
+         Block *rest = rewriter.splitBlock(outer, holder);
+         rewriter.mergeBlocks(rest, outer);
+         Block *first = &holder->getRegion(0).front();
+         Operation *branch = first->getTerminator();
+         Value argument = branch->getOperand(0);
+         rewriter.eraseOp(branch);
+         rewriter.mergeBlocks(first->getNextNode(), first, ValueRange(argument));
+       }},
+      {"move a region to an operation that is made afterwards",
+       [&](auto &rewriter) {
+         Operation *holder = find("holder");
+         OperationState state(holder->getLoc(), "x.new");
+         Region *region = state.addRegion();
+         rewriter.inlineRegionBefore(holder->getRegion(0), *region, nullptr);
+         TypeConverter::SignatureConversion conversion(1);
+         conversion.addInputs(0, {i32, i32});
+         rewriter.applySignatureConversion(region->getEntryBlock(), conversion);
+         rewriter.setInsertionPoint(holder);
+         rewriter.create(state);
+         rewriter.eraseOp(holder);
+       }},
+      {"clone and move out",
+       [&](auto &rewriter) {
+         Operation *inner = find("inner");
+         rewriter.moveOpBefore(inner, find("holder"));
+         rewriter.setInsertionPointToEnd(&find("root")->getRegion(0).front());
+         rewriter.clone(*find("holder"));
+         rewriter.eraseOp(find("holder"));
+       }},
+      {"change in place",
+       [&](auto &rewriter) {
+         Operation *first = find("first");
+         rewriter.modifyOpInPlace(first, [&] { first->removeAttr("mark"); });
+         Operation *user = find("user");
+         rewriter.modifyOpInPlace(user, [&] { user->setOperands({}); });
+         Operation *branch = find("branch");
+         rewriter.modifyOpInPlace(branch, [&] { branch->setSuccessor(branch->getBlock(), 0); });
+       }},
+      {"values in place of others",
+       [&](auto &rewriter) {
+         Value first = find("first")->getResult(0);
+         const Value two[] = {find("second")->getResult(0), first};
+         rewriter.replaceAllUsesWith(first, ValueRange(two));
+         rewriter.replaceUsesWithIf(two[0], ValueRange(),
+                                    [](OpOperand &use) { return use.getOperandNumber() == 0; });
+       }},
+      {"replace the operation that the conversion was started on",
+       [&](auto &rewriter) { rewriter.eraseOp(module.get()); }},
+  };
+  for (const Case &current : cases)
+    for (bool saysSo : {true, false}) {
+      SCOPED_TRACE(current.what);
+      parse(text);
+      std::string before = print();
+      bool hasRun = false;
+      addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+        hasRun = true;
+        auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
+        current.change(conversion);
+        rewriter.setInsertionPointToStart(&module->getRegion(0).front());
+        rewriter.create(op->getLoc(), "x.illegal", {});
+        return success(!saysSo);
+      });
+      target.setOpAction("x.illegal", Action::Illegal);
+      EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+      EXPECT_TRUE(hasRun);
+      EXPECT_EQ(print(), before);
+    }
+}
+
+TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
+  parse(R"("a.one"() : () -> ()  "a.two"() : () -> ()  "b.three"() : () -> ())");
+  auto judge = [&](const char *name) { return target.getLegality(find(name)); };
+  using Legality = ConversionTarget::Legality;
+  EXPECT_EQ(judge("one"), Legality::Unknown);
+  target.setLegalityCallback([](Operation *op) {
+    return op->getName().getDialectNamespace() == "b" ? std::optional<bool>(true) : std::nullopt;
+  });
+  EXPECT_EQ(judge("one"), Legality::Unknown);
+  EXPECT_EQ(judge("three"), Legality::Legal);
+  target.setDialectAction({"a", "b"}, Action::Illegal);
+  EXPECT_EQ(judge("three"), Legality::Illegal);
+  target.setOpAction("a.two", Action::Legal);
+  EXPECT_EQ(judge("one"), Legality::Illegal);
+  EXPECT_EQ(judge("two"), Legality::Legal);
+  target.addDynamicallyLegalOp("a.two", [](Operation *) { return false; });
+  EXPECT_EQ(judge("two"), Legality::Illegal);
+}
+
+/// Patterns that would never end are cut off, and then count as failed.
+TEST_F(DialectConversionTest, Ends) {
+  struct Counting : RewritePattern {
+    Counting(PYXOContext *context, unsigned &count) : RewritePattern("x.count", 1, context), count(count) {
+      setHasBoundedRewriteRecursion();
+    }
+    LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+      rewriter.modifyOpInPlace(op, [&] { op->setAttr("n", rewriter.getI64IntegerAttr(++count)); });
+      return success();
+    }
+    unsigned &count;
+  };
+  parse(R"("x.count"() : () -> ()  "x.same"() : () -> ())");
+  std::string before = print();
+  unsigned count = 0;
+  patterns.add(std::make_unique<Counting>(&context, count));
+  addRenaming("x.same", "x.same");
+  target.setDialectAction({"x"}, Action::Illegal);
+  EXPECT_TRUE(failed(convert(applyPartialConversion)));
+  EXPECT_GT(count, 1000u);
+  EXPECT_EQ(print(), before);
+}
+
+/// Each value becomes two of the next one. Nobody may wait for all of them.
+TEST_F(DialectConversionTest, DoesNotFollowEndlessSplits) {
+  std::string text = "%0 = \"x.value\"() : () -> i32\n";
+  for (int i = 1; i <= 60; ++i)
+    text += "%" + std::to_string(i) + " = \"x.value\"() : () -> i32\n";
+  text += "\"x.user\"(%0) : (i32) -> ()";
+  parse(text);
+
+  struct Split : ConversionPattern {
+    Split(const TypeConverter &converter, PYXOContext *context)
+        : ConversionPattern(converter, "x.value", 1, context) {}
+    using ConversionPattern::matchAndRewrite;
+    LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange>,
+                                  ConversionPatternRewriter &rewriter) const override {
+      Operation *next = op->getNextNode();
+      if (next->getNumResults() == 0)
+        return failure();
+      const Value twice[] = {next->getResult(0), next->getResult(0)};
+      rewriter.replaceOpWithMultiple(op, {ValueRange(twice)});
+      return success();
+    }
+  };
+  SplittingConverter converter;
+  patterns.add<Split>(converter, &context);
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_TRUE(find("user")->getOperand(0).getDefiningOp()->getName().stripDialect() == "join");
+}
+
+TEST_F(DialectConversionTest, SaysWhyAPatternDoesNotMatch) {
+  struct OneToOne : ConversionPattern {
+    explicit OneToOne(PYXOContext *context) : ConversionPattern("x.user", 1, context) {
+      setDebugName("OneToOne");
+    }
+    using ConversionPattern::matchAndRewrite;
+    LogicalResult matchAndRewrite(Operation *, dosk::ArrayRef<Value>,
+                                  ConversionPatternRewriter &) const override {
+      return success();
+    }
+  };
+  parse(R"(%0 = "x.value"() : () -> i32  "x.user"(%0) : (i32) -> ())");
+  addPattern("x.value", [](Operation *op, PatternRewriter &rewriter) {
+    Operation *pair =
+        rewriter.create(op->getLoc(), "x.pair", {}, {op->getResult(0).getType(), rewriter.getI1Type()});
+    static_cast<ConversionPatternRewriter &>(rewriter).replaceOpWithMultiple(
+        op, {ValueRange(pair->getResults())});
+    return success();
+  });
+  patterns.add<OneToOne>(&context);
+  std::vector<std::string> reasons;
+  config.notifyCallback = [&](Diagnostic &reason) { reasons.push_back(reason.str()); };
+  // Nothing says how to get back to one value, so all is undone.
+  EXPECT_TRUE(failed(convert(applyPartialConversion)));
+  EXPECT_EQ(reasons, std::vector<std::string>{"pattern 'OneToOne' does not support 1:N conversion"});
+  EXPECT_EQ(outline(), "value user");
+}
+
+}  // namespace
