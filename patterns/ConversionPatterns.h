@@ -1,0 +1,40 @@
+#pragma once
+
+#include "pyxo/rewrite/DialectConversion.h"
+
+// The patterns of "test-legalize-patterns", by family, and what it takes to write one in a few lines.
+
+namespace test {
+
+/// A conversion pattern that is a function. Only one of them is set: the first gets a value for each operand,
+/// the second as many as the conversion has made of it.
+struct ConversionFunction {
+  using OneToOne = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::Value>,
+                                           const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
+  using OneToMany = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::ValueRange>,
+                                            const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
+
+  const char *name;
+  const char *root;
+  OneToOne oneToOne = nullptr;
+  OneToMany oneToMany = nullptr;
+  unsigned benefit = 1;
+};
+
+/// Adds them in order, all with the converter, if there is one.
+void addConversions(pyxo::RewritePatternSet &patterns, dosk::ArrayRef<ConversionFunction> functions,
+                    const pyxo::TypeConverter *converter = nullptr);
+
+/// Changes to regions, blocks and operations in place, most of which must be undone.
+void addRegionConversions(pyxo::RewritePatternSet &patterns);
+/// Replacements of operations and changes of types, the last one with the converter.
+void addReplacementConversions(pyxo::RewritePatternSet &patterns, const pyxo::TypeConverter &converter);
+/// Values that become none or several.
+void addOneToManyConversions(pyxo::RewritePatternSet &patterns, const pyxo::TypeConverter &converter);
+
+/// Makes f64 producers of f32 ones.
+void addProducerF32ToF64(pyxo::RewritePatternSet &patterns);
+/// Makes consumers anew whose operand has become f64.
+void addUpdateConsumerType(pyxo::RewritePatternSet &patterns);
+
+}  // namespace test

@@ -1,0 +1,105 @@
+#include "ops/TestOps.10.h"
+#include "ops/TestOps.12.h"
+#include "ops/TestOps.14.h"
+#include "ops/TestOps.17.h"
+#include "ops/TestOps.18.h"
+#include "ops/TestOps.2.h"
+#include "patterns/ConversionPatterns.h"
+#include "patterns/PatternsTestPass.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/ir/BuiltinOps.h"
+
+using namespace pyxo;
+using namespace test;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+using Operands = dosk::ArrayRef<Value>;
+
+/// Whether the first region starts with two blocks of which one can pass the other what it takes.
+static bool hasTwoBlocks(Operation *op) {
+  if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())
+    return false;
+  Block &first = op->getRegion(0).front();
+  return !first.empty() && first.back().getNumOperands() == first.getNextNode()->getNumArguments();
+}
+
+static LogicalResult mergeBlocks(Operation *op, Operands, const TypeConverter *,
+                                 ConversionPatternRewriter &rewriter) {
+  if (!hasTwoBlocks(op))
+    return failure();
+  Block *first = &op->getRegion(0).front();
+  dosk::SmallVector<Value, 4> arguments(first->back().getOperands().begin(),
+                                        first->back().getOperands().end());
+  rewriter.eraseOp(&first->back());
+  rewriter.mergeBlocks(first->getNextNode(), first, ValueRange(arguments));
+  rewriter.modifyOpInPlace(op, [] {});
+  return success();
+}
+
+/// Merges as well, with something illegal in the second block.
+static LogicalResult mergeIllegalBlocks(Operation *op, Operands operands, const TypeConverter *converter,
+                                        ConversionPatternRewriter &rewriter) {
+  if (!hasTwoBlocks(op))
+    return failure();
+  rewriter.setInsertionPointToStart(op->getRegion(0).front().getNextNode());
+  rewriter.create<ILLegalOpF>(op->getLoc(), rewriter.getF32Type());
+  return mergeBlocks(op, operands, converter, rewriter);
+}
+
+/// Puts the body of an operation that stands in one of its own kind in its place.
+static LogicalResult inlineIntoParent(Operation *op, Operands, const TypeConverter *,
+                                      ConversionPatternRewriter &rewriter) {
+  if (!op->getParentOfType<SingleBlockImplicitTerminatorOp>() || op->getNumRegions() == 0 ||
+      !op->getRegion(0).hasOneBlock() || op->getRegion(0).front().empty() ||
+      op->getRegion(0).getNumArguments() != 0)
+    return failure();
+  Block *body = &op->getRegion(0).front();
+  Operation *terminator = body->getTerminator();
+  rewriter.inlineBlockBefore(body, op);
+  rewriter.eraseOp(terminator);
+  rewriter.eraseOp(op);
+  return success();
+}
+
+namespace {
+
+/// Merges blocks within a conversion, and undoes it.
+struct TestMergeBlocksPatternDriver : PassWrapper<TestMergeBlocksPatternDriver, OperationPass<>> {
+  dosk::StringRef getArgument() const override { return "test-merge-blocks"; }
+  dosk::StringRef getDescription() const override {
+    return "Test Merging operation in ConversionPatternRewriter";
+  }
+
+  void runOnOperation() override {
+    RewritePatternSet patterns(getContext());
+    addConversions(patterns,
+                   {{"TestMergeBlock", "test.merge_blocks", mergeBlocks},
+                    {"TestUndoBlocksMerge", "test.undo_blocks_merge", mergeIllegalBlocks},
+                    {"TestMergeSingleBlockOps", "test.SingleBlockImplicitTerminator", inlineIntoParent}});
+
+    ConversionTarget target(getContext());
+    target.addLegalOp<func::FuncOp, ModuleOp, TerminatorOp, TestTypeConsumerOp, TestTypeProducerOp,
+                      TestReturnOp>();
+    target.addIllegalOp<ILLegalOpF>();
+    target.addDynamicallyLegalOp<TestMergeBlocksOp>(
+        [](TestMergeBlocksOp op) { return op->getRegion(0).hasOneBlock(); });
+    target.addDynamicallyLegalOp<TestBranchOp>(
+        [](TestBranchOp op) { return static_cast<bool>(op->getParentOfType<TestMergeBlocksOp>()); });
+    target.addDynamicallyLegalOp<SingleBlockImplicitTerminatorOp>([](SingleBlockImplicitTerminatorOp op) {
+      return !op->getParentOfType<SingleBlockImplicitTerminatorOp>();
+    });
+
+    dosk::SetVector<Operation *> unlegalized;
+    ConversionConfig config;
+    config.unlegalizedOps = &unlegalized;
+    // What comes of it is said about each operation.
+    static_cast<void>(applyPartialConversion(getOperation(), target, std::move(patterns), config));
+    for (Operation *op : unlegalized)
+      (op->emitRemark() << "op '" << op->getName() << "' is not legalizable").report();
+  }
+};
+
+const PatternsTestPass<TestMergeBlocksPatternDriver> registration;
+
+}  // namespace

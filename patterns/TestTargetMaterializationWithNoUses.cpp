@@ -1,0 +1,55 @@
+#include "ops/TestOps.12.h"
+#include "ops/TestOps.18.h"
+#include "patterns/PatternsTestPass.h"
+#include "pyxo/rewrite/DialectConversion.h"
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+/// Puts the converted operand in the place of the result, whatever the types.
+struct ForwardOperandPattern : OpConversionPattern<TestTypeChangerOp> {
+  using OpConversionPattern::matchAndRewrite;
+  using OpConversionPattern::OpConversionPattern;
+  dosk::LogicalResult matchAndRewrite(TestTypeChangerOp op, OpAdaptor adaptor,
+                                      ConversionPatternRewriter &rewriter) const final {
+    rewriter.replaceOp(op, adaptor.getOperands());
+    return dosk::success();
+  }
+};
+
+/// Asks for values of a converted type for results that nobody may use.
+struct TestTargetMaterializationWithNoUses
+    : PassWrapper<TestTargetMaterializationWithNoUses, OperationPass<>> {
+  dosk::StringRef getArgument() const override { return "test-target-materialization-with-no-uses"; }
+  dosk::StringRef getDescription() const override {
+    return "Test a special case of target materialization in DialectConversion";
+  }
+
+  void runOnOperation() override {
+    TypeConverter converter;
+    converter.addConversion([](Type type) { return type; });
+    converter.addConversion([](IntegerType type) -> Type {
+      return type.getWidth() == 16 ? IntegerType::get(type.getContext(), 64) : type;
+    });
+    converter.addTargetMaterialization(
+        [](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type) {
+          dosk::SmallVector<Value> values;
+          if (types.size() == 1 && types[0])
+            values.push_back(builder.create<TestCastOp>(location, types[0], inputs)->getResult(0));
+          return values;
+        });
+
+    RewritePatternSet patterns(getContext());
+    patterns.add<ForwardOperandPattern>(converter, getContext());
+    ConversionTarget target(getContext());
+    target.addIllegalOp<TestTypeChangerOp>();
+    if (failed(applyPartialConversion(getOperation(), target, std::move(patterns))))
+      signalPassFailure();
+  }
+};
+
+const PatternsTestPass<TestTargetMaterializationWithNoUses> registration;
+
+}  // namespace
