@@ -110,7 +110,9 @@ public:
   }
 
   /// Belongs right after the definition's last token.
-  void defineAlias(dosk::StringRef name, Attribute value) { attributeAliases[name] = measureAlias(name, value); }
+  void defineAlias(dosk::StringRef name, Attribute value) {
+    attributeAliases[name] = measureAlias(name, value);
+  }
   void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = measureAlias(name, value); }
   bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
   bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
@@ -174,8 +176,8 @@ protected:
   }
 
 private:
-  /// What a name stands for, and how long and how deep that would be in full. Aliases can use each other, so that a few lines stand
-  /// for more than any memory holds; nobody could print such a value.
+  /// What a name stands for, and how long and how deep that would be in full. Aliases can use each other, so
+  /// that a few lines stand for more than any memory holds; nobody could print such a value.
   template <class ValueT>
   struct Alias {
     ValueT value;
