@@ -66,29 +66,30 @@ void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext)
 
 // Changes that are made here.
 
-void ChangeLog::dropReferences(Operation *op, References &references) {
+void ChangeLog::dropReferences(Change &change, Operation *op) {
   op->walk([&](Operation *nested) {
     erased.insert(nested, true);
+    if (!change.references && (nested->getNumOperands() != 0 || nested->hasSuccessors()))
+      change.references = std::make_unique<References>();
     for (OpOperand &operand : nested->getOpOperands()) {
-      references.operands.push_back(operand.get());
+      change.references->operands.push_back(operand.get());
       operand.drop();
     }
     for (BlockOperand &successor : nested->getBlockOperands()) {
-      references.successors.push_back(successor.get());
+      change.references->successors.push_back(successor.get());
       successor.drop();
     }
   });
 }
 
-void ChangeLog::restoreReferences(Operation *op, const References &references, size_t &operandNumber,
-                                  size_t &successorNumber) {
+void ChangeLog::restoreReferences(Change &change, Operation *op) {
   op->walk([&](Operation *nested) {
     erased.erase(nested);
     for (OpOperand &operand : nested->getOpOperands())
-      if (Value value = references.operands[operandNumber++])
+      if (Value value = change.references->operands[change.references->restoredOperands++])
         operand.set(value);
     for (BlockOperand &successor : nested->getBlockOperands())
-      if (Block *block = references.successors[successorNumber++])
+      if (Block *block = change.references->successors[change.references->restoredSuccessors++])
         successor.set(block);
   });
 }
@@ -97,8 +98,7 @@ void ChangeLog::erase(Operation *op) {
   Change &change = add(Kind::Erased, op);
   change.block = op->getBlock();
   change.before = op->getNextNode();
-  change.references = std::make_unique<References>();
-  dropReferences(op, *change.references);
+  dropReferences(change, op);
   if (op->getBlock())
     op->remove();
 }
@@ -106,9 +106,8 @@ void ChangeLog::erase(Operation *op) {
 void ChangeLog::erase(Block *block) {
   Change &change = add(Kind::ErasedBlock, nullptr);
   change.block = block;
-  change.references = std::make_unique<References>();
   for (Operation &op : *block)
-    dropReferences(&op, *change.references);
+    dropReferences(change, &op);
   Region *region = block->getParent();
   Block *next = block->getNextNode();
   region->remove(block);
@@ -120,6 +119,14 @@ void ChangeLog::setOperand(OpOperand &use, Value value) {
   change.index = use.getOperandNumber();
   change.value = use.get();
   use.set(value);
+}
+
+void ChangeLog::setOperands(dosk::ArrayRef<OpOperand *> uses, Value from, Value unused) {
+  Change &change = add(Kind::Operands, nullptr);
+  change.value = from;
+  change.replacement = unused;
+  for (OpOperand *use : uses)
+    use->set(unused);
 }
 
 void ChangeLog::setSuccessor(BlockOperand &use, Block *block) {
@@ -158,13 +165,14 @@ void ChangeLog::undo(Change &change) {
   case Kind::Moved:
     op->moveBefore(change.block, change.before);
     return;
-  case Kind::Erased: {
+  case Kind::MovedRange:
+    change.block->splice(nullptr, *op->getBlock(), op, change.before->getNextNode());
+    return;
+  case Kind::Erased:
     if (change.block)
       change.block->insert(change.before, op);
-    size_t operand = 0, successor = 0;
-    restoreReferences(op, *change.references, operand, successor);
+    restoreReferences(change, op);
     return;
-  }
   case Kind::MadeBlock:
     if (Region *region = change.block->getParent())
       region->remove(change.block);
@@ -173,18 +181,20 @@ void ChangeLog::undo(Change &change) {
   case Kind::MovedBlock:
     putBack(change);
     return;
-  case Kind::ErasedBlock: {
+  case Kind::ErasedBlock:
     putBack(change);
-    size_t operand = 0, successor = 0;
     for (Operation &nested : *change.block)
-      restoreReferences(&nested, *change.references, operand, successor);
+      restoreReferences(change, &nested);
     return;
-  }
   case Kind::Saved:
     change.saved->restore();
     return;
   case Kind::Operand:
     op->setOperand(change.index, change.value);
+    return;
+  case Kind::Operands:
+    while (!change.replacement.use_empty())
+      change.replacement.getUses().begin()->set(change.value);
     return;
   case Kind::Successor:
     op->setSuccessor(change.block, change.index);
@@ -250,26 +260,25 @@ bool ChangeLog::isSound(size_t start) const {
   return true;
 }
 
-std::vector<Operation *> ChangeLog::getProducts(size_t start) const {
-  std::vector<Operation *> products;
-  PointerMap<bool> seen;
-  auto addAll = [&](Operation *op) {
+dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {
+  dosk::SetVector<Operation *> products;
+  auto addMade = [&](Operation *op) {
     if (!isErased(op))
       op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
         // What has only moved into a new operation is no product.
-        if (!isOriginal(nested) && seen.insert(nested, true).second)
-          products.push_back(nested);
+        if (!isOriginal(nested))
+          products.insert(nested);
       });
   };
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
     if (change.kind == Kind::Made)
-      addAll(change.op);
+      addMade(change.op);
     else if (change.kind == Kind::MadeBlock)
       for (Operation &op : *change.block)
-        addAll(&op);
-    else if (change.kind == Kind::Modified && !isErased(change.op) && seen.insert(change.op, true).second)
-      products.push_back(change.op);
+        addMade(&op);
+    else if (change.kind == Kind::Modified && !isErased(change.op))
+      products.insert(change.op);
   }
   return products;
 }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <vector>
 
+#include "dosk/OrderedSet.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/PointerMap.h"
 
@@ -50,6 +52,12 @@ public:
 
   void addInserted(Operation *op, OpBuilder::InsertPoint previous);
   void addInserted(Block *block, Region *previous, Block *previousNext);
+  /// All operations from `first` to `last` have moved from the end of a block to another place in a row.
+  void addMoved(Operation *first, Operation *last, Block *previous) {
+    Change &change = add(Kind::MovedRange, first);
+    change.before = last;
+    change.block = previous;
+  }
   /// The driver's own casts are no change that a pattern has made.
   void addCast(Operation *cast) { add(Kind::Cast, cast); }
   /// Somebody has changed the operation and said so.
@@ -62,6 +70,8 @@ public:
   void erase(Operation *op);
   void erase(Block *block);
   void setOperand(OpOperand &use, Value value);
+  /// Leads the uses to a value that has none yet. However many they are, it takes one entry.
+  void setOperands(dosk::ArrayRef<OpOperand *> uses, Value from, Value unused);
   void setSuccessor(BlockOperand &use, Block *block);
 
   /// To be called before an operation is changed in place.
@@ -75,7 +85,7 @@ public:
   /// Whether nothing that was refused happened, and no erased block is still a successor.
   bool isSound(size_t start) const;
   /// Operations made or modified since then that are still there, each once, those in an operation behind it.
-  std::vector<Operation *> getProducts(size_t start) const;
+  dosk::SetVector<Operation *> getProducts(size_t start) const;
   /// Whether the operation was there before the first change.
   bool isOriginal(const Operation *op) const { return originals.find(op) != nullptr; }
 
@@ -83,6 +93,7 @@ private:
   enum class Kind : uint8_t {
     Made,
     Moved,
+    MovedRange,
     Erased,
     MadeBlock,
     MovedBlock,
@@ -90,6 +101,7 @@ private:
     Saved,
     Modified,
     Operand,
+    Operands,
     Successor,
     Cast,
     Refused,
@@ -98,6 +110,9 @@ private:
   struct References {
     std::vector<Value> operands;
     std::vector<Block *> successors;
+    /// How many of them are back in their place.
+    size_t restoredOperands = 0;
+    size_t restoredSuccessors = 0;
   };
   struct Change {
     Kind kind;
@@ -106,9 +121,11 @@ private:
     Operation *op = nullptr;
     /// The block that it is about, that the operation was in or that was the successor.
     Block *block = nullptr;
-    /// The operation behind the old place.
+    /// The operation behind the old place, or the last of several.
     Operation *before = nullptr;
     Value value;
+    /// What took its place, where that is used by nobody else.
+    Value replacement;
     /// The region that a block was in, unless it belongs to no operation and may not live long, and its
     /// neighbours.
     Region *region = nullptr;
@@ -125,13 +142,13 @@ private:
     return change;
   }
   static void rememberPlace(Change &change, Region *region, Block *next);
-  void dropReferences(Operation *op, References &references);
-  void restoreReferences(Operation *op, const References &references, size_t &operand, size_t &successor);
+  void dropReferences(Change &change, Operation *op);
+  void restoreReferences(Change &change, Operation *op);
   void undo(Change &change);
   void putBack(const Change &change);
   static void destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks);
 
-  std::vector<Change> changes;
+  std::deque<Change> changes;
   PointerMap<bool> erased;
   PointerMap<bool> originals;
   /// What is being taken back has been unlinked, and is destroyed at the end of it.

@@ -45,6 +45,23 @@ void ConversionDriver::notifyBlockInserted(Block *block, Region *previous, Block
   ForwardingListener::notifyBlockInserted(block, previous, previousNext);
 }
 
+void ConversionDriver::moveRest(Operation *first, Block *destination, Operation *before) {
+  Block *source = first->getBlock();
+  bool movesRoot = root->getBlock() == source && (root == first || first->isBeforeInBlock(root));
+  if (movesRoot)
+    log.addRefused();
+  if (!config.listener) {
+    destination->splice(before, *source, first, nullptr);
+    return;
+  }
+  while (first) {
+    Operation *next = first->getNextNode();
+    first->moveBefore(destination, before);
+    config.listener->notifyOperationInserted(first, OpBuilder::InsertPoint(source, next));
+    first = next;
+  }
+}
+
 void ConversionDriver::notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) {
   if (config.notifyCallback) {
     Diagnostic diagnostic(location, DiagnosticSeverity::Remark);

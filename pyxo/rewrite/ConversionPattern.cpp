@@ -34,6 +34,31 @@ void ConversionPatternRewriter::replaceUse(OpOperand &use, Value value) {
   announceModified(user);
 }
 
+void ConversionPatternRewriter::moveRest(Operation *first, Block *destination, Operation *before) {
+  if (!first)
+    return;
+  Block *source = first->getBlock();
+  Operation *last = &source->back();
+  driver.moveRest(first, destination, before);
+  driver.log.addMoved(first, last, source);
+}
+
+Block *ConversionPatternRewriter::splitBlock(Block *block, Operation *before) {
+  InsertionGuard guard(*this);
+  Block *rest = createBlock(block->getParent(), block->getNextNode());
+  moveRest(before, rest, nullptr);
+  return rest;
+}
+
+void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
+                                                  ValueRange values) {
+  for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
+    replaceAllUsesWith(source->getArgument(i), values[i]);
+  moveRest(source->empty() ? nullptr : &source->front(), destination, before);
+  // Nothing is left to move.
+  PatternRewriter::inlineBlockBefore(source, destination, before);
+}
+
 static SmallVector<OpOperand *, 4> getUses(Value value) {
   SmallVector<OpOperand *, 4> uses;
   for (OpOperand &use : value.getUses())
@@ -46,10 +71,13 @@ void ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value fr
   if (uses.empty())
     return;
   Value replacement = driver.casts.makeOldValue(from, to, usedConverter, place);
-  for (OpOperand *use : uses) {
-    driver.log.setOperand(*use, replacement);
+  if (replacement.use_empty())
+    driver.log.setOperands(uses, from, replacement);
+  else
+    for (OpOperand *use : uses)
+      driver.log.setOperand(*use, replacement);
+  for (OpOperand *use : uses)
     announceModified(use->getOwner());
-  }
 }
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
@@ -143,8 +171,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
       locations[argument.firstInput + input] = block->getArgument(i).getLoc();
   }
   Block *converted = createBlock(block->getParent(), block, TypeRange(types), locations);
-  while (!block->empty())
-    moveOpBefore(&block->front(), converted, nullptr);
+  moveRest(block->empty() ? nullptr : &block->front(), converted, nullptr);
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 
@@ -158,6 +185,14 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
   }
   eraseBlock(block);
   return converted;
+}
+
+/// Whether each argument becomes one of the same type.
+static bool changesNothing(const TypeConverter::SignatureConversion &conversion, Block *block) {
+  for (unsigned i = 0; i < conversion.getNumArguments(); ++i)
+    if (conversion.getArgument(i).inputCount != 1 || conversion.getArgument(i).firstInput != i)
+      return false;
+  return TypeRange(conversion.getConvertedTypes()) == block->getArgumentTypes();
 }
 
 LogicalResult ConversionPatternRewriter::convertRegionTypes(
@@ -175,7 +210,7 @@ LogicalResult ConversionPatternRewriter::convertRegionTypes(
     conversions.push_back({&block, conversion});
   }
   for (auto &[block, conversion] : conversions)
-    if (!(TypeRange(conversion.getConvertedTypes()) == block->getArgumentTypes()))
+    if (!changesNothing(conversion, block))
       applySignatureConversion(block, conversion, &regionConverter);
   return success();
 }

@@ -59,12 +59,18 @@ public:
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
   void replaceUse(OpOperand &use, Value value) override;
+  Block *splitBlock(Block *block, Operation *before) override;
+  void inlineBlockBefore(Block *source, Block *destination, Operation *before,
+                         ValueRange values = {}) override;
+  using RewriterBase::inlineBlockBefore;
 
 private:
   friend class detail::ConversionDriver;
   friend class ConversionPattern;
 
   void announceModified(Operation *op);
+  /// Moves the operations from `first` to the end of its block.
+  void moveRest(Operation *first, Block *destination, Operation *before);
   void replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, ValueRange to,
                    const TypeConverter *converter, InsertPoint place);
 

@@ -56,6 +56,9 @@ public:
       resultParts.push_back(results.size() - start);
     }
 
+    Type converted = function.cloneTypeWith(TypeRange(arguments.getConvertedTypes()), TypeRange(results));
+    if (!converted)
+      return failure();
     Region *body = function.getCallableRegion();
     if (body && !body->empty()) {
       if (body->getNumArguments() != arguments.getNumArguments() ||
@@ -65,8 +68,7 @@ public:
     rewriter.modifyOpInPlace(op, [&] {
       ArrayAttr argumentAttributes = function.getArgAttrsAttr();
       ArrayAttr resultAttributes = function.getResAttrsAttr();
-      function.setFunctionTypeAttr(TypeAttr::get(
-          function.cloneTypeWith(TypeRange(arguments.getConvertedTypes()), TypeRange(results))));
+      function.setFunctionTypeAttr(TypeAttr::get(converted));
       if (argumentAttributes)
         function.setArgAttrsAttr(convertAttributes(argumentAttributes, argumentParts));
       if (resultAttributes)
