@@ -86,14 +86,48 @@ Operation *ConversionCasts::make(Location location, ValueRange inputs, TypeRange
 
 Operation *ConversionCasts::findEqual(Value input, TypeRange types, bool isTarget) const {
   const size_t *number = byInput.find(input.getAsOpaquePointer());
-  for (size_t i = number ? *number : 0; i != 0; i = casts[i - 1].previous) {
+  // Another one does no harm, but a long search would, for each user of a value.
+  constexpr unsigned maxSteps = 16;
+  size_t i = number ? *number : 0;
+  for (unsigned steps = 0; i != 0 && steps < maxSteps; i = casts[i - 1].previous, ++steps) {
     const Cast &cast = casts[i - 1];
-    // Its operand may be another one by now.
-    if (static_cast<bool>(cast.originalType) == isTarget && isAlive(cast) &&
+    // Its operand may be another one by now, and one that nobody used may not be possible.
+    if (static_cast<bool>(cast.originalType) == isTarget && (!isTarget || cast.isPossible) && isAlive(cast) &&
         cast.op->getOperand(0) == input && cast.op->getResultTypes() == types)
       return cast.op;
   }
   return nullptr;
+}
+
+/// Tries it out and leaves nothing behind.
+bool ConversionCasts::canMaterialize(const Cast &cast) const {
+  struct Collector : OpBuilder::Listener {
+    SmallVector<Operation *, 2> made;
+    void notifyOperationInserted(Operation *op, InsertPoint) override { made.push_back(op); }
+  } collector;
+  OpBuilder builder(cast.op, &collector);
+  SmallVector<Value> values = cast.converter->materializeTargetConversion(
+      builder, cast.op->getLoc(), cast.op->getResultTypes(), cast.op->getOperands(), cast.originalType);
+  bool fits = !values.empty() && haveTypes(ValueRange(values), cast.op->getResultTypes());
+  while (!collector.made.empty()) {
+    collector.made.back()->erase();
+    collector.made.pop_back();
+  }
+  return fits;
+}
+
+bool ConversionCasts::canMaterialize(size_t start) {
+  if (!config.buildMaterializations)
+    return true;
+  for (size_t i = casts.size(); i-- > 0 && casts[i].change >= start;) {
+    Cast &cast = casts[i];
+    if (cast.isPossible || !cast.originalType || !isAlive(cast) || cast.op->use_empty())
+      continue;
+    cast.isPossible = canMaterialize(cast);
+    if (!cast.isPossible)
+      return false;
+  }
+  return true;
 }
 
 LogicalResult ConversionCasts::convert(Operation *user, Value value, const TypeConverter *converter,
@@ -204,10 +238,10 @@ void ConversionCasts::simplify(Cast &cast) {
   }
 }
 
-/// "i32, f32", or "no value".
+/// "i32, f32", or "nothing".
 static std::string describe(TypeRange types) {
   if (types.empty())
-    return "no value";
+    return "nothing";
   std::string text;
   dosk::raw_string_ostream stream(text);
   for (size_t i = 0; i < types.size(); ++i)
@@ -233,7 +267,7 @@ LogicalResult ConversionCasts::materialize(Cast &cast, RewriterBase &rewriter) {
   }
 
   InFlightDiagnostic error = emitError(op->getLoc());
-  error << "the conversion still needs " << describe(op->getResultTypes()) << ", but has only "
+  error << "the conversion still needs " << describe(op->getResultTypes()) << ", and can't make it from "
         << describe(op->getOperandTypes());
   for (OpResult result : op->getResults())
     if (!result.use_empty()) {
@@ -244,7 +278,7 @@ LogicalResult ConversionCasts::materialize(Cast &cast, RewriterBase &rewriter) {
   return failure();
 }
 
-LogicalResult ConversionCasts::finish(RewriterBase &rewriter, const ConversionConfig &config) {
+LogicalResult ConversionCasts::finish(RewriterBase &rewriter) {
   eraseUnused();
   for (Cast &cast : casts)
     simplify(cast);

@@ -12,8 +12,8 @@ namespace pyxo::detail {
 /// what the type converter makes of them.
 class ConversionCasts {
 public:
-  ConversionCasts(ChangeLog &log, PYXOContext *context)
-      : log(log), castName("builtin.unrealized_conversion_cast", context) {}
+  ConversionCasts(ChangeLog &log, PYXOContext *context, const ConversionConfig &config)
+      : log(log), config(config), castName("builtin.unrealized_conversion_cast", context) {}
 
   /// What stands behind a value in its old type.
   dosk::SmallVector<Value, 2> getNewest(Value value) const;
@@ -25,13 +25,16 @@ public:
   Value makeOldValue(Value old, ValueRange values, const TypeConverter *converter,
                      OpBuilder::InsertPoint place);
 
+  /// Whether the converter has a way to make what is used of target casts since a place in the log. Where it
+  /// has none, it is better not to have begun.
+  bool canMaterialize(size_t start);
   /// Whether it is one of these: nobody else needs to hear of them.
   bool isCast(const Operation *op) const { return byOperation.find(op) != nullptr; }
 
   /// To be called when the log has been played back.
   void forgetUndone();
   /// Says what is missing when it fails.
-  dosk::LogicalResult finish(RewriterBase &rewriter, const ConversionConfig &config);
+  dosk::LogicalResult finish(RewriterBase &rewriter);
 
 private:
   struct Cast {
@@ -44,6 +47,8 @@ private:
     const TypeConverter *converter;
     /// What the inputs of a target cast stand for; null for a source cast.
     Type originalType;
+    /// Set when it is known that the converter can make it.
+    bool isPossible = false;
   };
 
   const Cast *find(Value value) const;
@@ -51,6 +56,7 @@ private:
   Operation *make(Location location, ValueRange inputs, TypeRange types, const TypeConverter *converter,
                   Type originalType, OpBuilder::InsertPoint place);
   Operation *findEqual(Value input, TypeRange types, bool isTarget) const;
+  bool canMaterialize(const Cast &cast) const;
   OpBuilder::InsertPoint getPlaceBehind(ValueRange values, OpBuilder::InsertPoint otherwise) const;
   void replaceResults(Operation *op, ValueRange values);
   void eraseUnused();
@@ -58,6 +64,7 @@ private:
   dosk::LogicalResult materialize(Cast &cast, RewriterBase &rewriter);
 
   ChangeLog &log;
+  const ConversionConfig &config;
   OperationName castName;
   std::vector<Cast> casts;
   /// Numbers of casts, which count from one: by the cast itself, and the last one by its only input.

@@ -22,7 +22,7 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
                                    ConversionMode mode)
     : ForwardingListener(config.listener),
       log(root),
-      casts(log, root->getContext()),
+      casts(log, root->getContext(), config),
       root(root),
       target(target),
       patterns(patterns),
@@ -152,7 +152,7 @@ bool ConversionDriver::applyPatterns(Operation *op) {
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
   size_t start = log.size();
   inProgress.push_back(&pattern);
-  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) &&
+  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && casts.canMaterialize(start) &&
                      (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
   inProgress.pop_back();
   if (isLegalized)
@@ -169,6 +169,9 @@ bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &patt
     notifyPatternBegin(pattern, op);
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
+    // A pattern that has come to its end says so by not matching any more.
+    if (failed(status) && i > 0 && !log.hasChanges(start))
+      return true;
     if (failed(status) || !log.isSound(start))
       return false;
     if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
@@ -286,7 +289,7 @@ LogicalResult ConversionDriver::run() {
       config.legalizableOps->insert(legalizable.begin(), legalizable.end());
     return success();
   }
-  if (failed(casts.finish(rewriter, config)))
+  if (failed(casts.finish(rewriter)))
     return giveUp(unlegalized);
   log.keepAll();
   recordUnlegalized();

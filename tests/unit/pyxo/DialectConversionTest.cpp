@@ -170,27 +170,40 @@ TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
   EXPECT_EQ(judge("two"), Legality::Illegal);
 }
 
-/// Patterns that would never end are cut off, and then count as failed.
+/// Patterns that say that they come to an end are applied again until they do; others never to what they have
+/// made. What goes on all the same is cut off, and then counts as failed.
 TEST_F(DialectConversionTest, Ends) {
   struct Counting : RewritePattern {
-    Counting(PYXOContext *context, unsigned &count) : RewritePattern("x.count", 1, context), count(count) {
+    Counting(PYXOContext *context, unsigned &count, unsigned limit)
+        : RewritePattern("x.count", 1, context), count(count), limit(limit) {
       setHasBoundedRewriteRecursion();
     }
     LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+      if (count == limit)
+        return failure();
       rewriter.modifyOpInPlace(op, [&] { op->setAttr("n", rewriter.getI64IntegerAttr(++count)); });
       return success();
     }
     unsigned &count;
+    unsigned limit;
   };
   parse(R"("x.count"() : () -> ()  "x.same"() : () -> ())");
   std::string before = print();
-  unsigned count = 0;
-  patterns.add(std::make_unique<Counting>(&context, count));
-  addRenaming("x.same", "x.same");
   target.setDialectAction({"x"}, Action::Illegal);
-  EXPECT_TRUE(failed(convert(applyPartialConversion)));
-  EXPECT_GT(count, 1000u);
-  EXPECT_EQ(print(), before);
+  for (unsigned limit : {~0u, 5u}) {
+    unsigned count = 0;
+    patterns.add(std::make_unique<Counting>(&context, count, limit));
+    addRenaming("x.same", "x.same");
+    bool goesOn = limit == ~0u;
+    EXPECT_EQ(succeeded(convert(applyPartialConversion)), !goesOn);
+    EXPECT_EQ(count > 1000, goesOn);
+    if (goesOn) {
+      EXPECT_EQ(print(), before);
+    }
+    // From here on nothing is said about them.
+    target.setDialectAction({"x"}, Action::Dynamic);
+  }
+  EXPECT_EQ(find("count")->getAttrOfType<IntegerAttr>("n").getInt(), 5);
 }
 
 /// Each value becomes two of the next one. Nobody may wait for all of them.
