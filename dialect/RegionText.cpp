@@ -30,7 +30,7 @@ dosk::ParseResult AffineScopeOp::parse(OpAsmParser &parser, OperationState &stat
 
 void AffineScopeOp::print(OpAsmPrinter &printer) {
   printer << " ";
-  printer.printRegion(getRegion(), false);
+  printer.printRegion(getRegion());
 }
 
 // test.isolated_region %0 { ... }, in which %0 is the argument
