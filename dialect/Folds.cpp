@@ -17,15 +17,12 @@ namespace test {
 
 OpFoldResult TestOpConstant::fold(FoldAdaptor) { return getValue(); }
 
-OpFoldResult TestOpWithRegionFold::fold(FoldAdaptor) {
-  // A value of another type could not take the place of the result.
-  return getOperand().getType() == getType() ? OpFoldResult(getOperand()) : OpFoldResult();
-}
+// Whether the values fit is for those to see who ask: types, and the number of results, are free.
+
+OpFoldResult TestOpWithRegionFold::fold(FoldAdaptor) { return getOperand(); }
 
 dosk::LogicalResult TestOpWithVariadicResultsAndFolder::fold(FoldAdaptor,
                                                              dosk::SmallVectorImpl<OpFoldResult> &results) {
-  if (getOperation()->getNumOperands() != getOperation()->getNumResults())
-    return dosk::failure();
   for (Value operand : getOperands())
     results.push_back(operand);
   return dosk::success();
@@ -38,10 +35,10 @@ OpFoldResult ManualCppOpWithFold::fold(dosk::ArrayRef<Attribute> operands) {
 // In place.
 
 OpFoldResult TestOpInPlaceFold::fold(FoldAdaptor adaptor) {
-  auto constant = dyn_cast_or_null<IntegerAttr>(adaptor.getOp());
-  if (!constant || getAttrAttr())
+  if (!adaptor.getOp() || getAttrAttr())
     return {};
-  setAttrAttr(constant);
+  // A constant that is no integer leaves nothing behind, so the operation will say the same next time.
+  setAttrAttr(dyn_cast<IntegerAttr>(adaptor.getOp()));
   return getResult();
 }
 

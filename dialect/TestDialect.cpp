@@ -178,6 +178,9 @@ std::optional<Dialect::ParseOpHook> TestDialect::getParseOperationHook(dosk::Str
 }
 
 Dialect::PrintOpHook TestDialect::getOperationPrinter(Operation *op) const {
+  // These forms have no place for anything but a name.
+  if (op->getNumOperands() || op->getNumResults() || op->getNumRegions() || op->getNumSuccessors())
+    return {};
   dosk::StringRef name = op->getName().getStringRef();
   if (name == "test.dialect_custom_printer")
     return [](Operation *, OpAsmPrinter &printer) { printer << " custom_format"; };

@@ -217,7 +217,7 @@ void printSwitchCases(OpAsmPrinter &printer, Operation *, DenseI64ArrayAttr case
   for (size_t i = 0; i < count; ++i) {
     printer.printNewline();
     printer << "case " << cases[i] << " ";
-    printer.printRegion(*caseRegions[i], /*entryArguments=*/false);
+    printer.printRegion(*caseRegions[i]);
   }
 }
 

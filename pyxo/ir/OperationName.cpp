@@ -114,6 +114,7 @@ void RegisteredOperationName::insert(std::unique_ptr<OperationName::Impl> model,
   model->facts.isCommutative = has.template operator()<OpTrait::IsCommutative>();
   model->facts.isIsolatedFromAbove = has.template operator()<OpTrait::IsIsolatedFromAbove>();
   model->facts.isSymbolTable = has.template operator()<OpTrait::SymbolTable>();
+  model->facts.limitsBlocks = model->limitsBlocks || has.template operator()<OpTrait::SingleBlock>();
   model->facts.propertyBytes = static_cast<uint32_t>(model->getOpPropertyByteSize());
   context->getImpl().operationNames.insert(std::move(model));
 }

@@ -30,6 +30,8 @@ public:
     bool isCommutative : 1 = false;
     bool isIsolatedFromAbove : 1 = false;
     bool isSymbolTable : 1 = false;
+    /// Whether the number of blocks in its regions is not free.
+    bool limitsBlocks : 1 = false;
     uint32_t propertyBytes = 0;
   };
 
@@ -81,6 +83,8 @@ public:
 
   protected:
     TypeID propertiesTypeID;
+    /// For classes that demand a number of blocks by other means than a trait.
+    bool limitsBlocks = false;
 
   private:
     friend class OperationName;

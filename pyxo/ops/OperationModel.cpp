@@ -15,6 +15,8 @@ public:
         hooks(hooks),
         traits(hooks.getTraits()) {
     propertiesTypeID = TypeID::get<EmptyProperties>();
+    for (const RegionGroup &group : description.regions)
+      limitsBlocks |= group.blocks >= 0;
   }
 
   dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "pyxo/interfaces/BranchOpInterface.h"
 #include "pyxo/interfaces/CallOpInterface.h"
 #include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
@@ -10,7 +11,6 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/SymbolTable.h"
-#include "pyxo/ir/Traits.h"
 
 namespace pyxo {
 
@@ -24,8 +24,8 @@ DialectInlinerInterface *getInliner(Operation *op) {
   return dialect ? dialect->getInterface<DialectInlinerInterface>() : nullptr;
 }
 
-/// Operations that turn some values into others, made ahead of their place. The values that go in are the arguments of
-/// the block they wait in.
+/// Operations that turn some values into others, made ahead of their place. The values that go in are the
+/// arguments of the block they wait in.
 class PreparedConversions {
 public:
   explicit PreparedConversions(Location location) : location(location) {}
@@ -73,11 +73,15 @@ public:
         !(isSingleBlock() || mayHoldSeveralBlocks()))
       return false;
 
-    for (Value operand : callInterface.getArgOperands())
+    for (Value operand : callInterface.getArgOperands()) {
+      // Where order means nothing a call may take its own results. Nothing could stand for them then.
+      if (operand.getDefiningOp() == call)
+        return false;
       operands.push_back(operand);
+    }
     SmallVector<Type, 4> resultTypes(callable.getResultTypes().begin(), callable.getResultTypes().end());
-    return convertAll(arguments, TypeRange(ValueRange(operands)), body->getArgumentTypes(), callable.getArgAttrsAttr(),
-                      &DialectInlinerInterface::handleArgument, newArguments) &&
+    return convertAll(arguments, TypeRange(ValueRange(operands)), body->getArgumentTypes(),
+                      callable.getArgAttrsAttr(), &DialectInlinerInterface::handleArgument, newArguments) &&
            convertAll(results, resultTypes, call->getResultTypes(), callable.getResAttrsAttr(),
                       &DialectInlinerInterface::handleResult, newResults) &&
            canReplaceTerminators(resultTypes);
@@ -155,7 +159,7 @@ private:
     if (!holder)
       return true;
     auto kind = dyn_cast<RegionKindInterface>(holder);
-    return !holder->hasTrait<OpTrait::SingleBlock>() &&
+    return !holder->getName().getFacts().limitsBlocks &&
            (!kind || kind.getRegionKind(call->getParentRegion()->getRegionNumber()) == RegionKind::SSACFG);
   }
 
@@ -164,7 +168,18 @@ private:
     if (!inliner->isLegalToInline(call, callee, /*wouldBeCloned=*/true) ||
         !inliner->isLegalToInline(call->getParentRegion(), body, /*wouldBeCloned=*/true, mapping))
       return false;
-    return isAllowed(*body, mapping);
+    return isAllowed(*body, mapping) &&
+           (callee->getName().getFacts().isIsolatedFromAbove || isSelfContained());
+  }
+  /// Values from around the function may not be there where the call is.
+  bool isSelfContained() const {
+    WalkResult result = callee->walk([&](Operation *op) {
+      for (Value operand : op->getOperands())
+        if (op != callee && !body->isAncestor(operand.getParentRegion()))
+          return WalkResult::Interrupt;
+      return WalkResult::Advance;
+    });
+    return result != WalkResult::Interrupt;
   }
   bool isAllowed(Region &region, IRMapping &mapping) {
     for (Block &block : region) {
@@ -198,7 +213,8 @@ private:
           return false;
         value = converted->getResult(0);
       }
-      auto own = attributes && i < attributes.size() ? dyn_cast_or_null<DictionaryAttr>(attributes[i]) : DictionaryAttr();
+      auto own = attributes && i < attributes.size() ? dyn_cast_or_null<DictionaryAttr>(attributes[i])
+                                                     : DictionaryAttr();
       if (!own)
         own = DictionaryAttr::get(call->getContext());
       outputs.push_back((inliner->*handle)(builder, call, callee, value, own));
@@ -206,7 +222,8 @@ private:
     return true;
   }
 
-  /// Tries the hook on a copy of each terminator that leaves the body: some dialects don't know how to go on after it.
+  /// Tries the hook on a copy of each terminator that leaves the body: some dialects don't know how to go on
+  /// after it.
   bool canReplaceTerminators(dosk::ArrayRef<Type> resultTypes) {
     for (Block &block : *body) {
       if (block.empty())
@@ -221,21 +238,42 @@ private:
       for (Type type : resultTypes)
         continuation.addArgument(type, call->getLoc());
       place.push_back(terminator.clone());
-      if (isSingleBlock()) {
-        OpBuilder builder(call->getContext());
-        builder.setInsertionPointToEnd(&continuation);
-        Operation *user = builder.create(call->getLoc(), "builtin.unrealized_conversion_cast",
-                                         ValueRange(continuation.getArguments()));
-        own->handleTerminator(&place.back(), ValueRange(continuation.getArguments()));
-        for (Value operand : user->getOperands())
-          if (isa<BlockArgument>(operand) && cast<BlockArgument>(operand).getOwner() == &continuation)
-            return false;
-      } else {
-        own->handleTerminator(&place.back(), &continuation);
-        if (place.empty() || !place.back().getNumSuccessors())
-          return false;
-      }
+      if (isSingleBlock() ? !canReplaceResults(own, place.back(), continuation)
+                          : !canGoOn(own, place.back(), continuation))
+        return false;
     }
+    return true;
+  }
+
+  /// Whether a terminator has something for each result, here an argument of `results`.
+  bool canReplaceResults(DialectInlinerInterface *own, Operation &terminator, Block &results) const {
+    OpBuilder builder(call->getContext());
+    builder.setInsertionPointToEnd(&results);
+    Operation *user = builder.create(call->getLoc(), "builtin.unrealized_conversion_cast",
+                                     ValueRange(results.getArguments()));
+    own->handleTerminator(&terminator, ValueRange(results.getArguments()));
+    for (unsigned i = 0; i < results.getNumArguments(); ++i) {
+      Value value = user->getOperand(i);
+      if (value.getParentBlock() == &results || value.getType() != results.getArgument(i).getType())
+        return false;
+    }
+    return true;
+  }
+  /// Whether control can go from a terminator to the block that follows the call, with what that takes.
+  static bool canGoOn(DialectInlinerInterface *own, Operation &terminator, Block &continuation) {
+    Block *place = terminator.getBlock();
+    own->handleTerminator(&terminator, &continuation);
+    if (place->empty() || !place->back().getNumSuccessors())
+      return false;
+    auto branch = dyn_cast<BranchOpInterface>(&place->back());
+    if (!branch)
+      return true;
+    SuccessorOperands given = branch.getSuccessorOperands(0);
+    if (given.size() != continuation.getNumArguments())
+      return false;
+    for (unsigned i = 0; i < given.size(); ++i)
+      if (given[i] && given[i].getType() != continuation.getArgument(i).getType())
+        return false;
     return true;
   }
 
@@ -248,7 +286,8 @@ private:
     for (BlockArgument input : results.getInputs())
       resultTypes.push_back(input.getType());
     OpBuilder builder(call);
-    Operation *stand = builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", {}, TypeRange(resultTypes));
+    Operation *stand =
+        builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", {}, TypeRange(resultTypes));
     SmallVector<Value, 4> standing(stand->getResults().begin(), stand->getResults().end());
     results.moveBefore(call, ValueRange(standing), finalResults);
     call->replaceAllUsesWith(ValueRange(finalResults));
@@ -301,7 +340,8 @@ void collectCalls(Operation *op, std::vector<Operation *> &calls) {
       for (Operation &nested : block)
         collectCalls(&nested, calls);
       // The last one first: a block that is split at a call then moves only what follows up to the next one.
-      for (Operation *nested = block.empty() ? nullptr : &block.back(); nested; nested = nested->getPrevNode())
+      for (Operation *nested = block.empty() ? nullptr : &block.back(); nested;
+           nested = nested->getPrevNode())
         if (isa<CallOpInterface>(nested))
           calls.push_back(nested);
     }
