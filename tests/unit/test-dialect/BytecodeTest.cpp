@@ -148,4 +148,50 @@ TEST_F(BytecodeTest, ValuesWhoseTextReadsAsAnotherAreRefused) {
             "same value");
 }
 
+/// A dialect with one type, whose record is a list of numbers.
+struct NumbersType
+    : pyxo::detail::StorageUserBase<NumbersType, Type, TypeStorage, pyxo::detail::TypeUniquer> {
+  static constexpr dosk::StringRef name = "numbers.list";
+  using Base::Base;
+};
+struct NumbersDialect : Dialect {
+  struct Interface : BytecodeDialectInterface {
+    using BytecodeDialectInterface::BytecodeDialectInterface;
+    dosk::LogicalResult writeType(Type, DialectBytecodeWriter &writer) const override {
+      writeToPyxoBytecode(writer, dosk::ArrayRef<int64_t>(numbers));
+      return dosk::success();
+    }
+    Type readType(DialectBytecodeReader &reader) const override {
+      bool isRead = succeeded(readFromPyxoBytecode(reader, dosk::MutableArrayRef<int64_t>(numbers)));
+      return isRead ? Type(NumbersType::get(reader.getContext())) : Type();
+    }
+  };
+  explicit NumbersDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<NumbersDialect>()) {
+    addTypes<NumbersType>();
+    addInterfaces<Interface>();
+  }
+  static dosk::StringRef getDialectNamespace() { return "numbers"; }
+
+  static inline std::vector<int64_t> numbers;
+};
+
+TEST_F(BytecodeTest, ArraysOfNumbersKeepTheirLength) {
+  context.getOrLoadDialect<NumbersDialect>();
+  OwnedOperation module = parseSourceText(&context, "source", "%0 = \"test.op\"() : () -> i32");
+  module->getRegion(0).front().front().getResult(0).setType(NumbersType::get(&context));
+  std::vector<int64_t> &numbers = NumbersDialect::numbers;
+  numbers = {1, -2, INT64_MIN};
+  dosk::raw_buffer_ostream stream;
+  ASSERT_TRUE(succeeded(writeBytecode(module.get(), stream)));
+  numbers = {0, 0, 0};
+  EXPECT_TRUE(read(std::string(stream.str())));
+  EXPECT_EQ(numbers, (std::vector<int64_t>{1, -2, INT64_MIN}));
+
+  numbers = {0, 0};
+  EXPECT_FALSE(read(std::string(stream.str())));
+  ASSERT_FALSE(errors.empty());
+  EXPECT_EQ(errors.front(), "array size mismach when reading properties: 3 vs expected 2");
+}
+
 }  // namespace
