@@ -2,6 +2,7 @@
 #include "ops/TestOps.12.h"
 #include "ops/TestOps.18.h"
 #include "patterns/ConversionPatterns.h"
+#include "pyxo/interfaces/RegionKindInterface.h"
 
 using namespace pyxo;
 using namespace test;
@@ -66,6 +67,21 @@ static LogicalResult doubleResultsTwice(Operation *op, OperandRanges, const Type
   return success();
 }
 
+/// Whether a value can be used by an operation, as far as that shows without a look at the paths between
+/// blocks.
+static bool isVisibleTo(Value value, Operation *user) {
+  Region *region = value.getParentRegion();
+  Operation *ancestor = region ? region->findAncestorOpInRegion(*user) : nullptr;
+  if (!ancestor)
+    return false;
+  auto kind = dyn_cast<RegionKindInterface>(region->getParentOp());
+  if (kind && !kind.hasSSADominance(region->getRegionNumber()))
+    return true;
+  if (ancestor->getBlock() != value.getParentBlock())
+    return value.getParentBlock()->isEntryBlock();
+  return !value.getDefiningOp() || value.getDefiningOp()->isBeforeInBlock(ancestor);
+}
+
 /// Puts the second operand, twice, in the place of the first one, for all users or only for marked ones.
 static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
@@ -73,11 +89,15 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
     return failure();
   Value replaced = op->getOperand(0);
   const Value twice[] = {op->getOperand(1), op->getOperand(1)};
-  if (op->hasAttr("conditional"))
-    rewriter.replaceUsesWithIf(replaced, ValueRange(twice),
-                               [](OpOperand &use) { return use.getOwner()->hasAttr("replace_uses"); });
-  else
-    rewriter.replaceAllUsesWith(replaced, ValueRange(twice));
+  bool isConditional = op->hasAttr("conditional");
+  auto isChosen = [&](OpOperand &use) { return !isConditional || use.getOwner()->hasAttr("replace_uses"); };
+  for (OpOperand &use : replaced.getUses()) {
+    // The conversion leaves its own casts as they are.
+    bool isCast = use.getOwner()->getName().getStringRef() == "builtin.unrealized_conversion_cast";
+    if (isChosen(use) && !isCast && !isVisibleTo(twice[0], use.getOwner()))
+      return failure();
+  }
+  rewriter.replaceUsesWithIf(replaced, ValueRange(twice), isChosen);
   rewriter.modifyOpInPlace(op, [&] {
     if (!op->hasAttr("trigger_rollback"))
       op->setAttr("is_legal", rewriter.getUnitAttr());

@@ -136,25 +136,32 @@ void ConversionPatternRewriter::replaceOpWithMultiple(Operation *op, ArrayRef<Va
     rewriteListener->notifyOperationReplaced(op, ValueRange(all));
   }
   for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i)
-    replaceAllUsesWith(op->getResult(i), values[i]);
+    replaceUses(getUses(op->getResult(i)), op->getResult(i), values[i], converter,
+                getPlaceOf(op->getResult(i)));
   eraseOp(op);
 }
 
 void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
-  replaceUses(getUses(from), from, to, converter, getPlaceOf(from));
+  replaceUsesWithIf(from, to, [](OpOperand &) { return true; });
 }
 
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                   bool *allReplaced) {
-  SmallVector<OpOperand *, 4> uses = getUses(from);
+  bool all = true;
   SmallVector<OpOperand *, 4> chosen;
-  for (OpOperand *use : uses)
-    if (shouldReplace(*use))
-      chosen.push_back(use);
+  for (OpOperand &use : from.getUses()) {
+    // Whoever was converted with the value keeps it: the new ones may come too late.
+    if (driver.casts.isCast(use.getOwner()))
+      continue;
+    if (shouldReplace(use))
+      chosen.push_back(&use);
+    else
+      all = false;
+  }
   replaceUses(chosen, from, to, converter, getPlaceOf(from));
   if (allReplaced)
-    *allReplaced = chosen.size() == uses.size();
+    *allReplaced = all;
 }
 
 // Signatures.
