@@ -123,7 +123,8 @@ private:
   dosk::LogicalResult readPass(dosk::StringRef argument) {
     for (dosk::StringRef option : {"--emit", "--pipeline", "--bytecode-version", "--dialect-version"})
       if (argument == option)
-        return emitError("'" + option.str() + "' needs a value, as in '" + option.str() + "=VALUE'; see --help");
+        return emitError("'" + option.str() + "' needs a value, as in '" + option.str() +
+                         "=VALUE'; see --help");
     auto [name, options] = argument.split('=');
     std::unique_ptr<Pass> pass = name.consume_front("--") ? createRegisteredPass(name) : nullptr;
     if (!pass)

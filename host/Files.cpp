@@ -8,8 +8,8 @@
 #include <cstring>
 #include <filesystem>
 
+#include "dosk/HugePages.h"
 #include "dosk/Stream.h"
-#include "host/Heap.h"
 
 namespace pyxo::host {
 
@@ -23,7 +23,8 @@ constexpr size_t largestRead = 1 << 16;
 
 dosk::FailureOr<Input> readInput(const std::string &path) {
   if (path != "-")
-    if (std::shared_ptr<BytecodeBuffer> mapped = BytecodeBuffer::open(path); mapped && isBytecode(mapped->getBytes()))
+    if (std::shared_ptr<BytecodeBuffer> mapped = BytecodeBuffer::open(path);
+        mapped && isBytecode(mapped->getBytes()))
       return Input(std::move(mapped));
   int file = path == "-" ? STDIN_FILENO : open(path.c_str(), O_RDONLY | O_CLOEXEC);
   if (file < 0)
@@ -34,7 +35,7 @@ dosk::FailureOr<Input> readInput(const std::string &path) {
   struct stat facts;
   if (fstat(file, &facts) == 0 && S_ISREG(facts.st_mode)) {
     bytes.reserve(static_cast<size_t>(facts.st_size) + largestRead);
-    useHugePages(bytes.data(), bytes.capacity());
+    dosk::useHugePages(bytes.data(), bytes.capacity());
   }
   for (size_t size = 0;;) {
     bytes.resize(size + largestRead);
@@ -83,7 +84,8 @@ static dosk::LogicalResult overwriteFile(const std::string &path, dosk::StringRe
 }
 
 /// Writes a new file beside the old one, if there is one, and lets it take its place.
-static dosk::LogicalResult replaceFile(const std::string &path, dosk::StringRef bytes, const struct stat *old) {
+static dosk::LogicalResult replaceFile(const std::string &path, dosk::StringRef bytes,
+                                       const struct stat *old) {
   std::string fresh = std::filesystem::path(path).replace_filename(".pyxo-host-XXXXXX");
   int file = mkostemp(fresh.data(), O_CLOEXEC);
   // Some people may write to a file, but not put another one into its folder.

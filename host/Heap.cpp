@@ -1,23 +1,15 @@
 #include "host/Heap.h"
 
 #include <malloc.h>
-#include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cstdint>
 #include <cstdlib>
 
+#include "dosk/HugePages.h"
+
 namespace pyxo::host {
-
-constexpr uintptr_t hugePageSize = 2 << 20;
-
-void useHugePages(void *begin, size_t size) {
-  uintptr_t start = (reinterpret_cast<uintptr_t>(begin) + hugePageSize - 1) / hugePageSize * hugePageSize;
-  uintptr_t end = reinterpret_cast<uintptr_t>(begin) + size;
-  if (start < end)
-    madvise(reinterpret_cast<void *>(start), end - start, MADV_HUGEPAGE);
-}
 
 void prepareHeap(size_t inputSize) {
   constexpr size_t smallestInput = 1 << 20;
@@ -36,7 +28,7 @@ void prepareHeap(size_t inputSize) {
   char *start = static_cast<char *>(sbrk(0));
   void *volatile block = std::malloc(largestBlock / 2);  // else the compiler leaves out both calls
   std::free(block);
-  useHugePages(start, static_cast<size_t>(static_cast<char *>(sbrk(0)) - start));
+  dosk::useHugePages(start, static_cast<size_t>(static_cast<char *>(sbrk(0)) - start));
 }
 
 }  // namespace pyxo::host

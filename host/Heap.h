@@ -9,7 +9,4 @@ namespace pyxo::host {
 /// `bench/yardstick` shows reading take half the time.
 void prepareHeap(size_t inputSize);
 
-/// The same for memory that is there already and has not been touched.
-void useHugePages(void *begin, size_t size);
-
 }  // namespace pyxo::host

@@ -5,11 +5,14 @@
 #include <mutex>
 #include <new>
 
+#include "dosk/HugePages.h"
+
 namespace pyxo {
 
 AsmResourceBlob AsmResourceBlob::makeOnHeap(size_t size, size_t alignment,
                                             dosk::function_ref<void(char *data)> fill) {
   auto *data = static_cast<char *>(::operator new(size, std::align_val_t(alignment)));
+  dosk::useHugePages(data, size);
   fill(data);
   return AsmResourceBlob({data, size}, alignment, [](const char *bytes, size_t, size_t alignment) {
     ::operator delete(const_cast<char *>(bytes), std::align_val_t(alignment));
@@ -17,7 +20,8 @@ AsmResourceBlob AsmResourceBlob::makeOnHeap(size_t size, size_t alignment,
 }
 
 AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t alignment) {
-  return makeOnHeap(data.size(), alignment, [data](char *copy) { std::copy(data.begin(), data.end(), copy); });
+  return makeOnHeap(data.size(), alignment,
+                    [data](char *copy) { std::copy(data.begin(), data.end(), copy); });
 }
 
 struct DialectResourceBlobManager::Impl {

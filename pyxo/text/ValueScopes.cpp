@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "dosk/HugePages.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/TextReader.h"
 
@@ -24,7 +25,7 @@ ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
     if (memory == MAP_FAILED)
       memory = nullptr;
     else
-      madvise(memory, size, MADV_HUGEPAGE);
+      dosk::useHugePages(memory, size);
   }
   if (!memory)
     std::abort();
