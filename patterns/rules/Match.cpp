@@ -1,5 +1,7 @@
 #include "patterns/rules/Match.h"
 
+#include <algorithm>
+
 #include "pyxo/ops/PropertyTable.h"
 
 using namespace pyxo;
@@ -246,13 +248,21 @@ Argument from(Source source) {
   });
 }
 
+/// What was never verified may lack results that its class promises.
+static bool hasAllResults(Operation *op, dosk::ArrayRef<ValueGroup> groups) {
+  return op->getNumResults() >= std::count_if(groups.begin(), groups.end(),
+                                              [](const ValueGroup &group) { return group.isSingle(); });
+}
+
 bool Source::matches(Match &match, Operation *op, unsigned depth) const {
   const OperationDescription &description = *operationClass.description;
+  if (!hasAllResults(op, description.results))
+    return false;
   Place place = {op, operationClass, depth};
   for (const Argument &argument : arguments) {
     if (argument.groups > 0)
       place.operands = getOperandGroup(op, description, place.group);
-    // What was never verified may lack operands.
+    // The same goes for operands.
     bool isComplete =
         argument.groups == 0 || !description.operands[place.group].isSingle() || !place.operands.empty();
     if (!isComplete || !argument.test(match, place))

@@ -172,6 +172,10 @@ TEST_F(PatternTest, SayWhyTheyDontMatch) {
         "::pyxo::m_Constant(&$0)))' failed to satisfy constraint: '32-bit signless integer attribute': "
         "32-bit signless "
         "integer attribute"}},
+      {"GeneratedConvert21",
+       R"(%0 = "x.v"() : () -> i32
+          "test.symbol_binding_a"(%0) <{attr = 1 : i64}> : (i32) -> ())",
+       {}},
       {"GeneratedConvert23",
        R"(%0 = "test.match_op_attribute1"() <{more_attr = 5 : i32}> : () -> i32)",
        {"1: expected op 'test.match_op_attribute1' to have attribute 'required_attr' of type "
