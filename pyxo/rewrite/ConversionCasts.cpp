@@ -218,17 +218,6 @@ void ConversionCasts::eraseUnused() {
   }
 }
 
-void ConversionCasts::moveBehindInputs(Operation *op) {
-  for (Value input : op->getOperands()) {
-    Operation *definition = input.getDefiningOp();
-    if (!definition || definition->getBlock() != op->getBlock() || definition->isBeforeInBlock(op))
-      continue;
-    InsertPoint previous(op->getBlock(), op->getNextNode());
-    op->moveAfter(definition);
-    log.addInserted(op, previous);
-  }
-}
-
 /// Leads around the casts that it is made of, and drops it where that gives the wanted types.
 void ConversionCasts::simplify(Cast &cast) {
   if (!isAlive(cast))
@@ -294,9 +283,6 @@ LogicalResult ConversionCasts::finish(RewriterBase &rewriter) {
   for (Cast &cast : casts)
     simplify(cast);
   eraseUnused();
-  for (Cast &cast : casts)
-    if (isAlive(cast))
-      moveBehindInputs(cast.op);
   for (Cast &cast : casts) {
     if (!isAlive(cast))
       continue;

@@ -61,8 +61,6 @@ private:
   void replaceResults(Operation *op, ValueRange values);
   void eraseUnused();
   void simplify(Cast &cast);
-  /// An input may have been replaced by a value that comes later.
-  void moveBehindInputs(Operation *op);
   dosk::LogicalResult materialize(Cast &cast, RewriterBase &rewriter);
 
   ChangeLog &log;
