@@ -92,7 +92,7 @@ private:
     auto converted = TestRecursiveType::get(type.getContext(), convertedName);
     Type body = type.getBody() ? convertType(type.getBody()) : Type();
     underWay.pop_back();
-    return succeeded(converted.setBody(body)) ? Type(converted) : Type();
+    return body && succeeded(converted.setBody(body)) ? Type(converted) : Type();
   }
 
   static Value makeOldValue(OpBuilder &builder, Type type, ValueRange inputs, Location location) {
