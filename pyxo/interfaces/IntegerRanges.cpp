@@ -1,6 +1,7 @@
 #include "pyxo/interfaces/IntegerRanges.h"
 
 #include "pyxo/interfaces/InferIntRangeInterface.h"
+#include "pyxo/ir/Matchers.h"
 
 namespace pyxo::intrange::detail {
 
@@ -29,3 +30,34 @@ void defaultInferResultRangesFromOptional(Operation *self, dosk::ArrayRef<Intege
 }
 
 }  // namespace pyxo::intrange::detail
+
+namespace pyxo {
+
+std::unordered_map<Value, ConstantIntRanges> inferIntegerRanges(Operation *root) {
+  std::unordered_map<Value, ConstantIntRanges> ranges;
+  auto lookUp = [&](Value value) -> IntegerValueRange {
+    if (auto known = ranges.find(value); known != ranges.end())
+      return known->second;
+    IntegerAttr constant;
+    if (!matchPattern(value, m_Constant(&constant)))
+      return {};
+    const dosk::APInt number = constant.getValue();
+    return ConstantIntRanges(number, number, number, number);
+  };
+  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    auto inference = dyn_cast<InferIntRangeInterface>(op);
+    if (!inference)
+      return;
+    dosk::SmallVector<IntegerValueRange, 2> operands;
+    for (Value operand : op->getOperands())
+      operands.push_back(lookUp(operand));
+    inference.inferResultRangesFromOptional(operands, [&](Value value, const IntegerValueRange &range) {
+      ranges.erase(value);
+      if (!range.isUninitialized())
+        ranges.emplace(value, range.getValue());
+    });
+  });
+  return ranges;
+}
+
+}  // namespace pyxo

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_map>
 #include <utility>
 
 #include "dosk/APInt.h"
@@ -49,5 +50,10 @@ private:
 
 using SetIntRangeFn = dosk::function_ref<void(Value, const ConstantIntRanges &)>;
 using SetIntLatticeFn = dosk::function_ref<void(Value, const IntegerValueRange &)>;
+
+/// What the operations in and below one say of their results and of the arguments of their blocks, each asked
+/// once, after those before it. Constants are what they are. Values of which nobody knows anything are
+/// missing.
+PYXO_EXPORT std::unordered_map<Value, ConstantIntRanges> inferIntegerRanges(Operation *root);
 
 }  // namespace pyxo

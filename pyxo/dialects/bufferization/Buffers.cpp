@@ -43,4 +43,31 @@ void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueR
   rewriter.replaceOp(op, replacements);
 }
 
+dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &options) {
+  dosk::SmallVector<BufferizableOpInterface> found;
+  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    if (auto bufferizable = dyn_cast<BufferizableOpInterface>(op); bufferizable && op != root)
+      found.push_back(bufferizable);
+  });
+
+  IRRewriter rewriter(root->getContext());
+  BufferizationState state;
+  const DiagnosticEngine &diagnostics = root->getContext()->getDiagEngine();
+  for (BufferizableOpInterface op : found) {
+    rewriter.setInsertionPoint(op);
+    uint64_t errorsBefore = diagnostics.getErrorCount();
+    if (succeeded(op.bufferize(rewriter, options, state)))
+      continue;
+    return diagnostics.getErrorCount() == errorsBefore ? op->emitOpError("can't work on buffers") : failure();
+  }
+
+  // Whoever came last to a tensor has left its cast behind.
+  root->walk([](Operation *op) {
+    if (isa<UnrealizedConversionCastOp>(op) && op->use_empty() && op->getNumOperands() == 1 &&
+        isa<BufferLikeType>(op->getOperand(0).getType()))
+      op->erase();
+  });
+  return dosk::success();
+}
+
 }  // namespace pyxo::bufferization

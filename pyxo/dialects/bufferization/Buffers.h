@@ -30,4 +30,8 @@ PYXO_EXPORT dosk::FailureOr<BufferLikeType> getBufferType(Value value, const Buf
 /// Gives the buffers of its results in place of an operation.
 PYXO_EXPORT void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueRange values);
 
+/// Puts all operations below one on buffers that know how, one after the other. Stops at the first that
+/// fails; those before it keep their buffers.
+PYXO_EXPORT dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &options);
+
 }  // namespace pyxo::bufferization

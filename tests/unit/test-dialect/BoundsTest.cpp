@@ -8,6 +8,7 @@
 #include "ops/TestOps.19.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/text/Parser.h"
 
 using namespace pyxo;
 
@@ -82,6 +83,33 @@ TEST_F(BoundsTest, ComparisonsTakeTheirOperandsInTurn) {
   EXPECT_EQ(constraints.getBounds(),
             (dosk::ArrayRef<ValueBoundsConstraintSet::Bound>(
                 {{value, ValueBoundsConstraintSet::GE, 4}, {value, ValueBoundsConstraintSet::LE, 7}})));
+}
+
+/// Each "test.reflect_bounds" writes down what is known of its operand.
+TEST_F(BoundsTest, RangesFollowFromThoseBefore) {
+  OwnedOperation module = parseSourceText(&context, "test", R"(
+    %0 = test.with_bounds {umin = 0 : i8, umax = 10 : i8, smin = 0 : i8, smax = 10 : i8} : i8
+    %1 = test.increment %0 : i8
+    %2 = test.reflect_bounds %1 : i8
+    %3 = "test.constant"() <{value = 41 : i8}> : () -> i8
+    %4 = test.increment %3 : i8
+    %5 = test.reflect_bounds %4 : i8
+    %6 = test.without_bounds : i8
+    %7 = test.increment %6 : i8
+    %8 = test.reflect_bounds %7 : i8
+    test.with_bounds_region {umin = 7 : i8, umax = 9 : i8, smin = 7 : i8, smax = 9 : i8} %value: i8 {
+      %9 = test.reflect_bounds %value : i8
+    })");
+  ASSERT_TRUE(module);
+  auto ranges = inferIntegerRanges(module.get());
+  std::vector<std::pair<int, int>> reflected;
+  module->walk([&](test::TestReflectBoundsOp op) {
+    if (IntegerAttr minimum = op.getUminAttr())
+      reflected.emplace_back(minimum.getValue().getZExtValue(), op.getUmaxAttr().getValue().getZExtValue());
+    else
+      EXPECT_FALSE(ranges.contains(op->getOperand(0)));
+  });
+  EXPECT_EQ(reflected, (std::vector<std::pair<int, int>>{{1, 11}, {42, 42}, {7, 9}}));
 }
 
 }  // namespace

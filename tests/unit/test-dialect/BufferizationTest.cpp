@@ -4,6 +4,7 @@
 #include "ops/TestOps.12.h"
 #include "ops/TestOps.13.h"
 #include "pyxo/dialects/bufferization/Buffers.h"
+#include "pyxo/text/Parser.h"
 #include "types/Interfaces.h"
 
 using namespace pyxo;
@@ -49,6 +50,38 @@ TEST(BufferizationTest, OperationsFindTheirCounterparts) {
   EXPECT_EQ(first->getResult(0).getType(), buffer);
   ASSERT_TRUE(isa<test::TestDummyMemrefOp>(last));
   EXPECT_EQ(last->getOperand(0), first->getResult(0));
+}
+
+TEST(BufferizationTest, WholeProgramsMoveToBuffers) {
+  PYXOContext context;
+  context.getOrLoadDialect<test::TestDialect>();
+  OwnedOperation module = parseSourceText(&context, "test", R"(
+    %0 = "test.create_tensor_op"() : () -> tensor<2xf32>
+    %1 = "test.dummy_tensor_op"(%0) : (tensor<2xf32>) -> tensor<2xf32>
+    %2 = "test.dummy_tensor_op"(%1) : (tensor<2xf32>) -> tensor<2xf32>
+    "some.use"(%1) : (tensor<2xf32>) -> ())");
+  ASSERT_TRUE(module);
+  BufferizationOptions options;
+  std::string errors;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &error) {
+    errors += error.str();
+    return dosk::success();
+  });
+  EXPECT_TRUE(failed(bufferizeAll(module.get(), options)));
+  EXPECT_EQ(errors, "no buffer type is known for tensor<2xf32>");
+
+  options.convertTensorType = [](TensorLikeType type, Attribute space, const BufferizationOptions &) {
+    auto tensor = cast<ShapedType>(type);
+    return BufferLikeType(MemRefType::get(tensor.getShape(), tensor.getElementType(), Attribute(), space));
+  };
+  ASSERT_TRUE(succeeded(bufferizeAll(module.get(), options)));
+  std::string names;
+  for (Operation &op : module->getRegion(0).front())
+    names += op.getName().getStringRef().str() + " ";
+  EXPECT_EQ(
+      names,
+      "test.create_memref_op test.dummy_memref_op builtin.unrealized_conversion_cast test.dummy_memref_op "
+      "some.use ");
 }
 
 }  // namespace
