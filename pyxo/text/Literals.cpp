@@ -59,9 +59,10 @@ ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &seman
   if (digits.empty()) {
     StringRef text = reader.peek().getText();
     reader.consume();
-    return dosk::APFloat::fromText(semantics, text, result)
-               ? success()
-               : reader.emitError(start, "invalid floating-point value");
+    if (!dosk::APFloat::fromText(semantics, text, result))
+      return reader.emitError(start, "invalid floating-point value");
+    // Whoever means infinity writes its bits.
+    return result.isInfinity() ? reader.emitError(start, "floating-point value too large") : success();
   }
   bool isNegative = *reader.peek().begin == '-';
   reader.moveTo(digits.data() + digits.size());
