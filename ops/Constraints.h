@@ -103,11 +103,12 @@ inline OperationDefinition &slotAlias(const std::string &className, const std::s
 
 /// An operation that makes one integer of any number of them, for patterns to match in chains.
 inline OperationDefinition &chainLink(const std::string &className, const std::string &mnemonic,
-                                      unsigned operandCount, Place place = {}) {
+                                      unsigned operandCount, const std::string &resultName = "",
+                                      Place place = {}) {
   OperationDefinition &link = op(className, mnemonic, place);
   for (unsigned i = 0; i < operandCount; ++i)
     link.operand("", I32, place);
-  return link.result("", I32, place);
+  return link.result(resultName, I32, place);
 }
 
 /// Each result has the sizes of the operand at its place counted from the end, which one method tells.

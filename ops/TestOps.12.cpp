@@ -100,16 +100,6 @@ static const Definitions operations = [] {
       .form("callee `(` operands `)` attr-dict `:` function-type(operands, results)");
 
   op("TestCastOp", "cast").operand("", variadic(AnyType)).result("result", AnyType);
-  op("TestCommutative2Op", "op_commutative2")
-      .operand("", I32)
-      .operand("", I32)
-      .result("result", I32)
-      .traits(IsCommutative);
-  op("TestCommutativeOp", "op_commutative")
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .result("result", I32)
-      .traits(IsCommutative);
+  chainLink("TestCommutative2Op", "op_commutative2", 2, "result").traits(IsCommutative);
+  chainLink("TestCommutativeOp", "op_commutative", 4, "result").traits(IsCommutative);
 };

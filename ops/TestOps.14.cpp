@@ -82,16 +82,7 @@ static const Definitions operations = [] {
       .form("attr-dict `:` function-type(operands, results)");
 
   op("TestInvalidOp", "invalid").operand("", variadic(AnyType)).traits(IsTerminator);
-  op("TestLargeCommutativeOp", "op_large_commutative")
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .operand("", I32)
-      .result("result", I32)
-      .traits(IsCommutative);
+  chainLink("TestLargeCommutativeOp", "op_large_commutative", 7, "result").traits(IsCommutative);
 
   auto involution = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name))

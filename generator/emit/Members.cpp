@@ -159,9 +159,10 @@ void emitAdaptorInference(const std::string &className, const std::string &funct
                    "dosk::SmallVectorImpl<$3> &results) {",
                    {className, function, operands, results}),
             "}", [&] {
-              out.line("return $0(context, location, makeAdaptor<Adaptor>(operands, attributes, properties, "
-                       "regions), results);",
-                       function);
+              out.line(
+                  "return $0(context, location, makeAdaptor<Adaptor>(operands, attributes, properties, "
+                  "regions), results);",
+                  function);
             });
 }
 

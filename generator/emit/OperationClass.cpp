@@ -163,7 +163,8 @@ void declareInference(const std::string &function, const std::string &operands, 
                       SourceWriter &out) {
   out.line(
       "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "
-      "$1 operands, pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange regions, "
+      "$1 operands, pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange "
+      "regions, "
       "dosk::SmallVectorImpl<$2);",
       function, operands, results);
 }

@@ -1,5 +1,6 @@
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormFacts.h"
+#include "generator/emit/PrintStatements.h"
 #include "generator/emit/Subject.h"
 
 namespace generator {
@@ -8,10 +9,10 @@ namespace {
 
 using Kind = FormElement::Kind;
 
-class PrintEmitter {
+class PrintEmitter : PrintStatements {
 public:
   PrintEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)
-      : facts(facts), op(facts.op), form(form), out(out) {}
+      : PrintStatements(out), facts(facts), op(facts.op), form(form) {}
 
   void emit() {
     out.block(format("void $0::print(OpAsmPrinter &printer) {", {op.className}), "}", [&] {
@@ -21,19 +22,6 @@ public:
   }
 
 private:
-  // Literals and blanks are gathered until something else has to be written.
-
-  void write(const std::string &text) { pending += text; }
-  void flush() {
-    if (!pending.empty())
-      out.line("printer << $0;", quote(pending));
-    pending.clear();
-  }
-  void statement(const std::string &text) {
-    flush();
-    out.line(text);
-  }
-
   void emitAll(const std::vector<FormElement> &elements, size_t impliedFrom = std::string::npos) {
     for (size_t i = 0; i < elements.size(); ++i)
       if (i < impliedFrom || !isImplied(facts, elements[i]))
@@ -331,8 +319,6 @@ private:
   const OperationFacts &facts;
   const OperationDefinition &op;
   const std::vector<FormElement> &form;
-  SourceWriter &out;
-  std::string pending;
   BlankRule blanks = BlankRule::forOperations();
 };
 

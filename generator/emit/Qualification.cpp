@@ -42,7 +42,8 @@ std::string qualifyNames(const std::string &text, const std::string &nameSpace) 
     bool isMember = start >= 2 && text.compare(start - 2, 2, "::") == 0;
     // Classes begin with a capital; so do single template parameters, which signatures do not use.
     if (!isMember && text.compare(i, 2, "::") == 0 && std::islower(static_cast<unsigned char>(word[0])))
-      result += std::find(std::begin(outermost), std::end(outermost), word) == std::end(outermost) ? "pyxo::" : "";
+      result +=
+          std::find(std::begin(outermost), std::end(outermost), word) == std::end(outermost) ? "pyxo::" : "";
     else if (!isMember && std::isupper(static_cast<unsigned char>(word[0])))
       result += (nameSpace != "pyxo" && isCoreName(word) ? "pyxo" : nameSpace) + "::";
     result += word;

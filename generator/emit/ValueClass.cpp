@@ -1,4 +1,5 @@
 #include "generator/emit/ValueClass.h"
+#include "generator/emit/PrintStatements.h"
 
 #include <algorithm>
 #include <bit>
@@ -118,11 +119,16 @@ void emitValueClass(const ValueDefinition &value, const LibraryDescription &libr
 namespace {
 
 /// Writes the functions of one class.
-class ValueEmitter {
+class ValueEmitter : PrintStatements {
 public:
   ValueEmitter(const ValueDefinition &value, const std::vector<FormElement> &form,
                const LibraryDescription &library, const InterfaceSet &interfaces, SourceWriter &out)
-      : value(value), name(value.className), form(form), library(library), interfaces(interfaces), out(out) {}
+      : PrintStatements(out),
+        value(value),
+        name(value.className),
+        form(form),
+        library(library),
+        interfaces(interfaces) {}
 
   void emit() {
     out.line("// \"$0.$1\".", library.dialect, value.mnemonic);
@@ -451,22 +457,12 @@ private:
 
   // Printing.
 
-  void flushText() {
-    if (!pending.empty())
-      out.line("printer << $0;", quote(pending));
-    pending.clear();
-  }
-  void statement(const std::string &text) {
-    flushText();
-    out.line(text);
-  }
-
   void emitPrint() {
     out.blank();
     out.block(format("void $0::print([[maybe_unused]] AsmPrinter &printer) const {", {name}), "}", [&] {
       emitContext("getContext()");
       emitWrites(form);
-      flushText();
+      flush();
     });
   }
 
@@ -478,10 +474,10 @@ private:
   void emitWrite(const FormElement &element) {
     switch (element.kind) {
     case Kind::Literal:
-      pending += blanks.beforeLiteral(element.text) ? " " + element.text : element.text;
+      write(blanks.beforeLiteral(element.text) ? " " + element.text : element.text);
       return;
     case Kind::Space:
-      pending += " ";
+      write(" ");
       return blanks.afterLayout(element.kind);
     case Kind::NoSpace:
       return blanks.afterLayout(element.kind);
@@ -492,7 +488,7 @@ private:
       return emitWriteGroup(element);
     default:
       if (blanks.beforeValue())
-        pending += " ";
+        write(" ");
       return statement(writeValue(element));
     }
   }
@@ -553,14 +549,14 @@ private:
   }
 
   void emitWriteGroup(const FormElement &group) {
-    flushText();
+    flush();
     std::string condition = findCondition(group.elements);
     if (condition.empty())
       condition = "!(" + findCondition(group.otherwise) + ")";
     BlankRule before = blanks;
     out.block(format("if ($0) {", {condition}), group.otherwise.empty() ? "}" : "} else {", [&] {
       emitWrites(group.elements);
-      flushText();
+      flush();
     });
     // Unlike those of operations, the other branch stands where the first one would.
     if (group.otherwise.empty())
@@ -568,7 +564,7 @@ private:
     blanks = before;
     out.block("", "}", [&] {
       emitWrites(group.otherwise);
-      flushText();
+      flush();
     });
   }
 
@@ -577,9 +573,7 @@ private:
   const std::vector<FormElement> &form;
   const LibraryDescription &library;
   const InterfaceSet &interfaces;
-  SourceWriter &out;
   std::vector<std::string> chain;
-  std::string pending;
   BlankRule blanks = BlankRule::forAttributesAndTypes();
 };
 
