@@ -98,12 +98,7 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
-  Block *current = getInsertionBlock();
-  Operation *holder = current ? current->getParentOp() : nullptr;
-  if (current == block || (holder && block->findAncestorOpInBlock(*holder)))
-    clearInsertionPoint();
-  if (Listener *rewriteListener = getRewriteListener())
-    rewriteListener->notifyBlockErased(block);
+  leaveBlock(block);
 
   driver.log.erase(block);
   // No place is sure to come before all users.

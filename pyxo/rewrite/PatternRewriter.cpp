@@ -59,16 +59,20 @@ void RewriterBase::eraseOp(Operation *op) {
   op->erase();
 }
 
-void RewriterBase::eraseBlock(Block *block) {
-  for (BlockOperand &use : block->getUses())
-    if (!block->findAncestorOpInBlock(*use.getOwner()))
-      return;
+void RewriterBase::leaveBlock(Block *block) {
   Block *current = getInsertionBlock();
   Operation *holder = current ? current->getParentOp() : nullptr;
   if (current == block || (holder && block->findAncestorOpInBlock(*holder)))
     clearInsertionPoint();
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyBlockErased(block);
+}
+
+void RewriterBase::eraseBlock(Block *block) {
+  for (BlockOperand &use : block->getUses())
+    if (!block->findAncestorOpInBlock(*use.getOwner()))
+      return;
+  leaveBlock(block);
 
   block->dropAllReferences();
   for (BlockArgument argument : block->getArguments())

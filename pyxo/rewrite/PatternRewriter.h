@@ -114,6 +114,8 @@ protected:
   }
   /// Moves the insertion point off an operation that is about to go.
   void leaveOperation(Operation *op);
+  /// The same for a block, of which listeners hear.
+  void leaveBlock(Block *block);
   /// A value of the same type that comes from nowhere, for uses of something that is about to go. Not announced.
   Value makePlaceholder(Value value, Operation *before);
   void replaceRemainingUses(Value value);
