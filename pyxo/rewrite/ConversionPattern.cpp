@@ -1,5 +1,7 @@
 #include "pyxo/rewrite/ConversionPattern.h"
 
+#include <utility>
+
 #include "pyxo/rewrite/ConversionDriver.h"
 
 namespace pyxo {
@@ -185,7 +187,10 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
     replaceUses(getUses(block->getArgument(i)), block->getArgument(i), values, signatureConverter,
                 getPlaceOf(block->getArgument(i)));
   }
+  // It also says what becomes of arguments that nothing replaces.
+  const TypeConverter *saved = std::exchange(converter, signatureConverter);
   eraseBlock(block);
+  converter = saved;
   return converted;
 }
 

@@ -61,9 +61,11 @@ public:
       return failure();
     Region *body = function.getCallableRegion();
     if (body && !body->empty()) {
-      if (body->getNumArguments() != arguments.getNumArguments() ||
-          failed(rewriter.convertRegionTypes(body, converter, &arguments)))
+      if (body->getNumArguments() != arguments.getNumArguments())
         return failure();
+      // The other blocks are the business of those who branch to them.
+      if (!converter.isLegal(TypeRange(type.getInputs())))
+        rewriter.applySignatureConversion(&body->front(), arguments, &converter);
     }
     rewriter.modifyOpInPlace(op, [&] {
       ArrayAttr argumentAttributes = function.getArgAttrsAttr();
@@ -115,17 +117,65 @@ public:
   }
 };
 
+/// Whether a block may get other arguments, since all who pass them will follow.
+bool isReachedByBranchesOnly(Block *block) {
+  if (block->isEntryBlock())
+    return false;
+  for (BlockOperand &use : block->getUses())
+    if (!isa<cf::BranchOp>(use.getOwner()))
+      return false;
+  return true;
+}
+
+/// Converts what a branch passes together with the arguments that take it.
 class BranchTypeConversion final : public OpConversionPattern<cf::BranchOp> {
 public:
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
+
+  /// Converts the blocks first: in a loop, what is passed on may have come from a branch that is yet to
+  /// follow.
+  LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
+    auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
+    Block *previous = nullptr;
+    for (Value operand : op->getOperands()) {
+      auto argument = dyn_cast<BlockArgument>(operand);
+      if (!argument || argument.getOwner() == previous)
+        continue;
+      previous = argument.getOwner();
+      if (failed(convertArguments(previous, conversion)))
+        return failure();
+    }
+    if (failed(convertArguments(op->getSuccessor(0), conversion)))
+      return failure();
+    return ConversionPattern::matchAndRewrite(op, rewriter);
+  }
 
   LogicalResult matchAndRewrite(cf::BranchOp branch, OneToNOpAdaptor adaptor,
                                 ConversionPatternRewriter &rewriter) const final {
     SmallVector<Value, 4> operands;
     for (ValueRange values : adaptor.getOperands())
       operands.append(values.begin(), values.end());
+    if (!(ValueRange(operands).getTypes() == branch->getSuccessor(0)->getArgumentTypes()))
+      return failure();
     rewriter.modifyOpInPlace(branch, [&] { branch->setOperands(ValueRange(operands)); });
+    return success();
+  }
+
+private:
+  LogicalResult convertArguments(Block *block, ConversionPatternRewriter &rewriter) const {
+    const TypeConverter &converter = *getTypeConverter();
+    TypeConverter::SignatureConversion arguments(block->getNumArguments());
+    bool areLegal = true;
+    for (BlockArgument argument : block->getArguments()) {
+      SmallVector<Type, 2> types;
+      if (failed(converter.convertType(Value(argument), types)))
+        return failure();
+      areLegal &= types.size() == 1 && types[0] == argument.getType();
+      arguments.addInputs(argument.getArgNumber(), types);
+    }
+    if (!areLegal && isReachedByBranchesOnly(block))
+      rewriter.applySignatureConversion(block, arguments, &converter);
     return success();
   }
 };
