@@ -17,8 +17,10 @@ set_target_properties(test-dialect PROPERTIES EXPORT_NAME test)
 set_target_properties(pyxo-host PROPERTIES INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
 install(TARGETS dosk pyxo test-dialect pyxo-host EXPORT pyxo)
 
-foreach(folder dosk pyxo dialect attributes types ops patterns)
-  install(DIRECTORY ${folder} DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
+# Those of definitions are for the generator, which stays here.
+foreach(folder dosk pyxo dialect patterns)
+  install(DIRECTORY ${folder} DESTINATION ${headers} FILES_MATCHING PATTERN *.h
+          PATTERN definitions EXCLUDE PATTERN FrameworkLibrary.h EXCLUDE)
 endforeach()
 install(DIRECTORY ${PROJECT_BINARY_DIR}/generated/ DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
 

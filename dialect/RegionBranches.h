@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pyxo/interfaces/ControlFlow.h"
+#include "pyxo/ir/Operation.h"
 
 // How control moves between operations and the one region of each.
 

@@ -8,7 +8,7 @@ namespace {
 
 constexpr dosk::StringRef usage = R"help(Reads IR, verifies it, runs passes over it, and writes it.
 
-usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [-o FILE]
+usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [--pipeline=TEXT] [-o FILE]
                  [--emit=text|generic|bytecode] [--locations] [--help]
                  [--bytecode-version=5|6] [--dialect-version=DIALECT=VERSION]...
 

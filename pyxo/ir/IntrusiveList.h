@@ -35,8 +35,6 @@ public:
 
   T &operator*() const { return *node; }
   T *operator->() const { return node; }
-  /// The element, or null at the end.
-  T *getNode() const { return node; }
 
   ListIterator &operator++() {
     last = node;

@@ -19,7 +19,9 @@ PYXOContext *Region::getContext() const {
   return container->getContext();
 }
 
-unsigned Region::getRegionNumber() const { return static_cast<unsigned>(this - container->getRegions().data()); }
+unsigned Region::getRegionNumber() const {
+  return static_cast<unsigned>(this - container->getRegions().data());
+}
 
 size_t Region::size() const {
   size_t count = 0;
@@ -69,15 +71,6 @@ bool Region::isProperAncestor(const Region *other) const {
 }
 
 bool Region::isAncestor(const Region *other) const { return this == other || isProperAncestor(other); }
-
-Block *Region::findAncestorBlockInRegion(Block &block) const {
-  Block *current = &block;
-  while (current && current->getParent() != this) {
-    Operation *holder = current->getParentOp();
-    current = holder ? holder->getBlock() : nullptr;
-  }
-  return current;
-}
 
 Operation *Region::findAncestorOpInRegion(Operation &op) const {
   Operation *current = &op;

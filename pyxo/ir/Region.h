@@ -58,7 +58,6 @@ public:
   /// Whether this region is `other` or lies in it, at any depth.
   bool isAncestor(const Region *other) const;
   bool isProperAncestor(const Region *other) const;
-  Block *findAncestorBlockInRegion(Block &block) const;
   Operation *findAncestorOpInRegion(Operation &op) const;
 
   /// Appends copies of the blocks to `destination`, before `before` or at the end.

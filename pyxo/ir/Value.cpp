@@ -33,13 +33,6 @@ void Value::replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)>
   }
 }
 
-bool Value::isUsedOutsideOfBlock(Block *block) const {
-  for (Operation *user : getUsers())
-    if (user->getBlock() != block)
-      return true;
-  return false;
-}
-
 unsigned BlockOperand::getOperandNumber() const {
   return static_cast<unsigned>(this - getOwner()->getBlockOperands().data());
 }

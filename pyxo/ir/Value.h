@@ -66,7 +66,9 @@ public:
 
   explicit operator bool() const { return impl != nullptr; }
   friend bool operator==(const Value &left, const Value &right) { return left.impl == right.impl; }
-  friend dosk::hash_code hash_value(const Value &value) { return dosk::hash_value(static_cast<const void *>(value.impl)); }
+  friend dosk::hash_code hash_value(const Value &value) {
+    return dosk::hash_value(static_cast<const void *>(value.impl));
+  }
   static bool classof(Value) { return true; }
   static Value castFrom(Value value) { return value; }
 
@@ -91,7 +93,6 @@ public:
   detail::UserRange<OpOperand> getUsers() const { return detail::UserRange<OpOperand>(impl->firstUse); }
   void replaceAllUsesWith(Value other) const;
   void replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const;
-  bool isUsedOutsideOfBlock(Block *block) const;
 
   void print(dosk::raw_ostream &stream) const;
   void dump() const;
@@ -105,8 +106,8 @@ protected:
 
 /// A slot that holds a value as an operand of an operation; it has an address of its own.
 ///
-/// It knows its owner by where it lies: right behind the operation, or in an array that begins with a pointer to it
-/// (GrownOperands).
+/// It knows its owner by where it lies: right behind the operation, or in an array that begins with a pointer
+/// to it (GrownOperands).
 class PYXO_EXPORT OpOperand : public detail::Use<OpOperand> {
 public:
   OpOperand(uint32_t number, bool isInGrownArray, Value value) : value(nullptr, number, isInGrownArray) {

@@ -8,6 +8,7 @@ function(must_run)
     message(NOTICE "${output}")
     message(FATAL_ERROR "failed with status ${status}: ${ARGN}")
   endif()
+  set(output "${output}" PARENT_SCOPE)
 endfunction()
 
 must_run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${scratch}/installed)
@@ -15,3 +16,13 @@ must_run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/host -B ${scratch}/build 
          -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
 must_run(${CMAKE_COMMAND} --build ${scratch}/build)
 must_run(${scratch}/build/host)
+if(NOT output STREQUAL [[
+1 left
+0 left
+builtin.module {
+  %0 = arith.constant 42 : i32
+  "test.show"(%0) : (i32) -> ()
+}
+]])
+  message(FATAL_ERROR "unexpected output:\n${output}")
+endif()

@@ -1,23 +1,54 @@
-// A host of another project: it knows the installed headers and the three libraries, and nothing else.
+// A host of another project: it knows the installed headers and the three libraries, and nothing else. It
+// defines an operation, reads a program that uses it, runs passes, and prints what becomes of it.
 
 #include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
 #include "ops/TestOps.13.h"
+#include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/DialectRegistry.h"
-#include "pyxo/ir/Verifier.h"
+#include "pyxo/pass/PassManager.h"
+#include "pyxo/rewrite/Canonicalizer.h"
 #include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
+
+using namespace pyxo;
+
+/// Says how often a program has the operation that the dialect folds away.
+struct CountPass : PassWrapper<CountPass, OperationPass<>> {
+  void runOnOperation() override {
+    unsigned count = 0;
+    getOperation()->walk([&](test::TestDialectCanonicalizerOp) { ++count; });
+    dosk::outs() << count << " left\n";
+  }
+};
+
+static dosk::LogicalResult verifyShow(Operation *op) {
+  return op->getNumOperands() == 1 ? dosk::success() : op->emitOpError("shows one value");
+}
 
 int main() {
-  pyxo::DialectRegistry registry;
+  DialectRegistry registry;
+  registerAllDialects(registry);
   test::registerTestDialect(registry);
-  pyxo::PYXOContext context(registry);
-  pyxo::OwnedOperation module =
-      pyxo::parseSourceText(&context, "input", "%0 = \"test.dialect_canonicalizable\"() : () -> i32");
-  if (!module || failed(pyxo::verify(module.get())))
+  PYXOContext context(registry);
+
+  auto *dialect = context.getOrLoadDialect<test::TestDialect>();
+  auto acceptRegions = [](Operation *) { return dosk::success(); };
+  dialect->registerDynamicOp(DynamicOpDefinition::get("show", dialect, verifyShow, acceptRegions));
+
+  OwnedOperation module = parseSourceText(&context, "program", R"(
+    %0 = "test.dialect_canonicalizable"() : () -> i32
+    "test.show"(%0) : (i32) -> ()
+  )");
+  if (!module)
     return 1;
 
-  unsigned found = 0;
-  module->walk([&](test::TestDialectCanonicalizerOp) { ++found; });
-  dosk::outs() << "found " << found << '\n';
-  return found != 1;
+  registerTransformPasses();
+  PassManager passes;
+  passes.addPass(std::make_unique<CountPass>());
+  passes.addPass(createRegisteredPass("canonicalize"));
+  passes.addPass(std::make_unique<CountPass>());
+  if (failed(passes.run(module.get())))
+    return 1;
+  printOperation(module.get(), dosk::outs());
 }
