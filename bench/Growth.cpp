@@ -124,6 +124,7 @@ const Axis axes[] = {
     {"functions", {1'000, 10'000, 100'000}, makeFunctions},
     {"depth", {1, 10, 100}, [](size_t depth) { return makeNest(100'000, depth); }},
     {"uses", {10'000, 100'000, 1'000'000}, makeUses},
+    {"mixture", {10'000, 100'000, 1'000'000}, makeMixture},
 };
 
 struct Work {

@@ -17,5 +17,7 @@ std::string makeFunctions(size_t functions);
 std::string makeNest(size_t operations, size_t depth);
 /// One value, and that many uses of it.
 std::string makeUses(size_t uses);
+/// Operations of all kinds, in their own forms: all sound programs of the test cases, again and again.
+std::string makeMixture(size_t operations);
 
 }  // namespace pyxo::bench
