@@ -1,5 +1,6 @@
 #include "RewritingTest.h"
 #include "pyxo/dialects/bufferization/Buffers.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 using namespace pyxo;
 using namespace pyxo::bufferization;
@@ -56,11 +57,7 @@ TEST_F(BufferizationTest, OperationsFindTheBuffersOfThoseBefore) {
 
 TEST_F(BufferizationTest, WithoutAConversionNoBufferTypeIsKnown) {
   parse(R"(%0:2 = "x.make"() : () -> (tensor<4xf32>, i32))");
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
-    errors.push_back(diagnostic.str());
-    return dosk::success();
-  });
+  CollectedErrors errors(context);
   EXPECT_TRUE(failed(getBufferType(find("make")->getResult(1), options, state)));
   options.convertTensorType = nullptr;
   EXPECT_TRUE(failed(getBufferType(find("make")->getResult(0), options, state)));

@@ -4,6 +4,7 @@
 
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 namespace pyxo {
 
@@ -52,11 +53,7 @@ protected:
   Location location = builder.getUnknownLoc();
   Type i32 = builder.getI32Type();
   Type f32 = builder.getF32Type();
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 }  // namespace pyxo

@@ -12,6 +12,7 @@
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 using namespace pyxo;
 using namespace test;
@@ -42,11 +43,7 @@ protected:
   }
 
   PYXOContext context;
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 TEST_F(BytecodeTest, OlderFilesHoldLessAndAreUpgraded) {

@@ -7,6 +7,7 @@
 #include "ops/TestOpsSyntax/TypeInference.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 // Operands and results that an operation names together, as its accessors, adaptors and builders see them.
 
@@ -39,11 +40,7 @@ protected:
   Location location = builder.getUnknownLoc();
   Type i64 = builder.getI64Type();
   Block block;
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 TEST_F(OperandGroupsTest, SizesKeepStepWithEdits) {

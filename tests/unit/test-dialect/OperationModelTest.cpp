@@ -9,6 +9,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 // What the framework may ask of every operation of the dialect, whatever it is and whatever it lacks.
 
@@ -40,11 +41,7 @@ protected:
   PYXOContext context;
   Builder builder{&context};
   Location location = builder.getUnknownLoc();
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {

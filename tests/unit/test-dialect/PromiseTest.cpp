@@ -9,6 +9,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 // Operations that rest on what others have said: of classes of values, and of symbols.
 
@@ -29,11 +30,7 @@ protected:
   OpBuilder builder{&context};
   Location location = builder.getUnknownLoc();
   Block block;
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 TEST_F(PromiseTest, APromiseOfAnInterfaceIsEnough) {

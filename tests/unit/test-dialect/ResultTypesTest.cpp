@@ -5,6 +5,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/text/Parser.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 // Result types that follow from the rest of an operation: asked for before there is one, and by builders.
 
@@ -48,11 +49,7 @@ protected:
   Location location = builder.getUnknownLoc();
   Type i16 = builder.getIntegerType(16), i32 = builder.getI32Type(), f32 = builder.getF32Type();
   Block block;
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 TEST_F(ResultTypesTest, FollowFromOperands) {

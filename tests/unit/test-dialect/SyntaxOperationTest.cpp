@@ -19,6 +19,7 @@
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 // What generated operation classes offer to C++. Their own text shows what a call has made.
 
@@ -56,11 +57,7 @@ protected:
   Location location = builder.getUnknownLoc();
   OwnedOperation module;
   Value a, b, i32Value;
-  std::vector<std::string> errors;
-  ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
-                                    errors.push_back(diagnostic.str());
-                                    return dosk::success();
-                                  }};
+  CollectedErrors errors{context};
 };
 
 TEST_F(SyntaxOperationTest, BuildersTakeGroupsAttributesAndPlainValues) {
