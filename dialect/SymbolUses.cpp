@@ -3,6 +3,8 @@
 #include "pyxo/ir/Operation.h"
 #include "pyxo/ir/SymbolTable.h"
 
+// What attributes that name a symbol ask of it.
+
 using namespace pyxo;
 
 namespace test {

@@ -5,6 +5,8 @@
 #include "pyxo/rewrite/TypeConverter.h"
 #include "types/Interfaces.h"
 
+// What becomes of the dialect's types in C.
+
 namespace test {
 
 using namespace pyxo;

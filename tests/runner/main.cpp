@@ -87,6 +87,13 @@ static size_t update(std::vector<CaseFile> &files, std::vector<Job> &jobs) {
 int main(int argumentCount, char **argumentValues) {
   std::vector<std::string> words(argumentValues + 1, argumentValues + argumentCount);
   bool isUpdating = std::erase(words, "--update") != 0;
+  if (!words.empty() && words.front().starts_with("--")) {
+    std::puts(
+        "usage: cases [--update] [WORD]...\n\n"
+        "Runs the cases with one of the words in their path or name; all without a word.\n"
+        "--update writes what came out into their files.");
+    return words.front() != "--help";
+  }
 
   pyxo::host::registerPasses();
   std::vector<CaseFile> files = readCaseFiles();
