@@ -19,7 +19,9 @@ static const Definitions attributes = [] {
       .selfType("type", "attr.value.getType()")
       .blankAfterMnemonic()
       .form("attr");
-  attribute("AttrWithTraitAttr", "attr_with_trait").traits("pyxo::AttributeTrait::TestAttrTrait").include("dialect/TestTraits.h");
+  attribute("AttrWithTraitAttr", "attr_with_trait")
+      .traits("pyxo::AttributeTrait::TestAttrTrait")
+      .include("dialect/TestTraits.h");
   attribute("TestSubElementsAccessAttr", "sub_elements_access")
       .parameter("first", "pyxo::Attribute")
       .parameter("second", "pyxo::Attribute")

@@ -22,11 +22,10 @@ static const Definitions attributes = [] {
                   .header = text})
       .parameter("five", "uint64_t")
       .parameter("six", "dosk::ArrayRef<int>", integers)
-      .parameter(
-          "arrayOfAttrWithTypeBuilderAttr", "dosk::ArrayRef<test::AttrWithTypeBuilderAttr>",
-          {.declaredType = "::dosk::ArrayRef<AttrWithTypeBuilderAttr>",
-           .printer = "printTypedIntegers",
-           .header = "attributes/Compound.h"})
+      .parameter("arrayOfAttrWithTypeBuilderAttr", "dosk::ArrayRef<test::AttrWithTypeBuilderAttr>",
+                 {.declaredType = "::dosk::ArrayRef<AttrWithTypeBuilderAttr>",
+                  .printer = "printTypedIntegers",
+                  .header = "attributes/Compound.h"})
       .verifier()
       .form(
           "`<` one `:` struct(two, four) `:` three `:` five `:` `[` six `]` `,` `[` "

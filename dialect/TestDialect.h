@@ -38,9 +38,11 @@ public:
   std::optional<ParseOpHook> getParseOperationHook(dosk::StringRef name) const override;
   PrintOpHook getOperationPrinter(pyxo::Operation *op) const override;
 
-  dosk::LogicalResult verifyRegionArgAttribute(pyxo::Operation *op, unsigned regionIndex, unsigned argumentIndex,
+  dosk::LogicalResult verifyRegionArgAttribute(pyxo::Operation *op, unsigned regionIndex,
+                                               unsigned argumentIndex,
                                                pyxo::NamedAttribute attribute) override;
-  dosk::LogicalResult verifyRegionResultAttribute(pyxo::Operation *op, unsigned regionIndex, unsigned resultIndex,
+  dosk::LogicalResult verifyRegionResultAttribute(pyxo::Operation *op, unsigned regionIndex,
+                                                  unsigned resultIndex,
                                                   pyxo::NamedAttribute attribute) override;
   dosk::LogicalResult verifyOperationAttribute(pyxo::Operation *op, pyxo::NamedAttribute attribute) override;
 

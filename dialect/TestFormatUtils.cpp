@@ -166,8 +166,12 @@ void printCustomDirectiveAttrDict(OpAsmPrinter &printer, Operation *, Dictionary
   printer.printOptionalAttributeDictionary(attributes.getValue());
 }
 
-ParseResult parseCustomDirectiveSpacing(OpAsmParser &parser, StringAttr &text) { return parser.parseAttribute(text); }
-void printCustomDirectiveSpacing(OpAsmPrinter &printer, Operation *, Attribute text) { printer.printAttribute(text); }
+ParseResult parseCustomDirectiveSpacing(OpAsmParser &parser, StringAttr &text) {
+  return parser.parseAttribute(text);
+}
+void printCustomDirectiveSpacing(OpAsmPrinter &printer, Operation *, Attribute text) {
+  printer.printAttribute(text);
+}
 
 ParseResult parseCustomDirectiveOptionalOperandRef(OpAsmParser &parser,
                                                    std::optional<UnresolvedOperand> &optionalOperand) {

@@ -46,7 +46,8 @@ return dosk::success();)"};
       .result("outs", variadic(AnyType))
       .traits(AttrSizedOperandSegments)
       .implements("InferTypeOpInterface",
-                  {{"inferReturnTypes", R"(Adaptor adaptor = makeAdaptor<Adaptor>(operands, attributes, properties, regions);
+                  {{"inferReturnTypes",
+                    R"(Adaptor adaptor = makeAdaptor<Adaptor>(operands, attributes, properties, regions);
 for (ValueRange group : {adaptor.getA(), adaptor.getB()})
   types.append(group.getTypes().begin(), group.getTypes().end());
 return dosk::success();)"}})

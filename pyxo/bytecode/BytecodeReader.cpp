@@ -266,11 +266,10 @@ private:
       uint8_t hasProperties;
       uint64_t operands, successors, regions, results;
       if (!readValue(cursor, operationName) || !isa_and_nonnull<StringAttr>(operationName) ||
-          cast<StringAttr>(operationName).getValue().empty() ||
-          !readValue(cursor, discardable) || (discardable && !isa<DictionaryAttr>(discardable)) ||
-          !cursor.readByte(hasProperties) || hasProperties > 1 || !cursor.readUnsigned(operands) ||
-          !cursor.readUnsigned(successors) || !cursor.readUnsigned(regions) ||
-          !cursor.readUnsigned(results) ||
+          cast<StringAttr>(operationName).getValue().empty() || !readValue(cursor, discardable) ||
+          (discardable && !isa<DictionaryAttr>(discardable)) || !cursor.readByte(hasProperties) ||
+          hasProperties > 1 || !cursor.readUnsigned(operands) || !cursor.readUnsigned(successors) ||
+          !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
           std::max({operands, successors, regions, results}) > buffer->getBytes().size())
         return fail("the shape of an operation", cursor);
       Shape shape{OperationName(cast<StringAttr>(operationName).getValue(), context),
@@ -311,8 +310,8 @@ private:
     return connectForwardUses();
   }
 
-  /// Reads plain operations for as long as they come, `count` at most, and says how many. Whatever is different,
-  /// errors included, is left to `readOperation`, from the beginning of its operation.
+  /// Reads plain operations for as long as they come, `count` at most, and says how many. Whatever is
+  /// different, errors included, is left to `readOperation`, from the beginning of its operation.
   size_t readPlainOperations(ByteCursor &cursor, Block &block, size_t count) {
     ByteCursor next = cursor;
     Value known[mostPlainOperands];

@@ -64,8 +64,8 @@ private:
   int64_t line = 0;
 };
 
-/// The locations of a bytecode file, kept as they stand there. Operations name them by their number; they become
-/// attributes when somebody asks.
+/// The locations of a bytecode file, kept as they stand there. Operations name them by their number; they
+/// become attributes when somebody asks.
 class LocationTable final : public SourceBuffer {
 public:
   /// Where a search has ended. The next one is shorter when it goes on from there.
@@ -76,7 +76,9 @@ public:
 
   LocationTable(PYXOContext *context, std::string name, dosk::StringRef bytes,
                 std::shared_ptr<const std::vector<Attribute>> attributes)
-      : SourceBuffer(context, std::move(name), std::string()), bytes(bytes), attributes(std::move(attributes)) {}
+      : SourceBuffer(context, std::move(name), std::string()),
+        bytes(bytes),
+        attributes(std::move(attributes)) {}
 
   /// Looks at all records once. Says where one makes no sense.
   std::optional<size_t> findFault() {

@@ -10,6 +10,7 @@
 #include "pyxo/dialects/tensor/TensorDialect.h"
 
 void pyxo::registerAllDialects(DialectRegistry &registry) {
-  registry.insert<DLTIDialect, arith::ArithDialect, bufferization::BufferizationDialect, cf::ControlFlowDialect,
-                  emitc::EmitCDialect, func::FuncDialect, linalg::LinalgDialect, tensor::TensorDialect>();
+  registry
+      .insert<DLTIDialect, arith::ArithDialect, bufferization::BufferizationDialect, cf::ControlFlowDialect,
+              emitc::EmitCDialect, func::FuncDialect, linalg::LinalgDialect, tensor::TensorDialect>();
 }

@@ -4,8 +4,8 @@
 
 namespace generator {
 
-/// The description of a dialect of the framework: "func" has the class `FuncDialect` in the namespace `pyxo::func`, all
-/// below `pyxo/dialects/func/`.
+/// The description of a dialect of the framework: "func" has the class `FuncDialect` in the namespace
+/// `pyxo::func`, all below `pyxo/dialects/func/`.
 inline LibraryDescription describeFrameworkDialect(const std::string &name, const std::string &className,
                                                    std::vector<std::string> sourceHeaders = {}) {
   std::string folder = "pyxo/dialects/" + name + "/";

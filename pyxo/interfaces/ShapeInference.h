@@ -13,7 +13,8 @@ public:
   ShapedTypeComponents(dosk::ArrayRef<int64_t> dims, Type elementType = {}, Attribute attribute = {})
       : dims(dims.begin(), dims.end()), elementType(elementType), attribute(attribute), ranked(true) {}
   explicit ShapedTypeComponents(ShapedType type)
-      : dims(type.getShape().begin(), type.getShape().end()), elementType(type.getElementType()),
+      : dims(type.getShape().begin(), type.getShape().end()),
+        elementType(type.getElementType()),
         ranked(type.hasRank()) {}
 
   dosk::ArrayRef<int64_t> getDims() const { return dims; }

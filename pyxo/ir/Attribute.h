@@ -24,7 +24,7 @@ struct AttributeUniquer : HandleUniquer<Attribute> {
     initializeStorage(storage, context, typeID);
   }
 };
-}
+}  // namespace detail
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value);
 

@@ -88,8 +88,8 @@ void Block::insert(Operation *before, Operation *op) {
 
 namespace {
 
-/// The distance between neighbours in a freshly numbered block, and the most that an insertion takes of it: room
-/// for thousands of operations put in front of the same one before the block must be numbered again.
+/// The distance between neighbours in a freshly numbered block, and the most that an insertion takes of it:
+/// room for thousands of operations put in front of the same one before the block must be numbered again.
 constexpr int64_t orderDistance = int64_t(1) << 32;
 constexpr int64_t insertionDistance = int64_t(1) << 16;
 
@@ -153,7 +153,9 @@ dosk::SmallVector<Block *, 4> Block::getPredecessors() const {
   return predecessors;
 }
 
-BlockRange Block::getSuccessors() const { return empty() ? BlockRange() : BlockRange(back().getSuccessors()); }
+BlockRange Block::getSuccessors() const {
+  return empty() ? BlockRange() : BlockRange(back().getSuccessors());
+}
 
 void Block::replaceAllUsesWith(Block *other) {
   if (other == this)

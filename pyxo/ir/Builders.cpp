@@ -37,7 +37,9 @@ UnitAttr Builder::getUnitAttr() { return UnitAttr::get(context); }
 BoolAttr Builder::getBoolAttr(bool value) { return BoolAttr::get(context, value); }
 StringAttr Builder::getStringAttr(StringRef value) { return StringAttr::get(context, value); }
 IntegerAttr Builder::getIntegerAttr(Type type, int64_t value) { return IntegerAttr::get(type, value); }
-IntegerAttr Builder::getIntegerAttr(Type type, const dosk::APInt &value) { return IntegerAttr::get(type, value); }
+IntegerAttr Builder::getIntegerAttr(Type type, const dosk::APInt &value) {
+  return IntegerAttr::get(type, value);
+}
 IntegerAttr Builder::getIndexAttr(int64_t value) { return IntegerAttr::get(getIndexType(), value); }
 FloatAttr Builder::getFloatAttr(Type type, double value) { return FloatAttr::get(type, value); }
 ArrayAttr Builder::getArrayAttr(ArrayRef<Attribute> elements) { return ArrayAttr::get(context, elements); }
@@ -56,7 +58,9 @@ NamedAttribute Builder::getNamedAttr(StringRef name, Attribute value) {
 DenseBoolArrayAttr Builder::getDenseBoolArrayAttr(ArrayRef<bool> values) {
   return DenseBoolArrayAttr::get(context, values);
 }
-DenseI8ArrayAttr Builder::getDenseI8ArrayAttr(ArrayRef<int8_t> values) { return DenseI8ArrayAttr::get(context, values); }
+DenseI8ArrayAttr Builder::getDenseI8ArrayAttr(ArrayRef<int8_t> values) {
+  return DenseI8ArrayAttr::get(context, values);
+}
 DenseI16ArrayAttr Builder::getDenseI16ArrayAttr(ArrayRef<int16_t> values) {
   return DenseI16ArrayAttr::get(context, values);
 }
@@ -126,7 +130,8 @@ Operation *OpBuilder::create(Location location, StringRef name, ValueRange opera
 OperationName OpBuilder::getRegisteredName(TypeID typeID, StringRef name) {
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
     return *registered;
-  dosk::report_fatal_error("building operation '" + name.str() + "', whose dialect is not loaded in this context");
+  dosk::report_fatal_error("building operation '" + name.str() +
+                           "', whose dialect is not loaded in this context");
 }
 
 dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results) {

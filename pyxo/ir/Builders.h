@@ -85,8 +85,10 @@ public:
     explicit Listener(Kind kind = Kind::Builder) : kind(kind) {}
     virtual ~Listener();
     /// `previous` is where the operation was; unset when it was in no block.
-    virtual void notifyOperationInserted([[maybe_unused]] Operation *op, [[maybe_unused]] InsertPoint previous) {}
-    /// `previous` is the region the block was in, or null, and `previousNext` the block that followed it there.
+    virtual void notifyOperationInserted([[maybe_unused]] Operation *op,
+                                         [[maybe_unused]] InsertPoint previous) {}
+    /// `previous` is the region the block was in, or null, and `previousNext` the block that followed it
+    /// there.
     virtual void notifyBlockInserted([[maybe_unused]] Block *block, [[maybe_unused]] Region *previous,
                                      [[maybe_unused]] Block *previousNext) {}
 
@@ -97,7 +99,8 @@ public:
     Kind kind;
   };
 
-  explicit OpBuilder(PYXOContext *context, Listener *listener = nullptr) : Builder(context), listener(listener) {}
+  explicit OpBuilder(PYXOContext *context, Listener *listener = nullptr)
+      : Builder(context), listener(listener) {}
   explicit OpBuilder(Operation *op, Listener *listener = nullptr) : OpBuilder(op->getContext(), listener) {
     setInsertionPoint(op);
   }
@@ -115,7 +118,9 @@ public:
   void setInsertionPoint(Block *block, Operation *before) { point = InsertPoint(block, before); }
   void setInsertionPointAfter(Operation *op) { point = InsertPoint(op->getBlock(), op->getNextNode()); }
   void setInsertionPointAfterValue(Value value);
-  void setInsertionPointToStart(Block *block) { point = InsertPoint(block, block->empty() ? nullptr : &block->front()); }
+  void setInsertionPointToStart(Block *block) {
+    point = InsertPoint(block, block->empty() ? nullptr : &block->front());
+  }
   void setInsertionPointToEnd(Block *block) { point = InsertPoint(block, nullptr); }
   Block *getInsertionBlock() const { return point.getBlock(); }
   /// The operation that new ones are put before, or null at the end of the block.
@@ -191,7 +196,8 @@ class PYXO_EXPORT ImplicitLocOpBuilder : public OpBuilder {
 public:
   ImplicitLocOpBuilder(Location location, PYXOContext *context, Listener *listener = nullptr)
       : OpBuilder(context, listener), location(location) {}
-  ImplicitLocOpBuilder(Location location, const OpBuilder &builder) : OpBuilder(builder), location(location) {}
+  ImplicitLocOpBuilder(Location location, const OpBuilder &builder)
+      : OpBuilder(builder), location(location) {}
 
   Location getLoc() const { return location; }
   void setLoc(Location newLocation) { location = newLocation; }

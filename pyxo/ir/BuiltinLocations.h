@@ -34,7 +34,8 @@ struct FusedLocStorage;
 struct NameLocStorage;
 
 template <class Concrete, class Storage>
-using LocationBase = StorageUserBase<Concrete, LocationAttr, Storage, AttributeUniquer, AttributeTrait::IsLocation>;
+using LocationBase =
+    StorageUserBase<Concrete, LocationAttr, Storage, AttributeUniquer, AttributeTrait::IsLocation>;
 
 }  // namespace detail
 
@@ -46,7 +47,8 @@ public:
 };
 
 /// A place in a source text.
-class PYXO_EXPORT FileLineColLoc : public detail::LocationBase<FileLineColLoc, detail::FileLineColLocStorage> {
+class PYXO_EXPORT FileLineColLoc
+    : public detail::LocationBase<FileLineColLoc, detail::FileLineColLocStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.source_loc";
   static constexpr bool hasSubElements = true;
@@ -58,7 +60,8 @@ public:
   unsigned getLine() const;
   unsigned getColumn() const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  FileLineColLoc replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
+  FileLineColLoc replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
+                                             dosk::ArrayRef<Type>) const;
 };
 
 /// A name, and the location that it was given to.
@@ -83,12 +86,13 @@ public:
   static constexpr dosk::StringRef name = "builtin.fused_loc";
   static constexpr bool hasSubElements = true;
   using Base::Base;
-  /// With metadata, the list as it stands. Without it, fused locations are taken apart and each place is named once;
-  /// if that leaves one, it is the answer, and if there are too many, the last are left out.
+  /// With metadata, the list as it stands. Without it, fused locations are taken apart and each place is
+  /// named once; if that leaves one, it is the answer, and if there are too many, the last are left out.
   static Location get(PYXOContext *context, dosk::ArrayRef<Location> locations, Attribute metadata = {});
   static constexpr size_t maxPlaces = 100;
   /// The list as it stands.
-  static FusedLoc getList(PYXOContext *context, dosk::ArrayRef<LocationAttr> locations, Attribute metadata = {});
+  static FusedLoc getList(PYXOContext *context, dosk::ArrayRef<LocationAttr> locations,
+                          Attribute metadata = {});
 
   dosk::ArrayRef<LocationAttr> getLocations() const;
   /// Null when there is none.

@@ -5,7 +5,8 @@
 
 namespace pyxo {
 
-/// Class tests and casts over the IR's handles: attributes, types, values, locations, operations and interfaces.
+/// Class tests and casts over the IR's handles: attributes, types, values, locations, operations and
+/// interfaces.
 ///
 /// A target class takes part with the static functions `classof(source)` and `castFrom(source)`. Sources are
 /// seen through `CastSource`, which turns any operation handle into its `Operation *` and any attribute or

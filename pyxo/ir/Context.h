@@ -38,8 +38,9 @@ public:
   Dialect *getOrLoadDialect(dosk::StringRef name);
   template <class T>
   T *getOrLoadDialect() {
-    return static_cast<T *>(getOrLoadDialect(T::getDialectNamespace(), TypeID::get<T>(),
-                                             [this]() -> std::unique_ptr<Dialect> { return std::make_unique<T>(this); }));
+    return static_cast<T *>(
+        getOrLoadDialect(T::getDialectNamespace(), TypeID::get<T>(),
+                         [this]() -> std::unique_ptr<Dialect> { return std::make_unique<T>(this); }));
   }
   /// The existing dialect of this class, or the one that `construct` makes.
   Dialect *getOrLoadDialect(dosk::StringRef name, TypeID dialectID,

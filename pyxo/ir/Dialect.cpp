@@ -19,12 +19,18 @@ void Dialect::getCanonicalizationPatterns(RewritePatternSet &) const {}
 Operation *Dialect::materializeConstant(OpBuilder &, Attribute, Type, Location) { return nullptr; }
 std::optional<Dialect::ParseOpHook> Dialect::getParseOperationHook(StringRef) const { return std::nullopt; }
 Dialect::PrintOpHook Dialect::getOperationPrinter(Operation *) const { return nullptr; }
-LogicalResult Dialect::verifyRegionArgAttribute(Operation *, unsigned, unsigned, NamedAttribute) { return success(); }
-LogicalResult Dialect::verifyRegionResultAttribute(Operation *, unsigned, unsigned, NamedAttribute) { return success(); }
+LogicalResult Dialect::verifyRegionArgAttribute(Operation *, unsigned, unsigned, NamedAttribute) {
+  return success();
+}
+LogicalResult Dialect::verifyRegionResultAttribute(Operation *, unsigned, unsigned, NamedAttribute) {
+  return success();
+}
 LogicalResult Dialect::verifyOperationAttribute(Operation *, NamedAttribute) { return success(); }
 void *Dialect::getRegisteredInterfaceForOp(TypeID, OperationName) { return nullptr; }
 
-void Dialect::addInterface(std::unique_ptr<DialectInterface> interface) { interfaces.push_back(std::move(interface)); }
+void Dialect::addInterface(std::unique_ptr<DialectInterface> interface) {
+  interfaces.push_back(std::move(interface));
+}
 
 DialectInterface *Dialect::getInterface(TypeID interfaceID) const {
   for (const auto &interface : interfaces)

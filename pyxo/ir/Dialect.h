@@ -84,10 +84,10 @@ public:
   /// The same for printing, after the name was printed; an empty one means the generic form.
   virtual PrintOpHook getOperationPrinter(Operation *op) const;
 
-  virtual dosk::LogicalResult verifyRegionArgAttribute(Operation *op, unsigned regionIndex, unsigned argumentIndex,
-                                                       NamedAttribute attribute);
-  virtual dosk::LogicalResult verifyRegionResultAttribute(Operation *op, unsigned regionIndex, unsigned resultIndex,
-                                                          NamedAttribute attribute);
+  virtual dosk::LogicalResult verifyRegionArgAttribute(Operation *op, unsigned regionIndex,
+                                                       unsigned argumentIndex, NamedAttribute attribute);
+  virtual dosk::LogicalResult verifyRegionResultAttribute(Operation *op, unsigned regionIndex,
+                                                          unsigned resultIndex, NamedAttribute attribute);
   /// Judges a discardable attribute whose name begins with the dialect's prefix.
   virtual dosk::LogicalResult verifyOperationAttribute(Operation *op, NamedAttribute attribute);
 
@@ -154,7 +154,8 @@ namespace dialect_extension_detail {
 PYXO_EXPORT void addPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
 PYXO_EXPORT bool hasPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
 /// An interface is being attached: whatever was promised of it is kept now.
-PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
+PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID,
+                                                            TypeID interfaceID);
 
 }  // namespace dialect_extension_detail
 

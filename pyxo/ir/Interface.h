@@ -10,7 +10,8 @@ class Dialect;
 class PYXOContext;
 
 namespace dialect_extension_detail {
-PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
+PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID,
+                                                            TypeID interfaceID);
 }
 
 }  // namespace pyxo
@@ -22,8 +23,8 @@ class AbstractClass;
 
 /// The handle of an interface: a value and the method table of its class. Null when the class has none.
 ///
-/// `ValueT` is `Attribute`, `Type` or `OpState`; `Traits` holds the table `Concept` and the templates that fill
-/// one for a class. `Concrete::getInterfaceFor(value)` finds the table.
+/// `ValueT` is `Attribute`, `Type` or `OpState`; `Traits` holds the table `Concept` and the templates that
+/// fill one for a class. `Concrete::getInterfaceFor(value)` finds the table.
 template <class Concrete, class ValueT, class Traits>
 class InterfaceHandle : public ValueT {
 public:
@@ -36,9 +37,11 @@ public:
 
   InterfaceHandle() = default;
   InterfaceHandle(std::nullptr_t) {}
-  InterfaceHandle(ValueT value) : InterfaceHandle(value, value ? Concrete::getInterfaceFor(value) : nullptr) {}
+  InterfaceHandle(ValueT value)
+      : InterfaceHandle(value, value ? Concrete::getInterfaceFor(value) : nullptr) {}
   /// For whoever has the table already; without one the handle is null.
-  InterfaceHandle(ValueT value, const Concept *methods) : ValueT(methods ? value : ValueT()), methods(methods) {}
+  InterfaceHandle(ValueT value, const Concept *methods)
+      : ValueT(methods ? value : ValueT()), methods(methods) {}
 
   static TypeID getInterfaceID() { return TypeID::get<Concrete>(); }
 
@@ -65,8 +68,8 @@ public:
     return static_cast<const Concept *>(value.getAbstractClass().getInterface(Concrete::getInterfaceID()));
   }
 
-  /// Gives the interface to a class that does not list it. `ConcreteModel` has a static function for each method, which
-  /// takes the value first. A class that is not registered in the context is a fatal error.
+  /// Gives the interface to a class that does not list it. `ConcreteModel` has a static function for each
+  /// method, which takes the value first. A class that is not registered in the context is a fatal error.
   template <class ValueClass, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
     InterfaceMap &interfaces = prepareAttachment<AbstractClass<ValueT>>(ValueClass::getTypeID(), context);
@@ -79,7 +82,8 @@ private:
   static InterfaceMap &prepareAttachment(TypeID classID, PYXOContext *context) {
     Record *record = Record::lookupMutable(classID, context);
     if (!record)
-      dosk::report_fatal_error("Registering an interface for an attribute/type that is not itself registered.");
+      dosk::report_fatal_error(
+          "Registering an interface for an attribute/type that is not itself registered.");
     dialect_extension_detail::handleAdditionOfUndefinedPromisedInterface(record->getDialect(), classID,
                                                                          Concrete::getInterfaceID());
     return record->getInterfaceMap();

@@ -4,13 +4,14 @@
 
 namespace pyxo {
 
-/// The attribute that a constant-like operation folds to; null when the value comes from anything else. Changes
-/// nothing.
+/// The attribute that a constant-like operation folds to; null when the value comes from anything else.
+/// Changes nothing.
 PYXO_EXPORT Attribute getConstantValue(Value value);
 
 namespace detail {
 
-/// Matches a value that a constant-like operation gives, and keeps its attribute when that is of class `AttributeT`.
+/// Matches a value that a constant-like operation gives, and keeps its attribute when that is of class
+/// `AttributeT`.
 template <class AttributeT>
 struct constant_op_binder {
   AttributeT *bound;

@@ -25,7 +25,9 @@ public:
 
   /// Adds an entry, whatever is there already.
   void append(StringAttr name, Attribute value) { push_back(NamedAttribute(name, value)); }
-  void append(dosk::StringRef name, Attribute value) { append(StringAttr::get(value.getContext(), name), value); }
+  void append(dosk::StringRef name, Attribute value) {
+    append(StringAttr::get(value.getContext(), name), value);
+  }
   void append(dosk::ArrayRef<NamedAttribute> more) {
     for (NamedAttribute entry : more)
       push_back(entry);
@@ -51,7 +53,9 @@ public:
   Attribute get(StringAttr name) const;
   /// Replaces the value of the name, or adds it; returns the old one.
   Attribute set(StringAttr name, Attribute value);
-  Attribute set(dosk::StringRef name, Attribute value) { return set(StringAttr::get(value.getContext(), name), value); }
+  Attribute set(dosk::StringRef name, Attribute value) {
+    return set(StringAttr::get(value.getContext(), name), value);
+  }
   /// Removes the entry and returns its value, or null.
   Attribute erase(dosk::StringRef name);
   Attribute erase(StringAttr name) { return erase(name.getValue()); }

@@ -17,21 +17,28 @@ using dosk::StringRef;
 
 // Creation and destruction.
 
-inline Operation::Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
-                            unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned placeInChunk)
-    : location(location), name(name), discardable(discardable), numOperands(numOperands), inlineOperands(numOperands),
-      numResults(numResults), numSuccessors(std::min(numSuccessors, manyParts) & manyParts),
-      numRegions(std::min(numRegions, manyParts) & manyParts), placeInChunk(placeInChunk & 0x7FFF),
+inline Operation::Operation(Location location, OperationName name, DictionaryAttr discardable,
+                            unsigned numOperands, unsigned numResults, unsigned numSuccessors,
+                            unsigned numRegions, unsigned placeInChunk)
+    : location(location),
+      name(name),
+      discardable(discardable),
+      numOperands(numOperands),
+      inlineOperands(numOperands),
+      numResults(numResults),
+      numSuccessors(std::min(numSuccessors, manyParts) & manyParts),
+      numRegions(std::min(numRegions, manyParts) & manyParts),
+      placeInChunk(placeInChunk & 0x7FFF),
       hasGrownOperands(false) {}
 
-inline Operation *Operation::make(OperationArena *arena, Location location, OperationName name, ArrayRef<Type> types,
-                                  ArrayRef<Value> values, DictionaryAttr discardable, PropertyRef properties,
-                                  ArrayRef<Block *> successors, unsigned numRegions) {
+inline Operation *Operation::make(OperationArena *arena, Location location, OperationName name,
+                                  ArrayRef<Type> types, ArrayRef<Value> values, DictionaryAttr discardable,
+                                  PropertyRef properties, ArrayRef<Block *> successors, unsigned numRegions) {
   auto numResults = static_cast<unsigned>(types.size());
   auto numOperands = static_cast<unsigned>(values.size());
   auto numSuccessors = static_cast<unsigned>(successors.size());
-  OperationLayout layout =
-      OperationLayout::compute(numResults, numOperands, numSuccessors, numRegions, name.getFacts().propertyBytes);
+  OperationLayout layout = OperationLayout::compute(numResults, numOperands, numSuccessors, numRegions,
+                                                    name.getFacts().propertyBytes);
   size_t size = size_t(layout.prefix) + layout.end;
   uint32_t place = 0;
   char *memory = arena ? arena->allocate(size, place) : OperationArena::allocateAlone(size);
@@ -58,14 +65,14 @@ inline Operation *Operation::make(OperationArena *arena, Location location, Oper
   return op;
 }
 
-Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types, ArrayRef<Value> values,
-                             DictionaryAttr discardable, PropertyRef properties, ArrayRef<Block *> successors,
-                             unsigned numRegions) {
+Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types,
+                             ArrayRef<Value> values, DictionaryAttr discardable, PropertyRef properties,
+                             ArrayRef<Block *> successors, unsigned numRegions) {
   return make(nullptr, location, name, types, values, discardable, properties, successors, numRegions);
 }
 
-Operation *Operation::create(OperationArena &arena, Location location, OperationName name, ArrayRef<Type> types,
-                             ArrayRef<Value> values, DictionaryAttr discardable) {
+Operation *Operation::create(OperationArena &arena, Location location, OperationName name,
+                             ArrayRef<Type> types, ArrayRef<Value> values, DictionaryAttr discardable) {
   return make(&arena, location, name, types, values, discardable, {}, {}, 0);
 }
 
@@ -97,8 +104,9 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
 
 Operation *Operation::create(OperationState &state) {
   DictionaryAttr none = DictionaryAttr::get(state.getContext());
-  Operation *op = create(state.location, state.name, state.types, state.operands, none, state.getRawProperties(),
-                         state.successors, static_cast<unsigned>(state.regions.size()));
+  Operation *op =
+      create(state.location, state.name, state.types, state.operands, none, state.getRawProperties(),
+             state.successors, static_cast<unsigned>(state.regions.size()));
   if (!state.attributes.empty())
     op->discardable = takeInherentAttributes(op, state.attributes);
   for (unsigned i = 0; i < state.regions.size(); ++i)
@@ -126,7 +134,8 @@ void Operation::destroy() {
   OperationLayout layout = getLayout();
   uint32_t place = placeInChunk;
   this->~Operation();
-  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, size_t(layout.prefix) + layout.end, place);
+  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, size_t(layout.prefix) + layout.end,
+                          place);
 }
 
 void Operation::erase() {
@@ -342,7 +351,8 @@ DictionaryAttr Operation::getAttrDictionary() const {
 // Properties.
 
 Attribute Operation::getPropertiesAsAttribute() const {
-  return name.hasProperties() ? name.getImpl()->getPropertiesAsAttr(const_cast<Operation *>(this)) : Attribute();
+  return name.hasProperties() ? name.getImpl()->getPropertiesAsAttr(const_cast<Operation *>(this))
+                              : Attribute();
 }
 
 dosk::LogicalResult Operation::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
@@ -377,7 +387,8 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
 
 // Folding, references, diagnostics.
 
-dosk::LogicalResult Operation::fold(ArrayRef<Attribute> constants, dosk::SmallVectorImpl<OpFoldResult> &results) {
+dosk::LogicalResult Operation::fold(ArrayRef<Attribute> constants,
+                                    dosk::SmallVectorImpl<OpFoldResult> &results) {
   return isRegistered() ? name.getImpl()->foldHook(this, constants, results) : dosk::failure();
 }
 

@@ -38,11 +38,13 @@ public:
   static Operation *create(OperationState &state);
   /// The same without a state. The attributes are discardable ones.
   static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
-                           dosk::ArrayRef<Value> operands, DictionaryAttr discardable, PropertyRef properties = {},
-                           dosk::ArrayRef<Block *> successors = {}, unsigned numRegions = 0);
+                           dosk::ArrayRef<Value> operands, DictionaryAttr discardable,
+                           PropertyRef properties = {}, dosk::ArrayRef<Block *> successors = {},
+                           unsigned numRegions = 0);
   /// For readers, which make a great many.
-  static Operation *create(OperationArena &arena, Location location, OperationName name, dosk::ArrayRef<Type> types,
-                           dosk::ArrayRef<Value> operands, DictionaryAttr discardable);
+  static Operation *create(OperationArena &arena, Location location, OperationName name,
+                           dosk::ArrayRef<Type> types, dosk::ArrayRef<Value> operands,
+                           DictionaryAttr discardable);
   /// Destroys an operation that is in no block.
   void destroy();
   /// Takes it out of its block, if any, and destroys it. Uses of its results are left without a value.
@@ -115,9 +117,7 @@ public:
     assert(index < numResults && "no such result");
     return OpResult(getFirstResult() - index);
   }
-  ResultRange getResults() const {
-    return ResultRange(detail::ResultSource{getFirstResult()}, numResults);
-  }
+  ResultRange getResults() const { return ResultRange(detail::ResultSource{getFirstResult()}, numResults); }
   ResultRange getOpResults() const { return getResults(); }
   TypeRange getResultTypes() const { return getResults().getTypes(); }
   bool use_empty() const { return getResults().use_empty(); }
@@ -222,8 +222,9 @@ private:
   Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
             unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned placeInChunk);
   ~Operation();
-  static Operation *make(OperationArena *arena, Location location, OperationName name, dosk::ArrayRef<Type> types,
-                         dosk::ArrayRef<Value> operands, DictionaryAttr discardable, PropertyRef properties,
+  static Operation *make(OperationArena *arena, Location location, OperationName name,
+                         dosk::ArrayRef<Type> types, dosk::ArrayRef<Value> operands,
+                         DictionaryAttr discardable, PropertyRef properties,
                          dosk::ArrayRef<Block *> successors, unsigned numRegions);
   OperationLayout getLayout() const;
   char *at(uint32_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }

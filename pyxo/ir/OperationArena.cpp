@@ -15,8 +15,8 @@ static void __asan_poison_memory_region(const volatile void *, size_t) {}
 namespace pyxo {
 
 struct OperationArena::Chunk {
-  /// Operations that are not destroyed yet. An open chunk has a great many more to its name, so that the arena need not
-  /// count each one here as it is made.
+  /// Operations that are not destroyed yet. An open chunk has a great many more to its name, so that the
+  /// arena need not count each one here as it is made.
   std::atomic<uint32_t> users;
 
   void drop(uint32_t count) {

@@ -7,11 +7,12 @@
 
 namespace pyxo {
 
-/// Memory for operations that are made one after the other, as readers make them. They lie close together, and none
-/// pays for an allocation of its own.
+/// Memory for operations that are made one after the other, as readers make them. They lie close together,
+/// and none pays for an allocation of its own.
 ///
-/// The memory comes in chunks. Each stays until the last operation in it is destroyed, whenever and on whatever thread
-/// that is, and goes back as a whole: programs never hold more than they did when they were read.
+/// The memory comes in chunks. Each stays until the last operation in it is destroyed, whenever and on
+/// whatever thread that is, and goes back as a whole: programs never hold more than they did when they were
+/// read.
 class PYXO_EXPORT OperationArena {
 public:
   OperationArena() = default;
@@ -23,8 +24,8 @@ public:
   static constexpr size_t unit = 8;
   static constexpr size_t largestChunk = 1 << 16;
 
-  /// Room for an operation of `size` bytes, a multiple of the unit. `place` becomes its distance from the start of the
-  /// chunk, or 0 for one that is too large for any and is freed by itself.
+  /// Room for an operation of `size` bytes, a multiple of the unit. `place` becomes its distance from the
+  /// start of the chunk, or 0 for one that is too large for any and is freed by itself.
   char *allocate(size_t size, uint32_t &place) {
     if (size > left) [[unlikely]]
       if (!openChunk(size)) {

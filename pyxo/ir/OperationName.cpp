@@ -46,7 +46,9 @@ StringRef getPrefix(StringRef name) { return name.split('.').first; }
 }  // namespace
 
 void PropertylessOperationModel::populateDefaultAttrs(const OperationName &, NamedAttrList &) {}
-std::optional<Attribute> PropertylessOperationModel::getInherentAttr(Operation *, StringRef) { return std::nullopt; }
+std::optional<Attribute> PropertylessOperationModel::getInherentAttr(Operation *, StringRef) {
+  return std::nullopt;
+}
 void PropertylessOperationModel::setInherentAttr(Operation *, StringAttr, Attribute) {}
 void PropertylessOperationModel::populateInherentAttrs(Operation *, NamedAttrList &) {}
 LogicalResult PropertylessOperationModel::verifyInherentAttrs(OperationName, NamedAttrList &, EmitErrorFn) {
@@ -85,7 +87,9 @@ StringRef OperationName::stripDialect() const {
 
 void OperationName::print(dosk::raw_ostream &stream) const { stream << getStringRef(); }
 
-dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name) { return stream << name.getStringRef(); }
+dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name) {
+  return stream << name.getStringRef();
+}
 
 std::optional<RegisteredOperationName> RegisteredOperationName::lookup(StringRef name, PYXOContext *context) {
   if (OperationName::Impl *impl = context->getImpl().operationNames.lookupRegistered(name))

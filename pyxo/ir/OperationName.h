@@ -42,7 +42,8 @@ public:
     Impl(dosk::StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
     virtual ~Impl();
 
-    virtual dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants, FoldResults &results) = 0;
+    virtual dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
+                                         FoldResults &results) = 0;
     virtual void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) = 0;
     virtual bool hasTrait(TypeID trait) = 0;
     virtual ParseAssemblyFn getParseAssemblyFn() = 0;
@@ -60,8 +61,8 @@ public:
     virtual void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) = 0;
     virtual void deleteProperties(PropertyRef storage) = 0;
     virtual void populateDefaultProperties(OperationName name, PropertyRef storage) = 0;
-    virtual dosk::LogicalResult setPropertiesFromAttr(OperationName name, PropertyRef storage, Attribute value,
-                                                      EmitErrorFn emitError) = 0;
+    virtual dosk::LogicalResult setPropertiesFromAttr(OperationName name, PropertyRef storage,
+                                                      Attribute value, EmitErrorFn emitError) = 0;
     virtual Attribute getPropertiesAsAttr(Operation *op) = 0;
     virtual void copyProperties(PropertyRef destination, PropertyRef source) = 0;
     virtual bool compareProperties(PropertyRef left, PropertyRef right) = 0;
@@ -69,7 +70,8 @@ public:
 
     StringAttr getName() const { return name; }
     dosk::StringRef getNameText() const { return nameText; }
-    /// The registering dialect, or for an unregistered name the one its prefix refers to, when that is loaded.
+    /// The registering dialect, or for an unregistered name the one its prefix refers to, when that is
+    /// loaded.
     Dialect *getDialect() const { return dialect; }
     TypeID getTypeID() const { return typeID; }
     TypeID getPropertiesTypeID() const { return propertiesTypeID; }
@@ -104,7 +106,9 @@ public:
   OperationName(Impl *impl) : impl(impl) {}
 
   friend bool operator==(OperationName, OperationName) = default;
-  friend dosk::hash_code hash_value(OperationName name) { return dosk::hash_value(static_cast<const void *>(name.impl)); }
+  friend dosk::hash_code hash_value(OperationName name) {
+    return dosk::hash_value(static_cast<const void *>(name.impl));
+  }
 
   bool isRegistered() const { return impl->isRegistered(); }
   dosk::StringRef getStringRef() const { return impl->getNameText(); }
@@ -179,7 +183,8 @@ public:
   static std::optional<RegisteredOperationName> lookup(TypeID typeID, PYXOContext *context);
 
   /// Registers a model. When the name is taken, the first model stays and the new one is destroyed.
-  static void insert(std::unique_ptr<OperationName::Impl> model, dosk::ArrayRef<dosk::StringRef> attributeNames);
+  static void insert(std::unique_ptr<OperationName::Impl> model,
+                     dosk::ArrayRef<dosk::StringRef> attributeNames);
   template <class X>
   static void insert(Dialect &dialect);
 

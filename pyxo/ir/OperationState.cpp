@@ -10,9 +10,14 @@ OperationState::OperationState(Location location, dosk::StringRef name)
     : OperationState(location, OperationName(name, location.getContext())) {}
 
 OperationState::OperationState(OperationState &&other) noexcept
-    : location(other.location), name(other.name), operands(std::move(other.operands)), types(std::move(other.types)),
-      attributes(std::move(other.attributes)), successors(std::move(other.successors)),
-      regions(std::move(other.regions)), properties(std::exchange(other.properties, PropertyRef())),
+    : location(other.location),
+      name(other.name),
+      operands(std::move(other.operands)),
+      types(std::move(other.types)),
+      attributes(std::move(other.attributes)),
+      successors(std::move(other.successors)),
+      regions(std::move(other.regions)),
+      properties(std::exchange(other.properties, PropertyRef())),
       destroyProperties(std::exchange(other.destroyProperties, nullptr)) {}
 
 void OperationState::addOperands(ValueRange values) { operands.append(values.begin(), values.end()); }

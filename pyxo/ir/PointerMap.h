@@ -6,8 +6,8 @@
 
 namespace pyxo::detail {
 
-/// A map from addresses to small values, for tables with an entry for each operation or value of a program: open
-/// addressing in one array. Its order shows nowhere, since it can't be iterated.
+/// A map from addresses to small values, for tables with an entry for each operation or value of a program:
+/// open addressing in one array. Its order shows nowhere, since it can't be iterated.
 template <class ValueT>
 class PointerMap {
 public:

@@ -55,7 +55,9 @@ Attribute convertToAttribute(PYXOContext *context, int32_t value) { return makeI
 Attribute convertToAttribute(PYXOContext *context, int8_t value) { return makeInteger(context, 8, value); }
 Attribute convertToAttribute(PYXOContext *context, uint8_t value) { return makeInteger(context, 8, value); }
 Attribute convertToAttribute(PYXOContext *context, bool value) { return BoolAttr::get(context, value); }
-Attribute convertToAttribute(PYXOContext *context, const std::string &value) { return StringAttr::get(context, value); }
+Attribute convertToAttribute(PYXOContext *context, const std::string &value) {
+  return StringAttr::get(context, value);
+}
 Attribute convertToAttribute(PYXOContext *context, ArrayRef<int64_t> values) {
   return DenseI64ArrayAttr::get(context, values);
 }
@@ -89,18 +91,22 @@ LogicalResult convertFromAttribute(std::string &storage, Attribute attribute, Em
   storage = text.str();
   return success();
 }
-LogicalResult convertFromAttribute(SmallVectorImpl<int64_t> &storage, Attribute attribute, EmitErrorFn emitError) {
+LogicalResult convertFromAttribute(SmallVectorImpl<int64_t> &storage, Attribute attribute,
+                                   EmitErrorFn emitError) {
   return readList(storage, attribute, emitError);
 }
-LogicalResult convertFromAttribute(SmallVectorImpl<int32_t> &storage, Attribute attribute, EmitErrorFn emitError) {
+LogicalResult convertFromAttribute(SmallVectorImpl<int32_t> &storage, Attribute attribute,
+                                   EmitErrorFn emitError) {
   return readList(storage, attribute, emitError);
 }
-LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage, Attribute attribute, EmitErrorFn emitError) {
+LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage, Attribute attribute,
+                                   EmitErrorFn emitError) {
   auto array = dyn_cast_or_null<DenseI32ArrayAttr>(attribute);
   if (!array)
     return fail(emitError, "DenseI32ArrayAttr");
   if (static_cast<size_t>(array.size()) != storage.size())
-    return fail(emitError, "an array of " + std::to_string(storage.size()) + " elements, but got " + std::to_string(array.size()));
+    return fail(emitError, "an array of " + std::to_string(storage.size()) + " elements, but got " +
+                               std::to_string(array.size()));
   std::copy(array.begin(), array.end(), storage.begin());
   return success();
 }

@@ -3,8 +3,9 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Diagnostics.h"
 
-// The attribute forms of plain properties: each pair of functions is the inverse of the other. Reading changes the
-// storage only when it succeeds, and appends its own words to whatever the callback has begun to say.
+// The attribute forms of plain properties: each pair of functions is the inverse of the other. Reading
+// changes the storage only when it succeeds, and appends its own words to whatever the callback has begun to
+// say.
 
 namespace pyxo {
 
@@ -17,19 +18,25 @@ PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, const std::string
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, dosk::ArrayRef<int64_t> values);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, dosk::ArrayRef<int32_t> values);
 
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int64_t &storage, Attribute attribute, EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int32_t &storage, Attribute attribute, EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int8_t &storage, Attribute attribute, EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute, EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(bool &storage, Attribute attribute, EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(std::string &storage, Attribute attribute, EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int64_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int32_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int8_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(bool &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(std::string &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
 /// Lists replace what the storage held.
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::SmallVectorImpl<int64_t> &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::SmallVectorImpl<int32_t> &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::SmallVectorImpl<int64_t> &storage,
+                                                     Attribute attribute, EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::SmallVectorImpl<int32_t> &storage,
+                                                     Attribute attribute, EmitErrorFn emitError);
 /// Segment sizes: an array of exactly that length.
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage,
+                                                     Attribute attribute, EmitErrorFn emitError);
 
 }  // namespace pyxo

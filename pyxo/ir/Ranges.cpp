@@ -34,7 +34,8 @@ MutableOperandRange::MutableOperandRange(Operation *owner, unsigned start, unsig
   assert(start + length <= owner->getNumOperands() && "no such operands");
 }
 
-MutableOperandRange::MutableOperandRange(Operation *owner) : MutableOperandRange(owner, 0, owner->getNumOperands()) {}
+MutableOperandRange::MutableOperandRange(Operation *owner)
+    : MutableOperandRange(owner, 0, owner->getNumOperands()) {}
 
 MutableOperandRange::MutableOperandRange(OpOperand &operand)
     : MutableOperandRange(operand.getOwner(), operand.getOperandNumber(), 1) {}
@@ -75,7 +76,9 @@ void MutableOperandRange::clear() {
     erase(0, length);
 }
 
-OperandRange MutableOperandRange::getAsOperandRange() const { return owner->getOperands().slice(start, length); }
+OperandRange MutableOperandRange::getAsOperandRange() const {
+  return owner->getOperands().slice(start, length);
+}
 
 MutableOperandRangeRange MutableOperandRange::split(NamedAttribute sizes) const {
   std::vector<MutableOperandRange> groups;

@@ -9,15 +9,15 @@
 #include "pyxo/ir/Region.h"
 #include "pyxo/ir/Value.h"
 
-// Views of what operations hold: values, types, regions and blocks. All are small, passed by value, sliceable,
-// and good as long as what they look at stays where it is.
+// Views of what operations hold: values, types, regions and blocks. All are small, passed by value,
+// sliceable, and good as long as what they look at stays where it is.
 
 namespace pyxo {
 
 namespace detail {
 
-/// A random-access view. `Source` says where the elements lie: `get(index)` gives one, `advance(count)` the source
-/// without the first few.
+/// A random-access view. `Source` says where the elements lie: `get(index)` gives one, `advance(count)` the
+/// source without the first few.
 template <class Derived, class Source, class Element>
 class IndexedRange {
 public:
@@ -87,8 +87,9 @@ public:
   Derived take_back(size_t number = 1) const { return slice(count - number, number); }
 
   template <class Other>
-  friend bool operator==(const IndexedRange &left, const Other &right)
-    requires requires { right.begin(), right.size(); }
+  friend bool operator==(const IndexedRange &left, const Other &right) requires requires {
+    right.begin(), right.size();
+  }
   {
     if (left.size() != static_cast<size_t>(right.size()))
       return false;
@@ -145,16 +146,22 @@ struct ValueSource {
 
   ValueSource advance(std::ptrdiff_t count) const {
     switch (bits & 3) {
-    case Values: return asValues() + count;
-    case Operands: return asOperands() + count;
-    default: return asResults() - count;
+    case Values:
+      return asValues() + count;
+    case Operands:
+      return asOperands() + count;
+    default:
+      return asResults() - count;
     }
   }
   Value get(std::ptrdiff_t index) const {
     switch (bits & 3) {
-    case Values: return asValues()[index];
-    case Operands: return asOperands()[index].get();
-    default: return Value(asResults() - index);
+    case Values:
+      return asValues()[index];
+    case Operands:
+      return asOperands()[index].get();
+    default:
+      return Value(asResults() - index);
     }
   }
 
@@ -190,7 +197,8 @@ public:
   using IndexedRange::IndexedRange;
   ValueRange() = default;
   ValueRange(std::nullopt_t) {}
-  ValueRange(dosk::ArrayRef<Value> values) : IndexedRange(detail::ValueSource(values.data()), values.size()) {}
+  ValueRange(dosk::ArrayRef<Value> values)
+      : IndexedRange(detail::ValueSource(values.data()), values.size()) {}
   ValueRange(const dosk::SmallVectorImpl<Value> &values) : ValueRange(dosk::ArrayRef<Value>(values)) {}
   ValueRange(const std::vector<Value> &values) : ValueRange(dosk::ArrayRef<Value>(values)) {}
   ValueRange(dosk::ArrayRef<BlockArgument> arguments)
@@ -200,7 +208,8 @@ public:
   /// One value, which must outlive the range.
   ValueRange(const Value &value) : IndexedRange(detail::ValueSource(&value), 1) {}
   /// Good until the end of the full expression.
-  ValueRange(std::initializer_list<Value> values) : IndexedRange(detail::ValueSource(values.begin()), values.size()) {}
+  ValueRange(std::initializer_list<Value> values)
+      : IndexedRange(detail::ValueSource(values.begin()), values.size()) {}
 
   TypeRange getTypes() const;
   const detail::ValueSource &getValueSource() const { return getSource(); }
@@ -211,7 +220,8 @@ class OperandRange : public detail::IndexedRange<OperandRange, detail::ArraySour
 public:
   using IndexedRange::IndexedRange;
   OperandRange() = default;
-  OperandRange(OpOperand *first, size_t count) : IndexedRange(detail::ArraySource<OpOperand, Value>{first}, count) {}
+  OperandRange(OpOperand *first, size_t count)
+      : IndexedRange(detail::ArraySource<OpOperand, Value>{first}, count) {}
 
   operator ValueRange() const { return ValueRange(detail::ValueSource(getSource().first), size()); }
   TypeRange getTypes() const;
@@ -249,8 +259,10 @@ public:
   /// One type, which must outlive the range.
   TypeRange(const Type &type) : IndexedRange(detail::TypeSource{&type, {}}, 1) {}
   /// Good until the end of the full expression.
-  TypeRange(std::initializer_list<Type> types) : IndexedRange(detail::TypeSource{types.begin(), {}}, types.size()) {}
-  TypeRange(ValueRange values) : IndexedRange(detail::TypeSource{nullptr, values.getValueSource()}, values.size()) {}
+  TypeRange(std::initializer_list<Type> types)
+      : IndexedRange(detail::TypeSource{types.begin(), {}}, types.size()) {}
+  TypeRange(ValueRange values)
+      : IndexedRange(detail::TypeSource{nullptr, values.getValueSource()}, values.size()) {}
   TypeRange(OperandRange values) : TypeRange(ValueRange(values)) {}
   TypeRange(ResultRange values) : TypeRange(ValueRange(values)) {}
 };
@@ -261,7 +273,8 @@ inline TypeRange OperandRange::getType() const { return TypeRange(*this); }
 inline TypeRange ResultRange::getTypes() const { return TypeRange(*this); }
 inline TypeRange ResultRange::getType() const { return TypeRange(*this); }
 
-/// Operands split into groups by an array of sizes. Sizes that do not fit the operands are cut to what is there.
+/// Operands split into groups by an array of sizes. Sizes that do not fit the operands are cut to what is
+/// there.
 class PYXO_EXPORT OperandRangeRange {
 public:
   OperandRangeRange(OperandRange operands, Attribute sizes);
@@ -282,14 +295,15 @@ private:
 
 class MutableOperandRangeRange;
 
-/// Operands of an operation that can be edited as a group. Each edit also corrects the arrays of segment sizes
-/// that the range knows of. Good only until the operands change by other means.
+/// Operands of an operation that can be edited as a group. Each edit also corrects the arrays of segment
+/// sizes that the range knows of. Good only until the operands change by other means.
 class PYXO_EXPORT MutableOperandRange {
 public:
   /// The position of this group in an array of sizes, and that array with the name it stands under.
   using OperandSegment = std::pair<unsigned, NamedAttribute>;
 
-  MutableOperandRange(Operation *owner, unsigned start, unsigned length, dosk::ArrayRef<OperandSegment> segments = {});
+  MutableOperandRange(Operation *owner, unsigned start, unsigned length,
+                      dosk::ArrayRef<OperandSegment> segments = {});
   explicit MutableOperandRange(Operation *owner);
   MutableOperandRange(OpOperand &operand);
 
@@ -363,7 +377,8 @@ public:
 };
 
 /// The successors of an operation, or some of them in a row.
-class SuccessorRange : public detail::IndexedRange<SuccessorRange, detail::ArraySource<BlockOperand, Block *>, Block *> {
+class SuccessorRange
+    : public detail::IndexedRange<SuccessorRange, detail::ArraySource<BlockOperand, Block *>, Block *> {
 public:
   using IndexedRange::IndexedRange;
   SuccessorRange() = default;
@@ -391,9 +406,11 @@ class BlockRange : public detail::IndexedRange<BlockRange, detail::BlockSource, 
 public:
   using IndexedRange::IndexedRange;
   BlockRange() = default;
-  BlockRange(dosk::ArrayRef<Block *> blocks) : IndexedRange(detail::BlockSource{blocks.data(), nullptr}, blocks.size()) {}
+  BlockRange(dosk::ArrayRef<Block *> blocks)
+      : IndexedRange(detail::BlockSource{blocks.data(), nullptr}, blocks.size()) {}
   BlockRange(const dosk::SmallVectorImpl<Block *> &blocks) : BlockRange(dosk::ArrayRef<Block *>(blocks)) {}
-  BlockRange(std::initializer_list<Block *> blocks) : IndexedRange(detail::BlockSource{blocks.begin(), nullptr}, blocks.size()) {}
+  BlockRange(std::initializer_list<Block *> blocks)
+      : IndexedRange(detail::BlockSource{blocks.begin(), nullptr}, blocks.size()) {}
   BlockRange(SuccessorRange successors)
       : IndexedRange(detail::BlockSource{nullptr, successors.getSuccessorStart()}, successors.size()) {}
 };

@@ -13,8 +13,9 @@ Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
   TypeRange resultTypes = op.getResultTypes();
   dosk::SmallVector<Type, 4> types(resultTypes.begin(), resultTypes.end());
 
-  Operation *copy = Operation::create(op.getLoc(), op.getName(), types, values, op.getDiscardableAttrDictionary(),
-                                      op.getPropertiesStorage(), successors, op.getNumRegions());
+  Operation *copy =
+      Operation::create(op.getLoc(), op.getName(), types, values, op.getDiscardableAttrDictionary(),
+                        op.getPropertiesStorage(), successors, op.getNumRegions());
   for (unsigned i = 0; i < op.getNumOperands(); ++i)
     if (Value operand = op.getOperand(i); operand && !mapping.contains(operand))
       unresolved.push_back(&copy->getOpOperand(i));

@@ -7,8 +7,8 @@
 
 namespace pyxo::detail {
 
-/// Copies operations and blocks. Operations may use values that are defined further on, so operands whose value
-/// has no copy yet are remembered and connected at the end, once for the whole copy.
+/// Copies operations and blocks. Operations may use values that are defined further on, so operands whose
+/// value has no copy yet are remembered and connected at the end, once for the whole copy.
 class RegionCloner {
 public:
   explicit RegionCloner(IRMapping &mapping) : mapping(mapping) {}

@@ -11,8 +11,8 @@ namespace pyxo {
 
 namespace {
 
-/// Locations name buffers by number, so that they need no more room than a pointer. Numbers of ended buffers are
-/// given out again.
+/// Locations name buffers by number, so that they need no more room than a pointer. Numbers of ended buffers
+/// are given out again.
 struct BufferTable {
   /// Also for the lists of buffers that contexts have.
   std::mutex mutex;
@@ -73,7 +73,8 @@ const std::vector<uint64_t> &SourceBuffer::getLineStarts() const {
     std::vector<uint64_t> &starts = lines->starts;
     starts.push_back(0);
     const char *end = text.data() + text.size();
-    for (const char *at = text.data(); (at = static_cast<const char *>(std::memchr(at, '\n', static_cast<size_t>(end - at))));)
+    for (const char *at = text.data();
+         (at = static_cast<const char *>(std::memchr(at, '\n', static_cast<size_t>(end - at))));)
       starts.push_back(static_cast<uint64_t>(++at - text.data()));
   });
   return lines->starts;

@@ -2,8 +2,8 @@
 
 #include "pyxo/ir/OpDefinition.h"
 
-// The structural traits of operations. A trait checks with `verifyTrait` before the nested operations are looked
-// at, with `verifyRegionTrait` after; the checks themselves are the functions of OpTrait::impl.
+// The structural traits of operations. A trait checks with `verifyTrait` before the nested operations are
+// looked at, with `verifyRegionTrait` after; the checks themselves are the functions of OpTrait::impl.
 
 namespace pyxo::OpTrait {
 
@@ -37,7 +37,8 @@ PYXO_EXPORT dosk::LogicalResult verifyHasParent(Operation *op, dosk::ArrayRef<Ty
 PYXO_EXPORT dosk::LogicalResult verifyHasAncestor(Operation *op, dosk::ArrayRef<TypeID> classes,
                                                   dosk::ArrayRef<dosk::StringRef> names);
 PYXO_EXPORT dosk::LogicalResult verifySingleBlock(Operation *op, bool hasNoTerminator);
-PYXO_EXPORT dosk::LogicalResult verifyImplicitTerminator(Operation *op, TypeID terminator, dosk::StringRef name);
+PYXO_EXPORT dosk::LogicalResult verifyImplicitTerminator(Operation *op, TypeID terminator,
+                                                         dosk::StringRef name);
 PYXO_EXPORT dosk::LogicalResult verifyIsTerminator(Operation *op);
 PYXO_EXPORT dosk::LogicalResult verifyIsIsolatedFromAbove(Operation *op);
 
@@ -118,7 +119,9 @@ struct OneTypedResult {
   template <class Concrete>
   class Impl : public TraitBase<Concrete, OneTypedResult<ResultT>::template Impl> {
   public:
-    TypedValue<ResultT> getResult() const { return cast<TypedValue<ResultT>>(Value(this->getOperation()->getResult(0))); }
+    TypedValue<ResultT> getResult() const {
+      return cast<TypedValue<ResultT>>(Value(this->getOperation()->getResult(0)));
+    }
     ResultT getType() const { return getResult().getType(); }
   };
 };
@@ -171,7 +174,9 @@ struct AtLeastNSuccessors {
   template <class Concrete>
   class Impl : public TraitBase<Concrete, AtLeastNSuccessors<count>::template Impl> {
   public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNSuccessors(op, count); }
+    static dosk::LogicalResult verifyTrait(Operation *op) {
+      return impl::verifyAtLeastNSuccessors(op, count);
+    }
   };
 };
 
@@ -226,7 +231,9 @@ public:
 template <class Concrete>
 class AttrSizedResultSegments : public TraitBase<Concrete, AttrSizedResultSegments> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyResultSizeAttr(op, "resultSegmentSizes"); }
+  static dosk::LogicalResult verifyTrait(Operation *op) {
+    return impl::verifyResultSizeAttr(op, "resultSegmentSizes");
+  }
 };
 
 // Place, blocks and terminators.
@@ -308,7 +315,9 @@ public:
 template <class Concrete>
 class SameOperandsAndResultElementType : public TraitBase<Concrete, SameOperandsAndResultElementType> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultElementType(op); }
+  static dosk::LogicalResult verifyTrait(Operation *op) {
+    return impl::verifySameOperandsAndResultElementType(op);
+  }
 };
 
 template <class Concrete>
@@ -417,15 +426,16 @@ namespace impl {
 
 /// Gives a region the terminator that its text left out: the detached operation of the callback is appended
 /// unless the last block ends in a terminator already. A region without blocks gets one first.
-PYXO_EXPORT void ensureRegionTerminator(Region &region, OpBuilder &builder, Location location,
-                                        dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator);
+PYXO_EXPORT void ensureRegionTerminator(
+    Region &region, OpBuilder &builder, Location location,
+    dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator);
 
 }  // namespace impl
 
 template <class Terminator>
 template <class Concrete>
-Operation *OpTrait::SingleBlockImplicitTerminator<Terminator>::Impl<Concrete>::buildTerminator(OpBuilder &builder,
-                                                                                             Location location) {
+Operation *OpTrait::SingleBlockImplicitTerminator<Terminator>::Impl<Concrete>::buildTerminator(
+    OpBuilder &builder, Location location) {
   OperationState state(location, Terminator::getOperationName());
   Terminator::build(builder, state);
   return Operation::create(state);
@@ -434,8 +444,8 @@ Operation *OpTrait::SingleBlockImplicitTerminator<Terminator>::Impl<Concrete>::b
 template <class Terminator>
 template <class Concrete>
 void OpTrait::SingleBlockImplicitTerminator<Terminator>::Impl<Concrete>::ensureTerminator(Region &region,
-                                                                                        OpBuilder &builder,
-                                                                                        Location location) {
+                                                                                          OpBuilder &builder,
+                                                                                          Location location) {
   pyxo::impl::ensureRegionTerminator(region, builder, location, &buildTerminator);
 }
 

@@ -25,7 +25,9 @@ public:
 
   constexpr explicit operator bool() const { return storage != nullptr; }
   friend constexpr bool operator==(TypeID, TypeID) = default;
-  friend bool operator<(TypeID left, TypeID right) { return std::less<const void *>()(left.storage, right.storage); }
+  friend bool operator<(TypeID left, TypeID right) {
+    return std::less<const void *>()(left.storage, right.storage);
+  }
 
   constexpr const void *getAsOpaquePointer() const { return storage; }
   static constexpr TypeID getFromOpaquePointer(const void *storage) { return TypeID(storage); }
@@ -93,16 +95,18 @@ TypeID TypeID::get() {
 
 template <>
 struct std::hash<pyxo::TypeID> {
-  size_t operator()(pyxo::TypeID id) const noexcept { return std::hash<const void *>()(id.getAsOpaquePointer()); }
+  size_t operator()(pyxo::TypeID id) const noexcept {
+    return std::hash<const void *>()(id.getAsOpaquePointer());
+  }
 };
 
 /// Gives CLASS an identity that is fixed before any code runs. Stands at global scope after the declaration
 /// of CLASS, before anything asks for its identity; the matching PYXO_DEFINE_EXPLICIT_TYPE_ID in one source.
-#define PYXO_DECLARE_EXPLICIT_TYPE_ID(CLASS)                                                       \
-  template <>                                                                                     \
-  struct PYXO_EXPORT pyxo::detail::TypeIDResolver<CLASS> {                                          \
-    static pyxo::TypeID resolve() { return pyxo::TypeID::getFromOpaquePointer(&storage); }          \
-    static const pyxo::detail::TypeIDStorage storage;                                             \
+#define PYXO_DECLARE_EXPLICIT_TYPE_ID(CLASS)                                               \
+  template <>                                                                              \
+  struct PYXO_EXPORT pyxo::detail::TypeIDResolver<CLASS> {                                 \
+    static pyxo::TypeID resolve() { return pyxo::TypeID::getFromOpaquePointer(&storage); } \
+    static const pyxo::detail::TypeIDStorage storage;                                      \
   };
 
 #define PYXO_DEFINE_EXPLICIT_TYPE_ID(CLASS) \

@@ -100,8 +100,8 @@ private:
   size_t indexed = 0;
 };
 
-/// Attributes in which neither a dialect nor a symbol table has a say. Programs have few different dictionaries, so each
-/// is looked through once.
+/// Attributes in which neither a dialect nor a symbol table has a say. Programs have few different
+/// dictionaries, so each is looked through once.
 class PlainAttributes {
 public:
   explicit PlainAttributes(PYXOContext *context) : latest(DictionaryAttr::get(context)) {}
@@ -170,11 +170,12 @@ public:
     return false;
   }
 
-  /// Whether verifiers have had enough repeated. Each that asks about what is nested in it doubles the work for
-  /// those around it; the outermost run gets to every operation in any case.
+  /// Whether verifiers have had enough repeated. Each that asks about what is nested in it doubles the work
+  /// for those around it; the outermost run gets to every operation in any case.
   static bool isTired() { return repetitions > 100'000; }
 
-  /// The operations met in the table whose regions some run on this thread has just been through; null for others.
+  /// The operations met in the table whose regions some run on this thread has just been through; null for
+  /// others.
   static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
     return latest && latest->tableAtHand == table ? &latest->symbolOperations : nullptr;
   }

@@ -24,7 +24,9 @@ namespace {
 class CanonicalizePass : public PassWrapper<CanonicalizePass, OperationPass<>> {
 public:
   dosk::StringRef getArgument() const override { return "canonicalize"; }
-  dosk::StringRef getDescription() const override { return "Fold operations and bring them into their preferred form"; }
+  dosk::StringRef getDescription() const override {
+    return "Fold operations and bring them into their preferred form";
+  }
   // Once for all operations: there may be many small functions.
   dosk::LogicalResult initialize(PYXOContext *context) override {
     patterns = collectPatterns(context);
@@ -40,7 +42,9 @@ private:
 class InlinePass : public PassWrapper<InlinePass, OperationPass<>> {
 public:
   dosk::StringRef getArgument() const override { return "inline"; }
-  dosk::StringRef getDescription() const override { return "Replace calls by the bodies of the functions they call"; }
+  dosk::StringRef getDescription() const override {
+    return "Replace calls by the bodies of the functions they call";
+  }
   void runOnOperation() override { inlineCalls(getOperation()); }
 };
 

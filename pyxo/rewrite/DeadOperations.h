@@ -4,8 +4,8 @@
 
 namespace pyxo {
 
-/// Whether an operation states that it, with all that is nested in it where that counts, has no effect on memory.
-/// One that says nothing may do anything.
+/// Whether an operation states that it, with all that is nested in it where that counts, has no effect on
+/// memory. One that says nothing may do anything.
 PYXO_EXPORT bool isMemoryEffectFree(Operation *op);
 
 /// Whether an operation can be removed without anybody noticing: nobody uses its results, it is neither a

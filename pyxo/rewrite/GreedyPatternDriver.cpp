@@ -15,8 +15,8 @@ using dosk::LogicalResult;
 
 namespace {
 
-/// An operation that so many rewrites in a row have made or changed, each from the last one's product, is left
-/// alone for the rest of the round.
+/// An operation that so many rewrites in a row have made or changed, each from the last one's product, is
+/// left alone for the rest of the round.
 constexpr unsigned maxRewriteChain = 10000;
 /// After so many of these the driver gives up: a pattern that makes several operations for it to match would
 /// never let it run out of work.
@@ -26,13 +26,17 @@ constexpr unsigned maxDepth = 1000;
 /// An operation with more operands than this is looked at last: each of them may wake it.
 constexpr unsigned manyOperands = 100;
 
-/// Takes operations from a worklist, removes, folds or rewrites them and puts back what deserves another look. It
-/// hears of every change through its own listener and passes it on to the configured one.
+/// Takes operations from a worklist, removes, folds or rewrites them and puts back what deserves another
+/// look. It hears of every change through its own listener and passes it on to the configured one.
 class GreedyDriver : public ForwardingListener {
 public:
-  GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns, const GreedyRewriteConfig &config,
-               Region *scope)
-      : ForwardingListener(config.listener), patterns(patterns), config(config), scope(scope), rewriter(context, this),
+  GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns,
+               const GreedyRewriteConfig &config, Region *scope)
+      : ForwardingListener(config.listener),
+        patterns(patterns),
+        config(config),
+        scope(scope),
+        rewriter(context, this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
   LogicalResult processRegion(Region &region, bool &changed) {
@@ -136,7 +140,8 @@ private:
     }
     dosk::SmallVector<Value, 4> replacements;
     switch (folder.fold(op, replacements)) {
-    case FoldOutcome::Unchanged: return false;
+    case FoldOutcome::Unchanged:
+      return false;
     case FoldOutcome::ChangedInPlace:
       // It may do so again and again, as a pattern may.
       ++currentChain;
@@ -267,8 +272,8 @@ private:
 
 }  // namespace
 
-LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns, GreedyRewriteConfig config,
-                                    bool *changed) {
+LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns,
+                                    GreedyRewriteConfig config, bool *changed) {
   bool changedHere = false;
   GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
   LogicalResult result = driver.processRegion(region, changedHere);
@@ -277,8 +282,8 @@ LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSe
   return result;
 }
 
-LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns, GreedyRewriteConfig config,
-                                    bool *changed) {
+LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
+                                    GreedyRewriteConfig config, bool *changed) {
   bool converged = true;
   bool anyChanged = false;
   for (Region &region : op->getRegions()) {
@@ -307,7 +312,8 @@ LogicalResult applyOpPatternsGreedily(ArrayRef<Operation *> ops, const FrozenRew
   return result;
 }
 
-void walkAndApplyPatterns(Operation *op, const FrozenRewritePatternSet &patterns, RewriterBase::Listener *listener) {
+void walkAndApplyPatterns(Operation *op, const FrozenRewritePatternSet &patterns,
+                          RewriterBase::Listener *listener) {
   SweepListener sweep(listener);
   PatternRewriter rewriter(op->getContext(), &sweep);
   std::vector<Operation *> order;

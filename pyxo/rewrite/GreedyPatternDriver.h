@@ -31,18 +31,20 @@ struct GreedyRewriteConfig {
   Region *scope = nullptr;
 };
 
-/// Folds, removes dead operations and applies patterns to everything in the region until nothing applies any more.
-/// Failure means that a limit came first; the IR is valid all the same.
+/// Folds, removes dead operations and applies patterns to everything in the region until nothing applies any
+/// more. Failure means that a limit came first; the IR is valid all the same.
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns,
-                                                      GreedyRewriteConfig config = {}, bool *changed = nullptr);
+                                                      GreedyRewriteConfig config = {},
+                                                      bool *changed = nullptr);
 /// The same for every region of an operation.
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
-                                                      GreedyRewriteConfig config = {}, bool *changed = nullptr);
+                                                      GreedyRewriteConfig config = {},
+                                                      bool *changed = nullptr);
 /// The same for a list of operations, gone through once.
 PYXO_EXPORT dosk::LogicalResult applyOpPatternsGreedily(dosk::ArrayRef<Operation *> ops,
                                                         const FrozenRewritePatternSet &patterns,
-                                                        GreedyRewriteConfig config = {}, bool *changed = nullptr,
-                                                        bool *allErased = nullptr);
+                                                        GreedyRewriteConfig config = {},
+                                                        bool *changed = nullptr, bool *allErased = nullptr);
 
 /// Visits each operation nested in `op` once, innermost first, and applies the first pattern that matches. No
 /// folding, and no second look at what changed.

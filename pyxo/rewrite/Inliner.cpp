@@ -140,7 +140,8 @@ private:
   /// the next one deep inside would else pile up.
   bool staysShallow() const {
     unsigned levels = 0;
-    for (Operation *holder = call->getParentOp(); holder && levels < deepestNesting; holder = holder->getParentOp())
+    for (Operation *holder = call->getParentOp(); holder && levels < deepestNesting;
+         holder = holder->getParentOp())
       ++levels;
     return nestsWithin(*body, deepestNesting - levels);
   }

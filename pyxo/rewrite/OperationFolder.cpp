@@ -11,7 +11,8 @@ using dosk::SmallVectorImpl;
 
 namespace {
 
-/// What an operation is made of, apart from its regions: tells whether a fold that claims to have changed it did.
+/// What an operation is made of, apart from its regions: tells whether a fold that claims to have changed it
+/// did.
 struct OperationContent {
   SmallVector<Value, 4> operands;
   DictionaryAttr discardable;

@@ -8,12 +8,14 @@ namespace pyxo {
 using dosk::ArrayRef;
 using dosk::StringRef;
 
-Pattern::Pattern(StringRef rootName, PatternBenefit benefit, PYXOContext *context, ArrayRef<StringRef> generatedNames)
+Pattern::Pattern(StringRef rootName, PatternBenefit benefit, PYXOContext *context,
+                 ArrayRef<StringRef> generatedNames)
     : Pattern(MatchAnyOpTypeTag(), benefit, context, generatedNames) {
   root = OperationName(rootName, context);
 }
 
-Pattern::Pattern(MatchAnyOpTypeTag, PatternBenefit benefit, PYXOContext *context, ArrayRef<StringRef> generatedNames)
+Pattern::Pattern(MatchAnyOpTypeTag, PatternBenefit benefit, PYXOContext *context,
+                 ArrayRef<StringRef> generatedNames)
     : benefit(benefit), context(context) {
   for (StringRef name : generatedNames)
     generated.push_back(OperationName(name, context));

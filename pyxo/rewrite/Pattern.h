@@ -63,7 +63,8 @@ private:
   std::vector<std::string> debugLabels;
 };
 
-/// A pattern that looks at an operation and, if it matches, changes the IR. Success means that the IR changed.
+/// A pattern that looks at an operation and, if it matches, changes the IR. Success means that the IR
+/// changed.
 class PYXO_EXPORT RewritePattern : public Pattern {
 public:
   virtual ~RewritePattern();
@@ -95,8 +96,10 @@ public:
 template <class OpT>
 class OpRewritePattern : public detail::OpOrInterfaceRewritePatternBase<OpT> {
 public:
-  OpRewritePattern(PYXOContext *context, PatternBenefit benefit = 1, dosk::ArrayRef<dosk::StringRef> generatedNames = {})
-      : detail::OpOrInterfaceRewritePatternBase<OpT>(OpT::getOperationName(), benefit, context, generatedNames) {}
+  OpRewritePattern(PYXOContext *context, PatternBenefit benefit = 1,
+                   dosk::ArrayRef<dosk::StringRef> generatedNames = {})
+      : detail::OpOrInterfaceRewritePatternBase<OpT>(OpT::getOperationName(), benefit, context,
+                                                     generatedNames) {}
 };
 
 /// Patterns in the order in which they were added.
@@ -110,8 +113,7 @@ public:
 
   /// One pattern of each class, all made from the same arguments.
   template <class First, class... Patterns, class... Args>
-  requires std::is_base_of_v<RewritePattern, First>
-  RewritePatternSet &add(Args &&...arguments) {
+  requires std::is_base_of_v<RewritePattern, First> RewritePatternSet &add(Args &&...arguments) {
     addImpl<First>({}, arguments...);
     (addImpl<Patterns>({}, arguments...), ...);
     return *this;
@@ -132,7 +134,8 @@ public:
   }
   /// A pattern made of a plain function on operations of one class.
   template <class OpT>
-  RewritePatternSet &add(dosk::LogicalResult (*function)(OpT, PatternRewriter &), PatternBenefit benefit = 1) {
+  RewritePatternSet &add(dosk::LogicalResult (*function)(OpT, PatternRewriter &),
+                         PatternBenefit benefit = 1) {
     class FunctionPattern final : public OpRewritePattern<OpT> {
     public:
       FunctionPattern(dosk::LogicalResult (*function)(OpT, PatternRewriter &), PYXOContext *context,
@@ -149,7 +152,8 @@ public:
   }
 
   /// The same for operations of a name, which the context need not know.
-  RewritePatternSet &add(dosk::StringRef rootName, dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
+  RewritePatternSet &add(dosk::StringRef rootName,
+                         dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
                          PatternBenefit benefit = 1);
 
 private:
@@ -166,7 +170,8 @@ public:
   FrozenRewritePatternSet(const FrozenRewritePatternSet &);
   FrozenRewritePatternSet &operator=(const FrozenRewritePatternSet &);
 
-  /// The patterns for operations of that name and those for any operation, by benefit, then by order of adding.
+  /// The patterns for operations of that name and those for any operation, by benefit, then by order of
+  /// adding.
   dosk::ArrayRef<const RewritePattern *> getPatternsFor(OperationName name) const;
   bool empty() const;
 

@@ -147,7 +147,8 @@ void RewriterBase::moveOpBefore(Operation *op, Operation *other) {
 
 void RewriterBase::moveOpAfter(Operation *op, Operation *other) {
   if (other->getBlock())
-    moveOpBefore(op, other->getBlock(), other->getNextNode() == op ? op->getNextNode() : other->getNextNode());
+    moveOpBefore(op, other->getBlock(),
+                 other->getNextNode() == op ? op->getNextNode() : other->getNextNode());
 }
 
 void RewriterBase::moveBlockBefore(Block *block, Region *region, Block *before) {
@@ -173,7 +174,8 @@ Block *RewriterBase::splitBlock(Block *block, Operation *before) {
   return rest;
 }
 
-void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operation *before, ValueRange values) {
+void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operation *before,
+                                     ValueRange values) {
   for (unsigned i = 0; i < source->getNumArguments(); ++i)
     if (i < values.size())
       replaceAllUsesWith(source->getArgument(i), values[i]);
@@ -195,7 +197,8 @@ void RewriterBase::inlineRegionBefore(Region &region, Region &parent, Block *bef
 
 // Match failures.
 
-dosk::LogicalResult RewriterBase::reportMatchFailure(Location location, function_ref<void(Diagnostic &)> reason) {
+dosk::LogicalResult RewriterBase::reportMatchFailure(Location location,
+                                                     function_ref<void(Diagnostic &)> reason) {
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyMatchFailure(location, reason);
   return dosk::failure();

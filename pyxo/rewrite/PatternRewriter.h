@@ -7,8 +7,8 @@ namespace pyxo {
 
 /// Changes IR and announces every change when it is made.
 ///
-/// The virtual functions are the primitives: everything else is made of them, so a rewriter that overrides them
-/// sees, and can take back, all that a pattern does.
+/// The virtual functions are the primitives: everything else is made of them, so a rewriter that overrides
+/// them sees, and can take back, all that a pattern does.
 class PYXO_EXPORT RewriterBase : public OpBuilder {
 public:
   /// Hears of every change. Whatever a notification names is alive while it runs. One call of the rewriter
@@ -22,10 +22,13 @@ public:
     virtual void notifyOperationReplaced(Operation *op, Operation *replacement) {
       notifyOperationReplaced(op, ValueRange(replacement->getResults()));
     }
-    virtual void notifyOperationReplaced([[maybe_unused]] Operation *op, [[maybe_unused]] ValueRange replacement) {}
+    virtual void notifyOperationReplaced([[maybe_unused]] Operation *op,
+                                         [[maybe_unused]] ValueRange replacement) {}
     virtual void notifyOperationErased([[maybe_unused]] Operation *op) {}
-    virtual void notifyPatternBegin([[maybe_unused]] const Pattern &pattern, [[maybe_unused]] Operation *op) {}
-    virtual void notifyPatternEnd([[maybe_unused]] const Pattern &pattern, [[maybe_unused]] dosk::LogicalResult status) {}
+    virtual void notifyPatternBegin([[maybe_unused]] const Pattern &pattern, [[maybe_unused]] Operation *op) {
+    }
+    virtual void notifyPatternEnd([[maybe_unused]] const Pattern &pattern,
+                                  [[maybe_unused]] dosk::LogicalResult status) {}
     /// The reason is put into words only when the callback is called.
     virtual void notifyMatchFailure([[maybe_unused]] Location location,
                                     [[maybe_unused]] dosk::function_ref<void(Diagnostic &)> reason) {}
@@ -45,8 +48,8 @@ public:
     replaceOp(op, replacement.getOperation());
     return replacement;
   }
-  /// Erases an operation with all that is nested in it. Uses of its results that remain get a value of the same
-  /// type that comes from nowhere.
+  /// Erases an operation with all that is nested in it. Uses of its results that remain get a value of the
+  /// same type that comes from nowhere.
   virtual void eraseOp(Operation *op);
   /// Erases a block with its operations. One that is still a successor of an outside operation stays.
   virtual void eraseBlock(Block *block);
@@ -83,7 +86,8 @@ public:
   virtual Block *splitBlock(Block *block, Operation *before);
   /// Moves all operations of `source` before `before`, or to the end of `destination`, and removes the block.
   /// Its arguments become the given values, its users name `destination`.
-  virtual void inlineBlockBefore(Block *source, Block *destination, Operation *before, ValueRange values = {});
+  virtual void inlineBlockBefore(Block *source, Block *destination, Operation *before,
+                                 ValueRange values = {});
   void inlineBlockBefore(Block *source, Operation *before, ValueRange values = {}) {
     inlineBlockBefore(source, before->getBlock(), before, values);
   }
@@ -103,11 +107,13 @@ public:
   }
   template <class Where>
   dosk::LogicalResult notifyMatchFailure(Where &&where, dosk::StringRef reason) {
-    return notifyMatchFailure(std::forward<Where>(where), [&](Diagnostic &diagnostic) { diagnostic << reason; });
+    return notifyMatchFailure(std::forward<Where>(where),
+                              [&](Diagnostic &diagnostic) { diagnostic << reason; });
   }
 
 protected:
-  explicit RewriterBase(PYXOContext *context, OpBuilder::Listener *listener = nullptr) : OpBuilder(context, listener) {}
+  explicit RewriterBase(PYXOContext *context, OpBuilder::Listener *listener = nullptr)
+      : OpBuilder(context, listener) {}
 
   Listener *getRewriteListener() const {
     return listener && Listener::classof(listener) ? static_cast<Listener *>(listener) : nullptr;
@@ -116,7 +122,8 @@ protected:
   void leaveOperation(Operation *op);
   /// The same for a block, of which listeners hear.
   void leaveBlock(Block *block);
-  /// A value of the same type that comes from nowhere, for uses of something that is about to go. Not announced.
+  /// A value of the same type that comes from nowhere, for uses of something that is about to go. Not
+  /// announced.
   Value makePlaceholder(Value value, Operation *before);
   void replaceRemainingUses(Value value);
 
@@ -134,7 +141,8 @@ public:
 /// A rewriter for code that is no pattern.
 class PYXO_EXPORT IRRewriter : public RewriterBase {
 public:
-  explicit IRRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr) : RewriterBase(context, listener) {}
+  explicit IRRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr)
+      : RewriterBase(context, listener) {}
 };
 
 }  // namespace pyxo

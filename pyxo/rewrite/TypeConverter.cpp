@@ -68,7 +68,8 @@ bool TypeConverter::isSignatureLegal(FunctionType type) const {
 }
 
 void TypeConverter::SignatureConversion::addInputs(unsigned argument, dosk::ArrayRef<Type> types) {
-  arguments[argument] = {static_cast<unsigned>(convertedTypes.size()), static_cast<unsigned>(types.size()), {}, true};
+  arguments[argument] = {
+      static_cast<unsigned>(convertedTypes.size()), static_cast<unsigned>(types.size()), {}, true};
   addInputs(types);
 }
 
@@ -101,7 +102,8 @@ SmallVector<Value> TypeConverter::materializeTargetConversion(OpBuilder &builder
                                                               TypeRange resultTypes, ValueRange inputs,
                                                               Type originalType) const {
   for (size_t i = targetMaterializations.size(); i-- > 0;) {
-    SmallVector<Value> values = targetMaterializations[i](builder, resultTypes, inputs, location, originalType);
+    SmallVector<Value> values =
+        targetMaterializations[i](builder, resultTypes, inputs, location, originalType);
     if (!values.empty())
       return values;
   }

@@ -19,11 +19,12 @@ struct FirstArgument<Result (Class::*)(First, Rest...) const> {
 
 }  // namespace detail
 
-/// How the types of one stage of a program become those of the next. A type may become no, one or several types.
+/// How the types of one stage of a program become those of the next. A type may become no, one or several
+/// types.
 class PYXO_EXPORT TypeConverter {
 public:
-  /// What a conversion function answers: nothing when the type is none of its business; else success with what it has
-  /// appended, or a failure, which ends the search.
+  /// What a conversion function answers: nothing when the type is none of its business; else success with
+  /// what it has appended, or a failure, which ends the search.
   using ConversionResult = std::optional<dosk::LogicalResult>;
   /// `value` is null when a bare type is asked about.
   using ConversionFn =
@@ -31,7 +32,8 @@ public:
   /// Makes a value of the type from the inputs; null when that is none of its business.
   using SourceMaterializationFn =
       std::function<Value(OpBuilder &builder, Type resultType, ValueRange inputs, Location location)>;
-  /// Makes values of the types; none when that is none of its business. `originalType` is what the inputs stand for.
+  /// Makes values of the types; none when that is none of its business. `originalType` is what the inputs
+  /// stand for.
   using TargetMaterializationFn = std::function<dosk::SmallVector<Value>(
       OpBuilder &builder, TypeRange resultTypes, ValueRange inputs, Location location, Type originalType)>;
 
@@ -39,12 +41,13 @@ public:
 
   // Rules. The one added last is asked first.
 
-  /// Takes a function on one class of types, `Type` included, or on `Value`, which is never asked about bare types. It
-  /// answers with a type (null is a failure) or an optional one, or fills a list and answers with a `ConversionResult`.
+  /// Takes a function on one class of types, `Type` included, or on `Value`, which is never asked about bare
+  /// types. It answers with a type (null is a failure) or an optional one, or fills a list and answers with a
+  /// `ConversionResult`.
   template <class Function>
   void addConversion(Function function) {
-    registerConversion([function = std::move(function)](Type type, Value value,
-                                                        dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
+    registerConversion([function = std::move(function)](
+                           Type type, Value value, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
       using Subject = typename detail::FirstArgument<Function>::type;
       if constexpr (std::is_same_v<Subject, Value>)
         return value ? callConversion(function, value, results) : std::nullopt;
@@ -55,8 +58,12 @@ public:
     });
   }
   void registerConversion(ConversionFn function) { conversions.push_back(std::move(function)); }
-  void addSourceMaterialization(SourceMaterializationFn function) { sourceMaterializations.push_back(std::move(function)); }
-  void addTargetMaterialization(TargetMaterializationFn function) { targetMaterializations.push_back(std::move(function)); }
+  void addSourceMaterialization(SourceMaterializationFn function) {
+    sourceMaterializations.push_back(std::move(function));
+  }
+  void addTargetMaterialization(TargetMaterializationFn function) {
+    targetMaterializations.push_back(std::move(function));
+  }
 
   // Converting.
 
@@ -103,13 +110,16 @@ public:
     dosk::SmallVector<Type, 4> convertedTypes;
   };
 
-  dosk::LogicalResult convertSignatureArgs(TypeRange types, SignatureConversion &result, unsigned firstInput = 0) const;
+  dosk::LogicalResult convertSignatureArgs(TypeRange types, SignatureConversion &result,
+                                           unsigned firstInput = 0) const;
 
   /// Null when no rule applies.
-  Value materializeSourceConversion(OpBuilder &builder, Location location, Type resultType, ValueRange inputs) const;
+  Value materializeSourceConversion(OpBuilder &builder, Location location, Type resultType,
+                                    ValueRange inputs) const;
   /// Empty when no rule applies.
-  dosk::SmallVector<Value> materializeTargetConversion(OpBuilder &builder, Location location, TypeRange resultTypes,
-                                                       ValueRange inputs, Type originalType = {}) const;
+  dosk::SmallVector<Value> materializeTargetConversion(OpBuilder &builder, Location location,
+                                                       TypeRange resultTypes, ValueRange inputs,
+                                                       Type originalType = {}) const;
 
 private:
   template <class Function, class Subject>

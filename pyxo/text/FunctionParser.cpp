@@ -61,14 +61,16 @@ struct Signature {
   }
 
   ParseResult parse(OpAsmParser &parser, bool allowVariadic) {
-    if (parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] { return parseArgument(parser, allowVariadic); }))
+    if (parser.parseCommaSeparatedList(ListDelimiter::Parentheses,
+                                       [&] { return parseArgument(parser, allowVariadic); }))
       return failure();
     if (failed(parser.parseOptionalArrow()))
       return success();
     if (succeeded(parser.parseOptionalLeftParenthesis())) {
       if (succeeded(parser.parseOptionalRightParenthesis()))
         return success();
-      return parser.parseCommaSeparatedList([&] { return results.parse(parser); }) || parser.parseRightParenthesis()
+      return parser.parseCommaSeparatedList([&] { return results.parse(parser); }) ||
+                     parser.parseRightParenthesis()
                  ? failure()
                  : success();
     }
@@ -118,11 +120,12 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
 
 ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state) {
   Builder builder = parser.getBuilder();
-  auto buildType = [&](dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool, std::string &) -> Type {
+  auto buildType = [&](dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool,
+                       std::string &) -> Type {
     return builder.getFunctionType(TypeRange(arguments), TypeRange(results));
   };
-  return parseFunctionOp(parser, state, /*allowVariadic=*/false, builder.getStringAttr("function_type"), buildType,
-                         builder.getStringAttr("arg_attrs"), builder.getStringAttr("res_attrs"));
+  return parseFunctionOp(parser, state, /*allowVariadic=*/false, builder.getStringAttr("function_type"),
+                         buildType, builder.getStringAttr("arg_attrs"), builder.getStringAttr("res_attrs"));
 }
 
 }  // namespace pyxo::function_interface_impl

@@ -76,8 +76,8 @@ public:
 
   // Operations inside the text of others.
 
-  /// One operation in generic form with its location, put in front of `before` or at the end of the block. Its
-  /// results get no names in the text. Null after an error.
+  /// One operation in generic form with its location, put in front of `before` or at the end of the block.
+  /// Its results get no names in the text. Null after an error.
   Operation *parseGenericOperation(Block *block, Operation *before = nullptr);
   /// The rest of a generic form. The given operands stand for the list in parentheses.
   dosk::ParseResult parseGenericOperationAfterName(OperationState &state,

@@ -282,7 +282,8 @@ ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup>
       SourcePosition start = getPosition();
       if (AsmParser(*this).parseInteger(group.count))
         return failure();
-      // Whoever asks for the names of the results gets that many. Some operations make more than their text is long.
+      // Whoever asks for the names of the results gets that many. Some operations make more than their text
+      // is long.
       constexpr size_t alwaysPossible = 1 << 16;
       if (group.count == 0 || group.count > std::max(getText().size(), alwaysPossible))
         return emitError(start, "impossible number of results");

@@ -33,7 +33,8 @@ Attribute parseAttribute(PYXOContext *context, dosk::StringRef text, detail::Res
                               [](detail::TextReader &reader) { return reader.readAttribute(Type()); });
 }
 Type parseType(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources) {
-  return readAlone<Type>(context, text, resources, [](detail::TextReader &reader) { return reader.readType(); });
+  return readAlone<Type>(context, text, resources,
+                         [](detail::TextReader &reader) { return reader.readType(); });
 }
 
 }  // namespace pyxo

@@ -38,6 +38,7 @@ PYXO_EXPORT OwnedOperation parseSourceText(PYXOContext *context, std::string nam
 /// text left over. A value out of a file brings the resources that the file's keys stand for.
 PYXO_EXPORT Attribute parseAttribute(PYXOContext *context, dosk::StringRef text,
                                      detail::ResourceKeys *resources = nullptr);
-PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources = nullptr);
+PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text,
+                           detail::ResourceKeys *resources = nullptr);
 
 }  // namespace pyxo

@@ -76,7 +76,7 @@ ParseResult OperationReader::readPlainOperations(Block &block) {
 }
 
 Operation *OperationReader::readPlainOperation(const char *&position,
-                                              dosk::MutableArrayRef<Value> operandValues) {
+                                               dosk::MutableArrayRef<Value> operandValues) {
   const char *next = position;
   uint32_t result = 0;
   bool hasResult = *next == '%';
@@ -121,9 +121,8 @@ Operation *OperationReader::readPlainOperation(const char *&position,
       return nullptr;
   }
   uint64_t offset = getPosition(nameBegin).getOffset();
-  Operation *op =
-      Operation::create(arena, Location::atSource(buffer.getNumber(), offset), findName(name, {}), results,
-                        operandValues.take_front(operandCount), noAttributes);
+  Operation *op = Operation::create(arena, Location::atSource(buffer.getNumber(), offset), findName(name, {}),
+                                    results, operandValues.take_front(operandCount), noAttributes);
   if (hasResult)
     values.defineNew(result, op->getResult(0));
   position = next + line.size();

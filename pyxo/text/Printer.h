@@ -22,8 +22,10 @@ struct PrintOptions {
 };
 
 /// The full text of an attribute or type, for files that hold it alone; adds the resources that it names.
-PYXO_EXPORT std::string getTextWithResources(Attribute value, dosk::SetVector<AsmDialectResourceHandle> &resources);
-PYXO_EXPORT std::string getTextWithResources(Type value, dosk::SetVector<AsmDialectResourceHandle> &resources);
+PYXO_EXPORT std::string getTextWithResources(Attribute value,
+                                             dosk::SetVector<AsmDialectResourceHandle> &resources);
+PYXO_EXPORT std::string getTextWithResources(Type value,
+                                             dosk::SetVector<AsmDialectResourceHandle> &resources);
 
 /// Writes the operation with the aliases and resources that it uses, and a line feed.
 PYXO_EXPORT void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options = {});

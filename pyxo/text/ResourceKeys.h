@@ -7,8 +7,8 @@
 
 namespace pyxo::detail {
 
-/// The handles that the keys of a file stand for. A dialect may have stored a resource under another key, because the
-/// one in the file was taken.
+/// The handles that the keys of a file stand for. A dialect may have stored a resource under another key,
+/// because the one in the file was taken.
 class ResourceKeys {
 public:
   void add(Dialect *dialect, dosk::StringRef key, AsmDialectResourceHandle handle) {

@@ -13,9 +13,11 @@ ArithDialect::ArithDialect(PYXOContext *context)
   addInterfaces<UnrestrictedInlinerInterface>();
 }
 
-Operation *ArithDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) {
+Operation *ArithDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type,
+                                             Location location) {
   auto typed = dyn_cast<TypedAttr>(value);
-  return typed && typed.getType() == type ? builder.create<ConstantOp>(location, typed).getOperation() : nullptr;
+  return typed && typed.getType() == type ? builder.create<ConstantOp>(location, typed).getOperation()
+                                          : nullptr;
 }
 
 OpFoldResult ConstantOp::fold(FoldAdaptor) { return getValue(); }

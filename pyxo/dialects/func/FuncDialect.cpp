@@ -9,7 +9,8 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::func::FuncDialect)
 
 namespace pyxo::func {
 
-FuncDialect::FuncDialect(PYXOContext *context) : Dialect(getDialectNamespace(), context, TypeID::get<FuncDialect>()) {
+FuncDialect::FuncDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<FuncDialect>()) {
   registerOperations(this);
   addInterfaces<UnrestrictedInlinerInterface>();
 }

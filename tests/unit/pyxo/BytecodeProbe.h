@@ -53,7 +53,8 @@ protected:
   }
   /// A file that holds one "t.op", and the dialect's record.
   std::string writeProbe() { return write(makeOp().get()); }
-  /// What reading says, or nothing when it succeeds. A fault is one error, whoever finds it; notes may follow.
+  /// What reading says, or nothing when it succeeds. A fault is one error, whoever finds it; notes may
+  /// follow.
   std::string getReadError(std::string bytes) {
     errors.clear();
     uint64_t errorsBefore = context.getDiagEngine().getErrorCount();

@@ -137,7 +137,11 @@ TEST_F(BytecodeTest, DamagedRecordsSayWhatWasExpected) {
 TEST_F(BytecodeTest, LocationsAreFoundInAnyOrder) {
   std::string text;
   for (int i = 0; i < 300; ++i)
-    text += "\"a.b\"() : () -> () " + std::string(i % 7 ? "" : i % 2 ? "unknown_loc" : "source_loc<\"else\", 5, 6>") + "\n";
+    text += "\"a.b\"() : () -> () " +
+            std::string(i % 7   ? ""
+                        : i % 2 ? "unknown_loc"
+                                : "source_loc<\"else\", 5, 6>") +
+            "\n";
   OwnedOperation module = parseSourceText(&context, "source", text);
   ASSERT_TRUE(module) << errors.front();
   OwnedOperation copy = read(write(module.get()));

@@ -16,11 +16,11 @@ namespace {
 
 class OperationMemoryTest : public testing::Test {
 protected:
-  OwnedOperation make(unsigned results, dosk::ArrayRef<Value> operands, dosk::ArrayRef<Block *> successors = {},
-                      unsigned regions = 0) {
+  OwnedOperation make(unsigned results, dosk::ArrayRef<Value> operands,
+                      dosk::ArrayRef<Block *> successors = {}, unsigned regions = 0) {
     std::vector<Type> types(results, IndexType::get(&context));
-    return OwnedOperation(Operation::create(location, name, types, operands, DictionaryAttr::get(&context), {},
-                                            successors, regions));
+    return OwnedOperation(Operation::create(location, name, types, operands, DictionaryAttr::get(&context),
+                                            {}, successors, regions));
   }
   static void expectOperandsKnowTheirPlace(Operation *op) {
     for (unsigned i = 0; i < op->getNumOperands(); ++i) {
@@ -68,7 +68,8 @@ TEST_F(OperationMemoryTest, OperandsStayInOrderWhenTheyOutgrowTheirPlace) {
 
 TEST_F(OperationMemoryTest, AnyNumberOfSuccessorsAndRegionsIsKept) {
   Block block;
-  for (auto [successors, regions] : {std::array<unsigned, 2>{254, 254}, {255, 0}, {0, 255}, {3, 70000}, {70000, 3}}) {
+  for (auto [successors, regions] :
+       {std::array<unsigned, 2>{254, 254}, {255, 0}, {0, 255}, {3, 70000}, {70000, 3}}) {
     OwnedOperation op = make(1, {}, std::vector<Block *>(successors, &block), regions);
     ASSERT_EQ(op->getNumSuccessors(), successors);
     ASSERT_EQ(op->getNumRegions(), regions);

@@ -112,7 +112,8 @@ TEST_F(VerifierTest, EndsWhenVerifiersAskAboutEachOther) {
   EXPECT_EQ(lab.log, "a b c /c /b /a c a b /b /a /c ");
 }
 
-/// Each operation asks about the one in it, which is verified by itself too: a hundred levels would take for ever.
+/// Each operation asks about the one in it, which is verified by itself too: a hundred levels would take for
+/// ever.
 TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   std::string text = "\"lab.op\"() {label = \"innermost\"} : () -> ()";
   for (int i = 0; i < 100; ++i)

@@ -2,6 +2,7 @@
 #include "pyxo/dialects/FrameworkLibrary.h"
 
 const generator::LibraryDescription &describeLibrary() {
-  static const generator::LibraryDescription library = generator::describeFrameworkDialect("func", "FuncDialect");
+  static const generator::LibraryDescription library =
+      generator::describeFrameworkDialect("func", "FuncDialect");
   return library;
 }

@@ -3,5 +3,8 @@
 using namespace generator;
 
 static const Definitions operations = [] {
-  op("YieldOp", "yield").operand("values", variadic(AnyType)).traits(IsTerminator, ReturnLike).noMemoryEffects();
+  op("YieldOp", "yield")
+      .operand("values", variadic(AnyType))
+      .traits(IsTerminator, ReturnLike)
+      .noMemoryEffects();
 };
