@@ -48,7 +48,7 @@ static const Definitions operations = [] {
 
   op("GraphRegionOp", "graph_region")
       .region("region")
-      .implements("RegionKindInterface", {"getRegionKind"})
+      .implements("RegionKindInterface", {{"getRegionKind", "return RegionKind::Graph;"}})
       .form("attr-dict-with-keyword region");
 
   op("FoldToCallOp", "fold_to_call_op").attribute("callee", FlatSymbolRefAttr).canonicalizer();

@@ -45,7 +45,7 @@ static const Definitions operations = [] {
   // Regions that see nothing of what stands around them, and others.
   op("IsolatedGraphRegionOp", "isolated_graph_region")
       .region("region")
-      .implements("RegionKindInterface", {"getRegionKind"})
+      .implements("RegionKindInterface", {{"getRegionKind", "return RegionKind::Graph;"}})
       .traits(IsIsolatedFromAbove)
       .form("attr-dict-with-keyword region");
   op("IsolatedOneRegionOp", "isolated_one_region_op")

@@ -40,3 +40,8 @@ void test::addConversions(RewritePatternSet &patterns, dosk::ArrayRef<Conversion
     patterns.add(std::move(pattern));
   }
 }
+
+void test::remarkOn(const dosk::SetVector<Operation *> &operations, dosk::StringRef verdict) {
+  for (Operation *op : operations)
+    (op->emitRemark() << "op '" << op->getName() << "' " << verdict).report();
+}

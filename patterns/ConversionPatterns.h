@@ -25,6 +25,9 @@ struct ConversionFunction {
 void addConversions(pyxo::RewritePatternSet &patterns, dosk::ArrayRef<ConversionFunction> functions,
                     const pyxo::TypeConverter *converter = nullptr);
 
+/// Says of each operation what came of it: that it "is legalizable", or not.
+void remarkOn(const dosk::SetVector<pyxo::Operation *> &operations, dosk::StringRef verdict);
+
 /// Changes to regions, blocks and operations in place, most of which must be undone.
 void addRegionConversions(pyxo::RewritePatternSet &patterns);
 /// Replacements of operations and changes of types, the last one with the converter.

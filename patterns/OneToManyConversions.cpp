@@ -3,6 +3,7 @@
 #include "ops/TestOps.18.h"
 #include "patterns/ConversionPatterns.h"
 #include "pyxo/interfaces/RegionKindInterface.h"
+#include "pyxo/ir/BuiltinOps.h"
 
 using namespace pyxo;
 using namespace test;
@@ -93,7 +94,7 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
   auto isChosen = [&](OpOperand &use) { return !isConditional || use.getOwner()->hasAttr("replace_uses"); };
   for (OpOperand &use : replaced.getUses()) {
     // The conversion leaves its own casts as they are.
-    bool isCast = use.getOwner()->getName().getStringRef() == "builtin.unrealized_conversion_cast";
+    bool isCast = isa<UnrealizedConversionCastOp>(use.getOwner());
     if (isChosen(use) && !isCast && !isVisibleTo(twice[0], use.getOwner()))
       return failure();
   }

@@ -125,22 +125,18 @@ struct TestLegalizePatternDriver : PassWrapper<TestLegalizePatternDriver, Operat
       config.unlegalizedOps = &operations;
       if (failed(applyPartialConversion(getOperation(), target, std::move(patterns), config)))
         getOperation()->emitRemark("applyPartialConversion failed").report();
-      return report(operations, "is not legalizable");
+      return remarkOn(operations, "is not legalizable");
     case ConversionMode::Analysis:
       config.legalizableOps = &operations;
       if (failed(applyAnalysisConversion(getOperation(), target, std::move(patterns), config)))
         return signalPassFailure();
-      return report(operations, "is legalizable");
+      return remarkOn(operations, "is legalizable");
     }
   }
 
 private:
   static bool isMarked(Operation *op, dosk::StringRef name) {
     return static_cast<bool>(op->getAttrOfType<UnitAttr>(name));
-  }
-  static void report(const dosk::SetVector<Operation *> &operations, dosk::StringRef verdict) {
-    for (Operation *op : operations)
-      (op->emitRemark() << "op '" << op->getName() << "' " << verdict).report();
   }
   static bool hasF64Result(Operation *op) {
     return op->getNumResults() == 1 && isa<Float64Type>(op->getResult(0).getType());

@@ -95,8 +95,7 @@ struct TestMergeBlocksPatternDriver : PassWrapper<TestMergeBlocksPatternDriver, 
     config.unlegalizedOps = &unlegalized;
     // What comes of it is said about each operation.
     static_cast<void>(applyPartialConversion(getOperation(), target, std::move(patterns), config));
-    for (Operation *op : unlegalized)
-      (op->emitRemark() << "op '" << op->getName() << "' is not legalizable").report();
+    remarkOn(unlegalized, "is not legalizable");
   }
 };
 

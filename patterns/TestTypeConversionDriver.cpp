@@ -8,6 +8,7 @@
 #include "patterns/PatternsTestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/rewrite/StructuralConversions.h"
 #include "types/Compound.h"
 
@@ -69,14 +70,13 @@ public:
         [](Value value, dosk::SmallVectorImpl<Type> &results) { return convertByIncrement(value, results); });
 
     addSourceMaterialization(makeOldValue);
-    addTargetMaterialization(
-        [](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type) {
-          dosk::SmallVector<Value> values;
-          if (types.size() == 1 && types[0] && inputs.size() == 1 && inputs[0].getType().isInteger(37))
-            values.push_back(
-                builder.create(location, "builtin.unrealized_conversion_cast", inputs, types)->getResult(0));
-          return values;
-        });
+    addTargetMaterialization([](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location,
+                                Type) {
+      dosk::SmallVector<Value> values;
+      if (types.size() == 1 && types[0] && inputs.size() == 1 && inputs[0].getType().isInteger(37))
+        values.push_back(UnrealizedConversionCastOp::create(builder, location, types, inputs)->getResult(0));
+      return values;
+    });
   }
 
 private:

@@ -7,14 +7,10 @@
 
 using namespace generator;
 
+/// As much of a library as definitions are checked against.
 static const LibraryDescription library = {
     .dialect = "test",
     .nameSpace = "test",
-    .exportMacro = "TEST_EXPORT",
-    .exportHeader = "dialect/Export.h",
-    .dialectClass = "TestDialect",
-    .commonHeader = "ops/Operations.h",
-    .attributeHeader = "attributes/Attributes.h",
     .typeHeader = "types/Types.h",
     .attributeOrder = {"XAttr"},
     .registrationName = [](const std::string &unit) { return "register" + unit; },

@@ -104,14 +104,17 @@ TEST_F(ControlFlowTest, BranchOperandsMatchBlockArguments) {
             "'t.jump' op successor #0 operand #1 must be i32, but got f32");
 }
 
+/// A loop by the values that enter its region, stay in it and leave it.
+struct LoopCase {
+  unsigned inits;
+  dosk::SmallVector<Type> arguments;
+  unsigned yielded;
+  dosk::SmallVector<Type> results;
+  const char *complaint;
+};
+
 TEST_F(ControlFlowTest, RegionEdgesCarryWhatTheyShould) {
-  struct Case {
-    unsigned inits;
-    dosk::SmallVector<Type> arguments;
-    unsigned yielded;
-    dosk::SmallVector<Type> results;
-    const char *complaint;
-  } cases[] = {
+  const LoopCase cases[] = {
       {1, {i32}, 1, {i32}, ""},
       {0, {}, 0, {}, ""},
       {2, {i32}, 1, {i32}, "'t.loop' op branch from parent to region #0 expected 1 operands, but had 2"},
@@ -120,25 +123,19 @@ TEST_F(ControlFlowTest, RegionEdgesCarryWhatTheyShould) {
       {1, {f32}, 1, {i32}, "'t.loop' op branch from parent to region #0 operand #0 must be f32, but got i32"},
       {1, {i32}, 1, {f32}, "'t.loop' op branch from region #0 to parent operand #0 must be f32, but got i32"},
   };
-  for (const Case &test : cases)
+  for (const LoopCase &test : cases)
     EXPECT_EQ(getComplaint(makeLoop(test.inits, test.arguments, test.yielded, test.results)), test.complaint);
 }
 
 TEST_F(ControlFlowTest, LoopsHandOnAsManyValuesAsTheyTake) {
-  struct Case {
-    unsigned inits;
-    dosk::SmallVector<Type> arguments;
-    unsigned yielded;
-    dosk::SmallVector<Type> results;
-    const char *complaint;
-  } cases[] = {
+  const LoopCase cases[] = {
       {1, {i32}, 1, {i32}, ""},
       {1, {f32}, 1, {f32}, ""},
       {2, {i32}, 1, {i32}, "'t.carry' op expected as many iteration arguments as inits (2), but had 1"},
       {1, {i32}, 2, {i32}, "'t.carry' op expected as many yielded values as inits (1), but had 2"},
       {1, {i32}, 1, {}, "'t.carry' op expected as many loop results as inits (1), but had 0"},
   };
-  for (const Case &test : cases)
+  for (const LoopCase &test : cases)
     EXPECT_EQ(getComplaint(makeLoop<Carry>(test.inits, test.arguments, test.yielded, test.results)),
               test.complaint);
 }
