@@ -1,10 +1,5 @@
+#include "ops/Bounds.h"
 #include "dialect/IntegerWidth.h"
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.13.h"
-#include "ops/TestOps.17.h"
-#include "ops/TestOps.18.h"
-#include "ops/TestOps.19.h"
-#include "ops/TestOps.9.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
 

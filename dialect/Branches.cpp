@@ -1,6 +1,4 @@
-#include "ops/TestOps.12.h"
-#include "ops/TestOps.13.h"
-#include "ops/TestOps.16.h"
+#include "ops/ControlFlow.h"
 
 // What branches and the terminators of regions hand on.
 

@@ -1,5 +1,4 @@
-#include "ops/TestOps.12.h"
-#include "ops/TestOps.13.h"
+#include "ops/Buffers.h"
 #include "pyxo/dialects/bufferization/Buffers.h"
 
 // Operations on tensors and their counterparts on buffers.

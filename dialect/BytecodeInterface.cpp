@@ -4,7 +4,7 @@
 #include "dialect/TestDialect.h"
 #include "dialect/TestDialectInterfaces.h"
 #include "dialect/TestDialectVersion.h"
-#include "ops/TestOps.18.h"
+#include "ops/Versions.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"

@@ -1,5 +1,4 @@
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.12.h"
+#include "ops/Calls.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/text/FunctionParser.h"

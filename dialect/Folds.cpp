@@ -1,8 +1,5 @@
 #include "dialect/ManualCppOpWithFold.h"
-#include "ops/TestOps.14.h"
-#include "ops/TestOps.15.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.2.h"
+#include "ops/Folding.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 

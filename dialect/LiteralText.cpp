@@ -1,5 +1,5 @@
 #include "dosk/Base64.h"
-#include "ops/TestOps.9.h"
+#include "ops/Text.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"

@@ -1,7 +1,4 @@
-#include "ops/TestOps.0.h"
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.10.h"
-#include "ops/TestOps.11.h"
+#include "ops/Naming.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"

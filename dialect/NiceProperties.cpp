@@ -1,4 +1,4 @@
-#include "ops/TestOps.15.h"
+#include "ops/Properties.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 

@@ -1,7 +1,4 @@
-#include "ops/TestOps.14.h"
-#include "ops/TestOps.18.h"
-#include "ops/TestOps.3.h"
-#include "ops/TestOps.9.h"
+#include "ops/ControlFlow.h"
 
 // What regions take and give where the definitions of their operations don't say it.
 

@@ -5,9 +5,8 @@
 #include "dialect/RecursiveTypes.h"
 #include "dialect/TestDialectInterfaces.h"
 #include "dialect/interfaces/TestEffectOpInterface.h"
+#include "ops/Folding.h"
 #include "ops/Operations.h"
-#include "ops/TestOps.13.h"
-#include "ops/TestOps.15.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
@@ -91,7 +90,7 @@ void TestDialect::registerTypes() {
   registerDynamicTypes();
 }
 
-void TestDialect::registerOpsSyntax() { registerTestOpsSyntax(this); }
+void TestDialect::registerOpsSyntax() { registerSyntaxOperations(this); }
 
 void TestDialect::registerInterfaces() {
   addTextInterfaces(*this);

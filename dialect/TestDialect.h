@@ -6,13 +6,8 @@
 
 namespace test {
 
-class TestDialect;
-
 /// Makes the dialect known to the contexts of a host. Each builds it when it first meets the prefix "test".
 TEST_EXPORT void registerTestDialect(pyxo::DialectRegistry &registry);
-
-/// Adds the operations of ops/TestOps.0 to ops/TestOps.19.
-TEST_EXPORT void registerTestDialectOperations(TestDialect *dialect);
 
 /// The dialect "test". Each of its operations, attributes and types probes one feature of the framework.
 class TEST_EXPORT TestDialect : public pyxo::ExtensibleDialect {

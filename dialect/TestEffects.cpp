@@ -1,8 +1,7 @@
 #include "dialect/TestEffects.h"
 
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.10.h"
-#include "ops/TestOps.9.h"
+#include "ops/Buffers.h"
+#include "ops/Effects.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 

@@ -1,6 +1,4 @@
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.7.h"
-#include "ops/TestOps.8.h"
+#include "ops/TypeInference.h"
 #include "pyxo/ir/Diagnostics.h"
 
 // What types results have, as operations work it out from their operands.

@@ -1,7 +1,7 @@
 #include "dialect/TestDialectVersion.h"
 #include "dosk/Stream.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.18.h"
+#include "ops/Properties.h"
+#include "ops/Versions.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 

@@ -30,7 +30,7 @@ std::string getFolder(const std::string &header) {
   return std::filesystem::path(header).parent_path().string();
 }
 
-/// "../ops/TestOps.3.cpp" as "ops/TestOps.3", where "ops" is a folder of definitions. The compiler may have
+/// "../ops/Calls.cpp" as "ops/Calls", where "ops" is a folder of definitions. The compiler may have
 /// seen the file by any path.
 std::string getGeneratedPath(const std::string &file, const LibraryDescription &library) {
   std::filesystem::path result = file;
@@ -44,52 +44,6 @@ std::string getGeneratedPath(const std::string &file, const LibraryDescription &
   if (result.parent_path().filename() == "definitions")
     result = result.parent_path().parent_path() / result.filename();
   return result.string();
-}
-
-/// A file is a unit by itself, or a part of the unit that its folder is, when that is not the folder of all
-/// of them.
-std::string getUnitName(const std::filesystem::path &path, const std::filesystem::path &definitionsFolder) {
-  return (path.parent_path() == definitionsFolder ? path : path.parent_path()).filename().string();
-}
-
-/// Sorts the operations of a unit by class name, but for those that ask for another place.
-void sortUnit(DefinitionUnit &unit) {
-  auto &operations = unit.operations;
-  std::stable_sort(operations.begin(), operations.end(),
-                   [](auto *left, auto *right) { return left->className < right->className; });
-  std::vector<const OperationDefinition *> placed;
-  for (const OperationDefinition *op : operations)
-    if (op->registeredAfter.empty())
-      placed.push_back(op);
-  for (const OperationDefinition *op : operations) {
-    if (op->registeredAfter.empty())
-      continue;
-    auto other = std::find_if(placed.begin(), placed.end(),
-                              [&](auto *candidate) { return candidate->className == op->registeredAfter; });
-    placed.insert(other == placed.end() ? other : other + 1, op);
-  }
-  operations = std::move(placed);
-}
-
-std::vector<DefinitionUnit> collectUnits(const std::deque<DefinitionFile> &files,
-                                         const LibraryDescription &library) {
-  std::filesystem::path definitionsFolder = getFolder(library.commonHeader);
-  std::vector<DefinitionUnit> units;
-  for (const std::string &name : library.units)
-    units.push_back({name, {}});
-  for (const DefinitionFile &file : files) {
-    if (file.operations.empty())
-      continue;
-    std::string name = getUnitName(file.path, definitionsFolder);
-    auto unit = std::find_if(units.begin(), units.end(), [&](auto &other) { return other.name == name; });
-    if (unit == units.end())
-      unit = units.insert(units.end(), {name, {}});
-    for (const OperationDefinition &op : file.operations)
-      unit->operations.push_back(&op);
-  }
-  for (DefinitionUnit &unit : units)
-    sortUnit(unit);
-  return units;
 }
 
 }  // namespace
@@ -167,7 +121,7 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
       operationHeaders[op.className] = file.path + ".h";
   for (const DefinitionFile &file : files)
     add(emitClasses(file, library, operationHeaders, interfaces, result.problems));
-  add(emitRegistration(collectUnits(files, library), library));
+  add(emitRegistration(files, library));
   for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
     add(emitValueRegistration(kind, files, library, result.problems));
   return result;

@@ -2,7 +2,8 @@
 
 #include "generator/Definitions.h"
 
-// The dialect's own attributes, types and enumerations, as definitions of operations refer to them.
+// What definitions of operations share: the dialect's own attributes, types and enumerations as they refer to
+// them.
 
 namespace generator {
 
@@ -57,70 +58,6 @@ inline AttributeConstraint dialectArrayAttr(const std::string &cppClass, const s
 inline const TypeConstraint CompoundNestedOuterType =
     dialectType("test::CompoundNestedOuterType", "types/Compound.h");
 
-/// The limits of an integer, without and with a sign.
-inline OperationDefinition &withBounds(OperationDefinition &definition,
-                                       const AttributeConstraint &bound = AnyIntegerAttr) {
-  for (const char *name : {"umin", "umax", "smin", "smax"})
-    definition.attribute(name, bound);
-  return definition;
-}
-
-/// Control goes through the only region of the operation once.
-inline const Method runsRegionOnce = {"getSuccessorRegions",
-                                      "successors.push_back(passThrough(*this, point));"};
-/// Into the region again and again; only from there one gets out.
-inline const Method repeatsRegion = {"getSuccessorRegions", "runAgainOrLeave(*this, point, successors);"};
-/// The results of the operation take what comes out of it, the arguments of its region what goes in.
-inline const Method takesResultsOrArguments = {"getSuccessorInputs",
-                                               "return resultsOrArguments(*this, successor);"};
-
-/// One integer may take the place of another, whatever their widths.
-inline const Method mixesIntegers = {"areTypesCompatible", "return areIntegersOrEqual(value, input);"};
-
-/// Runs only on a device of one of these versions.
-inline OperationDefinition &needsDevice(const std::string &className, const std::string &mnemonic,
-                                        const std::vector<unsigned> &versions, Place place = {}) {
-  return op(className, "nvvm_requires_sm_" + mnemonic, place)
-      .traits(nvvmRequiresSM(versions))
-      .form("attr-dict");
-}
-
-/// A second name for a piece of memory, which goes once its own uses are gone.
-inline OperationDefinition &slotAlias(const std::string &className, const std::string &mnemonic,
-                                      const TypeConstraint &source, std::vector<Method> projections = {},
-                                      Place place = {}) {
-  projections.emplace_back("getPromotableSlotAliases", "appendSlotAliases(*this, use, aliases);");
-  return op(className, mnemonic, place)
-      .operand("source", source, place)
-      .implements("PromotableOpInterface",
-                  {{"canUsesBeRemoved", "return blockOnResults(*this, newBlockingUses);"},
-                   {"removeBlockingUses", "return DeletionKind::Delete;"}},
-                  place)
-      .implements("PromotableAliaserInterface", projections, place)
-      .includeInSource("dialect/MemorySlots.h")
-      .form("source attr-dict `:` function-type(source, results)");
-}
-
-/// An operation that makes one integer of any number of them, for patterns to match in chains.
-inline OperationDefinition &chainLink(const std::string &className, const std::string &mnemonic,
-                                      unsigned operandCount, const std::string &resultName = "",
-                                      Place place = {}) {
-  OperationDefinition &link = op(className, mnemonic, place);
-  for (unsigned i = 0; i < operandCount; ++i)
-    link.operand("", I32, place);
-  return link.result(resultName, I32, place);
-}
-
-/// Each result has the sizes of the operand at its place counted from the end, which one method tells.
-inline OperationDefinition &reifiesSizes(const std::string &method, const std::string &mnemonic,
-                                         const std::vector<Method> &methods, Place place = {}) {
-  const TypeConstraint tensor = rankedTensorOf(AnyType);
-  return op("ReifyShapedTypeUsingReify" + method + "Op", "reify_shaped_type_using_reify_" + mnemonic, place)
-      .operand("operand1", tensor, place)
-      .operand("operand2", tensor, place)
-      .result("result1", tensor, place)
-      .result("result2", tensor, place)
-      .implements("ReifyRankedShapedTypeOpInterface", methods, place);
-}
+inline const RegionConstraint oneBlock = {"region with 1 blocks", 1};
 
 }  // namespace generator

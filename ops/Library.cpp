@@ -1,20 +1,6 @@
 #include "generator/Definitions.h"
 #include "generator/interfaces/Definitions.h"
 
-static std::vector<std::string> getUnits() {
-  std::vector<std::string> units = {"TestOpsSyntax"};
-  for (int unit = 0; unit < 20; ++unit)
-    units.push_back("TestOps." + std::to_string(unit));
-  return units;
-}
-
-/// "TestOps.3" as "registerTestDialectOperations3".
-static std::string getRegistrationName(const std::string &unit) {
-  if (unit.starts_with("TestOps."))
-    return "registerTestDialectOperations" + unit.substr(8);
-  return "register" + unit;
-}
-
 const generator::LibraryDescription &describeLibrary() {
   static const generator::LibraryDescription library = {
       .dialect = "test",
@@ -127,8 +113,9 @@ const generator::LibraryDescription &describeLibrary() {
       .sourceHeaders = {"dialect/TestDialect.h", "dialect/TestEffects.h", "dialect/TestFormatUtils.h"},
       .defineInterfaces = defineInterfaces,
       .interfaceFolder = "dialect/interfaces/",
-      .units = getUnits(),
-      .registrationName = getRegistrationName,
+      .behaviourFolder = "dialect/",
+      .registrars = {{"registerSyntaxOperations", "ops/syntax"},
+                     {"registerTestDialectOperations", "ops", 20}},
   };
   return library;
 }

@@ -1,6 +1,4 @@
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.12.h"
-#include "ops/TestOps.18.h"
+#include "ops/Conversions.h"
 #include "patterns/ConversionPatterns.h"
 #include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/BuiltinOps.h"

@@ -1,8 +1,6 @@
-#include "ops/TestOps.12.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.18.h"
-#include "ops/TestOps.2.h"
-#include "ops/TestOps.3.h"
+#include "ops/ControlFlow.h"
+#include "ops/Conversions.h"
+#include "ops/Properties.h"
 #include "patterns/ConversionPatterns.h"
 
 using namespace pyxo;

@@ -1,9 +1,6 @@
-#include "ops/TestOps.0.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.17.h"
-#include "ops/TestOps.18.h"
-#include "ops/TestOps.2.h"
-#include "ops/TestOps.3.h"
+#include "ops/ControlFlow.h"
+#include "ops/Conversions.h"
+#include "ops/Effects.h"
 #include "patterns/ConversionPatterns.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ops/TestOps.0.h"
+#include "ops/AttributeConstraints.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 
 // Patterns that more than one pass uses.

@@ -1,5 +1,4 @@
-#include "ops/TestOps.10.h"
-#include "ops/TestOps.3.h"
+#include "ops/TypeRelations.h"
 #include "patterns/PatternsTestPass.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/ConstantFolding.h"

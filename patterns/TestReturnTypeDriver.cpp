@@ -1,5 +1,4 @@
-#include "ops/TestOps.7.h"
-#include "ops/TestOps.8.h"
+#include "ops/TypeInference.h"
 #include "patterns/PatternsTestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/dialects/tensor/TensorDialect.h"

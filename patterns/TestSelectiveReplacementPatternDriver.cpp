@@ -1,4 +1,4 @@
-#include "ops/TestOps.12.h"
+#include "ops/Conversions.h"
 #include "patterns/PatternsTestPass.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 

@@ -1,5 +1,4 @@
-#include "ops/TestOps.12.h"
-#include "ops/TestOps.18.h"
+#include "ops/Conversions.h"
 #include "patterns/PatternsTestPass.h"
 #include "pyxo/rewrite/DialectConversion.h"
 

@@ -1,6 +1,7 @@
 #include "generator/emit/Files.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <set>
 
 #include "generator/emit/Checks.h"
@@ -66,6 +67,10 @@ public:
         interfaces(interfaces),
         problems(problems) {
     sourceHeaders.insert(library.sourceHeaders.begin(), library.sourceHeaders.end());
+    std::filesystem::path behaviour = library.behaviourFolder;
+    behaviour /= std::filesystem::path(file.path).filename() += ".h";
+    if (!library.behaviourFolder.empty() && std::filesystem::exists(behaviour))
+      sourceHeaders.insert(behaviour.string());
   }
 
   std::vector<GeneratedFile> emit() {
@@ -117,10 +122,9 @@ private:
     if (problems.size() > known)
       return;
 
-    headers.insert({library.commonHeader, "pyxo/ops/OperationClass.h"});
+    headers.insert({library.exportHeader, "pyxo/ops/OperationClass.h"});
     collectHeaders(facts, interfaces, headers);
     sourceHeaders.insert("pyxo/ops/OperationSource.h");
-    sourceHeaders.insert(op.sourceHeaders.begin(), op.sourceHeaders.end());
     emitAdaptors(facts, classes);
     emitOperationClass(facts, interfaces, classes);
     classes.inNamespace("");
@@ -131,7 +135,7 @@ private:
     emitOperationSource(facts, form);
   }
 
-  /// A trait that names operations asks their classes for more than a declaration.
+  /// A trait that names operations asks for their identity, which their own headers declare.
   void includeNamedOperations(const OperationDefinition &op) {
     for (const auto &entry : op.traitEntries)
       for (const std::string &name : entry.trait.operations) {
@@ -139,7 +143,7 @@ private:
         if (name.find("::") != std::string::npos)
           continue;
         if (auto found = operationHeaders.find(name); found != operationHeaders.end())
-          sourceHeaders.insert(found->second);
+          namedHeaders.insert(found->second);
         else
           problems.push_back({op.place, op.className + ": a trait names \"" + name +
                                             "\", which no operation has as its class; define it, or write it "
@@ -162,9 +166,9 @@ private:
       bodies.blank();
       emitPrint(facts, form, bodies);
     }
-    bodies.blank();
+    bodies.inNamespace(library.nameSpace + "::detail");
     bodies.line(
-        "void detail::register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
+        "void register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
         "operationHooks<$0>);\n}",
         facts.op.className);
     bodies.inNamespace("");
@@ -179,7 +183,22 @@ private:
     header.line("#pragma once");
     header.blank();
     emitIncludes(headers, header);
+    declareOperations(header);
+    emitIncludes(namedHeaders, header);
     return header.str() + "\n" + classes.str();
+  }
+
+  /// Comes before the headers of operations that traits name, since these may name ours in turn.
+  void declareOperations(SourceWriter &header) const {
+    if (file.operations.empty())
+      return;
+    header.inNamespace(library.nameSpace);
+    for (const OperationDefinition &op : file.operations)
+      header.line("class $0;", op.className);
+    header.inNamespace("");
+    for (const OperationDefinition &op : file.operations)
+      header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, op.className);
+    header.blank();
   }
 
   std::string writeSource() const {
@@ -198,7 +217,7 @@ private:
   const OperationHeaders &operationHeaders;
   const InterfaceSet &interfaces;
   Problems &problems;
-  std::set<std::string> headers, sourceHeaders;
+  std::set<std::string> headers, namedHeaders, sourceHeaders;
   SourceWriter classes, bodies;
   SourceConstants constants;
 };
@@ -209,51 +228,6 @@ std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const Library
                                        const OperationHeaders &operationHeaders,
                                        const InterfaceSet &interfaces, Problems &problems) {
   return FileEmitter(file, library, operationHeaders, interfaces, problems).emit();
-}
-
-std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &units,
-                                            const LibraryDescription &library) {
-  SourceWriter header;
-  header.line("#pragma once");
-  header.blank();
-  header.line("#include \"$0\"", library.exportHeader);
-  header.line("#include \"pyxo/ir/TypeID.h\"");
-  header.inNamespace("pyxo");
-  header.line("class Dialect;");
-  header.inNamespace(library.nameSpace);
-  header.line("class $0;", library.dialectClass);
-  for (const DefinitionUnit &unit : units)
-    for (const OperationDefinition *op : unit.operations)
-      header.line("class $0;", op->className);
-  header.inNamespace("");
-  for (const DefinitionUnit &unit : units)
-    for (const OperationDefinition *op : unit.operations)
-      header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, op->className);
-  header.inNamespace(library.nameSpace + "::detail");
-  header.line("// Each adds its class of operations to the dialect.");
-  for (const DefinitionUnit &unit : units)
-    for (const OperationDefinition *op : unit.operations)
-      header.line("void register$0(pyxo::Dialect &dialect);", op->className);
-  header.inNamespace(library.nameSpace);
-  SourceWriter source;
-  source.line("#include \"$0\"", library.commonHeader);
-  source.blank();
-  emitIncludes({library.sourceHeaders.begin(), library.sourceHeaders.end()}, source);
-  source.inNamespace(library.nameSpace);
-  for (const DefinitionUnit &unit : units) {
-    std::string function = library.registrationName(unit.name);
-    header.line("$0 void $1($2 *dialect);", library.exportMacro, function, library.dialectClass);
-    source.block(format("void $0([[maybe_unused]] $1 *dialect) {", {function, library.dialectClass}), "}",
-                 [&] {
-                   for (const OperationDefinition *op : unit.operations)
-                     source.line("detail::register$0(*dialect);", op->className);
-                 });
-    source.blank();
-  }
-  header.inNamespace("");
-  source.inNamespace("");
-  std::string base = library.commonHeader.substr(0, library.commonHeader.rfind('.'));
-  return {{library.commonHeader, header.str()}, {base + ".cpp", source.str()}};
 }
 
 /// All definitions of a kind in the order that the library asks for.

@@ -20,11 +20,12 @@ std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const Library
                                        const OperationHeaders &operationHeaders,
                                        const InterfaceSet &interfaces, Problems &problems);
 
-/// A header that declares every operation, and a source that registers each unit of them.
-std::vector<GeneratedFile> emitRegistration(const std::vector<DefinitionUnit> &units,
+/// The functions that register operations.
+std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &files,
                                             const LibraryDescription &library);
 
-/// The same for the attributes or the types of a library, which its dialect also finds by mnemonic.
+/// A header that declares all attributes or types of a library, and the functions that register them and find
+/// them by mnemonic.
 std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
                                                  const std::deque<DefinitionFile> &files,
                                                  const LibraryDescription &library, Problems &problems);

@@ -7,6 +7,16 @@
 
 namespace generator {
 
+/// A function that registers operations in the order of their class names.
+struct Registrar {
+  std::string function;
+  /// Where they are defined, in files or folders. The first registrar whose folder it is takes a file.
+  std::string folder;
+  /// When it calls others, "NAME0" and so on, how many: each registers an equal share of consecutive classes,
+  /// the first ones one more where the number does not come out even.
+  unsigned runs = 0;
+};
+
 /// What the classes of a library have in common.
 struct LibraryDescription {
   /// The prefix of names in IR, as in "test" of "test.pair".
@@ -17,7 +27,8 @@ struct LibraryDescription {
   std::string exportHeader = {};
   /// The class of the dialect object, which registers the operations.
   std::string dialectClass = {};
-  /// The light headers with the declarations of all operations, of all attributes and of all types.
+  /// The headers with the functions that register operations, and with the declarations of all attributes and
+  /// of all types.
   std::string commonHeader = {};
   std::string attributeHeader = {};
   std::string typeHeader = {};
@@ -29,21 +40,14 @@ struct LibraryDescription {
   /// The interfaces of the library itself, beside those of the framework, and where their headers are.
   void (*defineInterfaces)(InterfaceSet &interfaces) = nullptr;
   std::string interfaceFolder = {};
-  /// Units that have their function even when nothing is defined in them.
-  std::vector<std::string> units = {};
-  /// The name of the function that registers a unit.
-  std::string (*registrationName)(const std::string &unit) = nullptr;
-};
-
-/// Definitions that are registered together, in the order of their class names.
-struct DefinitionUnit {
-  std::string name = {};
-  std::vector<const OperationDefinition *> operations;
+  /// Where functions stand that the C++ in definitions calls: those for "ops/Calls.cpp" in "Calls.h".
+  std::string behaviourFolder = {};
+  std::vector<Registrar> registrars = {};
 };
 
 /// Definitions that stand in one file, and whose classes become one header and one source.
 struct DefinitionFile {
-  /// Where it stands, without the extension, as in "ops/TestOps.3". Generated files have the same name.
+  /// Where it stands, without the extension, as in "ops/Calls". Generated files have the same name.
   std::string path = {};
   std::deque<OperationDefinition> operations = {};
   std::deque<ValueDefinition> values = {};

@@ -193,10 +193,6 @@ Definition &Definition::include(std::string header) {
   headers.push_back(std::move(header));
   return *this;
 }
-Definition &Definition::includeInSource(std::string header) {
-  sourceHeaders.push_back(std::move(header));
-  return *this;
-}
 Definition &Definition::after(std::string otherClass) {
   registeredAfter = std::move(otherClass);
   return *this;

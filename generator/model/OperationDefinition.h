@@ -105,9 +105,7 @@ public:
   OperationDefinition &members(std::string declarations);
   /// A header that the class needs.
   OperationDefinition &include(std::string header);
-  /// A header that the bodies given here need.
-  OperationDefinition &includeInSource(std::string header);
-  /// Registers the class right after another one instead of at its place in the order of names.
+  /// Registers the class behind another one instead of at its place in the order of names.
   OperationDefinition &after(std::string otherClass);
 
   struct ValueGroup {
@@ -204,7 +202,7 @@ public:
   bool hasVerifier = false, hasRegionVerifier = false, hasFolder = false, hasCanonicalizer = false;
   std::vector<OwnBuilder> ownBuilders;
   bool hasOnlyOwnBuilders = false;
-  std::vector<std::string> memberDeclarations, headers, sourceHeaders;
+  std::vector<std::string> memberDeclarations, headers;
   std::string registeredAfter;
 
   bool hasTrait(const Trait &trait) const;

@@ -17,7 +17,7 @@ inline LibraryDescription describeFrameworkDialect(const std::string &name, cons
           .dialectClass = className,
           .commonHeader = folder + "Operations.h",
           .sourceHeaders = std::move(sourceHeaders),
-          .registrationName = [](const std::string &) -> std::string { return "registerOperations"; }};
+          .registrars = {{"registerOperations", "pyxo/dialects/" + name}}};
 }
 
 }  // namespace generator

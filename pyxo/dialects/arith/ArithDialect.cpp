@@ -1,6 +1,7 @@
 #include "pyxo/dialects/arith/ArithDialect.h"
 
 #include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/dialects/arith/Operations.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::arith::ArithDialect)

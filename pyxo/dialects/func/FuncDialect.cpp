@@ -1,6 +1,7 @@
 #include "pyxo/dialects/func/FuncDialect.h"
 
 #include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/dialects/func/Operations.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/text/FunctionParser.h"
 #include "pyxo/text/FunctionPrinter.h"

@@ -2,6 +2,7 @@
 
 #include "pyxo/dialects/arith/ArithDialect.h"
 #include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/dialects/tensor/Operations.h"
 #include "pyxo/dialects/tensor/Sizes.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 

@@ -3,7 +3,7 @@
 
 #include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "ops/TestOps.13.h"
+#include "ops/Folding.h"
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/pass/PassManager.h"

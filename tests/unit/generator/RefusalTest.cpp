@@ -13,7 +13,6 @@ static const LibraryDescription library = {
     .nameSpace = "test",
     .typeHeader = "types/Types.h",
     .attributeOrder = {"XAttr"},
-    .registrationName = [](const std::string &unit) { return "register" + unit; },
 };
 
 static Problems findProblems(void (*define)()) {

@@ -1,11 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.13.h"
-#include "ops/TestOps.17.h"
-#include "ops/TestOps.18.h"
-#include "ops/TestOps.19.h"
+#include "ops/Bounds.h"
+#include "ops/Conversions.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/Parser.h"

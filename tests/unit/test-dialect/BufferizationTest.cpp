@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOps.12.h"
-#include "ops/TestOps.13.h"
+#include "ops/Buffers.h"
 #include "pyxo/dialects/bufferization/Buffers.h"
 #include "pyxo/text/Parser.h"
 #include "types/Interfaces.h"

@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOps.0.h"
-#include "ops/TestOps.1.h"
-#include "ops/TestOps.3.h"
+#include "ops/AttributeConstraints.h"
+#include "ops/Builders.h"
+#include "ops/Conversions.h"
+#include "ops/Patterns.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"

@@ -2,7 +2,7 @@
 
 #include "dialect/TestDialect.h"
 #include "dialect/interfaces/TestEffectOpInterface.h"
-#include "ops/TestOps.0.h"
+#include "ops/Calls.h"
 #include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/dialects/emitc/EmitCDialect.h"

@@ -2,7 +2,7 @@
 
 #include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "ops/TestOps.1.h"
+#include "ops/Effects.h"
 #include "pyxo/interfaces/MemoryEffectOpInterface.h"
 #include "pyxo/text/Parser.h"
 

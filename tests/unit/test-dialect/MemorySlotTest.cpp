@@ -2,10 +2,7 @@
 
 #include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "ops/TestOps.14.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.17.h"
-#include "ops/TestOps.18.h"
+#include "ops/MemorySlots.h"
 #include "pyxo/interfaces/DataLayout.h"
 #include "pyxo/interfaces/PromotableMemOpInterface.h"
 #include "pyxo/ir/Builders.h"

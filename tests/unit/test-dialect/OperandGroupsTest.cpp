@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOpsSyntax/Operands.h"
-#include "ops/TestOpsSyntax/OptionalGroups.h"
-#include "ops/TestOpsSyntax/Results.h"
-#include "ops/TestOpsSyntax/TypeInference.h"
+#include "ops/syntax/Operands.h"
+#include "ops/syntax/OptionalGroups.h"
+#include "ops/syntax/Results.h"
+#include "ops/syntax/TypeInference.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "tests/unit/pyxo/CollectedErrors.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOpsSyntax/TypeInference.h"
+#include "ops/syntax/TypeInference.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/text/Parser.h"

@@ -1,11 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOps.10.h"
-#include "ops/TestOps.18.h"
-#include "ops/TestOps.19.h"
-#include "ops/TestOps.8.h"
-#include "ops/TestOps.9.h"
+#include "ops/Conversions.h"
+#include "ops/ShapeReification.h"
+#include "ops/TypeInference.h"
 #include "pyxo/dialects/tensor/TensorOps.h"
 #include "pyxo/ir/Builders.h"
 

@@ -3,8 +3,6 @@
 using namespace generator;
 
 static const Definitions operations = [] {
-  const RegionConstraint oneBlock = {"region with 1 blocks", 1};
-
   op("WrappingRegionOp", "wrapping_region")
       .result("", variadic(AnyType))
       .region("region", oneBlock)

@@ -1,0 +1,22 @@
+#include "ops/Constraints.h"
+
+// Attributes that nobody stores, since they follow from the rest of the operation.
+
+using namespace generator;
+
+static const Definitions operations = [] {
+  op("DerivedTypeAttrOp", "derived_type_attr")
+      .result("output", tensorOf(AnyType))
+      .derivedAttribute("element_dtype", "pyxo::Type", "getElementTypeOrSelf(op.getOutput())",
+                        "TypeAttr::get(value)")
+      .derivedAttribute("num_elements", "int64_t",
+                        "cast<ShapedType>(op.getOutput().getType()).getNumElements()",
+                        "builder.getI32IntegerAttr(static_cast<int32_t>(value))");
+  op("TestPropOp", "prop")
+      .operand("upperInits", variadic(Index))
+      .attribute("transforms", I32ElementsAttr)
+      .result("results", variadic(AnyType))
+      .derivedAttribute("upperLen", "uint32_t",
+                        "countInitsPerTransform(op.getUpperInits(), op.getTransforms())",
+                        "builder.getI32IntegerAttr(static_cast<int32_t>(value))");
+};

@@ -1,0 +1,22 @@
+#include "ops/Constraints.h"
+
+// Interfaces that a class has only now and then, or that somebody has promised for it.
+
+using namespace generator;
+
+static const Definitions operations = [] {
+  op("TestOpOptionallyImplementingInterface", "op_optionally_implementing_interface")
+      .attribute("implementsInterface", BoolAttr)
+      .implements("TestOptionallyImplementedOpInterface");
+  op("PromisedInterfacesOp", "promised_interfaces")
+      .operand("promisedValue",
+               TypeConstraint{.test = "!isa<TokenType>(type) && "
+                                      "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",
+                              .header = "dialect/interfaces/TestExternalTypeInterface.h"})
+      .attribute("promisedAttr",
+                 AttributeConstraint{
+                     .summary = "any attribute promising or implementing the TestExternalAttrInterface attr "
+                                "interface",
+                     .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
+                     .header = "dialect/interfaces/TestExternalAttrInterface.h"});
+};
