@@ -1,15 +1,16 @@
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/DerivedAttributeOpInterface.h"
 
 using namespace pyxo;
+using namespace test;
 
 namespace {
 
 /// Reports the attributes that operations derive from the rest of them.
-struct TestDerivedAttributeDriver : PassWrapper<TestDerivedAttributeDriver, OperationPass<func::FuncOp>> {
-  dosk::StringRef getArgument() const override { return "test-derived-attr"; }
-  dosk::StringRef getDescription() const override { return "Run test derived attributes"; }
+struct TestDerivedAttributeDriver : TestPass<TestDerivedAttributeDriver, func::FuncOp> {
+  static constexpr const char *argument = "test-derived-attr";
+  static constexpr const char *description = "Run test derived attributes";
 
   void runOnOperation() override {
     getOperation()->walk([](Operation *op) {
@@ -23,6 +24,10 @@ struct TestDerivedAttributeDriver : PassWrapper<TestDerivedAttributeDriver, Oper
   }
 };
 
-const test::PatternsTestPass<TestDerivedAttributeDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestDerivedAttributeDriver() { PassRegistration<TestDerivedAttributeDriver>(); }
+
+}  // namespace test

@@ -1,5 +1,5 @@
 #include "ops/TypeRelations.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/ConstantFolding.h"
 #include "pyxo/ir/Matchers.h"
@@ -45,22 +45,22 @@ static LogicalResult foldLessThan(LessThanOp op, PatternRewriter &rewriter) {
 namespace {
 
 /// Folds operations on floats whose results are integers.
-struct TestFoldTypeConvertingOp : PassWrapper<TestFoldTypeConvertingOp, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-fold-type-converting-op"; }
-  dosk::StringRef getDescription() const override {
-    return "Test helper functions for folding ops whose input and output types differ, e.g. float "
-           "comparisons "
-           "of the form `(f32, f32) -> i1`.";
-  }
+struct TestFoldTypeConvertingOp : TestPass<TestFoldTypeConvertingOp> {
+  static constexpr const char *argument = "test-fold-type-converting-op";
+  static constexpr const char *description =
+      "Test helper functions for folding ops whose input and output types differ, e.g. float comparisons of "
+      "the form `(f32, f32) -> i1`.";
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
-    patterns.add(foldSign).add(foldLessThan);
-    if (failed(applyPatternsGreedily(getOperation(), std::move(patterns))))
-      signalPassFailure();
+  void addPatterns(RewritePatternSet &patterns) override { patterns.add(foldSign).add(foldLessThan); }
+  dosk::LogicalResult applyPatterns(const FrozenRewritePatternSet &patterns) override {
+    return applyPatternsGreedily(getOperation(), patterns);
   }
 };
 
-const PatternsTestPass<TestFoldTypeConvertingOp> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestFoldTypeConvertingOp() { PassRegistration<TestFoldTypeConvertingOp>(); }
+
+}  // namespace test

@@ -2,8 +2,8 @@
 #include "ops/Folding.h"
 #include "ops/Patterns.h"
 #include "ops/Regions.h"
-#include "patterns/PatternsTestPass.h"
 #include "patterns/SharedPatterns.h"
+#include "patterns/TestPass.h"
 #include "patterns/TestPatterns.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/Matchers.h"
@@ -67,33 +67,39 @@ LogicalResult makeOpEligible(Operation *op, PatternRewriter &rewriter) {
 }
 
 /// Applies the dialect's patterns until none matches any more.
-struct TestGreedyPatternDriver : PassWrapper<TestGreedyPatternDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-greedy-patterns"; }
-  dosk::StringRef getDescription() const override { return "Run test dialect patterns"; }
+struct TestGreedyPatternDriver : TestPass<TestGreedyPatternDriver> {
+  static constexpr const char *argument = "test-greedy-patterns";
+  static constexpr const char *description = "Run test dialect patterns";
 
   Option<bool> useTopDownTraversal{*this, "top-down", "Seed the worklist in general top-down order", false};
   Option<int32_t> maxIterations{*this, "max-iterations", "Max. iterations in the GreedyRewriteConfig", 10};
   Option<bool> fold{*this, "fold", "Whether to fold", true};
   Option<bool> cseConstants{*this, "cse-constants", "Whether to CSE constants", true};
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
+  void addPatterns(RewritePatternSet &patterns) override {
     populateWithGenerated(patterns);
     patterns.add(createFolded);
     addTestNamedPatternRule(patterns);
     patterns.add(castConstantAtBlockStart).add(useInnerConstant).add(hoistEligibleOps);
     patterns.add("foo.maybe_eligible_op", makeOpEligible).add(incrementIntAttribute);
+  }
 
+  LogicalResult applyPatterns(const FrozenRewritePatternSet &patterns) override {
     GreedyRewriteConfig config;
     config.useTopDownTraversal = useTopDownTraversal;
     config.maxIterations = maxIterations;
     config.enableFolding = fold;
     config.enableConstantCSE = cseConstants;
     // Stopping at the limit is no failure.
-    static_cast<void>(applyPatternsGreedily(getOperation(), std::move(patterns), config));
+    static_cast<void>(applyPatternsGreedily(getOperation(), patterns, config));
+    return success();
   }
 };
 
-const PatternsTestPass<TestGreedyPatternDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestGreedyPatternDriver() { PassRegistration<TestGreedyPatternDriver>(); }
+
+}  // namespace test

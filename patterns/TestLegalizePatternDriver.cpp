@@ -5,7 +5,7 @@
 #include "ops/Regions.h"
 #include "patterns/ConversionPatterns.h"
 #include "patterns/DumpNotifications.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "patterns/TestPatterns.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
@@ -56,12 +56,12 @@ private:
 };
 
 /// Drives all patterns of the dialect by a conversion, and says on the IR how that went.
-struct TestLegalizePatternDriver : PassWrapper<TestLegalizePatternDriver, OperationPass<>> {
+struct TestLegalizePatternDriver : TestPass<TestLegalizePatternDriver> {
   enum class ConversionMode { Analysis, Full, Partial };
   using FoldingMode = DialectConversionFoldingMode;
 
-  dosk::StringRef getArgument() const override { return "test-legalize-patterns"; }
-  dosk::StringRef getDescription() const override { return "Run test dialect legalization patterns"; }
+  static constexpr const char *argument = "test-legalize-patterns";
+  static constexpr const char *description = "Run test dialect legalization patterns";
   void getDependentDialects(DialectRegistry &registry) const override {
     registry.insert<func::FuncDialect, TestDialect>();
   }
@@ -173,6 +173,10 @@ private:
   }
 };
 
-const PatternsTestPass<TestLegalizePatternDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestLegalizePatternDriver() { PassRegistration<TestLegalizePatternDriver>(); }
+
+}  // namespace test

@@ -2,7 +2,7 @@
 #include "ops/Conversions.h"
 #include "ops/Regions.h"
 #include "patterns/ConversionPatterns.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/ir/BuiltinOps.h"
 
@@ -62,19 +62,18 @@ static LogicalResult inlineIntoParent(Operation *op, Operands, const TypeConvert
 namespace {
 
 /// Merges blocks within a conversion, and undoes it.
-struct TestMergeBlocksPatternDriver : PassWrapper<TestMergeBlocksPatternDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-merge-blocks"; }
-  dosk::StringRef getDescription() const override {
-    return "Test Merging operation in ConversionPatternRewriter";
-  }
+struct TestMergeBlocksPatternDriver : TestPass<TestMergeBlocksPatternDriver> {
+  static constexpr const char *argument = "test-merge-blocks";
+  static constexpr const char *description = "Test Merging operation in ConversionPatternRewriter";
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
+  void addPatterns(RewritePatternSet &patterns) override {
     addConversions(patterns,
                    {{"TestMergeBlock", "test.merge_blocks", mergeBlocks},
                     {"TestUndoBlocksMerge", "test.undo_blocks_merge", mergeIllegalBlocks},
                     {"TestMergeSingleBlockOps", "test.SingleBlockImplicitTerminator", inlineIntoParent}});
+  }
 
+  LogicalResult applyPatterns(const FrozenRewritePatternSet &patterns) override {
     ConversionTarget target(getContext());
     target.addLegalOp<func::FuncOp, ModuleOp, TerminatorOp, TestTypeConsumerOp, TestTypeProducerOp,
                       TestReturnOp>();
@@ -91,11 +90,16 @@ struct TestMergeBlocksPatternDriver : PassWrapper<TestMergeBlocksPatternDriver, 
     ConversionConfig config;
     config.unlegalizedOps = &unlegalized;
     // What comes of it is said about each operation.
-    static_cast<void>(applyPartialConversion(getOperation(), target, std::move(patterns), config));
+    static_cast<void>(applyPartialConversion(getOperation(), target, patterns, config));
     remarkOn(unlegalized, "is not legalizable");
+    return success();
   }
 };
 
-const PatternsTestPass<TestMergeBlocksPatternDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestMergeBlocksPatternDriver() { PassRegistration<TestMergeBlocksPatternDriver>(); }
+
+}  // namespace test

@@ -2,7 +2,7 @@
 #include "ops/Conversions.h"
 #include "ops/ValueGroups.h"
 #include "patterns/ConversionPatterns.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/ir/BuiltinOps.h"
 
@@ -58,11 +58,10 @@ struct TestRemapValueInRegion : OpConversionPattern<TestRemappedValueRegionOp> {
 };
 
 /// Asks a conversion, from inside its patterns, what has become of values.
-struct TestRemappedValue : PassWrapper<TestRemappedValue, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-remapped-value"; }
-  dosk::StringRef getDescription() const override {
-    return "Test public remapped value mechanism in ConversionPatternRewriter";
-  }
+struct TestRemappedValue : TestPass<TestRemappedValue> {
+  static constexpr const char *argument = "test-remapped-value";
+  static constexpr const char *description =
+      "Test public remapped value mechanism in ConversionPatternRewriter";
 
   void runOnOperation() override {
     TypeConverter converter;
@@ -89,6 +88,10 @@ struct TestRemappedValue : PassWrapper<TestRemappedValue, OperationPass<>> {
   }
 };
 
-const PatternsTestPass<TestRemappedValue> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestRemappedValue() { PassRegistration<TestRemappedValue>(); }
+
+}  // namespace test

@@ -1,5 +1,5 @@
 #include "ops/TypeInference.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/dialects/tensor/TensorDialect.h"
 
@@ -57,9 +57,9 @@ void reifyFunctions(Block &body) {
 }
 
 /// Asks operations in functions of two names for the types and shapes of their results.
-struct TestReturnTypeDriver : PassWrapper<TestReturnTypeDriver, OperationPass<func::FuncOp>> {
-  dosk::StringRef getArgument() const override { return "test-return-type"; }
-  dosk::StringRef getDescription() const override { return "Run return type functions"; }
+struct TestReturnTypeDriver : TestPass<TestReturnTypeDriver, func::FuncOp> {
+  static constexpr const char *argument = "test-return-type";
+  static constexpr const char *description = "Run return type functions";
   void getDependentDialects(DialectRegistry &registry) const override {
     registry.insert<tensor::TensorDialect>();
   }
@@ -75,6 +75,10 @@ struct TestReturnTypeDriver : PassWrapper<TestReturnTypeDriver, OperationPass<fu
   }
 };
 
-const PatternsTestPass<TestReturnTypeDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestReturnTypeDriver() { PassRegistration<TestReturnTypeDriver>(); }
+
+}  // namespace test

@@ -1,5 +1,5 @@
 #include "dialect/TestDialect.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/rewrite/DialectConversion.h"
 
 using namespace pyxo;
@@ -15,22 +15,26 @@ dosk::LogicalResult makeGeneric(Operation *op, PatternRewriter &rewriter) {
 }
 
 /// Converts operations that are defined while the program runs.
-struct TestRewriteDynamicOpDriver : PassWrapper<TestRewriteDynamicOpDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-rewrite-dynamic-op"; }
-  dosk::StringRef getDescription() const override { return "Test rewritting on dynamic operations"; }
+struct TestRewriteDynamicOpDriver : TestPass<TestRewriteDynamicOpDriver> {
+  static constexpr const char *argument = "test-rewrite-dynamic-op";
+  static constexpr const char *description = "Test rewritting on dynamic operations";
   void getDependentDialects(DialectRegistry &registry) const override { registry.insert<TestDialect>(); }
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
+  void addPatterns(RewritePatternSet &patterns) override {
     patterns.add("test.dynamic_one_operand_two_results", makeGeneric);
+  }
+  dosk::LogicalResult applyPatterns(const FrozenRewritePatternSet &patterns) override {
     ConversionTarget target(getContext());
     target.setOpAction("test.dynamic_one_operand_two_results", ConversionTarget::LegalizationAction::Illegal);
     target.setOpAction("test.dynamic_generic", ConversionTarget::LegalizationAction::Legal);
-    if (failed(applyPartialConversion(getOperation(), target, std::move(patterns))))
-      signalPassFailure();
+    return applyPartialConversion(getOperation(), target, patterns);
   }
 };
 
-const PatternsTestPass<TestRewriteDynamicOpDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestRewriteDynamicOpDriver() { PassRegistration<TestRewriteDynamicOpDriver>(); }
+
+}  // namespace test

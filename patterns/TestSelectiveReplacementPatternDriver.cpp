@@ -1,5 +1,5 @@
 #include "ops/Conversions.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
 using namespace pyxo;
@@ -18,21 +18,19 @@ static dosk::LogicalResult replaceSelectively(TestCastOp cast, PatternRewriter &
 namespace {
 
 /// Replaces a value for some users by one value and for the rest by another.
-struct TestSelectiveReplacementPatternDriver
-    : PassWrapper<TestSelectiveReplacementPatternDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-pattern-selective-replacement"; }
-  dosk::StringRef getDescription() const override {
-    return "Test selective replacement in the PatternRewriter";
-  }
+struct TestSelectiveReplacementPatternDriver : TestPass<TestSelectiveReplacementPatternDriver> {
+  static constexpr const char *argument = "test-pattern-selective-replacement";
+  static constexpr const char *description = "Test selective replacement in the PatternRewriter";
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
-    patterns.add(replaceSelectively);
-    // Stopping at a limit is no failure.
-    static_cast<void>(applyPatternsGreedily(getOperation(), std::move(patterns)));
-  }
+  void addPatterns(RewritePatternSet &patterns) override { patterns.add(replaceSelectively); }
 };
 
-const PatternsTestPass<TestSelectiveReplacementPatternDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestSelectiveReplacementPatternDriver() {
+  PassRegistration<TestSelectiveReplacementPatternDriver>();
+}
+
+}  // namespace test

@@ -1,6 +1,6 @@
 #include "patterns/DumpNotifications.h"
-#include "patterns/PatternsTestPass.h"
 #include "patterns/SharedPatterns.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
@@ -97,9 +97,9 @@ constexpr StrictPattern strictPatterns[] = {
 };
 
 /// Rewrites a list of operations, and others only as far as it is told to.
-struct TestStrictPatternDriver : PassWrapper<TestStrictPatternDriver, OperationPass<func::FuncOp>> {
-  dosk::StringRef getArgument() const override { return "test-strict-pattern-driver"; }
-  dosk::StringRef getDescription() const override { return "Test strict mode of pattern driver"; }
+struct TestStrictPatternDriver : TestPass<TestStrictPatternDriver, func::FuncOp> {
+  static constexpr const char *argument = "test-strict-pattern-driver";
+  static constexpr const char *description = "Test strict mode of pattern driver";
 
   Option<std::string> strictness{*this, "strictness", "Can be {AnyOp, ExistingAndNewOps, ExistingOps}",
                                  "AnyOp"};
@@ -139,6 +139,10 @@ private:
   }
 };
 
-const PatternsTestPass<TestStrictPatternDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestStrictPatternDriver() { PassRegistration<TestStrictPatternDriver>(); }
+
+}  // namespace test

@@ -1,5 +1,5 @@
 #include "ops/Conversions.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/rewrite/DialectConversion.h"
 
 using namespace pyxo;
@@ -19,12 +19,10 @@ struct ForwardOperandPattern : OpConversionPattern<TestTypeChangerOp> {
 };
 
 /// Asks for values of a converted type for results that nobody may use.
-struct TestTargetMaterializationWithNoUses
-    : PassWrapper<TestTargetMaterializationWithNoUses, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-target-materialization-with-no-uses"; }
-  dosk::StringRef getDescription() const override {
-    return "Test a special case of target materialization in DialectConversion";
-  }
+struct TestTargetMaterializationWithNoUses : TestPass<TestTargetMaterializationWithNoUses> {
+  static constexpr const char *argument = "test-target-materialization-with-no-uses";
+  static constexpr const char *description =
+      "Test a special case of target materialization in DialectConversion";
 
   void runOnOperation() override {
     TypeConverter converter;
@@ -49,6 +47,12 @@ struct TestTargetMaterializationWithNoUses
   }
 };
 
-const PatternsTestPass<TestTargetMaterializationWithNoUses> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestTargetMaterializationWithNoUses() {
+  PassRegistration<TestTargetMaterializationWithNoUses>();
+}
+
+}  // namespace test

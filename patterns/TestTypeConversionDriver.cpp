@@ -2,7 +2,7 @@
 #include "dialect/TestDialect.h"
 #include "ops/Conversions.h"
 #include "patterns/ConversionPatterns.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/BuiltinOps.h"
@@ -196,11 +196,10 @@ static LogicalResult replaceOtherProducer(TestAnotherTypeProducerOp op, PatternR
 namespace {
 
 /// Converts types in all the ways that a conversion has to get right.
-struct TestTypeConversionDriver : PassWrapper<TestTypeConversionDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-legalize-type-conversion"; }
-  dosk::StringRef getDescription() const override {
-    return "Test various type conversion functionalities in DialectConversion";
-  }
+struct TestTypeConversionDriver : TestPass<TestTypeConversionDriver> {
+  static constexpr const char *argument = "test-legalize-type-conversion";
+  static constexpr const char *description =
+      "Test various type conversion functionalities in DialectConversion";
   void getDependentDialects(DialectRegistry &registry) const override { registry.insert<TestDialect>(); }
 
   Option<bool> allowPatternRollback{*this, "allow-pattern-rollback", "Allow pattern rollback", true};
@@ -243,6 +242,10 @@ struct TestTypeConversionDriver : PassWrapper<TestTypeConversionDriver, Operatio
   }
 };
 
-const PatternsTestPass<TestTypeConversionDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestTypeConversionDriver() { PassRegistration<TestTypeConversionDriver>(); }
+
+}  // namespace test

@@ -1,5 +1,5 @@
 #include "dialect/TestDialect.h"
-#include "patterns/PatternsTestPass.h"
+#include "patterns/TestPass.h"
 #include "pyxo/rewrite/DialectConversion.h"
 
 using namespace pyxo;
@@ -20,22 +20,23 @@ struct RemoveTestDialectOps : RewritePattern {
 };
 
 /// Makes a whole dialect illegal, with a pattern that has no root.
-struct TestUnknownRootOpDriver : PassWrapper<TestUnknownRootOpDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-legalize-unknown-root-patterns"; }
-  dosk::StringRef getDescription() const override {
-    return "Test public remapped value mechanism in ConversionPatternRewriter";
-  }
+struct TestUnknownRootOpDriver : TestPass<TestUnknownRootOpDriver> {
+  static constexpr const char *argument = "test-legalize-unknown-root-patterns";
+  static constexpr const char *description =
+      "Test public remapped value mechanism in ConversionPatternRewriter";
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
-    patterns.add<RemoveTestDialectOps>(getContext());
+  void addPatterns(RewritePatternSet &patterns) override { patterns.add<RemoveTestDialectOps>(getContext()); }
+  dosk::LogicalResult applyPatterns(const FrozenRewritePatternSet &patterns) override {
     ConversionTarget target(getContext());
     target.setDialectAction({"test"}, ConversionTarget::LegalizationAction::Illegal);
-    if (failed(applyPartialConversion(getOperation(), target, std::move(patterns))))
-      signalPassFailure();
+    return applyPartialConversion(getOperation(), target, patterns);
   }
 };
 
-const PatternsTestPass<TestUnknownRootOpDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestUnknownRootOpDriver() { PassRegistration<TestUnknownRootOpDriver>(); }
+
+}  // namespace test

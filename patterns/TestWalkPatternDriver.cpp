@@ -1,6 +1,6 @@
 #include "patterns/DumpNotifications.h"
-#include "patterns/PatternsTestPass.h"
 #include "patterns/SharedPatterns.h"
+#include "patterns/TestPass.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
 using namespace pyxo;
@@ -38,25 +38,32 @@ LogicalResult eraseFirstBlock(Operation *op, PatternRewriter &rewriter) {
 }
 
 /// Applies patterns in a single sweep.
-struct TestWalkPatternDriver : PassWrapper<TestWalkPatternDriver, OperationPass<>> {
-  dosk::StringRef getArgument() const override { return "test-walk-pattern-rewrite-driver"; }
-  dosk::StringRef getDescription() const override { return "Run test walk pattern rewrite driver"; }
+struct TestWalkPatternDriver : TestPass<TestWalkPatternDriver> {
+  static constexpr const char *argument = "test-walk-pattern-rewrite-driver";
+  static constexpr const char *description = "Run test walk pattern rewrite driver";
 
   Option<bool> dumpNotifications{*this, "dump-notifications", "Print rewrite listener notifications", false};
 
-  void runOnOperation() override {
-    RewritePatternSet patterns(getContext());
+  void addPatterns(RewritePatternSet &patterns) override {
     patterns.add(incrementIntAttribute)
         .add("test.move_before_parent_op", moveBeforeParentOp)
         .add("test.move_after_parent_op", moveAfterParentOp)
         .add("test.clone_me", cloneOp)
         .add("test.replace_with_new_op", replaceWithNewOp)
         .add("test.erase_first_block", eraseFirstBlock);
+  }
+
+  LogicalResult applyPatterns(const FrozenRewritePatternSet &patterns) override {
     DumpNotifications listener;
-    walkAndApplyPatterns(getOperation(), std::move(patterns), dumpNotifications ? &listener : nullptr);
+    walkAndApplyPatterns(getOperation(), patterns, dumpNotifications ? &listener : nullptr);
+    return success();
   }
 };
 
-const PatternsTestPass<TestWalkPatternDriver> registration;
-
 }  // namespace
+
+namespace test {
+
+void registerTestWalkPatternDriver() { PassRegistration<TestWalkPatternDriver>(); }
+
+}  // namespace test
