@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dosk/Process.h"
 #include "pyxo/ops/PropertyTable.h"
 
 using namespace pyxo;
@@ -12,13 +13,6 @@ using dosk::ArrayRef;
 using dosk::StringRef;
 
 namespace {
-
-const AttributeField *findAttribute(const OperationClass &operationClass, StringRef name) {
-  for (const AttributeField &field : operationClass.description->properties->attributes)
-    if (field.name == name)
-      return &field;
-  return nullptr;
-}
 
 Attribute readAttribute(Operation *op, const AttributeField &field) {
   return field.attributeClass->get(static_cast<const char *>(op->getPropertiesStorage().getStorage()) +
@@ -57,8 +51,16 @@ Operation *findDefinition(Match &match, const Place &place) {
 
 }  // namespace
 
+const AttributeField *OperationClass::findAttribute(StringRef name) const {
+  if (description->properties)
+    for (const AttributeField &field : description->properties->attributes)
+      if (field.name == name)
+        return &field;
+  return nullptr;
+}
+
 Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {
-  const AttributeField *field = findAttribute(*this, name);
+  const AttributeField *field = findAttribute(name);
   Attribute value = readAttribute(op, *field);
   if (value || !field->makeDefault)
     return value;
@@ -142,32 +144,33 @@ AttributeTest integerOf(unsigned width) {
 }
 
 /// An attribute that is there and passes a test. One that may be absent fails silently when it is.
-static Argument::Test testAttribute(StringRef name, std::string summary,
-                                    std::function<bool(Attribute, Match &)> accepts) {
-  return [=](Match &match, const Place &place) {
+static Argument testAttribute(StringRef name, std::string summary,
+                              std::function<bool(Attribute, Match &)> accepts) {
+  Argument result(0, {}, [=](Match &match, const Place &place) {
     Attribute value = place.operationClass.getAttribute(place.op, name);
-    const AttributeField &field = *findAttribute(place.operationClass, name);
+    const AttributeField &field = *place.operationClass.findAttribute(name);
     if (!value)
       return field.presence == Presence::Required && failMissing(match, place, field);
     return accepts(value, match) || failAttribute(match, place, name, summary);
-  };
+  });
+  result.attribute = name;
+  return result;
 }
 
 Argument::Argument(NamedAttribute<> attribute)
-    : Argument(0, testAttribute(attribute.name, "", [](Attribute, Match &) { return true; })) {}
+    : Argument(testAttribute(attribute.name, "", [](Attribute, Match &) { return true; })) {}
 Argument::Argument(NamedAttribute<Constant> attribute)
-    : Argument(0, testAttribute(attribute.name, "constant attribute " + attribute.value.text,
-                                [get = attribute.value.get](Attribute value, Match &match) {
-                                  return value == get(match.rewriter);
-                                })) {}
+    : Argument(testAttribute(attribute.name, "constant attribute " + attribute.value.text,
+                             [get = attribute.value.get](Attribute value, Match &match) {
+                               return value == get(match.rewriter);
+                             })) {}
 Argument::Argument(NamedAttribute<AttributeTest> attribute)
-    : Argument(0, testAttribute(attribute.name, attribute.value.summary,
-                                [accepts = attribute.value.accepts](Attribute value, Match &) {
-                                  return accepts(value);
-                                })) {}
+    : Argument(testAttribute(
+          attribute.name, attribute.value.summary,
+          [accepts = attribute.value.accepts](Attribute value, Match &) { return accepts(value); })) {}
 
 Argument property(const char *name, const char *summary, std::function<bool(Operation *)> accepts) {
-  return {0, [=](Match &match, const Place &place) {
+  return {0, {}, [=](Match &match, const Place &place) {
             return accepts(place.op) || match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
               reason << "op '" << place.operationClass.getName() << "' property '" << name << "'";
             });
@@ -177,18 +180,18 @@ Argument property(const char *name, const char *summary, std::function<bool(Oper
 // Operands.
 
 Argument::Argument(const char *name)
-    : Argument(1, [=](Match &match, const Place &place) {
+    : Argument(1, {name}, [=](Match &match, const Place &place) {
         match.bind(name, place.operands);
         return true;
       }) {}
 
 Argument any() {
-  return {1, [](Match &, const Place &) { return true; }};
+  return {1, {}, [](Match &, const Place &) { return true; }};
 }
 
 Argument typed(unsigned width, Argument next) {
   std::string summary = std::to_string(width) + "-bit signless integer";
-  return {1, [=](Match &match, const Place &place) {
+  return {1, next.names, [=](Match &match, const Place &place) {
             if (!place.operands.empty() && place.operands[0].getType().isSignlessInteger(width))
               return next.test(match, place);
             return match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
@@ -197,8 +200,16 @@ Argument typed(unsigned width, Argument next) {
           }};
 }
 
+/// All names that the parts of a whole give.
+static std::vector<StringRef> joinNames(ArrayRef<Argument> arguments) {
+  std::vector<StringRef> names;
+  for (const Argument &argument : arguments)
+    names.insert(names.end(), argument.names.begin(), argument.names.end());
+  return names;
+}
+
 Argument group(std::vector<Argument> elements) {
-  return {1, [=](Match &match, const Place &place) {
+  return {1, joinNames(elements), [=](Match &match, const Place &place) {
             if (place.operands.size() != elements.size())
               return false;
             for (unsigned i = 0; i < elements.size(); ++i) {
@@ -213,7 +224,7 @@ Argument group(std::vector<Argument> elements) {
 
 Argument either(Argument first, Argument second) {
   return {
-      2, [=](Match &match, const Place &place) {
+      2, joinNames({first, second}), [=](Match &match, const Place &place) {
         Place next = place;
         ++next.group;
         next.operands = getOperandGroup(place.op, *place.operationClass.description, next.group);
@@ -225,8 +236,9 @@ Argument either(Argument first, Argument second) {
       }};
 }
 
-Argument definedBy(std::function<bool(Match &, const Place &, Operation *)> test) {
-  return {1, [=](Match &match, const Place &place) {
+Argument definedBy(std::vector<StringRef> names,
+                   std::function<bool(Match &, const Place &, Operation *)> test) {
+  return {1, std::move(names), [=](Match &match, const Place &place) {
             Operation *definition = findDefinition(match, place);
             return definition && test(match, place, definition);
           }};
@@ -235,7 +247,7 @@ Argument definedBy(std::function<bool(Match &, const Place &, Operation *)> test
 // Operations.
 
 Argument from(Source source) {
-  return definedBy([=](Match &match, const Place &place, Operation *definition) {
+  return definedBy(source.getNames(), [=](Match &match, const Place &place, Operation *definition) {
     const OperationClass &expected = source.getClass();
     if (definition->getName().getTypeID() != expected.typeID)
       return match.fail(definition, [&](Diagnostic &reason) {
@@ -246,6 +258,22 @@ Argument from(Source source) {
     match.operations.push_back(definition);
     return true;
   });
+}
+
+void refuseRule(StringRef subject, const std::string &mistake) {
+  dosk::report_fatal_error("rewrite rules: '" + subject.str() + "' " + mistake, false);
+}
+
+Source::Source(OperationClass operationClass, std::vector<Argument> arguments)
+    : operationClass(operationClass), arguments(std::move(arguments)), names(joinNames(this->arguments)) {
+  size_t groups = 0;
+  for (const Argument &argument : this->arguments) {
+    groups += argument.groups;
+    if (!argument.attribute.empty() && !operationClass.findAttribute(argument.attribute))
+      refuseRule(operationClass.getName(), "has no attribute '" + argument.attribute.str() + "'");
+  }
+  if (groups > operationClass.description->operands.size())
+    refuseRule(operationClass.getName(), "takes fewer operands");
 }
 
 /// What was never verified may lack results that its class promises.

@@ -19,6 +19,8 @@ struct OperationClass {
   pyxo::InferReturnTypesFn inferTypes = nullptr;
 
   dosk::StringRef getName() const { return description->name; }
+  /// Null where the class has none of that name.
+  const pyxo::AttributeField *findAttribute(dosk::StringRef name) const;
   /// The attribute of an operation of this class, or the default that the class declares.
   pyxo::Attribute getAttribute(pyxo::Operation *op, dosk::StringRef name) const;
 };
@@ -117,7 +119,8 @@ NamedAttribute<T> attr(const char *name, T value = {}) {
 struct Argument {
   using Test = std::function<bool(Match &, const Place &)>;
 
-  Argument(unsigned groups, Test test) : groups(groups), test(std::move(test)) {}
+  Argument(unsigned groups, std::vector<dosk::StringRef> names, Test test)
+      : groups(groups), names(std::move(names)), test(std::move(test)) {}
   /// Takes any operands and gives them a name.
   Argument(const char *name);
   Argument(NamedAttribute<> attribute);
@@ -126,7 +129,11 @@ struct Argument {
 
   /// The number of groups of operands that it is about.
   unsigned groups;
+  /// The names that it gives to operands.
+  std::vector<dosk::StringRef> names;
   Test test;
+  /// The attribute that it is about, if any.
+  dosk::StringRef attribute = {};
 };
 
 /// Takes any operands.
@@ -137,23 +144,29 @@ Argument typed(unsigned width, Argument next = any());
 Argument group(std::vector<Argument> elements);
 /// Two operands, in this order or the other.
 Argument either(Argument first, Argument second);
-/// An operand from an operation that passes a test, which reports for itself.
-Argument definedBy(std::function<bool(Match &, const Place &, pyxo::Operation *)> test);
+/// An operand from an operation that passes a test, which reports for itself and gives names to values.
+Argument definedBy(std::vector<dosk::StringRef> names,
+                   std::function<bool(Match &, const Place &, pyxo::Operation *)> test);
 /// A property that is no attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
+
+/// Ends the program, because whoever wrote a rule made a mistake. `subject` is a rule or an operation.
+[[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);
 
 /// An operation with its arguments. Those are tested as written; then, all attributes that its class requires
 /// have to be there. Operands at the end may be left out.
 class Source {
 public:
-  Source(OperationClass operationClass, std::vector<Argument> arguments)
-      : operationClass(operationClass), arguments(std::move(arguments)) {}
+  Source(OperationClass operationClass, std::vector<Argument> arguments);
   const OperationClass &getClass() const { return operationClass; }
+  /// The names that stand for operands, here and below.
+  const std::vector<dosk::StringRef> &getNames() const { return names; }
   bool matches(Match &match, pyxo::Operation *op, unsigned depth = 0) const;
 
 private:
   OperationClass operationClass;
   std::vector<Argument> arguments;
+  std::vector<dosk::StringRef> names;
 };
 
 /// An operand from such an operation.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/Matchers.h"
 #include "pyxo/ops/PropertyTable.h"
 
 using namespace pyxo;
@@ -11,28 +12,56 @@ namespace test::rules {
 
 using dosk::StringRef;
 
+static void append(std::vector<StringRef> &names, const std::vector<StringRef> &others) {
+  names.insert(names.end(), others.begin(), others.end());
+}
+
+void Mentions::add(const Mentions &others) {
+  append(operations, others.operations);
+  append(values, others.values);
+  append(attributes, others.attributes);
+}
+
 // Parts of what is made.
 
 Make::Argument::Argument(const char *name)
-    : getOperands([=](Rewrite &rewrite) { return rewrite.match[name]; }) {}
+    : getOperands([=](Rewrite &rewrite) { return rewrite.match[name]; }, {.values = {name}}) {}
 Make::Argument::Argument(Make operation)
-    : getOperands([=](Rewrite &rewrite) { return ValueRange(operation.create(rewrite)->getResults()); }),
-      generatedNames(operation.generatedNames) {}
+    : getOperands([=](Rewrite &rewrite) { return ValueRange(operation.create(rewrite)->getResults()); },
+                  operation.mentions) {}
 Make::Argument::Argument(NamedAttribute<> attribute)
     : attributeName(attribute.name), getAttribute(given(attribute.name)) {}
 Make::Argument::Argument(NamedAttribute<Constant> attribute)
     : attributeName(attribute.name),
       getAttribute([get = attribute.value.get](Rewrite &rewrite) { return get(rewrite.getBuilder()); }) {}
 
+/// Whether operations of the class store something of that name, as an attribute or not.
+static bool hasProperty(const OperationClass &operationClass, StringRef name) {
+  const PropertyTable *table = operationClass.description->properties;
+  return operationClass.findAttribute(name) ||
+         (table && std::any_of(table->properties.begin(), table->properties.end(),
+                               [&](const PropertyField &field) { return field.name == name; }));
+}
+
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
-  generatedNames.push_back(operationClass.getName());
-  for (const Argument &argument : this->arguments)
-    generatedNames.insert(generatedNames.end(), argument.generatedNames.begin(),
-                          argument.generatedNames.end());
+  mentions.operations.push_back(operationClass.getName());
+  size_t groups = 0;
+  for (const Argument &argument : this->arguments) {
+    groups += argument.attributeName.empty();
+    mentions.add(argument.getOperands.mentions);
+    mentions.add(argument.getAttribute.mentions);
+    if (!argument.attributeName.empty() && !hasProperty(operationClass, argument.attributeName))
+      refuseRule(operationClass.getName(), "has no attribute '" + argument.attributeName.str() + "'");
+  }
+  const PropertyTable *table = operationClass.description->properties;
+  if (table && table->operandSizes.count > 0 && groups > table->operandSizes.count)
+    refuseRule(operationClass.getName(), "takes fewer operands");
 }
 
 Make &&Make::types(std::vector<Compute<Type>> types) && {
+  for (const Compute<Type> &type : types)
+    mentions.add(type.mentions);
   resultTypes = std::move(types);
   return std::move(*this);
 }
@@ -45,7 +74,7 @@ Make &&Make::as(std::vector<const char *> names) && {
   return std::move(*this);
 }
 Make &&Make::unlisted() && {
-  generatedNames.clear();
+  mentions.operations.clear();
   return std::move(*this);
 }
 
@@ -98,8 +127,11 @@ Replacement::Replacement(const char *name)
     : apply([=](Rewrite &rewrite) {
         for (Value value : rewrite.match[name])
           rewrite.replacements.push_back(value);
-      }) {}
-Replacement::Replacement(Make operation) : generatedNames(operation.getGeneratedNames()) {
+      }),
+      mentions({.values = {name}}) {}
+Replacement::Replacement(Make operation)
+    : mentions(operation.getMentions()),
+      names(operation.getResultNames().begin(), operation.getResultNames().end()) {
   apply = [operation = std::move(operation)](Rewrite &rewrite) {
     dosk::ArrayRef<const char *> names = operation.getResultNames();
     if (names.empty()) {
@@ -116,13 +148,17 @@ Replacement::Replacement(Make operation) : generatedNames(operation.getGenerated
 }
 
 Compute<Attribute> given(const char *name) {
-  return [=](Rewrite &rewrite) { return rewrite.rootClass.getAttribute(rewrite.getRoot(), name); };
+  return {[=](Rewrite &rewrite) { return rewrite.rootClass.getAttribute(rewrite.getRoot(), name); },
+          {.attributes = {name}}};
+}
+Compute<Attribute> constantOf(const char *name) {
+  return {[=](Rewrite &rewrite) { return getConstantValue(rewrite.match[name][0]); }, {.values = {name}}};
 }
 Compute<Type> integerType(unsigned width) {
   return [=](Rewrite &rewrite) { return rewrite.getBuilder().getIntegerType(width); };
 }
 Compute<Type> typeOf(const char *name) {
-  return [=](Rewrite &rewrite) { return rewrite.match[name][0].getType(); };
+  return {[=](Rewrite &rewrite) { return rewrite.match[name][0].getType(); }, {.values = {name}}};
 }
 Compute<Location> name(const char *text) {
   return [=](Rewrite &rewrite) { return NameLoc::get(rewrite.getBuilder().getStringAttr(text)); };
@@ -138,15 +174,29 @@ Rule &&Rule::benefit(unsigned value) && {
   patternBenefit = value;
   return std::move(*this);
 }
-Rule &&Rule::named(const char *value) && {
-  name = value;
-  return std::move(*this);
+
+static bool contains(const std::vector<StringRef> &names, StringRef name) {
+  return std::find(names.begin(), names.end(), name) != names.end();
+}
+
+void Rule::check(StringRef name) const {
+  std::vector<StringRef> names = source.getNames();
+  for (const Replacement &replacement : replacements) {
+    for (StringRef value : replacement.mentions.values)
+      if (!contains(names, value))
+        refuseRule(name, "uses '" + value.str() + "', which stands for nothing there");
+    for (StringRef attribute : replacement.mentions.attributes)
+      if (!source.getClass().findAttribute(attribute))
+        refuseRule(name, "takes over the attribute '" + attribute.str() + "', which '" +
+                             source.getClass().getName().str() + "' does not have");
+    append(names, replacement.names);
+  }
 }
 
 std::vector<StringRef> Rule::getGeneratedNames() const {
   std::vector<StringRef> names;
   for (const Replacement &replacement : replacements)
-    names.insert(names.end(), replacement.generatedNames.begin(), replacement.generatedNames.end());
+    append(names, replacement.mentions.operations);
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
@@ -195,10 +245,27 @@ private:
 
 }  // namespace
 
-void addPattern(RewritePatternSet &patterns, const Rule &rule, StringRef name) {
-  auto pattern = std::make_unique<RulePattern>(rule, patterns.getContext());
-  pattern->setDebugName("(anonymous namespace)::" + name.str());
+NamedRule Rule::named(const char *name) && { return {name, std::move(*this)}; }
+
+RuleSet::RuleSet(std::initializer_list<NamedRule> rules) : rules(rules) {
+  for (const NamedRule &entry : rules)
+    entry.rule.check(entry.name);
+}
+
+static void addPattern(RewritePatternSet &patterns, const NamedRule &entry) {
+  auto pattern = std::make_unique<RulePattern>(entry.rule, patterns.getContext());
+  pattern->setDebugName("(anonymous namespace)::" + std::string(entry.name));
   patterns.add(std::move(pattern));
+}
+
+void RuleSet::addTo(RewritePatternSet &patterns) const {
+  for (const NamedRule &entry : rules)
+    addPattern(patterns, entry);
+}
+void RuleSet::addTo(RewritePatternSet &patterns, StringRef name) const {
+  for (const NamedRule &entry : rules)
+    if (entry.name == name)
+      addPattern(patterns, entry);
 }
 
 }  // namespace test::rules

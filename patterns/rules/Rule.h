@@ -25,11 +25,37 @@ struct Rewrite {
   pyxo::OpBuilder &getBuilder() const { return match.rewriter; }
 };
 
+/// What parts of a rule speak of.
+struct Mentions {
+  /// The operations that are made.
+  std::vector<dosk::StringRef> operations = {};
+  /// The names of values that are used.
+  std::vector<dosk::StringRef> values = {};
+  /// The attributes of the root that are used.
+  std::vector<dosk::StringRef> attributes = {};
+
+  void add(const Mentions &others);
+};
+
+/// A part that is found when the rule is applied.
 template <class T>
-using Compute = std::function<T(Rewrite &)>;
+struct Compute {
+  Compute() = default;
+  template <class Function>
+  requires std::is_invocable_r_v<T, Function, Rewrite &> Compute(Function function, Mentions mentions = {})
+      : function(std::move(function)), mentions(std::move(mentions)) {}
+
+  explicit operator bool() const { return static_cast<bool>(function); }
+  T operator()(Rewrite &rewrite) const { return function(rewrite); }
+
+  std::function<T(Rewrite &)> function;
+  Mentions mentions;
+};
 
 /// The attribute of the root.
 Compute<pyxo::Attribute> given(const char *name);
+/// The known value of an operand.
+Compute<pyxo::Attribute> constantOf(const char *name);
 Compute<pyxo::Type> integerType(unsigned width);
 Compute<pyxo::Type> typeOf(const char *name);
 /// A location that is just a name.
@@ -55,7 +81,6 @@ public:
     Compute<pyxo::ValueRange> getOperands;
     dosk::StringRef attributeName;
     Compute<pyxo::Attribute> getAttribute;
-    std::vector<dosk::StringRef> generatedNames;
   };
 
   Make(OperationClass operationClass, std::vector<Argument> arguments);
@@ -69,7 +94,7 @@ public:
 
   const OperationClass &getClass() const { return operationClass; }
   dosk::ArrayRef<const char *> getResultNames() const { return resultNames; }
-  const std::vector<dosk::StringRef> &getGeneratedNames() const { return generatedNames; }
+  const Mentions &getMentions() const { return mentions; }
   /// `replacedTypes` are those of the results that it stands for.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
 
@@ -79,7 +104,7 @@ private:
   std::vector<Compute<pyxo::Type>> resultTypes;
   std::vector<const char *> resultNames;
   Compute<pyxo::Location> location;
-  std::vector<dosk::StringRef> generatedNames;
+  Mentions mentions;
 };
 
 template <class OpT, class... Args>
@@ -93,8 +118,12 @@ struct Replacement {
   Replacement(Make operation);
 
   std::function<void(Rewrite &)> apply;
-  std::vector<dosk::StringRef> generatedNames;
+  Mentions mentions;
+  /// The names that it gives to values, for those behind it.
+  std::vector<dosk::StringRef> names = {};
 };
+
+struct NamedRule;
 
 class Rule {
 public:
@@ -108,12 +137,13 @@ public:
     return std::move(*this);
   }
   Rule &&benefit(unsigned value) &&;
-  /// Names the class of the pattern. Others are numbered.
-  Rule &&named(const char *value) &&;
+  /// Comes last. The name is that of the class that the pattern says it has.
+  NamedRule named(const char *name) &&;
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }
-  dosk::StringRef getName() const { return name; }
+  /// Refuses a rule that uses what nothing in it stands for.
+  void check(dosk::StringRef name) const;
   /// The operations that the rule makes, each once, by name.
   std::vector<dosk::StringRef> getGeneratedNames() const;
   dosk::LogicalResult matchAndRewrite(pyxo::Operation *op, pyxo::PatternRewriter &rewriter) const;
@@ -129,7 +159,11 @@ private:
   std::vector<Condition> conditions;
   std::vector<Replacement> replacements;
   unsigned patternBenefit = 1;
-  dosk::StringRef name;
+};
+
+struct NamedRule {
+  const char *name;
+  Rule rule;
 };
 
 template <class OpT, class... Args>
@@ -137,7 +171,17 @@ Rule match(Args &&...arguments) {
   return Rule(Source(getOperationClass<OpT>(), {Argument(std::forward<Args>(arguments))...}));
 }
 
-/// Adds a pattern for a rule, which has to outlive it.
-void addPattern(pyxo::RewritePatternSet &patterns, const Rule &rule, dosk::StringRef name);
+/// Rules in the order in which they become patterns, which they have to outlive.
+class RuleSet {
+public:
+  /// Refuses rules that can't be meant.
+  RuleSet(std::initializer_list<NamedRule> rules);
+
+  void addTo(pyxo::RewritePatternSet &patterns) const;
+  void addTo(pyxo::RewritePatternSet &patterns, dosk::StringRef name) const;
+
+private:
+  std::vector<NamedRule> rules;
+};
 
 }  // namespace test::rules
