@@ -1,4 +1,4 @@
-# What another project gets by `find_package(pyxo)`: the three shared libraries, as targets pyxo::NAME, and all headers
+# What another project gets by `find_package(pyxo)`: the three shared libraries, as targets pyxo::NAME, and their headers
 # below one folder of their own.
 include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)
@@ -17,12 +17,10 @@ set_target_properties(test-dialect PROPERTIES EXPORT_NAME test)
 set_target_properties(pyxo-host PROPERTIES INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
 install(TARGETS dosk pyxo test-dialect pyxo-host EXPORT pyxo)
 
-# Those of definitions are for the generator, which stays here.
-foreach(folder dosk pyxo dialect patterns)
-  install(DIRECTORY ${folder} DESTINATION ${headers} FILES_MATCHING PATTERN *.h
-          PATTERN definitions EXCLUDE PATTERN FrameworkLibrary.h EXCLUDE)
-endforeach()
-install(DIRECTORY ${PROJECT_BINARY_DIR}/generated/ DESTINATION ${headers} FILES_MATCHING PATTERN *.h)
+install(CODE "set(SOURCE \"${PROJECT_SOURCE_DIR}\")
+              set(GENERATED \"${PROJECT_BINARY_DIR}/generated\")
+              set(HEADERS \"\${CMAKE_INSTALL_PREFIX}/${headers}\")")
+install(SCRIPT cmake/InstallHeaders.cmake)
 
 install(EXPORT pyxo NAMESPACE pyxo:: FILE pyxo-targets.cmake DESTINATION ${package})
 configure_package_config_file(cmake/pyxo-config.cmake.in ${PROJECT_BINARY_DIR}/pyxo-config.cmake

@@ -36,6 +36,6 @@ TEST_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, const CopyC
 
 /// One keyword.
 template <>
-struct pyxo::FieldParser<test::CopyCount> {
-  TEST_EXPORT static dosk::FailureOr<test::CopyCount> parse(AsmParser &parser);
+struct pyxo::FieldParser<::test::CopyCount> {
+  TEST_EXPORT static dosk::FailureOr<::test::CopyCount> parse(AsmParser &parser);
 };

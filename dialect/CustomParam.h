@@ -19,10 +19,10 @@ struct CustomParam {
 }  // namespace test
 
 template <>
-struct pyxo::FieldParser<test::CustomParam, test::CustomParam> {
+struct pyxo::FieldParser<::test::CustomParam, ::test::CustomParam> {
   template <class ParserT>
-  static dosk::FailureOr<test::CustomParam> parse(ParserT &parser) {
-    test::CustomParam param;
+  static dosk::FailureOr<::test::CustomParam> parse(ParserT &parser) {
+    ::test::CustomParam param;
     if (parser.parseInteger(param.value))
       return dosk::failure();
     return param;

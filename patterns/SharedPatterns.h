@@ -7,6 +7,11 @@
 
 namespace test {
 
+/// Adds the rules of `TestPatterns.cpp`.
+void populateWithGenerated(pyxo::RewritePatternSet &patterns);
+/// Adds one of them, which makes a "test.op_b" of a "test.op_a".
+void addTestNamedPatternRule(pyxo::RewritePatternSet &patterns);
+
 /// Counts an "attr" below 3 up by one.
 dosk::LogicalResult incrementIntAttribute(AnyAttrOfOp op, pyxo::PatternRewriter &rewriter);
 

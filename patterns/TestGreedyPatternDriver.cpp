@@ -4,7 +4,6 @@
 #include "ops/Regions.h"
 #include "patterns/SharedPatterns.h"
 #include "patterns/TestPass.h"
-#include "patterns/TestPatterns.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/Matchers.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"

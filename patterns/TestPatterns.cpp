@@ -11,6 +11,7 @@
 #include "ops/Locations.h"
 #include "ops/Patterns.h"
 #include "ops/ValueGroups.h"
+#include "patterns/SharedPatterns.h"
 #include "patterns/rules/Rule.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Matchers.h"

@@ -2,12 +2,13 @@
 
 #include <unordered_map>
 
+#include "pyxo/Export.h"
 #include "pyxo/ir/Value.h"
 
 namespace pyxo {
 
 /// What stands for what in a copy: values, blocks and operations of the original by those of the copy.
-class IRMapping {
+class PYXO_EXPORT IRMapping {
 public:
   void map(Value from, Value to) { values[from] = to; }
   void map(Block *from, Block *to) { blocks[from] = to; }

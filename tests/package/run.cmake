@@ -12,8 +12,19 @@ function(must_run)
 endfunction()
 
 must_run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${scratch}/installed)
+
+# All headers at once, in no order that they could expect. Once is enough for both trees.
+if(NOT CXX_FLAGS)
+  set(folder ${scratch}/installed/include/pyxo)
+  file(GLOB_RECURSE headers RELATIVE ${folder} ${folder}/*.h)
+  list(SORT headers ORDER DESCENDING)
+  list(TRANSFORM headers REPLACE ".+" "#include \"\\0\"\n")
+  set(every_header ${scratch}/every_header.cpp)
+  file(WRITE ${every_header} ${headers})
+endif()
+
 must_run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/host -B ${scratch}/build -G Ninja
-         -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
+         -DMORE_SOURCES=${every_header} -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
 must_run(${CMAKE_COMMAND} --build ${scratch}/build)
 must_run(${scratch}/build/host)
 if(NOT output STREQUAL [[

@@ -1,0 +1,28 @@
+# Installs the headers that other projects can use into the folder HEADERS: those in SOURCE that export something, all
+# that were GENERATED, and what they include. Others serve the libraries alone.
+file(GLOB_RECURSE headers RELATIVE ${SOURCE} ${SOURCE}/dosk/*.h ${SOURCE}/pyxo/*.h ${SOURCE}/dialect/*.h
+                                             ${SOURCE}/patterns/*.h)
+file(GLOB_RECURSE waiting RELATIVE ${GENERATED} ${GENERATED}/*.h)
+foreach(header ${headers})
+  file(STRINGS ${SOURCE}/${header} exports REGEX "^[^\"]*_EXPORT" LIMIT_COUNT 1)
+  if(exports)
+    list(APPEND waiting ${header})
+  endif()
+endforeach()
+
+while(waiting)
+  list(POP_FRONT waiting header)
+  if(known_${header})
+    continue()
+  endif()
+  set(known_${header} TRUE)
+  set(file ${SOURCE}/${header})
+  if(NOT EXISTS ${file})
+    set(file ${GENERATED}/${header})
+  endif()
+  get_filename_component(folder ${header} DIRECTORY)
+  file(INSTALL ${file} DESTINATION ${HEADERS}/${folder})
+  file(STRINGS ${file} includes REGEX "^#include \"")
+  list(TRANSFORM includes REPLACE "#include \"([^\"]+)\".*" "\\1")
+  list(APPEND waiting ${includes})
+endwhile()
