@@ -17,8 +17,10 @@ set_target_properties(test-dialect PROPERTIES EXPORT_NAME test)
 set_target_properties(pyxo-host PROPERTIES INSTALL_RPATH "$ORIGIN/../${CMAKE_INSTALL_LIBDIR}")
 install(TARGETS dosk pyxo test-dialect pyxo-host EXPORT pyxo)
 
+get_property(generated GLOBAL PROPERTY GENERATED_HEADERS)
 install(CODE "set(SOURCE \"${PROJECT_SOURCE_DIR}\")
-              set(GENERATED \"${PROJECT_BINARY_DIR}/generated\")
+              set(BINARY \"${PROJECT_BINARY_DIR}/generated\")
+              set(GENERATED \"${generated}\")
               set(HEADERS \"\${CMAKE_INSTALL_PREFIX}/${headers}\")")
 install(SCRIPT cmake/InstallHeaders.cmake)
 

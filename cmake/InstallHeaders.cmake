@@ -1,8 +1,8 @@
 # Installs the headers that other projects can use into the folder HEADERS: those in SOURCE that export something, all
-# that were GENERATED, and what they include. Others serve the libraries alone.
+# that were GENERATED, in BINARY, and what they include. Others serve the libraries alone.
 file(GLOB_RECURSE headers RELATIVE ${SOURCE} ${SOURCE}/dosk/*.h ${SOURCE}/pyxo/*.h ${SOURCE}/dialect/*.h
                                              ${SOURCE}/patterns/*.h)
-file(GLOB_RECURSE waiting RELATIVE ${GENERATED} ${GENERATED}/*.h)
+list(TRANSFORM GENERATED REPLACE "^${BINARY}/" "" OUTPUT_VARIABLE waiting)
 foreach(header ${headers})
   file(STRINGS ${SOURCE}/${header} exports REGEX "^[^\"]*_EXPORT" LIMIT_COUNT 1)
   if(exports)
@@ -18,7 +18,7 @@ while(waiting)
   set(known_${header} TRUE)
   set(file ${SOURCE}/${header})
   if(NOT EXISTS ${file})
-    set(file ${GENERATED}/${header})
+    set(file ${BINARY}/${header})
   endif()
   get_filename_component(folder ${header} DIRECTORY)
   file(INSTALL ${file} DESTINATION ${HEADERS}/${folder})

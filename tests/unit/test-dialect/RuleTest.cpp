@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "ops/TestOps.5.h"
+#include "ops/Patterns.h"
 
 using namespace test;
 using namespace test::rules;
