@@ -13,6 +13,25 @@ static constexpr dosk::StringRef optionsMark = "-- options ";
 
 std::string getFullPath(const std::string &path) { return PYXO_CASES "/" + path; }
 
+std::string showBytes(const std::string &text) {
+  constexpr const char *digits = "0123456789ABCDEF";
+  std::string shown;
+  for (char byte : text)
+    if ((byte >= ' ' && byte <= '~') || byte == '\t' || byte == '\n')
+      shown += byte;
+    else
+      shown += std::string("\\x{") + digits[(byte >> 4) & 15] + digits[byte & 15] + '}';
+  return shown;
+}
+
+/// The reverse.
+static std::string readBytes(std::string shown) {
+  for (size_t start = 0; (start = shown.find("\\x{", start)) != std::string::npos; ++start)
+    shown.replace(start, 6, 1,
+                  static_cast<char>(std::strtol(shown.substr(start + 3, 2).c_str(), nullptr, 16)));
+  return shown;
+}
+
 std::string trimEnd(std::string text) {
   text.resize(text.find_last_not_of('\n') + 1);
   return text;
@@ -44,8 +63,8 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
     }
   }
   for (Case &current : file.cases) {
-    current.input = trimEnd(current.input);
-    current.expected = trimEnd(current.expected);
+    current.input = readBytes(trimEnd(current.input));
+    current.expected = readBytes(trimEnd(current.expected));
   }
   return file;
 }
@@ -59,9 +78,9 @@ std::string CaseFile::getText() const {
     if (!current.options.empty())
       text << optionsMark << current.options << "\n";
     if (!current.input.empty())
-      text << current.input << "\n";
+      text << showBytes(current.input) << "\n";
     if (!current.expected.empty())
-      text << current.expected << "\n";
+      text << showBytes(current.expected) << "\n";
     separator = "\n";
   }
   return text.str();

@@ -38,6 +38,9 @@ std::string getFullPath(const std::string &path);
 /// All files of tests/cases, in the order of their names, then the examples in the documents.
 std::vector<CaseFile> readCaseFiles();
 
+/// Bytes that editors and differences don't show as they are, such as NUL, as "\x{00}".
+std::string showBytes(const std::string &text);
+
 /// Without line breaks at the end.
 std::string trimEnd(std::string text);
 
