@@ -1,7 +1,10 @@
 #include "ops/Bounds.h"
+
 #include "dialect/IntegerWidth.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/text/OpAsmParser.h"
+#include "pyxo/text/OpAsmPrinter.h"
 
 // What operations know and ask about the numbers that values can be.
 
@@ -120,6 +123,74 @@ void TestReflectBoundsOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> op
 void TestValueWithBoundsOp::populateBoundsForIndexValue(Value value, ValueBoundsConstraintSet &constraints) {
   constraints.addBound(value, ValueBoundsConstraintSet::GE, getMin().getSExtValue());
   constraints.addBound(value, ValueBoundsConstraintSet::LE, getMax().getSExtValue());
+}
+
+// What they check beyond their definitions.
+
+dosk::LogicalResult TestWithBoundsOp::verify() {
+  unsigned width = getIntegerWidth((*this)->getResult(0).getType());
+  unsigned boundWidth = getUmin().getBitWidth();
+  if (width == 0 || boundWidth == width)
+    return dosk::success();
+  return emitOpError("bound attribute width (")
+         << boundWidth << ") does not match result type width (" << width << ")";
+}
+
+/// How many numbers one side of a comparison takes: as many as its map, or a single one.
+static unsigned countInputs(const std::optional<AffineMap> &map) { return map ? map->getNumInputs() : 1; }
+
+dosk::LogicalResult CompareOp::verify() {
+  if (getCompose() && (getLhsMap() || getRhsMap()))
+    return emitOpError("'compose' not supported when 'lhs_map' or 'rhs_map' is present");
+  unsigned expected = countInputs(getLhsMap()) + countInputs(getRhsMap());
+  if (getVarOperands().size() != expected)
+    return emitOpError("expected ") << expected << " operands, but got " << getVarOperands().size();
+  return dosk::success();
+}
+
+/// A dimension is asked for exactly where the operand has some.
+static dosk::LogicalResult verifyBoundedValue(ReifyBoundOp op) {
+  Type type = op.getValue().getType();
+  if (isa<ShapedType>(type))
+    return op.getDim() ? dosk::success()
+                       : op.emitOpError("expected 'dim' attribute for shaped type variable");
+  if (!type.isInteger() && !type.isIndex())
+    return op.emitOpError("expected index-typed/integer-typed variable or shape type variable");
+  if (type.isInteger() && !op.getAllowIntegerType())
+    return op.emitOpError("integer variable requires 'allow_integer_type'");
+  return op.getDim() ? op.emitOpError("unexpected 'dim' attribute for index/integer variable")
+                     : dosk::success();
+}
+
+dosk::LogicalResult ReifyBoundOp::verify() {
+  if (getType() != "EQ" && getType() != "LB" && getType() != "UB")
+    return emitOpError("invalid bound type '") << getType() << "', expected 'EQ', 'LB', or 'UB'";
+  if (failed(verifyBoundedValue(*this)))
+    return dosk::failure();
+  if (getConstant() && getScalable())
+    return emitOpError("'scalable' and 'constant' are mutually exlusive");
+  if (getScalable() != getVscaleMin().has_value())
+    return emitOpError("expected 'vscale_min' if and only if 'scalable'");
+  if (getScalable() != getVscaleMax().has_value())
+    return emitOpError("expected 'vscale_max' if and only if 'scalable'");
+  return dosk::success();
+}
+
+// test.with_bounds_region {umin = ...} %value: i32 { ... }
+
+dosk::ParseResult TestWithBoundsRegionOp::parse(OpAsmParser &parser, OperationState &state) {
+  OpAsmParser::Argument argument;
+  if (parser.parseOptionalAttributeDictionary(state.attributes) || parser.parseArgument(argument))
+    return dosk::failure();
+  return parser.parseRegion(*state.addRegion(), argument);
+}
+
+void TestWithBoundsRegionOp::print(OpAsmPrinter &printer) {
+  printer.printOptionalAttributeDictionary((*this)->getAttrs());
+  printer << " ";
+  printer.printRegionArgument(getRegion().getArgument(0));
+  printer << " ";
+  printer.printRegion(getRegion(), false);
 }
 
 }  // namespace test

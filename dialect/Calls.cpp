@@ -1,4 +1,5 @@
 #include "ops/Calls.h"
+
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/text/FunctionParser.h"

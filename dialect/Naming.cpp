@@ -1,4 +1,5 @@
 #include "ops/Naming.h"
+
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"

@@ -1,4 +1,5 @@
 #include "ops/ShapeReification.h"
+
 #include "ops/TypeInference.h"
 #include "pyxo/dialects/tensor/Sizes.h"
 #include "pyxo/ir/Builders.h"

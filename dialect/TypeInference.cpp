@@ -1,5 +1,9 @@
+#include "dialect/TypeInference.h"
+
 #include "ops/TypeInference.h"
+#include "ops/syntax/TypeInference.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ops/OperationBuilding.h"
 
 // What types results have, as operations work it out from their operands.
 
@@ -94,6 +98,26 @@ dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::inferReturnType
     PYXOContext *, std::optional<Location> location, Adaptor adaptor,
     dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
   return inferFirstDimension(location, adaptor.getOperands(), components);
+}
+
+// Under forms, which leave these types out.
+
+/// One result for each operand, those of the second group last.
+dosk::LogicalResult FormatInferTypeVariadicOperandsOp::inferReturnTypes(
+    PYXOContext *, std::optional<Location>, ValueRange operands, DictionaryAttr attributes,
+    PropertyRef properties, RegionRange regions, dosk::SmallVectorImpl<Type> &types) {
+  Adaptor adaptor = makeAdaptor<Adaptor>(operands, attributes, properties, regions);
+  for (ValueRange group : {adaptor.getA(), adaptor.getB()})
+    types.append(group.getTypes().begin(), group.getTypes().end());
+  return dosk::success();
+}
+
+/// One result for each argument of the region.
+dosk::LogicalResult FormatInferTypeRegionsOp::inferReturnTypes(PYXOContext *, std::optional<Location>,
+                                                               ValueRange, DictionaryAttr, PropertyRef,
+                                                               RegionRange regions,
+                                                               dosk::SmallVectorImpl<Type> &types) {
+  return regions.empty() ? dosk::failure() : inferAs(regions.front()->getArgumentTypes(), types);
 }
 
 }  // namespace test

@@ -123,7 +123,7 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
     add(emitClasses(file, library, operationHeaders, interfaces, result.problems));
   add(emitRegistration(files, library));
   for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
-    add(emitValueRegistration(kind, files, library, result.problems));
+    add(emitValueRegistration(kind, files, library));
   return result;
 }
 

@@ -1,12 +1,11 @@
 #include "ops/Constraints.h"
 
-// Operations for the ways in which C++ can build them: with types or without, single values or groups,
-// properties.
+// Operations that try the functions which build them: with single values and groups, with and without types.
 
 using namespace generator;
 
 static const Definitions operations = [] {
-  // Registered as if they were named after syntax.
+  // Whatever their names, these are registered behind the symbols.
   auto morvex = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).after("SymbolWithResultOp");
   };
@@ -27,11 +26,7 @@ static const Definitions operations = [] {
       .operand("inputs", variadic(AnyType))
       .result("result", AnyType)
       .region("body")
-      .implements("InferTypeOpInterface", {{"inferReturnTypes",
-                                            "if (operands.empty())\n"
-                                            "  return dosk::failure();\n"
-                                            "types.assign({operands[0].getType()});\n"
-                                            "return dosk::success();"}});
+      .implements("InferTypeOpInterface", {"inferReturnTypes"});
   morvex("MorvexBuildOp6", "morvex_build_6")
       .operand("a", variadic(AnyType))
       .operand("b", variadic(AnyType))
@@ -48,11 +43,6 @@ static const Definitions operations = [] {
   // Regions handed to its builders stand before as many new ones.
   op("ManyRegionsOp", "many_regions")
       .regions("regions")
-      .builder("std::unique_ptr<pyxo::Region> region",
-               "state.addRegion(std::move(region));\n"
-               "build(builder, state, 1u);")
-      .builder("dosk::SmallVectorImpl<std::unique_ptr<pyxo::Region>> &&regions",
-               "for (std::unique_ptr<pyxo::Region> &region : regions)\n"
-               "  state.addRegion(std::move(region));\n"
-               "build(builder, state, static_cast<unsigned>(regions.size()));");
+      .builder("std::unique_ptr<pyxo::Region> region")
+      .builder("dosk::SmallVectorImpl<std::unique_ptr<pyxo::Region>> &&regions");
 };

@@ -18,14 +18,7 @@ static const Definitions operations = [] {
   op("LegalOpC", "legal_op_c").operand("", I32).result("", I32);
   op("LegalOpD", "legal_op_d").operand("", AnyType);
   op("IllegalOpTerminator", "illegal_op_terminator").traits(IsTerminator);
-  op("IllegalOpWithRegion", "illegal_op_with_region")
-      .onlyOwnBuilders()
-      .builder("",
-               "Region *region = state.addRegion();\n"
-               "OpBuilder::InsertionGuard guard(builder);\n"
-               "Block *block = builder.createBlock(region);\n"
-               "builder.setInsertionPointToEnd(block);\n"
-               "IllegalOpTerminator::create(builder, state.location);");
+  op("IllegalOpWithRegion", "illegal_op_with_region").onlyOwnBuilders().builder("");
   op("IllegalOpWithRegionAnchor", "illegal_op_with_region_anchor");
   op("TestInvalidOp", "invalid").operand("", variadic(AnyType)).traits(IsTerminator);
   op("TestValidOp", "valid").operand("operands", variadic(AnyType)).traits(IsTerminator);

@@ -1,7 +1,7 @@
 #include "ops/Constraints.h"
 
-// Operations that run only on some versions of a device. The last digit of a version is 2 for a family, 3 for
-// exactly this one.
+// Operations that run only on some versions of a device. "90a" is written 903 and "100f" 1002: ten times the
+// number, and what the letter counts.
 
 using namespace generator;
 

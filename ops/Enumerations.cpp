@@ -11,7 +11,7 @@ static PropertyConstraint ofKind(PropertyConstraint property, const std::string 
 }
 
 static const Definitions operations = [] {
-  // Attributes, numbers first.
+  // Attributes.
   op("I32EnumAttrOp", "i32_enum_attr").attribute("attr", SomeI32EnumAttr).result("val", I32);
   op("I64EnumAttrOp", "i64_enum_attr").attribute("attr", SomeI64EnumAttr).result("val", I32);
   op("OpWithEnum", "op_with_enum")
@@ -37,7 +37,7 @@ static const Definitions operations = [] {
                                       "attributes/Enumerations.h"))
       .form("value attr-dict");
   op("OpWithEnumProp", "op_with_enum_prop").property("value", TestEnumProp).form("value attr-dict");
-  // Those that the generic form shows as an attribute of the dialect: now and then, or always.
+  // The dictionary takes "#test.enum second" as well as 1. The second of them also prints it so.
   op("OpWithEnumPropAttrForm", "op_with_enum_prop_attr_form")
       .property("value", ofKind(TestEnumProp, "EnumOrAttributeProperty<test::TestEnum, test::TestEnumAttr>"))
       .form("prop-dict attr-dict");
@@ -45,7 +45,7 @@ static const Definitions operations = [] {
       .property("value", ofKind(TestEnumProp, "EnumAsAttributeProperty<test::TestEnum, test::TestEnumAttr>"))
       .form("prop-dict attr-dict");
 
-  // Sets, which the generic form shows as a number or by the names of their members.
+  // Sets, written "read, write" or "bit_enum<read, write>".
   const PropertyConstraint bits = TestBitEnumProp.withDefault("test::TestBitEnum::Read");
   op("OpWithTestBitEnum", "op_with_bit_enum_prop")
       .property("value1", bits)

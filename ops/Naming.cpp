@@ -39,7 +39,7 @@ static const Definitions operations = [] {
       .region("body")
       .implements("OpAsmOpInterface")
       .form("regions attr-dict-with-keyword");
-  // The dialect has a say in it.
+  // Has no names of its own for the printer to ask about.
   op("AsmDialectInterfaceOp", "asm_dialect_interface_op").result("", AnyType);
 
   // Operations of "test" inside it are printed without the prefix.

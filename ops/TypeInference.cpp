@@ -52,7 +52,6 @@ static const Definitions operations = [] {
   op("VariadicRegionInferredTypesOp", "variadic_region_inferred")
       .result("result", variadic(AnyType))
       .regions("regions")
-      .implements("InferTypeOpInterface", {{"inferReturnTypes",
-                                            "types.assign({IntegerType::get(context, 16)});\n"
-                                            "return dosk::success();"}});
+      .implements("InferTypeOpInterface",
+                  {{"inferReturnTypes", "return inferAs(IntegerType::get(context, 16), types);"}});
 };

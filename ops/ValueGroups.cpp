@@ -96,14 +96,7 @@ static const Definitions operations = [] {
       .result("output1", I32)
       .result("output2", variadic(I32))
       .result("output3", variadic(I32))
-      .builder(
-          "pyxo::IntegerAttr count",
-          "Type type = builder.getI32Type();\n"
-          "state.addTypes(type);\n"
-          "dosk::SmallVector<Type> group(static_cast<size_t>(std::max<int64_t>(count.getInt(), 0)), type);\n"
-          "state.addTypes(group);\n"
-          "state.addTypes(group);\n"
-          "state.addAttribute(\"count\", count);");
+      .builder("pyxo::IntegerAttr count");
   op("TestVariadicRewriteSrcOp", "variadic_rewrite_src_op")
       .operand("arg", variadic(AnyType))
       .operand("brg", AnyType)

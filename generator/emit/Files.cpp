@@ -230,38 +230,33 @@ std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const Library
   return FileEmitter(file, library, operationHeaders, interfaces, problems).emit();
 }
 
-/// All definitions of a kind in the order that the library asks for.
+/// All definitions of a kind in the order that the library asks for, then others by name.
 static std::vector<const ValueDefinition *> sortValues(ValueDefinition::Kind kind,
                                                        const std::deque<DefinitionFile> &files,
-                                                       const std::vector<std::string> &order,
-                                                       Problems &problems) {
+                                                       const std::vector<std::string> &order) {
   std::vector<const ValueDefinition *> values;
   for (const DefinitionFile &file : files)
     for (const ValueDefinition &value : file.values)
       if (value.kind == kind)
         values.push_back(&value);
-  auto positionOf = [&](const ValueDefinition *value) {
-    return std::find(order.begin(), order.end(), value->className) - order.begin();
+  auto placeOf = [&](const ValueDefinition *value) {
+    return std::pair(std::find(order.begin(), order.end(), value->className), value->className);
   };
-  std::stable_sort(values.begin(), values.end(),
-                   [&](auto *left, auto *right) { return positionOf(left) < positionOf(right); });
-  for (const ValueDefinition *value : values)
-    if (positionOf(value) == static_cast<std::ptrdiff_t>(order.size()))
-      problems.push_back(
-          {value->place, value->className + ": has no place in the order of the library; add it there"});
+  std::sort(values.begin(), values.end(),
+            [&](auto *left, auto *right) { return placeOf(left) < placeOf(right); });
   return values;
 }
 
 std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
                                                  const std::deque<DefinitionFile> &files,
-                                                 const LibraryDescription &library, Problems &problems) {
+                                                 const LibraryDescription &library) {
   bool areAttributes = kind == ValueDefinition::Kind::Attribute;
   const std::string &path = areAttributes ? library.attributeHeader : library.typeHeader;
   if (path.empty())
     return {};
   std::string root = areAttributes ? "Attribute" : "Type";
   std::vector<const ValueDefinition *> values =
-      sortValues(kind, files, areAttributes ? library.attributeOrder : library.typeOrder, problems);
+      sortValues(kind, files, areAttributes ? library.attributeOrder : library.typeOrder);
 
   SourceWriter header, source;
   header.line("#pragma once");

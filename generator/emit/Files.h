@@ -28,6 +28,6 @@ std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &fi
 /// them by mnemonic.
 std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
                                                  const std::deque<DefinitionFile> &files,
-                                                 const LibraryDescription &library, Problems &problems);
+                                                 const LibraryDescription &library);
 
 }  // namespace generator

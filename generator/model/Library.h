@@ -32,7 +32,8 @@ struct LibraryDescription {
   std::string commonHeader = {};
   std::string attributeHeader = {};
   std::string typeHeader = {};
-  /// The classes of attributes and of types in the order in which they are registered and tried.
+  /// The classes of attributes and of types in the order in which they are registered and tried. Those that
+  /// are not listed follow by name.
   std::vector<std::string> attributeOrder = {};
   std::vector<std::string> typeOrder = {};
   /// Headers that the generated sources need, such as that of the functions behind `custom` directives.

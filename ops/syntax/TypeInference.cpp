@@ -5,8 +5,7 @@ using namespace generator;
 static const Definitions operations = [] {
   // Types that a function of the class infers.
 
-  const Method inferI16 = {"inferReturnTypes", R"(types.assign({IntegerType::get(context, 16)});
-return dosk::success();)"};
+  const Method inferI16 = {"inferReturnTypes", "return inferAs(IntegerType::get(context, 16), types);"};
   op("FormatInferTypeOp", "format_infer_type")
       .result("result", AnyType)
       .implements("InferTypeOpInterface", {inferI16})
@@ -16,9 +15,7 @@ return dosk::success();)"};
       .implements("InferTypeOpInterface", {inferI16})
       .form("attr-dict");
 
-  const Method inferFromOperands = {"inferReturnTypes",
-                                    R"(types.assign(operands.getTypes().begin(), operands.getTypes().end());
-return dosk::success();)"};
+  const Method inferFromOperands = {"inferReturnTypes", "return inferAs(operands.getTypes(), types);"};
   op("FormatInferTypeAllOperandsAndTypesOp", "format_infer_type_all_operands_and_types")
       .operand("args", variadic(AnyType))
       .result("outs", variadic(AnyType))
@@ -45,21 +42,12 @@ return dosk::success();)"};
       .operand("b", variadic(I64))
       .result("outs", variadic(AnyType))
       .traits(AttrSizedOperandSegments)
-      .implements("InferTypeOpInterface",
-                  {{"inferReturnTypes",
-                    R"(Adaptor adaptor = makeAdaptor<Adaptor>(operands, attributes, properties, regions);
-for (ValueRange group : {adaptor.getA(), adaptor.getB()})
-  types.append(group.getTypes().begin(), group.getTypes().end());
-return dosk::success();)"}})
+      .implements("InferTypeOpInterface", {"inferReturnTypes"})
       .form("`(` a `:` type(a) `)` `(` b `:` type(b) `)` attr-dict");
   op("FormatInferTypeRegionsOp", "format_infer_type_regions")
       .region("region")
       .result("outs", variadic(AnyType))
-      .implements("InferTypeOpInterface", {{"inferReturnTypes", R"(if (regions.empty())
-  return dosk::failure();
-TypeRange arguments = regions.front()->getArgumentTypes();
-types.assign(arguments.begin(), arguments.end());
-return dosk::success();)"}})
+      .implements("InferTypeOpInterface", {"inferReturnTypes"})
       .form("region attr-dict");
 
   // Types that follow from others in the text.

@@ -12,7 +12,6 @@ static const LibraryDescription library = {
     .dialect = "test",
     .nameSpace = "test",
     .typeHeader = "types/Types.h",
-    .attributeOrder = {"XAttr"},
 };
 
 static Problems findProblems(void (*define)()) {
@@ -141,7 +140,6 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
      {"XAttr: a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it "
       "is about"}},
-    {[] { type("XType", "x"); }, {"XType: has no place in the order of the library; add it there"}},
     {[] { enumeration("test::E", "an E", 12).value("A", 1); },
      {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
     {[] { enumeration("test::E", "an E", 8).value("A", 256); },

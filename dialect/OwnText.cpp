@@ -1,7 +1,6 @@
-#include "ops/Bounds.h"
-#include "ops/ControlFlow.h"
-#include "ops/Regions.h"
 #include "ops/syntax/OwnText.h"
+
+#include "ops/ControlFlow.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
@@ -17,53 +16,6 @@ namespace test {
 /// Ends a block with the results of an operation in it.
 static TestReturnOp returnResults(OpBuilder &builder, Operation *op) {
   return TestReturnOp::create(builder, op->getLoc(), op->getResults());
-}
-
-// test.affine_scope { ... }
-
-dosk::ParseResult AffineScopeOp::parse(OpAsmParser &parser, OperationState &state) {
-  return parser.parseRegion(*state.addRegion());
-}
-
-void AffineScopeOp::print(OpAsmPrinter &printer) {
-  printer << " ";
-  printer.printRegion(getRegion());
-}
-
-// test.isolated_region %0 { ... }, in which %0 is the argument
-
-dosk::ParseResult IsolatedRegionOp::parse(OpAsmParser &parser, OperationState &state) {
-  OpAsmParser::Argument argument;
-  argument.type = parser.getBuilder().getIndexType();
-  if (parser.parseOperand(argument.name) ||
-      parser.resolveOperand(argument.name, argument.type, state.operands))
-    return dosk::failure();
-  return parser.parseRegion(*state.addRegion(), argument, /*enableNameShadowing=*/true);
-}
-
-void IsolatedRegionOp::print(OpAsmPrinter &printer) {
-  printer << " ";
-  printer.printOperand(getInput());
-  printer.shadowRegionArguments(getRegion(), getInput());
-  printer << " ";
-  printer.printRegion(getRegion(), false);
-}
-
-// test.with_bounds_region {umin = ...} %value: i32 { ... }
-
-dosk::ParseResult TestWithBoundsRegionOp::parse(OpAsmParser &parser, OperationState &state) {
-  OpAsmParser::Argument argument;
-  if (parser.parseOptionalAttributeDictionary(state.attributes) || parser.parseArgument(argument))
-    return dosk::failure();
-  return parser.parseRegion(*state.addRegion(), argument);
-}
-
-void TestWithBoundsRegionOp::print(OpAsmPrinter &printer) {
-  printer.printOptionalAttributeDictionary((*this)->getAttrs());
-  printer << " ";
-  printer.printRegionArgument(getRegion().getArgument(0));
-  printer << " ";
-  printer.printRegion(getRegion(), false);
 }
 
 // test.wrapping_region wraps "some.op"() : () -> i32
@@ -165,44 +117,6 @@ void PolyForOp::getAsmBlockArgumentNames(Region &, dosk::function_ref<void(Value
   for (size_t i = 0; i < std::min<size_t>(names.size(), getRegion().getNumArguments()); ++i)
     if (StringAttr name = dyn_cast<StringAttr>(names[i]))
       setName(getRegion().getArgument(i), name.getValue());
-}
-
-// test.region_if %0 : i32 -> i32 then { ... } else { ... } join { ... }
-
-constexpr dosk::StringRef regionIfKeywords[] = {"then", "else", "join"};
-
-dosk::ParseResult RegionIfOp::parse(OpAsmParser &parser, OperationState &state) {
-  dosk::SmallVector<OpAsmParser::UnresolvedOperand, 2> operands;
-  dosk::SmallVector<Type, 2> types;
-  if (parser.parseOperandList(operands) || parser.parseColonTypeList(types) ||
-      parser.parseArrowTypeList(state.types))
-    return dosk::failure();
-  for (dosk::StringRef keyword : regionIfKeywords)
-    if (parser.parseKeyword(keyword) || parser.parseRegion(*state.addRegion()))
-      return dosk::failure();
-  return parser.resolveOperands(operands, types, parser.getCurrentLocation(), state.operands);
-}
-
-void RegionIfOp::print(OpAsmPrinter &printer) {
-  printer << " ";
-  printer.printOperands((*this)->getOperands());
-  printer << ": ";
-  pyxo::detail::printJoined((*this)->getOperandTypes(), printer, [&](Type type) { printer << type; });
-  printer.printArrowTypeList((*this)->getResultTypes());
-  for (unsigned i = 0; i < 3; ++i) {
-    printer << " " << regionIfKeywords[i] << " ";
-    printer.printRegion((*this)->getRegion(i));
-  }
-}
-
-// test.single_no_terminator_custom_asm_op { ... }
-
-dosk::ParseResult SingleNoTerminatorCustomAsmOp::parse(OpAsmParser &parser, OperationState &state) {
-  return parser.parseRegion(*state.addRegion());
-}
-
-void SingleNoTerminatorCustomAsmOp::print(OpAsmPrinter &printer) {
-  printer.printRegion((*this)->getRegion(0));
 }
 
 }  // namespace test

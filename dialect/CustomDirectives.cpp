@@ -1,4 +1,4 @@
-#include "dialect/TestFormatUtils.h"
+#include "dialect/CustomDirectives.h"
 
 #include "pyxo/ir/Builders.h"
 
