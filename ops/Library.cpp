@@ -110,7 +110,7 @@ const generator::LibraryDescription &describeLibrary() {
                     "TestBaseBodyType",
                     "TestTypeNewlineAndIndentType",
                     "TestDenseElementType"},
-      .sourceHeaders = {"dialect/TestDialect.h", "dialect/TestEffects.h", "dialect/CustomDirectives.h"},
+      .sourceHeaders = {"dialect/TestDialect.h", "dialect/CustomDirectives.h"},
       .defineInterfaces = defineInterfaces,
       .interfaceFolder = "dialect/interfaces/",
       .behaviourFolder = "dialect/",

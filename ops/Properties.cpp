@@ -69,7 +69,7 @@ static const Definitions operations = [] {
 
   // Classes with functions of their own for text, attributes and bytecode.
   const PropertyConstraint wrapped =
-      structProperty("test::test_properties::MyPropStruct", "dialect/TestProperties.h");
+      structProperty("test::test_properties::MyPropStruct", "dialect/Properties.h");
   op("TestOpWithWrappedProperties", "with_wrapped_properties")
       .property("prop", wrapped)
       .form("prop-dict attr-dict");
@@ -77,7 +77,7 @@ static const Definitions operations = [] {
       .property("prop", wrapped)
       .form("prop-dict attr-dict");
   op("TestOpWithNiceProperties", "with_nice_properties")
-      .property("prop", structProperty("test::PropertiesWithCustomPrint", "dialect/TestProperties.h",
+      .property("prop", structProperty("test::PropertiesWithCustomPrint", "dialect/Properties.h",
                                        "test::TestOpWithNiceProperties"))
       .ownPropertyText()
       .members(R"(static dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader,
@@ -85,7 +85,7 @@ static const Definitions operations = [] {
 static void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, const PropertiesWithCustomPrint &properties);)")
       .form("prop-dict attr-dict");
   op("TestOpWithVersionedProperties", "with_versioned_properties")
-      .property("prop", structProperty("test::VersionedProperties", "dialect/TestProperties.h",
+      .property("prop", structProperty("test::VersionedProperties", "dialect/Properties.h",
                                        "test::TestOpWithVersionedProperties"))
       .members(
           "static dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader, "

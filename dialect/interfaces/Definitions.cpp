@@ -6,7 +6,7 @@ using generator::InterfaceSet;
 /// them.
 static void defineExternalInterfaces(InterfaceSet &interfaces) {
   interfaces.op("pyxo::TestEffectOpInterface", "An operation with effects of the dialect's own family.")
-      .include("dialect/TestEffects.h")
+      .include("dialect/Effects.h")
       .method("void", "getEffects",
               {{"dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>> &", "effects"}})
       .says("Appends its effects.");

@@ -1,5 +1,5 @@
 #include "attributes/Enumerations.h"
-#include "dialect/TestProperties.h"
+#include "dialect/Properties.h"
 #include "pyxo/ops/PropertyKinds.h"
 #include "tests/unit/pyxo/BytecodeProbe.h"
 

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestEffects.h"
+#include "dialect/Effects.h"
 #include "dialect/interfaces/TestCyclicTypeInterfaceA.h"
 #include "dialect/interfaces/TestExternalTypeInterface.h"
 #include "dialect/interfaces/TestOptionallyImplementedTypeInterface.h"

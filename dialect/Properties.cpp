@@ -1,4 +1,4 @@
-#include "dialect/TestProperties.h"
+#include "dialect/Properties.h"
 
 #include "pyxo/ir/Builders.h"
 

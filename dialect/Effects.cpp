@@ -1,4 +1,4 @@
-#include "dialect/TestEffects.h"
+#include "dialect/Effects.h"
 
 #include "ops/Buffers.h"
 #include "ops/Effects.h"

@@ -1,5 +1,5 @@
-#include "dialect/ManualCppOpWithFold.h"
 #include "ops/Folding.h"
+#include "dialect/ManualCppOpWithFold.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 

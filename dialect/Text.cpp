@@ -1,5 +1,5 @@
-#include "dosk/Base64.h"
 #include "ops/Text.h"
+#include "dosk/Base64.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
