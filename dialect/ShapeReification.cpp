@@ -1,6 +1,5 @@
 #include "ops/ShapeReification.h"
 
-#include "ops/TypeInference.h"
 #include "pyxo/dialects/tensor/Sizes.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinTypes.h"
@@ -12,25 +11,6 @@ using namespace pyxo;
 namespace test {
 
 // As values: one for each result.
-
-/// The size of the operand's only dimension that counts.
-static dosk::LogicalResult reifyFirstDimension(Operation *op, OpBuilder &builder, ValueRange operands,
-                                               dosk::SmallVectorImpl<Value> &shapes) {
-  if (operands.empty())
-    return dosk::failure();
-  shapes.assign({builder.createOrFold<tensor::DimOp>(op->getLoc(), operands[0], 0)});
-  return dosk::success();
-}
-
-dosk::LogicalResult OpWithShapedTypeInferTypeInterfaceOp::reifyReturnTypeShapes(
-    OpBuilder &builder, ValueRange operands, dosk::SmallVectorImpl<Value> &shapes) {
-  return reifyFirstDimension(*this, builder, operands, shapes);
-}
-
-dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::reifyReturnTypeShapes(
-    OpBuilder &builder, ValueRange operands, dosk::SmallVectorImpl<Value> &shapes) {
-  return reifyFirstDimension(*this, builder, operands, shapes);
-}
 
 /// Each result has the shape of the operand at its place counted from the end.
 dosk::LogicalResult OpWithResultShapeInterfaceOp::reifyReturnTypeShapes(

@@ -2,6 +2,7 @@
 
 #include "ops/TypeInference.h"
 #include "ops/syntax/TypeInference.h"
+#include "pyxo/dialects/tensor/Sizes.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ops/OperationBuilding.h"
 
@@ -98,6 +99,25 @@ dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::inferReturnType
     PYXOContext *, std::optional<Location> location, Adaptor adaptor,
     dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
   return inferFirstDimension(location, adaptor.getOperands(), components);
+}
+
+/// The size of the operand's only dimension that counts.
+static dosk::LogicalResult reifyFirstDimension(Operation *op, OpBuilder &builder, ValueRange operands,
+                                               dosk::SmallVectorImpl<Value> &shapes) {
+  if (operands.empty())
+    return dosk::failure();
+  shapes.assign({builder.createOrFold<tensor::DimOp>(op->getLoc(), operands[0], 0)});
+  return dosk::success();
+}
+
+dosk::LogicalResult OpWithShapedTypeInferTypeInterfaceOp::reifyReturnTypeShapes(
+    OpBuilder &builder, ValueRange operands, dosk::SmallVectorImpl<Value> &shapes) {
+  return reifyFirstDimension(*this, builder, operands, shapes);
+}
+
+dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::reifyReturnTypeShapes(
+    OpBuilder &builder, ValueRange operands, dosk::SmallVectorImpl<Value> &shapes) {
+  return reifyFirstDimension(*this, builder, operands, shapes);
 }
 
 // Under forms, which leave these types out.
