@@ -1,9 +1,9 @@
-#include "generator/Definitions.h"
+#include "ops/Constraints.h"
 
 using namespace generator;
 
 static const Definitions enumerations = [] {
-  enumeration("MultiResultOpEnum", "Multi-result op kinds", 64)
+  enumeration(MultiResultOpEnum, 64)
       .value("Kind1", 1)
       .value("Kind2", 2)
       .value("Kind3", 3)
@@ -11,49 +11,32 @@ static const Definitions enumerations = [] {
       .value("Kind5", 5)
       .value("Kind6", 6)
       .integerAttribute();
-  enumeration("SomeI32Enum", "allowed 32-bit signless integer cases: 5, 10, 2147483648, 4294967295", 32)
+  enumeration(SomeI32Enum, 32)
       .value("Case5", 5)
       .value("Case10", 10)
       .value("CaseSignedMaxPlusOne", 2147483648, "caseSignedMaxPlusOne")
       .value("CaseUnsignedMax", 4294967295, "caseUnsignedMax")
       .integerAttribute();
-  enumeration("SomeI64Enum", "allowed 64-bit signless integer cases: 5, 10, 4294967296", 64)
+  enumeration(SomeI64Enum, 64)
       .value("Case5", 5)
       .value("Case10", 10)
       .value("CaseLarse", 4294967296, "caseLarse")
       .integerAttribute();
 
-  enumeration("test::TestEnum", "a test enum", 32).value("First", 0).value("Second", 1).value("Third", 2);
-  enumeration("test::TestOtherEnum", "another test enum", 32)
-      .value("Dog", 0)
-      .value("Cat", 1)
-      .value("Fish", 2);
-  enumeration("test::SimpleEnum", "allowed i32 cases: 0, 1, 2, 3", 32)
+  enumeration(TestEnum, 32).value("First", 0).value("Second", 1).value("Third", 2);
+  enumeration(TestOtherEnum, 32).value("Dog", 0).value("Cat", 1).value("Fish", 2);
+  enumeration({"test::SimpleEnum", "allowed i32 cases: 0, 1, 2, 3"}, 32)
       .value("A", 0)
       .value("B", 1)
       .value("Plus", 2, "+")
       .value("DashSeparatedSentence", 3, "dash-separated-sentence");
-  enumeration("test::SimpleEnum8", "allowed i8 cases: 254, 255", 8)
-      .named("::test::SimpleEnum8")
-      .value("A", 254)
-      .value("B", 255);
-  enumeration("test::SimpleEnum16", "allowed i16 cases: 65534, 65535", 16)
-      .named("::test::SimpleEnum16")
-      .value("A", 65534)
-      .value("B", 65535);
-  enumeration("test::SimpleEnum64", "allowed i64 cases: 4294967296, 4294967297", 64)
+  enumeration(SimpleEnum8, 8).named("::test::SimpleEnum8").value("A", 254).value("B", 255);
+  enumeration(SimpleEnum16, 16).named("::test::SimpleEnum16").value("A", 65534).value("B", 65535);
+  enumeration({"test::SimpleEnum64", "allowed i64 cases: 4294967296, 4294967297"}, 64)
       .value("A", 4294967296)
       .value("B", 4294967297);
-  enumeration("test::TestBitEnum", "a test bit enum", 32)
-      .bits(',')
-      .value("Read", 1)
-      .value("Write", 2)
-      .value("Execute", 4);
-  enumeration("test::TestBitEnumVerticalBar", "another test bit enum", 32)
-      .bits('|')
-      .value("User", 1)
-      .value("Group", 2)
-      .value("Other", 4);
+  enumeration(TestBitEnum, 32).bits(',').value("Read", 1).value("Write", 2).value("Execute", 4);
+  enumeration(TestBitEnumVerticalBar, 32).bits('|').value("User", 1).value("Group", 2).value("Other", 4);
 
   // The attributes that hold them.
   const ParameterOptions namedCase = {.parser = "parseNamedCase", .header = "dialect/ValueText.h"};

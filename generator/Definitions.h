@@ -32,8 +32,8 @@ OperationDefinition &function(std::string className, std::string name, Place pla
 /// The same for attributes and types.
 ValueDefinition &attribute(std::string className, std::string mnemonic, Place place = {});
 ValueDefinition &type(std::string className, std::string mnemonic, Place place = {});
-/// An enumeration with its namespace, what messages say of a value, and the width of its numbers.
-EnumerationDefinition &enumeration(std::string name, std::string summary, unsigned width, Place place = {});
+/// An enumeration and the width of its numbers.
+EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width, Place place = {});
 
 }  // namespace generator
 

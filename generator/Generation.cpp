@@ -98,8 +98,8 @@ ValueDefinition &type(std::string className, std::string mnemonic, Place place) 
   return currentFile->values.emplace_back(ValueDefinition::Kind::Type, std::move(className),
                                           std::move(mnemonic), std::move(place));
 }
-EnumerationDefinition &enumeration(std::string name, std::string summary, unsigned width, Place place) {
-  return currentFile->enumerations.emplace_back(std::move(name), std::move(summary), width, std::move(place));
+EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width, Place place) {
+  return currentFile->enumerations.emplace_back(name.name, name.summary, width, std::move(place));
 }
 
 Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescription &library) {

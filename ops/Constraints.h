@@ -7,38 +7,34 @@
 
 namespace generator {
 
-// Attributes that hold a case of an enumeration, written as its keyword.
+// Enumerations, by their names and by what messages say of their values.
 
-inline const AttributeConstraint SomeI32EnumAttr =
-    enumAttr("allowed 32-bit signless integer cases: 5, 10, 2147483648, 4294967295", "SomeI32EnumAttr",
-             "SomeI32Enum", "attributes/Enumerations.h");
-inline const AttributeConstraint SomeI64EnumAttr =
-    enumAttr("allowed 64-bit signless integer cases: 5, 10, 4294967296", "SomeI64EnumAttr", "SomeI64Enum",
-             "attributes/Enumerations.h");
-inline const AttributeConstraint MultiResultOpEnumAttr = enumAttr(
-    "Multi-result op kinds", "MultiResultOpEnumAttr", "MultiResultOpEnum", "attributes/Enumerations.h");
+inline EnumerationName dialectEnum(const std::string &name, const std::string &summary) {
+  return {name, summary, "attributes/Enumerations.h"};
+}
+inline const EnumerationName MultiResultOpEnum = dialectEnum("MultiResultOpEnum", "Multi-result op kinds");
+inline const EnumerationName SomeI32Enum =
+    dialectEnum("SomeI32Enum", "allowed 32-bit signless integer cases: 5, 10, 2147483648, 4294967295");
+inline const EnumerationName SomeI64Enum =
+    dialectEnum("SomeI64Enum", "allowed 64-bit signless integer cases: 5, 10, 4294967296");
+inline const EnumerationName TestEnum = dialectEnum("test::TestEnum", "a test enum");
+inline const EnumerationName TestOtherEnum = dialectEnum("test::TestOtherEnum", "another test enum");
+inline const EnumerationName SimpleEnum8 = dialectEnum("test::SimpleEnum8", "allowed i8 cases: 254, 255");
+inline const EnumerationName SimpleEnum16 =
+    dialectEnum("test::SimpleEnum16", "allowed i16 cases: 65534, 65535");
+inline const EnumerationName TestBitEnum = dialectEnum("test::TestBitEnum", "a test bit enum");
+inline const EnumerationName TestBitEnumVerticalBar =
+    dialectEnum("test::TestBitEnumVerticalBar", "another test bit enum");
 
-// The same for attributes with a text of their own.
+// As attributes, written as their keyword alone or under a form of their own.
 
-inline const AttributeConstraint TestEnumAttr = enumAttr(
-    "a test enum", "test::TestEnumAttr", "test::TestEnum", "attributes/Enumerations.h", AttributeText::Short);
-inline const AttributeConstraint TestBitEnumAttr =
-    enumAttr("a test bit enum", "test::TestBitEnumAttr", "test::TestBitEnum", "attributes/Enumerations.h",
-             AttributeText::Short);
+inline const AttributeConstraint MultiResultOpEnumAttr = enumAttr(MultiResultOpEnum);
+inline const AttributeConstraint SomeI32EnumAttr = enumAttr(SomeI32Enum);
+inline const AttributeConstraint SomeI64EnumAttr = enumAttr(SomeI64Enum);
+inline const AttributeConstraint TestEnumAttr = enumAttr(TestEnum, AttributeText::Short);
+inline const AttributeConstraint TestBitEnumAttr = enumAttr(TestBitEnum, AttributeText::Short);
 inline const AttributeConstraint TestBitEnumVerticalBarAttr =
-    enumAttr("another test bit enum", "test::TestBitEnumVerticalBarAttr", "test::TestBitEnumVerticalBar",
-             "attributes/Enumerations.h", AttributeText::Short);
-
-// Properties.
-
-inline const PropertyConstraint TestEnumProp =
-    enumProperty("test::TestEnum", "a test enum", "attributes/Enumerations.h");
-inline const PropertyConstraint TestOtherEnumProp =
-    enumProperty("test::TestOtherEnum", "another test enum", "attributes/Enumerations.h");
-inline const PropertyConstraint TestBitEnumProp =
-    enumProperty("test::TestBitEnum", "a test bit enum", "attributes/Enumerations.h");
-inline const PropertyConstraint TestBitEnumVerticalBarProp =
-    enumProperty("test::TestBitEnumVerticalBar", "another test bit enum", "attributes/Enumerations.h");
+    enumAttr(TestBitEnumVerticalBar, AttributeText::Short);
 
 // Other attributes and types.
 

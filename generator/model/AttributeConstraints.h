@@ -206,16 +206,15 @@ inline AttributeConstraint dialectAttr(const std::string &cppClass, const std::s
 }
 
 /// An attribute that holds a case of an enumeration. `enumeration` is its C++ type.
-inline AttributeConstraint enumAttr(const std::string &summary, const std::string &storageClass,
-                                    const std::string &enumeration, const std::string &header,
+inline AttributeConstraint enumAttr(const EnumerationName &enumeration,
                                     AttributeText text = AttributeText::Keyword) {
-  return {.summary = summary,
-          .storageClass = storageClass,
-          .plainType = enumeration,
+  return {.summary = enumeration.summary,
+          .storageClass = enumeration.name + "Attr",
+          .plainType = enumeration.name,
           .read = "attribute.getValue()",
-          .write = storageClass + "::get(builder.getContext(), value)",
+          .write = enumeration.name + "Attr::get(builder.getContext(), value)",
           .text = text,
-          .header = header};
+          .header = enumeration.header};
 }
 
 /// The whole test of an attribute of any class.

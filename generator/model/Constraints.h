@@ -97,6 +97,15 @@ struct PropertyConstraint {
   PropertyConstraint where(std::string newTest, std::string newSummary) const;
 };
 
+/// An enumeration, which attributes and properties hold.
+struct EnumerationName {
+  /// With its namespace.
+  std::string name = {};
+  /// What messages say of its values.
+  std::string summary = {};
+  std::string header = {};
+};
+
 struct RegionConstraint {
   std::string summary = {};
   /// The exact number of blocks, or less than zero for any.

@@ -90,16 +90,14 @@ inline PropertyConstraint structProperty(const std::string &type, const std::str
 }
 
 /// A case of an enumeration, or a set of its bits. Another `kind` gives it another text or attribute.
-inline PropertyConstraint enumProperty(const std::string &enumeration, const std::string &summary,
-                                       const std::string &header,
-                                       const std::string &kind = "EnumProperty<$>") {
-  std::string kindOfIt = kind;
-  return {.summary = summary,
-          .kind = kindOfIt.replace(kindOfIt.find('$'), 1, enumeration),
-          .storage = enumeration,
-          .valueType = enumeration,
+inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
+                                       std::string kind = "EnumProperty<$>") {
+  return {.summary = enumeration.summary,
+          .kind = kind.replace(kind.find('$'), 1, enumeration.name),
+          .storage = enumeration.name,
+          .valueType = enumeration.name,
           .test = "isCase(value)",
-          .header = header};
+          .header = enumeration.header};
 }
 
 /// Integers that must not be negative.

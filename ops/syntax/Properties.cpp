@@ -14,11 +14,12 @@ static const Definitions operations = [] {
       .property("b", Int32Prop.withDefault("1"))
       .form("prop-dict attr-dict");
   op("OpWithTwoDefaultEnumProps", "op_with_two_default_enum_props")
-      .property("value1", TestEnumProp.withDefault("test::TestEnum::First"))
-      .property("value2", TestOtherEnumProp.withDefault("test::TestOtherEnum::Dog"))
+      .property("value1", enumProperty(TestEnum).withDefault("test::TestEnum::First"))
+      .property("value2", enumProperty(TestOtherEnum).withDefault("test::TestOtherEnum::Dog"))
       .form("(value1^)? (value2^)? attr-dict");
   op("OpWithTwoDefaultBitEnumProps", "op_with_two_default_bit_enum_props")
-      .property("value1", TestBitEnumProp.withDefault("test::TestBitEnum::Read"))
-      .property("value2", TestBitEnumVerticalBarProp.withDefault("test::TestBitEnumVerticalBar::User"))
+      .property("value1", enumProperty(TestBitEnum).withDefault("test::TestBitEnum::Read"))
+      .property("value2",
+                enumProperty(TestBitEnumVerticalBar).withDefault("test::TestBitEnumVerticalBar::User"))
       .form("(value1^)? (value2^)? attr-dict");
 };

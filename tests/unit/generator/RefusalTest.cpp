@@ -21,6 +21,7 @@ static Problems findProblems(void (*define)()) {
 }
 
 static OperationDefinition &x() { return op("X", "x"); }
+static EnumerationDefinition &e(unsigned width) { return enumeration({"test::E", "an E"}, width); }
 
 struct Refusal {
   void (*define)();
@@ -140,16 +141,13 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
      {"XAttr: a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it "
       "is about"}},
-    {[] { enumeration("test::E", "an E", 12).value("A", 1); },
-     {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
-    {[] { enumeration("test::E", "an E", 8).value("A", 256); },
-     {"test::E: A is too large for 8 bits; make the enumeration wider"}},
-    {[] { enumeration("test::E", "an E", 8).value("A", 1).value("B", 1); },
+    {[] { e(12).value("A", 1); }, {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
+    {[] { e(8).value("A", 256); }, {"test::E: A is too large for 8 bits; make the enumeration wider"}},
+    {[] { e(8).value("A", 1).value("B", 1); },
      {"test::E: B has the number of another case; choose another one"}},
-    {[] { enumeration("test::E", "an E", 8).value("A", 1).value("B", 2, "a"); },
+    {[] { e(8).value("A", 1).value("B", 2, "a"); },
      {"test::E: B has the keyword of another case; choose another one"}},
-    {[] { enumeration("test::E", "an E", 8).bits(',').value("A", 3); },
-     {"test::E: A is not one bit; sets are made of single bits"}},
+    {[] { e(8).bits(',').value("A", 3); }, {"test::E: A is not one bit; sets are made of single bits"}},
 };
 
 TEST(Refusals, SayWhatToDo) {
