@@ -1,5 +1,6 @@
 #include "dialect/Properties.h"
 
+#include "ops/Properties.h"
 #include "pyxo/ir/Builders.h"
 
 namespace test {
@@ -169,6 +170,33 @@ void writeToPyxoBytecode(DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> 
   writer.writeUnsigned(properties.size());
   for (int64_t property : properties)
     writer.writeUnsigned(static_cast<uint64_t>(property));
+}
+
+// The operation that writes its properties as a person would say them: label is 3.
+
+ParseResult TestOpWithNiceProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
+  return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);
+}
+
+void TestOpWithNiceProperties::printProperties(PYXOContext *, OpAsmPrinter &printer,
+                                               const Properties &properties, dosk::ArrayRef<StringRef>) {
+  customPrintProperties(printer, properties.prop);
+}
+
+LogicalResult TestOpWithNiceProperties::readFromPyxoBytecode(DialectBytecodeReader &reader,
+                                                             PropertiesWithCustomPrint &properties) {
+  StringRef label;
+  uint64_t value = 0;
+  if (failed(reader.readString(label)) || failed(reader.readUnsigned(value)))
+    return failure();
+  properties = {std::make_shared<const std::string>(label.str()), static_cast<int32_t>(value)};
+  return success();
+}
+
+void TestOpWithNiceProperties::writeToPyxoBytecode(DialectBytecodeWriter &writer,
+                                                   const PropertiesWithCustomPrint &properties) {
+  writer.writeOwnedString(properties.getLabel());
+  writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value}));
 }
 
 }  // namespace test
