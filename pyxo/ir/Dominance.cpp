@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/Operation.h"
 
 namespace pyxo {
@@ -151,6 +152,44 @@ bool DominatorTree::dominates(const Block *dominator, const Block *block) const 
     return true;
   const unsigned *outer = numbers.find(dominator);
   return outer && places[*inner].first - places[*outer].first < places[*outer].size;
+}
+
+bool hasSSADominance(const Region &region) {
+  Operation *holder = region.getParentOp();
+  if (!holder || !holder->isRegistered())
+    return false;
+  auto kind = dyn_cast<RegionKindInterface>(holder);
+  return !kind || kind.hasSSADominance(region.getRegionNumber());
+}
+
+const DominatorTree &Dominance::getTree(const Region &region) {
+  std::unique_ptr<DominatorTree> &tree = trees[&region];
+  if (!tree)
+    tree = std::make_unique<DominatorTree>(region);
+  return *tree;
+}
+
+bool Dominance::isDefined(Value value, Operation *user) {
+  Operation *definition = value.getDefiningOp();
+  Block *block = value.getParentBlock();
+  if (!block)
+    return false;
+  Region *region = block->getParent();
+  // A block that is in no region yet stands in no relation to others.
+  if (!region)
+    return true;
+  Operation *holder = region->findAncestorOpInRegion(*user);
+  if (!holder)
+    return false;
+  if (holder->getBlock() == block && (!definition || definition->isBeforeInBlock(holder)))
+    return true;
+  if (!hasSSADominance(*region))
+    return true;
+  if (region->hasOneBlock())
+    return false;
+  const DominatorTree &tree = getTree(*region);
+  return !tree.isReachable(holder->getBlock()) ||
+         (holder->getBlock() != block && tree.dominates(block, holder->getBlock()));
 }
 
 }  // namespace pyxo

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "pyxo/ir/PointerMap.h"
@@ -29,6 +31,22 @@ private:
   /// Numbers of the reachable blocks.
   detail::PointerMap<unsigned> numbers;
   std::vector<Place> places;
+};
+
+/// Whether the region's values must be defined before they are used. Nobody knows what order means to an
+/// unregistered operation.
+PYXO_EXPORT bool hasSSADominance(const Region &region);
+
+/// Tells which values there are at a place, by the rules of the verifier. Good as long as the regions that it
+/// was asked about keep their blocks and successors.
+class PYXO_EXPORT Dominance {
+public:
+  /// Whether the value is there when the operation runs.
+  bool isDefined(Value value, Operation *user);
+  const DominatorTree &getTree(const Region &region);
+
+private:
+  std::unordered_map<const Region *, std::unique_ptr<DominatorTree>> trees;
 };
 
 }  // namespace pyxo

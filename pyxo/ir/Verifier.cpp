@@ -37,7 +37,8 @@ struct Scope {
   /// Made when a value crosses blocks for the first time.
   std::unique_ptr<DominatorTree> dominators;
 
-  Scope(Region *region, Operation *current) : region(region), isOrdered(hasOrder(region)), current(current) {}
+  Scope(Region *region, Operation *current)
+      : region(region), isOrdered(region && hasSSADominance(*region)), current(current) {}
 
   /// Whether a value, made by `definition` or an argument of `block`, is there when the current operation
   /// runs.
@@ -51,16 +52,6 @@ struct Scope {
     if (!dominators)
       dominators = std::make_unique<DominatorTree>(*region);
     return !dominators->isReachable(user) || (block != user && dominators->dominates(block, user));
-  }
-
-private:
-  /// Nobody knows what order means to an unregistered operation.
-  static bool hasOrder(Region *region) {
-    Operation *holder = region ? region->getParentOp() : nullptr;
-    if (!holder || !holder->isRegistered())
-      return false;
-    auto kind = dyn_cast<RegionKindInterface>(holder);
-    return !kind || kind.hasSSADominance(region->getRegionNumber());
   }
 };
 

@@ -136,10 +136,39 @@ void ChangeLog::setSuccessor(BlockOperand &use, Block *block) {
   use.set(block);
 }
 
+void ChangeLog::setReplacement(Value value, Value replacement) {
+  Change &change = add(Kind::Replacement, nullptr);
+  change.value = value;
+  std::swap(change.replacement = replacement, *replacements.insert(value.getAsOpaquePointer(), {}).first);
+}
+
 const SavedOperation &ChangeLog::save(Operation *op) {
   Change &change = add(Kind::Saved, op);
   change.saved = std::make_unique<SavedOperation>(op);
   return *change.saved;
+}
+
+void ChangeLog::restore(Operation *op, size_t start) {
+  for (size_t i = changes.size(); i-- > start;) {
+    if (changes[i].op == op && changes[i].kind == Kind::Modified)
+      return;
+    if (changes[i].op != op || changes[i].kind != Kind::Saved)
+      continue;
+    changes[i].saved->restore();
+    // What it used may have been replaced since then.
+    for (OpOperand &operand : op->getOpOperands())
+      if (operand.get())
+        operand.set(getLiving(operand.get()));
+    return;
+  }
+}
+
+void ChangeLog::putBack(size_t erasure, OpBuilder::InsertPoint place) {
+  Change &change = changes[erasure];
+  change.block = place.getBlock();
+  change.before = place.getOperation();
+  undo(change);
+  change.kind = Kind::Undone;
 }
 
 // Taking back.
@@ -157,13 +186,15 @@ void ChangeLog::undo(Change &change) {
   Operation *op = change.op;
   switch (change.kind) {
   case Kind::Made:
-  case Kind::Cast:
+  case Kind::Promise:
     if (op->getBlock())
       op->remove();
     unmadeOperations.push_back(op);
     return;
   case Kind::Moved:
-    op->moveBefore(change.block, change.before);
+    if (op->getBlock())
+      op->remove();
+    change.block->insert(change.before, op);
     return;
   case Kind::MovedRange:
     change.block->splice(nullptr, *op->getBlock(), op, change.before->getNextNode());
@@ -199,8 +230,15 @@ void ChangeLog::undo(Change &change) {
   case Kind::Successor:
     op->setSuccessor(change.block, change.index);
     return;
+  case Kind::Replacement:
+    if (change.replacement)
+      *replacements.find(change.value.getAsOpaquePointer()) = change.replacement;
+    else
+      replacements.erase(change.value.getAsOpaquePointer());
+    return;
   case Kind::Modified:
   case Kind::Refused:
+  case Kind::Undone:
     return;
   }
 }
@@ -246,10 +284,28 @@ void ChangeLog::keepAll() {
 // Questions.
 
 bool ChangeLog::hasChanges(size_t start) const {
-  for (size_t i = start; i < changes.size(); ++i)
-    if (changes[i].kind != Kind::Cast)
+  for (size_t i = start; i < changes.size(); ++i) {
+    const Change &change = changes[i];
+    bool isNone = change.kind == Kind::Promise || change.kind == Kind::Replacement ||
+                  (change.kind == Kind::Saved && change.saved->isUnchanged());
+    if (!isNone)
       return true;
+  }
   return false;
+}
+
+Value ChangeLog::getLiving(Value value, Operation *going) const {
+  auto isGone = [&](Value value) {
+    Operation *definition = value.getDefiningOp();
+    return definition ? definition == going || isErased(definition) : !value.getParentBlock()->getParent();
+  };
+  while (isGone(value)) {
+    Value replacement = getReplacement(value);
+    if (!replacement)
+      return value;
+    value = replacement;
+  }
+  return value;
 }
 
 bool ChangeLog::isSound(size_t start) const {

@@ -58,8 +58,8 @@ public:
     change.before = last;
     change.block = previous;
   }
-  /// The driver's own casts are no change that a pattern has made.
-  void addCast(Operation *cast) { add(Kind::Cast, cast); }
+  /// Promises are no change that a pattern has made.
+  void addPromise(Operation *promise) { add(Kind::Promise, promise); }
   /// Somebody has changed the operation and said so.
   void addModified(Operation *op) { add(Kind::Modified, op); }
   /// Somebody tried what a conversion must not do.
@@ -74,12 +74,29 @@ public:
   void setOperands(dosk::ArrayRef<OpOperand *> uses, Value from, Value unused);
   void setSuccessor(BlockOperand &use, Block *block);
 
+  /// Another value stands for this one from now on, should somebody ask once it is gone.
+  void setReplacement(Value value, Value replacement);
+
+  /// Puts an operation whose erasure is at that place in the log into the IR again, elsewhere.
+  void putBack(size_t erasure, OpBuilder::InsertPoint place);
+
   /// To be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
+  /// Takes back what was changed in place since the operation was saved, which was after that place in the
+  /// log.
+  void restore(Operation *op, size_t start);
 
   // What has happened since a place in the log.
 
   bool isErased(const Operation *op) const { return erased.find(op) != nullptr; }
+  /// What stands for a value that was replaced; null for others.
+  Value getReplacement(Value value) const {
+    const Value *replacement = replacements.find(value.getAsOpaquePointer());
+    return replacement ? *replacement : Value();
+  }
+  /// The value itself, unless it is gone or comes from an operation that is about to go, and something stands
+  /// for it.
+  Value getLiving(Value value, Operation *going = nullptr) const;
   /// Whether a pattern has changed anything.
   bool hasChanges(size_t start) const;
   /// Whether nothing that was refused happened, and no erased block is still a successor.
@@ -103,8 +120,11 @@ private:
     Operand,
     Operands,
     Successor,
-    Cast,
+    Replacement,
+    Promise,
     Refused,
+    /// It has been taken back before its turn.
+    Undone,
   };
   /// The operands and successors of an erased operation and of all in it, in the order of a walk.
   struct References {
@@ -124,7 +144,7 @@ private:
     /// The operation behind the old place, or the last of several.
     Operation *before = nullptr;
     Value value;
-    /// What took its place, where that is used by nobody else.
+    /// What took its place, where that is used by nobody else, or stood for it before.
     Value replacement;
     /// The region that a block was in, unless it belongs to no operation and may not live long, and its
     /// neighbours.
@@ -151,6 +171,7 @@ private:
   std::deque<Change> changes;
   PointerMap<bool> erased;
   PointerMap<bool> originals;
+  PointerMap<Value> replacements;
   /// What is being taken back has been unlinked, and is destroyed at the end of it.
   std::vector<Operation *> unmadeOperations;
   std::vector<Block *> unmadeBlocks;

@@ -1,242 +1,151 @@
 #include "pyxo/rewrite/ConversionCasts.h"
 
+#include <algorithm>
+
 #include "dosk/Stream.h"
+#include "pyxo/ir/Traits.h"
 
 namespace pyxo::detail {
 
 using dosk::failure;
 using dosk::LogicalResult;
-using dosk::SmallVector;
 using dosk::success;
-using InsertPoint = OpBuilder::InsertPoint;
 
-/// A value may become two, each of these two again, and so on. No more than this are followed.
-constexpr size_t maxValues = 1000;
-
-static bool haveTypes(ValueRange values, TypeRange types) { return values.getTypes() == types; }
-
-const ConversionCasts::Cast *ConversionCasts::find(Value value) const {
-  Operation *op = value ? value.getDefiningOp() : nullptr;
-  if (!op || op->getName() != castName)
-    return nullptr;
-  const size_t *number = byOperation.find(op);
-  return number ? &casts[*number - 1] : nullptr;
+ConversionCasts::Need *ConversionCasts::find(Value value) {
+  Operation *definition = value.getDefiningOp();
+  Need *const *need = definition ? byPromise.find(definition) : nullptr;
+  return need ? *need : nullptr;
 }
 
-SmallVector<Value, 2> ConversionCasts::getNewest(Value value) const {
-  SmallVector<Value, 2> newest;
-  std::vector<Value> waiting = {value};
+// What promises come to.
+
+void ConversionCasts::settle(Need &first) {
+  std::vector<Need *> waiting = {&first};
   while (!waiting.empty()) {
-    Value next = waiting.back();
-    waiting.pop_back();
-    const Cast *cast = find(next);
-    if (!cast || cast->originalType) {
-      newest.push_back(next);
-    } else {
-      for (size_t i = cast->op->getNumOperands(); i-- > 0;)
-        waiting.push_back(cast->op->getOperand(static_cast<unsigned>(i)));
+    Need &need = *waiting.back();
+    size_t count = waiting.size();
+    if (need.state != Need::Settled) {
+      need.state = Need::UnderWay;
+      for (Value input : need.promise->getOperands())
+        if (Need *source = input ? find(input) : nullptr; source && source->state == Need::New)
+          waiting.push_back(source);
     }
-    if (newest.size() + waiting.size() > maxValues)
-      return {value};
+    if (waiting.size() != count)
+      continue;
+    if (need.state != Need::Settled) {
+      findInputs(need);
+      findResults(need);
+      need.state = Need::Settled;
+    }
+    waiting.pop_back();
   }
-  return newest;
+}
+
+void ConversionCasts::findInputs(Need &need) {
+  for (Value input : need.promise->getOperands()) {
+    Need *source = input ? find(input) : nullptr;
+    // In a graph, values may stand for each other in a circle, and so for nothing.
+    if (!input || (source && source->state != Need::Settled))
+      continue;
+    need.inputs.push_back(source ? source->results[OpResult::castFrom(input).getResultNumber()] : input);
+  }
+}
+
+void ConversionCasts::findResults(Need &need) {
+  TypeRange types = need.promise->getResultTypes();
+  // Casts that lead somewhere and back are none.
+  constexpr unsigned maxSteps = 100;
+  const Values *inputs = &need.inputs;
+  for (unsigned steps = 0; steps < maxSteps && !inputs->empty(); ++steps) {
+    if (ValueRange(*inputs).getTypes() == types) {
+      need.results = *inputs;
+      return;
+    }
+    Need *source = find(inputs->front());
+    if (!source || source->results != *inputs)
+      break;
+    inputs = &source->inputs;
+  }
+
+  // A value that comes from nothing is like no other.
+  bool isStandIn = promises.getTerms(need.promise)->isStandIn();
+  dosk::hash_code hash = dosk::hash_combine(isStandIn, types.size());
+  for (Value input : need.inputs)
+    hash = dosk::hash_combine(hash, input);
+  for (Type type : types)
+    hash = dosk::hash_combine(hash, type);
+  auto [equal, end] = byInputs.equal_range(static_cast<size_t>(hash));
+  for (; equal != end && !need.inputs.empty(); ++equal) {
+    Need &other = *equal->second;
+    if (other.inputs == need.inputs && other.promise->getResultTypes() == types &&
+        promises.getTerms(other.promise)->isStandIn() == isStandIn) {
+      if (!other.converter)
+        other.converter = need.converter;
+      need.results = other.results;
+      return;
+    }
+  }
+  byInputs.emplace(static_cast<size_t>(hash), &need);
+  for (OpResult result : need.promise->getResults())
+    need.results.push_back(result);
+}
+
+// Where casts go.
+
+/// Where a value is made, so that all behind it can use it.
+static Operation *getSite(Value value) {
+  Operation *definition = value.getDefiningOp();
+  Block *block = value.getParentBlock();
+  return definition || block->empty() ? definition : &block->front();
+}
+
+OpBuilder::InsertPoint ConversionCasts::findPlaceBehind(Value value, Operation *user) {
+  Operation *definition = value.getDefiningOp();
+  Block *block = value.getParentBlock();
+  if (definition && (definition->hasSuccessors() || definition->hasTrait<OpTrait::IsTerminator>())) {
+    // Nothing comes behind it but other blocks.
+    Region &region = *block->getParent();
+    Operation *holder = region.findAncestorOpInRegion(*user);
+    if (holder->getBlock() == block)
+      return InsertPoint(block, holder);
+    const DominatorTree &tree = dominance.getTree(region);
+    definition = nullptr;
+    Block *successor = holder->getBlock();
+    for (Block *candidate : block->getSuccessors())
+      if (candidate != block && tree.dominates(block, candidate) && tree.dominates(candidate, successor))
+        successor = candidate;
+    block = successor;
+  }
+  const void *key = definition ? static_cast<const void *>(definition) : block;
+  if (Operation *const *last = latest.find(key))
+    return InsertPoint(block, (*last)->getNextNode());
+  return InsertPoint(block, definition       ? definition->getNextNode()
+                            : block->empty() ? nullptr
+                                             : &block->front());
+}
+
+OpBuilder::InsertPoint ConversionCasts::findPlace(const Need &need, ValueRange inputs, Operation *user) {
+  if (inputs.empty()) {
+    // It comes from nowhere, so it may as well come from where the old value was.
+    bool isVisible = need.promise->getBlock() && dominance.isDefined(need.promise->getResult(0), user);
+    Operation *place = isVisible ? need.promise : user;
+    return InsertPoint(place->getBlock(), place);
+  }
+  // All inputs are defined where the user is, so one of them comes last.
+  Value last = inputs[0];
+  for (Value input : inputs) {
+    Operation *definition = input.getDefiningOp(), *lastDefinition = last.getDefiningOp();
+    Operation *site = getSite(input);
+    bool isLater = input.getParentBlock() == last.getParentBlock()
+                       ? definition && (!lastDefinition || lastDefinition->isBeforeInBlock(definition))
+                       : site && dominance.isDefined(last, site);
+    if (isLater)
+      last = input;
+  }
+  return findPlaceBehind(last, user);
 }
 
 // Making casts.
-
-InsertPoint ConversionCasts::getPlaceBehind(ValueRange values, InsertPoint otherwise) const {
-  Block *block = nullptr;
-  Operation *last = nullptr;
-  for (Value value : values) {
-    if (!value.getParentBlock() || (block && value.getParentBlock() != block))
-      return otherwise;
-    block = value.getParentBlock();
-    Operation *definition = value.getDefiningOp();
-    if (definition && (!last || last->isBeforeInBlock(definition)))
-      last = definition;
-  }
-  if (!block || (last && last->hasSuccessors()))
-    return otherwise;
-  // Casts of several values from one place keep the order of the values.
-  constexpr unsigned maxSteps = 32;
-  Operation *next = last ? last->getNextNode() : block->empty() ? nullptr : &block->front();
-  for (unsigned steps = 0; next && byOperation.find(next) && steps < maxSteps; ++steps)
-    next = next->getNextNode();
-  return InsertPoint(block, next);
-}
-
-Operation *ConversionCasts::make(Location location, ValueRange inputs, TypeRange types,
-                                 const TypeConverter *converter, Type originalType, InsertPoint place) {
-  OperationState state(location, castName);
-  state.addOperands(inputs);
-  state.addTypes(types);
-  Operation *op = Operation::create(state);
-  place.getBlock()->insert(place.getOperation(), op);
-
-  size_t number = casts.size() + 1;
-  const void *input = inputs.size() == 1 ? inputs[0].getAsOpaquePointer() : nullptr;
-  size_t previous = 0;
-  if (input)
-    std::swap(previous = number, *byInput.insert(input, 0).first);
-  casts.push_back({op, log.size(), input, previous, converter, originalType});
-  byOperation.insert(op, number);
-  log.addCast(op);
-  return op;
-}
-
-Operation *ConversionCasts::findEqual(Value input, TypeRange types, bool isTarget) const {
-  const size_t *number = byInput.find(input.getAsOpaquePointer());
-  // Another one does no harm, but a long search would, for each user of a value.
-  constexpr unsigned maxSteps = 16;
-  size_t i = number ? *number : 0;
-  for (unsigned steps = 0; i != 0 && steps < maxSteps; i = casts[i - 1].previous, ++steps) {
-    const Cast &cast = casts[i - 1];
-    // Its operand may be another one by now, and one that nobody used may not be possible.
-    if (static_cast<bool>(cast.originalType) == isTarget && (!isTarget || cast.isPossible) && isAlive(cast) &&
-        cast.op->getOperand(0) == input && cast.op->getResultTypes() == types)
-      return cast.op;
-  }
-  return nullptr;
-}
-
-/// Tries it out and leaves nothing behind.
-bool ConversionCasts::canMaterialize(const Cast &cast) const {
-  struct Collector : OpBuilder::Listener {
-    SmallVector<Operation *, 2> made;
-    void notifyOperationInserted(Operation *op, InsertPoint) override { made.push_back(op); }
-  } collector;
-  OpBuilder builder(cast.op, &collector);
-  SmallVector<Value> values = cast.converter->materializeTargetConversion(
-      builder, cast.op->getLoc(), cast.op->getResultTypes(), cast.op->getOperands(), cast.originalType);
-  bool fits = !values.empty() && haveTypes(ValueRange(values), cast.op->getResultTypes());
-  while (!collector.made.empty()) {
-    collector.made.back()->erase();
-    collector.made.pop_back();
-  }
-  return fits;
-}
-
-bool ConversionCasts::canMaterialize(size_t start) {
-  if (!config.buildMaterializations)
-    return true;
-  for (size_t i = casts.size(); i-- > 0 && casts[i].change >= start;) {
-    Cast &cast = casts[i];
-    if (cast.isPossible || !cast.originalType || !isAlive(cast) || cast.op->use_empty())
-      continue;
-    cast.isPossible = canMaterialize(cast);
-    if (!cast.isPossible)
-      return false;
-  }
-  return true;
-}
-
-LogicalResult ConversionCasts::convert(Operation *user, Value value, const TypeConverter *converter,
-                                       dosk::SmallVectorImpl<Value> &results) {
-  if (!value)
-    return failure();
-  SmallVector<Value, 2> newest = getNewest(value);
-  SmallVector<Type, 2> types;
-  if (!converter) {
-    results.append(newest.begin(), newest.end());
-    return success();
-  }
-  if (failed(converter->convertType(value, types)))
-    return failure();
-  if (types.empty())
-    return success();
-  if (haveTypes(ValueRange(newest), TypeRange(types))) {
-    results.append(newest.begin(), newest.end());
-    return success();
-  }
-  if (types.size() == 1 && types[0] == value.getType()) {
-    results.push_back(value);
-    return success();
-  }
-  // Whoever replaced the value without a converter leaves it to others to say how to get back.
-  if (const Cast *cast = find(value); cast && !cast->converter)
-    const_cast<Cast *>(cast)->converter = converter;
-
-  Operation *cast = newest.size() == 1 ? findEqual(newest[0], TypeRange(types), true) : nullptr;
-  if (!cast) {
-    InsertPoint beforeUser(user->getBlock(), user);
-    InsertPoint place = newest.size() == 1 ? getPlaceBehind(ValueRange(newest), beforeUser) : beforeUser;
-    if (!place.isSet())
-      return failure();
-    cast = make(value.getLoc(), ValueRange(newest), TypeRange(types), converter, value.getType(), place);
-  }
-  for (OpResult result : cast->getResults())
-    results.push_back(result);
-  return success();
-}
-
-Value ConversionCasts::makeOldValue(Value old, ValueRange values, const TypeConverter *converter,
-                                    InsertPoint place) {
-  if (values.size() == 1) {
-    if (values[0].getType() == old.getType())
-      return values[0];
-    Operation *cast = findEqual(values[0], TypeRange(old.getType()), false);
-    if (cast && cast->getResult(0) != old)
-      return cast->getResult(0);
-  }
-  place = getPlaceBehind(values, place);
-  return make(old.getLoc(), values, TypeRange(old.getType()), converter, Type(), place)->getResult(0);
-}
-
-void ConversionCasts::forgetUndone() {
-  while (!casts.empty() && casts.back().change >= log.size()) {
-    const Cast &cast = casts.back();
-    byOperation.erase(cast.op);
-    if (cast.previous)
-      *byInput.find(cast.input) = cast.previous;
-    else if (cast.input)
-      byInput.erase(cast.input);
-    casts.pop_back();
-  }
-}
-
-// At the end.
-
-void ConversionCasts::replaceResults(Operation *op, ValueRange values) {
-  for (unsigned i = 0; i < op->getNumResults(); ++i)
-    while (!op->getResult(i).use_empty())
-      log.setOperand(*op->getResult(i).getUses().begin(), values[i]);
-}
-
-void ConversionCasts::eraseUnused() {
-  std::vector<const Cast *> waiting;
-  for (const Cast &cast : casts)
-    waiting.push_back(&cast);
-  while (!waiting.empty()) {
-    const Cast *cast = waiting.back();
-    waiting.pop_back();
-    if (!isAlive(*cast) || !cast->op->use_empty())
-      continue;
-    for (Value input : cast->op->getOperands())
-      if (const Cast *producer = find(input))
-        waiting.push_back(producer);
-    log.erase(cast->op);
-  }
-}
-
-/// Leads around the casts that it is made of, and drops it where that gives the wanted types.
-void ConversionCasts::simplify(Cast &cast) {
-  if (!isAlive(cast))
-    return;
-  SmallVector<Value, 4> inputs;
-  for (Value input : cast.op->getOperands()) {
-    SmallVector<Value, 2> newest = getNewest(input);
-    inputs.append(newest.begin(), newest.end());
-  }
-  const Cast *producer = inputs.size() == 1 ? find(inputs[0]) : nullptr;
-  if (haveTypes(ValueRange(inputs), cast.op->getResultTypes())) {
-    replaceResults(cast.op, ValueRange(inputs));
-  } else if (producer && haveTypes(producer->op->getOperands(), cast.op->getResultTypes())) {
-    replaceResults(cast.op, producer->op->getOperands());
-  } else if (inputs.size() <= maxValues && !(cast.op->getOperands() == inputs)) {
-    log.save(cast.op);
-    cast.op->setOperands(ValueRange(inputs));
-  }
-}
 
 /// "i32, f32", or "nothing".
 static std::string describe(TypeRange types) {
@@ -249,51 +158,100 @@ static std::string describe(TypeRange types) {
   return text;
 }
 
-LogicalResult ConversionCasts::materialize(Cast &cast, RewriterBase &rewriter) {
-  Operation *op = cast.op;
-  rewriter.setInsertionPoint(op);
-  SmallVector<Value> values;
-  if (cast.converter && cast.originalType)
-    values = cast.converter->materializeTargetConversion(rewriter, op->getLoc(), op->getResultTypes(),
-                                                         op->getOperands(), cast.originalType);
-  else if (cast.converter)
-    if (Value value = cast.converter->materializeSourceConversion(
-            rewriter, op->getLoc(), op->getResult(0).getType(), op->getOperands()))
-      values.push_back(value);
-  if (!values.empty() && haveTypes(ValueRange(values), op->getResultTypes())) {
-    replaceResults(op, ValueRange(values));
-    log.erase(op);
-    return success();
+ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange inputs, InsertPoint place) {
+  if (config.buildMaterializations)
+    return materializer.make(need.promise, need.converter, inputs, place);
+  OperationState state(need.promise->getLoc(), need.promise->getName());
+  state.addOperands(inputs);
+  state.addTypes(need.promise->getResultTypes());
+  Operation *cast = Operation::create(state);
+  if (config.attachDebugMaterializationKind) {
+    const char *kind = promises.getTerms(need.promise)->isStandIn() ? "source" : "target";
+    cast->setDiscardableAttr("materialization", StringAttr::get(cast->getContext(), kind));
   }
-
-  InFlightDiagnostic error = emitError(op->getLoc());
-  error << "the conversion still needs " << describe(op->getResultTypes()) << ", and can't make it from "
-        << describe(op->getOperandTypes());
-  for (OpResult result : op->getResults())
-    if (!result.use_empty()) {
-      Operation *user = result.getUses().begin()->getOwner();
-      error.attachNote(user->getLoc()) << "'" << user->getName() << "' needs it";
-      break;
-    }
-  return failure();
+  place.getBlock()->insert(place.getOperation(), cast);
+  log.addInserted(cast, InsertPoint());
+  left.insert(cast, true);
+  return Values(cast->getResults().begin(), cast->getResults().end());
 }
 
-LogicalResult ConversionCasts::finish(RewriterBase &rewriter) {
-  eraseUnused();
-  for (Cast &cast : casts)
-    simplify(cast);
-  eraseUnused();
-  for (Cast &cast : casts) {
-    if (!isAlive(cast))
+Value ConversionCasts::findMade(Value value, Operation *user) {
+  Need *need = find(value);
+  if (!need)
+    return dominance.isDefined(value, user) ? value : Value();
+  for (const Values &cast : need->casts)
+    if (std::all_of(cast.begin(), cast.end(), [&](Value made) { return dominance.isDefined(made, user); }))
+      return cast[OpResult::castFrom(value).getResultNumber()];
+  return Value();
+}
+
+Value ConversionCasts::provide(Value value, OpOperand &use) {
+  Operation *user = use.getOwner();
+  // Each is made after those that it is made of.
+  std::vector<Value> waiting = {value};
+  while (!waiting.empty()) {
+    if (findMade(waiting.back(), user)) {
+      waiting.pop_back();
       continue;
-    if (config.buildMaterializations) {
-      if (failed(materialize(cast, rewriter)))
-        return failure();
-    } else if (config.attachDebugMaterializationKind) {
-      cast.op->setDiscardableAttr("materialization",
-                                  rewriter.getStringAttr(cast.originalType ? "target" : "source"));
+    }
+    Need *need = find(waiting.back());
+    if (!need) {
+      user->emitOpError("operand #") << use.getOperandNumber() << " is used before its definition";
+      return Value();
+    }
+    size_t count = waiting.size();
+    Values inputs;
+    for (Value input : need->inputs)
+      if (Value made = findMade(input, user))
+        inputs.push_back(made);
+      else
+        waiting.push_back(input);
+    if (waiting.size() != count)
+      continue;
+
+    Values cast = makeCast(*need, ValueRange(inputs), findPlace(*need, ValueRange(inputs), user));
+    if (!cast.empty())
+      need->casts.push_back(cast);
+    if (cast.empty() || !findMade(waiting.back(), user)) {
+      InFlightDiagnostic error = emitError(need->promise->getLoc());
+      error << "the conversion still needs " << describe(need->promise->getResultTypes())
+            << ", and can't make it from " << describe(ValueRange(inputs).getTypes());
+      error.attachNote(user->getLoc()) << "'" << user->getName() << "' needs it";
+      return Value();
     }
   }
+  return findMade(value, user);
+}
+
+LogicalResult ConversionCasts::make() {
+  std::vector<Operation *> all;
+  promises.forEach(0, [&](Operation *promise) { all.push_back(promise); });
+  for (; !all.empty(); all.pop_back())
+    if (!byPromise.find(all.back())) {
+      needs.push_back({all.back(), promises.getTerms(all.back())->converter, Need::New, {}, {}, {}});
+      byPromise.insert(all.back(), &needs.back());
+    }
+  for (Need &need : needs)
+    settle(need);
+
+  std::vector<std::pair<OpOperand *, Value>> kept;
+  for (Need &need : needs)
+    for (OpResult result : need.promise->getResults())
+      for (OpOperand &use : result.getUses()) {
+        if (byPromise.find(use.getOwner()) || !use.getOwner()->getBlock())
+          continue;
+        kept.push_back({&use, provide(need.results[result.getResultNumber()], use)});
+        if (!kept.back().second)
+          return failure();
+      }
+
+  // Nothing can fail any more.
+  for (auto [use, value] : kept)
+    use->set(value);
+  for (Need &need : needs)
+    need.promise->dropAllReferences();
+  for (Need &need : needs)
+    need.promise->erase();
   return success();
 }
 

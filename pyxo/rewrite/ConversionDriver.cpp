@@ -22,12 +22,13 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
                                    ConversionMode mode)
     : ForwardingListener(config.listener),
       log(root),
-      casts(log, root->getContext(), config),
+      promises(log, root->getContext()),
       root(root),
       target(target),
       patterns(patterns),
       config(config),
       mode(mode),
+      materializer(log, promises, config.listener),
       rewriter(*this, root->getContext(), this) {}
 
 // What it hears.
@@ -37,7 +38,8 @@ void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertP
   // It belongs to whoever started the conversion.
   if (op == root)
     log.addRefused();
-  ForwardingListener::notifyOperationInserted(op, previous);
+  if (!promises.isPromise(op))
+    ForwardingListener::notifyOperationInserted(op, previous);
 }
 
 void ConversionDriver::notifyBlockInserted(Block *block, Region *previous, Block *previousNext) {
@@ -57,7 +59,8 @@ void ConversionDriver::moveRest(Operation *first, Block *destination, Operation 
   while (first) {
     Operation *next = first->getNextNode();
     first->moveBefore(destination, before);
-    config.listener->notifyOperationInserted(first, OpBuilder::InsertPoint(source, next));
+    if (!promises.isPromise(first))
+      config.listener->notifyOperationInserted(first, OpBuilder::InsertPoint(source, next));
     first = next;
   }
 }
@@ -82,7 +85,7 @@ bool ConversionDriver::isNestedInLegal(Operation *op) const {
 
 bool ConversionDriver::undo(size_t start) {
   log.undo(start);
-  casts.forgetUndone();
+  promises.forgetUndone();
   for (; !settled.empty() && settled.back().first > start; settled.pop_back())
     isSettled.erase(settled.back().second);
   return false;
@@ -152,7 +155,7 @@ bool ConversionDriver::applyPatterns(Operation *op) {
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
   size_t start = log.size();
   inProgress.push_back(&pattern);
-  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && casts.canMaterialize(start) &&
+  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && canKeepPromises(start) &&
                      (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
   inProgress.pop_back();
   if (isLegalized)
@@ -165,7 +168,7 @@ bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &patt
   for (unsigned i = 0; i < maxRepetitions; ++i) {
     size_t start = log.size();
     rewriter.setInsertionPoint(op);
-    rewriter.converter = nullptr;
+    rewriter.turn = {nullptr, start};
     notifyPatternBegin(pattern, op);
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
@@ -190,7 +193,9 @@ static bool isValid(Operation *op) {
 
 bool ConversionDriver::legalizeProducts(size_t start) {
   for (Operation *op : log.getProducts(start)) {
-    if (log.isErased(op) || casts.isCast(op) || isNestedInLegal(op))
+    if (promises.isPromise(op))
+      promises.addCopy(op);
+    if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
       continue;
     Legality legality = target.getLegality(op);
     if (!legalize(op, legality))
@@ -202,6 +207,18 @@ bool ConversionDriver::legalizeProducts(size_t start) {
   return true;
 }
 
+/// Whether the converters have ways to keep what patterns were promised. Where they have none, it is better
+/// not to have begun.
+bool ConversionDriver::canKeepPromises(size_t start) {
+  bool areKept = true;
+  if (config.buildMaterializations)
+    promises.forEach(start, [&](Operation *promise) {
+      areKept = areKept && (promises.getTerms(promise)->isStandIn() || promise->use_empty() ||
+                            materializer.canMake(promise));
+    });
+  return areKept;
+}
+
 // Many operations.
 
 std::vector<Operation *> ConversionDriver::collect(dosk::MutableArrayRef<Region> regions) const {
@@ -210,7 +227,8 @@ std::vector<Operation *> ConversionDriver::collect(dosk::MutableArrayRef<Region>
     for (Block &block : region)
       for (Operation &op : block)
         op.walk<WalkOrder::PreOrder>([&](Operation *nested) {
-          operations.push_back(nested);
+          if (!promises.isPromise(nested))
+            operations.push_back(nested);
           return target.isRecursivelyLegal(nested) ? WalkResult::Skip : WalkResult::Advance;
         });
   return operations;
@@ -249,11 +267,11 @@ LogicalResult ConversionDriver::giveUp(const std::vector<Operation *> &unlegaliz
   return failure();
 }
 
-void ConversionDriver::recordUnlegalized() {
+void ConversionDriver::recordUnlegalized(const ConversionCasts &casts) {
   if (!config.unlegalizedOps)
     return;
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    if (target.getLegality(op) != Legality::Legal && !casts.isCast(op))
+    if (target.getLegality(op) != Legality::Legal && !casts.isLeft(op))
       config.unlegalizedOps->insert(op);
     return target.isRecursivelyLegal(op) ? WalkResult::Skip : WalkResult::Advance;
   });
@@ -289,10 +307,11 @@ LogicalResult ConversionDriver::run() {
       config.legalizableOps->insert(legalizable.begin(), legalizable.end());
     return success();
   }
-  if (failed(casts.finish(rewriter)))
+  ConversionCasts casts(log, promises, materializer, config);
+  if (failed(casts.make()))
     return giveUp(unlegalized);
   log.keepAll();
-  recordUnlegalized();
+  recordUnlegalized(casts);
   return success(areLegal);
 }
 

@@ -28,7 +28,7 @@ public:
   void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override;
 
   ChangeLog log;
-  ConversionCasts casts;
+  ConversionPromises promises;
 
 private:
   using Legality = ConversionTarget::Legality;
@@ -44,18 +44,20 @@ private:
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
+  bool canKeepPromises(size_t start);
   /// Always false.
   bool undo(size_t start);
   void report(Operation *op, Legality legality);
   /// Makes the IR what it was. The operations are those that the conversion had found no way for.
   dosk::LogicalResult giveUp(const std::vector<Operation *> &unlegalized);
-  void recordUnlegalized();
+  void recordUnlegalized(const ConversionCasts &casts);
 
   Operation *root;
   const ConversionTarget &target;
   const FrozenRewritePatternSet &patterns;
   const ConversionConfig &config;
   ConversionMode mode;
+  Materializer materializer;
   ConversionPatternRewriter rewriter;
   /// Those whose products are being made legal. They aren't applied to these.
   std::vector<const RewritePattern *> inProgress;

@@ -12,29 +12,36 @@ using dosk::LogicalResult;
 using dosk::SmallVector;
 using dosk::success;
 
-// The primitives.
-
-void ConversionPatternRewriter::announceModified(Operation *op) {
-  if (driver.casts.isCast(op))
-    return;
-  if (Listener *rewriteListener = getRewriteListener())
-    rewriteListener->notifyOperationModified(op);
+/// Operands that use a value, but for those of promises.
+static SmallVector<OpOperand *, 4> getUses(Value value, const detail::ConversionPromises &promises) {
+  SmallVector<OpOperand *, 4> uses;
+  for (OpOperand &use : value.getUses())
+    if (!promises.isPromise(use.getOwner()))
+      uses.push_back(&use);
+  return uses;
 }
+
+/// In front of the use that has been there for the longest time, which mostly comes first.
+static OpBuilder::InsertPoint getPlaceBefore(ArrayRef<OpOperand *> uses) {
+  return uses.empty() ? OpBuilder::InsertPoint()
+                      : OpBuilder::InsertPoint(uses.back()->getOwner()->getBlock(), uses.back()->getOwner());
+}
+
+// Changes in place.
 
 void ConversionPatternRewriter::startOpModification(Operation *op) { driver.log.save(op); }
 
 void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
   driver.log.addModified(op);
-  announceModified(op);
+  if (!driver.promises.isPromise(op))
+    PatternRewriter::finalizeOpModification(op);
 }
 
-void ConversionPatternRewriter::replaceUse(OpOperand &use, Value value) {
-  Operation *user = use.getOwner();
-  Value replacement =
-      driver.casts.makeOldValue(use.get(), ValueRange(value), converter, {user->getBlock(), user});
-  driver.log.setOperand(use, replacement);
-  announceModified(user);
-}
+void ConversionPatternRewriter::cancelOpModification(Operation *op) { driver.log.restore(op, turn.start); }
+
+// Moving.
+
+static Operation *getFront(Block *block) { return block->empty() ? nullptr : &block->front(); }
 
 void ConversionPatternRewriter::moveRest(Operation *first, Block *destination, Operation *before) {
   if (!first)
@@ -55,32 +62,13 @@ Block *ConversionPatternRewriter::splitBlock(Block *block, Operation *before) {
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
-    replaceAllUsesWith(source->getArgument(i), values[i]);
-  moveRest(source->empty() ? nullptr : &source->front(), destination, before);
+    replaceValue(source->getArgument(i), values[i], {});
+  moveRest(getFront(source), destination, before);
   // Nothing is left to move.
   PatternRewriter::inlineBlockBefore(source, destination, before);
 }
 
-static SmallVector<OpOperand *, 4> getUses(Value value) {
-  SmallVector<OpOperand *, 4> uses;
-  for (OpOperand &use : value.getUses())
-    uses.push_back(&use);
-  return uses;
-}
-
-void ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value from, ValueRange to,
-                                            const TypeConverter *usedConverter, InsertPoint place) {
-  if (uses.empty())
-    return;
-  Value replacement = driver.casts.makeOldValue(from, to, usedConverter, place);
-  if (replacement.use_empty())
-    driver.log.setOperands(uses, from, replacement);
-  else
-    for (OpOperand *use : uses)
-      driver.log.setOperand(*use, replacement);
-  for (OpOperand *use : uses)
-    announceModified(use->getOwner());
-}
+// Erasing.
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op))
@@ -92,37 +80,80 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
+  if (op->getNumRegions() != 0)
+    driver.promises.moveOut(op, [&](Operation *other) { return other == op || op->isProperAncestor(other); });
   InsertPoint place(op->getBlock(), op->getNextNode());
   driver.log.erase(op);
-  if (place.isSet())
-    for (OpResult result : op->getResults())
-      replaceUses(getUses(result), result, {}, converter, place);
+  for (OpResult result : op->getResults())
+    eraseValue(result, place);
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
   leaveBlock(block);
-
+  for (auto op = block->begin(); op != block->end();)
+    driver.promises.moveOut(&*op++, [&](Operation *other) { return block->findAncestorOpInBlock(*other); });
   driver.log.erase(block);
-  // No place is sure to come before all users.
-  auto replaceRemaining = [&](Value value) {
-    for (OpOperand *use : getUses(value))
-      replaceUses(use, value, {}, converter, {use->getOwner()->getBlock(), use->getOwner()});
-  };
   for (BlockArgument argument : block->getArguments())
-    replaceRemaining(argument);
+    eraseValue(argument, {});
   for (Operation &op : *block)
     for (OpResult result : op.getResults())
-      replaceRemaining(result);
+      eraseValue(result, {});
+}
+
+void ConversionPatternRewriter::eraseValue(Value value, InsertPoint place) {
+  if (value.use_empty())
+    return;
+  Value replacement = driver.log.getReplacement(value);
+  replaceValue(value, replacement ? ValueRange(replacement) : ValueRange(), place);
 }
 
 // One value in place of another or several.
 
-/// Right behind the value.
-static OpBuilder::InsertPoint getPlaceOf(Value value) {
-  if (Operation *definition = value.getDefiningOp())
-    return {definition->getBlock(), definition->getNextNode()};
-  Block *block = value.getParentBlock();
-  return {block, block->empty() ? nullptr : &block->front()};
+void ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value from, Value to) {
+  if (to.use_empty())
+    driver.log.setOperands(uses, from, to);
+  else
+    for (OpOperand *use : uses)
+      driver.log.setOperand(*use, to);
+  if (Listener *rewriteListener = getRewriteListener())
+    for (OpOperand *use : uses)
+      rewriteListener->notifyOperationModified(use->getOwner());
+}
+
+void ConversionPatternRewriter::replaceValue(Value from, ValueRange to, InsertPoint place) {
+  SmallVector<Value, 2> values;
+  for (Value value : to)
+    if (value)
+      values.push_back(driver.log.getLiving(value, from.getDefiningOp()));
+  SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises);
+  Value standIn = driver.promises.makeStandIn(from, ValueRange(values), turn.converter,
+                                              place.isSet() ? place : getPlaceBefore(uses));
+  replaceUses(uses, from, standIn);
+  driver.promises.leadAround(from, standIn);
+  driver.log.setReplacement(from, standIn);
+}
+
+void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
+  for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i)
+    replaceValue(op->getResult(i), values[i], InsertPoint(op->getBlock(), op));
+  eraseOp(op);
+}
+
+void ConversionPatternRewriter::replaceOp(Operation *op, ValueRange values) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationReplaced(op, values);
+  SmallVector<ValueRange, 4> single;
+  for (size_t i = 0; i < values.size(); ++i)
+    single.push_back(values.slice(i, 1));
+  replaceResults(op, single);
+}
+
+void ConversionPatternRewriter::replaceOp(Operation *op, Operation *replacement) {
+  if (Listener *rewriteListener = getRewriteListener())
+    rewriteListener->notifyOperationReplaced(op, replacement);
+  for (unsigned i = 0; i < std::min(op->getNumResults(), replacement->getNumResults()); ++i)
+    replaceValue(op->getResult(i), Value(replacement->getResult(i)), InsertPoint(op->getBlock(), op));
+  eraseOp(op);
 }
 
 void ConversionPatternRewriter::replaceOpWithMultiple(Operation *op, ArrayRef<ValueRange> values) {
@@ -132,33 +163,28 @@ void ConversionPatternRewriter::replaceOpWithMultiple(Operation *op, ArrayRef<Va
       all.append(range.begin(), range.end());
     rewriteListener->notifyOperationReplaced(op, ValueRange(all));
   }
-  for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i)
-    replaceUses(getUses(op->getResult(i)), op->getResult(i), values[i], converter,
-                getPlaceOf(op->getResult(i)));
-  eraseOp(op);
+  replaceResults(op, values);
 }
 
 void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
-  replaceUsesWithIf(from, to, [](OpOperand &) { return true; });
+  if (from.use_empty() || (to.size() == 1 && to[0] == from))
+    return;
+  SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises);
+  Value standIn = driver.promises.makeStandIn(from, to, turn.converter, getPlaceBefore(uses));
+  replaceUses(uses, from, standIn);
+  driver.log.setReplacement(from, standIn);
 }
 
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                   bool *allReplaced) {
-  bool all = true;
-  SmallVector<OpOperand *, 4> chosen;
-  for (OpOperand &use : from.getUses()) {
-    // Whoever was converted with the value keeps it: the new ones may come too late.
-    if (driver.casts.isCast(use.getOwner()))
-      continue;
-    if (shouldReplace(use))
-      chosen.push_back(&use);
-    else
-      all = false;
-  }
-  replaceUses(chosen, from, to, converter, getPlaceOf(from));
+  SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises), chosen;
+  std::copy_if(uses.begin(), uses.end(), std::back_inserter(chosen),
+               [&](OpOperand *use) { return shouldReplace(*use); });
   if (allReplaced)
-    *allReplaced = all;
+    *allReplaced = chosen.size() == uses.size();
+  if (!chosen.empty() && !(to.size() == 1 && to[0] == from))
+    replaceUses(chosen, from, driver.promises.makeStandIn(from, to, turn.converter, getPlaceBefore(chosen)));
 }
 
 // Signatures.
@@ -175,22 +201,22 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
       locations[argument.firstInput + input] = block->getArgument(i).getLoc();
   }
   Block *converted = createBlock(block->getParent(), block, TypeRange(types), locations);
-  moveRest(block->empty() ? nullptr : &block->front(), converted, nullptr);
+  moveRest(getFront(block), converted, nullptr);
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 
+  // It says how to get back, and what becomes of arguments that nothing replaces.
+  const TypeConverter *saved = std::exchange(turn.converter, signatureConverter);
   for (unsigned i = 0; i < std::min(block->getNumArguments(), conversion.getNumArguments()); ++i) {
     const auto &argument = conversion.getArgument(i);
     ValueRange inputs(converted->getArguments());
     ValueRange values = argument.replacements.empty() ? inputs.slice(argument.firstInput, argument.inputCount)
                                                       : ValueRange(argument.replacements);
-    replaceUses(getUses(block->getArgument(i)), block->getArgument(i), values, signatureConverter,
-                getPlaceOf(block->getArgument(i)));
+    Value old = block->getArgument(i);
+    replaceValue(old, values, old.use_empty() ? InsertPoint(converted, getFront(converted)) : InsertPoint());
   }
-  // It also says what becomes of arguments that nothing replaces.
-  const TypeConverter *saved = std::exchange(converter, signatureConverter);
   eraseBlock(block);
-  converter = saved;
+  turn.converter = saved;
   return converted;
 }
 
@@ -224,12 +250,6 @@ LogicalResult ConversionPatternRewriter::convertRegionTypes(
 
 // What has become of values.
 
-LogicalResult ConversionPatternRewriter::getConvertedValues(Operation *user, Value value,
-                                                            const TypeConverter *usedConverter,
-                                                            dosk::SmallVectorImpl<Value> &results) {
-  return driver.casts.convert(user, value, usedConverter, results);
-}
-
 Value ConversionPatternRewriter::getRemappedValue(Value value) {
   SmallVector<Value, 1> values;
   return succeeded(getRemappedValues(value, values)) ? values.front() : Value();
@@ -239,21 +259,23 @@ LogicalResult ConversionPatternRewriter::getRemappedValues(ValueRange values,
                                                            dosk::SmallVectorImpl<Value> &results) {
   for (Value value : values) {
     SmallVector<Value, 1> converted;
-    Operation *user = getInsertionOperation();
-    if (!user && value && value.getParentBlock() && !value.getParentBlock()->empty())
-      user = &value.getParentBlock()->back();
-    if (!user || failed(driver.casts.convert(user, value, converter, converted)) || converted.size() != 1)
+    if (failed(convert(value, saveInsertionPoint(), converted)) || converted.size() != 1)
       return failure();
     results.push_back(converted.front());
   }
   return success();
 }
 
+LogicalResult ConversionPatternRewriter::convert(Value value, InsertPoint place,
+                                                 dosk::SmallVectorImpl<Value> &results) {
+  return driver.promises.convert(value, turn.converter, turn.start, place, results);
+}
+
 LogicalResult ConversionPatternRewriter::legalize(Region *region) {
   InsertionGuard guard(*this);
-  const TypeConverter *saved = converter;
+  Turn saved = turn;
   LogicalResult result = driver.legalize(region);
-  converter = saved;
+  turn = saved;
   return result;
 }
 
@@ -261,11 +283,11 @@ LogicalResult ConversionPatternRewriter::legalize(Region *region) {
 
 LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter &rewriter) const {
   auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
-  conversion.converter = typeConverter;
+  conversion.turn.converter = typeConverter;
   SmallVector<Value, 4> values;
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {
-    if (failed(conversion.getConvertedValues(op, operand, typeConverter, values)))
+    if (failed(conversion.convert(operand, {op->getBlock(), op}, values)))
       return failure();
     ends.push_back(values.size());
   }

@@ -20,13 +20,21 @@ public:
                                      OpBuilder::Listener *listener)
       : PatternRewriter(context, listener), driver(driver) {}
 
-  // One value in place of another or several.
+  // One value in place of another or several. Whoever was converted with the old value keeps it as long as
+  // that is there: the new ones may come too late.
 
+  void replaceOp(Operation *op, ValueRange values) override;
+  void replaceOp(Operation *op, Operation *replacement) override;
   /// Gives each result any number of values, then erases the operation.
   void replaceOpWithMultiple(Operation *op, dosk::ArrayRef<ValueRange> values);
   using RewriterBase::replaceAllUsesWith;
+  void replaceAllUsesWith(Value from, Value to) override { replaceAllUsesWith(from, ValueRange(to)); }
   void replaceAllUsesWith(Value from, ValueRange to);
   using RewriterBase::replaceUsesWithIf;
+  void replaceUsesWithIf(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
+                         bool *allReplaced = nullptr) override {
+    replaceUsesWithIf(from, ValueRange(to), shouldReplace, allReplaced);
+  }
   void replaceUsesWithIf(Value from, ValueRange to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
                          bool *allReplaced = nullptr);
 
@@ -45,10 +53,6 @@ public:
   /// The value as the pattern would be given it; null when that is not exactly one.
   Value getRemappedValue(Value value);
   dosk::LogicalResult getRemappedValues(ValueRange values, dosk::SmallVectorImpl<Value> &results);
-  /// The same for any number of values. `user` is the operation that they are for.
-  dosk::LogicalResult getConvertedValues(Operation *user, Value value, const TypeConverter *converter,
-                                         dosk::SmallVectorImpl<Value> &results);
-
   /// Converts all that is nested in the region now.
   dosk::LogicalResult legalize(Region *region);
 
@@ -58,7 +62,7 @@ public:
   void eraseBlock(Block *block) override;
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
-  void replaceUse(OpOperand &use, Value value) override;
+  void cancelOpModification(Operation *op) override;
   Block *splitBlock(Block *block, Operation *before) override;
   void inlineBlockBefore(Block *source, Block *destination, Operation *before,
                          ValueRange values = {}) override;
@@ -68,15 +72,24 @@ private:
   friend class detail::ConversionDriver;
   friend class ConversionPattern;
 
-  void announceModified(Operation *op);
+  /// The pattern at work.
+  struct Turn {
+    const TypeConverter *converter = nullptr;
+    /// Where it began in the log.
+    size_t start = 0;
+  };
+
   /// Moves the operations from `first` to the end of its block.
   void moveRest(Operation *first, Block *destination, Operation *before);
-  void replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, ValueRange to,
-                   const TypeConverter *converter, InsertPoint place);
+  dosk::LogicalResult convert(Value value, InsertPoint place, dosk::SmallVectorImpl<Value> &results);
+  void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
+  /// For a value that is about to go.
+  void replaceValue(Value from, ValueRange to, InsertPoint place);
+  void eraseValue(Value value, InsertPoint place);
+  void replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, Value to);
 
   detail::ConversionDriver &driver;
-  /// That of the pattern at work.
-  const TypeConverter *converter = nullptr;
+  Turn turn;
 };
 
 /// A pattern that is given the operands of its operation as the conversion has changed them so far. With a

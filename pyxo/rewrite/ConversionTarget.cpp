@@ -19,25 +19,19 @@ static Legality ask(const ConversionTarget::LegalityFn &callback, Operation *op)
 }
 
 Legality ConversionTarget::getLegality(Operation *op) const {
-  auto found = operations.find(op->getName().getImpl());
-  const Entry *entry = found == operations.end() ? nullptr : &found->second;
-  std::optional<LegalizationAction> action = entry ? entry->action : std::nullopt;
-  if (!action && !dialects.empty()) {
-    auto dialect = dialects.find(op->getName().getDialectNamespace().str());
-    if (dialect != dialects.end())
-      action = dialect->second;
-  }
-  if (!action)
-    return ask(callbackForOthers, op);
-  switch (*action) {
-  case LegalizationAction::Legal:
-    return Legality::Legal;
-  case LegalizationAction::Illegal:
-    return Legality::Illegal;
-  case LegalizationAction::Dynamic:
-    break;
-  }
-  return ask(entry && entry->callback ? entry->callback : callbackForOthers, op);
+  auto judge = [&](LegalizationAction action, const LegalityFn &callback) {
+    return action == LegalizationAction::Dynamic ? ask(callback, op)
+           : action == LegalizationAction::Legal ? Legality::Legal
+                                                 : Legality::Illegal;
+  };
+  Legality legality = Legality::Unknown;
+  if (auto entry = operations.find(op->getName().getImpl());
+      entry != operations.end() && entry->second.action)
+    legality = judge(*entry->second.action, entry->second.callback);
+  if (legality == Legality::Unknown && !dialects.empty())
+    if (auto entry = dialects.find(op->getName().getDialectNamespace().str()); entry != dialects.end())
+      legality = judge(entry->second, nullptr);
+  return legality == Legality::Unknown ? ask(callbackForOthers, op) : legality;
 }
 
 bool ConversionTarget::isRecursivelyLegal(Operation *op) const {

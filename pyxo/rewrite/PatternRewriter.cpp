@@ -90,15 +90,9 @@ void RewriterBase::finalizeOpModification(Operation *op) {
     rewriteListener->notifyOperationModified(op);
 }
 
-void RewriterBase::replaceUse(OpOperand &use, Value value) {
-  modifyOpInPlace(use.getOwner(), [&] { use.set(value); });
-}
-
 void RewriterBase::replaceAllUsesWith(Value from, Value to) {
-  if (from == to)
-    return;
-  while (!from.use_empty())
-    replaceUse(*from.getUses().begin(), to);
+  if (from != to)
+    replaceUsesWithIf(from, to, [](OpOperand &) { return true; });
 }
 
 void RewriterBase::replaceAllUsesWith(ValueRange from, ValueRange to) {
@@ -121,7 +115,7 @@ void RewriterBase::replaceUsesWithIf(Value from, Value to, function_ref<bool(OpO
   for (auto use = from.getUses().begin(); use != from.getUses().end();) {
     OpOperand &current = *use++;
     if (shouldReplace(current))
-      replaceUse(current, to);
+      modifyOpInPlace(current.getOwner(), [&] { current.set(to); });
     else
       all = false;
   }

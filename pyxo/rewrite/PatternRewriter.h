@@ -65,14 +65,13 @@ public:
     change();
     finalizeOpModification(op);
   }
-  /// Gives one use another value, as a modification of its own.
-  virtual void replaceUse(OpOperand &use, Value value);
-  void replaceAllUsesWith(Value from, Value to);
+  /// Gives each use another value, as a modification of its own.
+  virtual void replaceAllUsesWith(Value from, Value to);
   void replaceAllUsesWith(ValueRange from, ValueRange to);
   /// Announced like the replacement of the operation, which stays all the same.
   void replaceAllOpUsesWith(Operation *op, ValueRange values);
-  void replaceUsesWithIf(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
-                         bool *allReplaced = nullptr);
+  virtual void replaceUsesWithIf(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
+                                 bool *allReplaced = nullptr);
 
   // Moving.
 

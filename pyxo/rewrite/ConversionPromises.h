@@ -1,0 +1,86 @@
+#pragma once
+
+#include <map>
+
+#include "pyxo/rewrite/ChangeLog.h"
+#include "pyxo/rewrite/TypeConverter.h"
+
+namespace pyxo::detail {
+
+/// What a conversion owes its operations: while patterns run, a value that somebody needs in another type is
+/// only promised.
+///
+/// A promise is an operation without a meaning of its own. Its operands are the values that there are, its
+/// results those that are needed. There are two kinds. A stand-in takes the place of a value that was
+/// replaced by others, for those who still know the old one. The other kind is what a pattern is given when
+/// its converter asks for other types than a value has. Where a promise stands tells nothing, and nobody is
+/// told of it. ConversionCasts keeps the promises when everything else is done.
+class ConversionPromises {
+public:
+  /// What a promise says besides its operands and results.
+  struct Terms {
+    /// Whose materialization is to keep it; null when no pattern has had one yet.
+    const TypeConverter *converter = nullptr;
+    /// What the operands stand for; null for a stand-in.
+    Type originalType;
+    /// The number of the materialization that was made when it was tried out, from one; zero for none.
+    size_t trial = 0;
+
+    bool isStandIn() const { return !originalType; }
+  };
+
+  ConversionPromises(ChangeLog &log, PYXOContext *context);
+
+  /// Null when the operation is no promise. Copies of promises are promises too.
+  const Terms *getTerms(const Operation *op) const;
+  bool isPromise(const Operation *op) const { return getTerms(op) != nullptr; }
+
+  /// What stands behind a value by now.
+  dosk::SmallVector<Value, 2> getNewest(Value value) const;
+  /// The newest values if they have the types that the converter asks for, else a promise of such. Within a
+  /// turn, which is named by its start in the log, the same question has the same answer.
+  dosk::LogicalResult convert(Value value, const TypeConverter *converter, size_t turn,
+                              OpBuilder::InsertPoint place, dosk::SmallVectorImpl<Value> &results);
+
+  /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
+  Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter,
+                    OpBuilder::InsertPoint place);
+  /// Makes the promises that are made of a value look to what stands for it now.
+  void leadAround(Value old, Value standIn);
+  /// Takes what is needed elsewhere out of an operation that is about to go.
+  void moveOut(Operation *op, dosk::function_ref<bool(Operation *)> isGoing);
+
+  void setTrial(Operation *promise, size_t trial) {
+    promise->setDiscardableAttrs(
+        getMark({getTerms(promise)->converter, getTerms(promise)->originalType, trial}));
+  }
+
+  /// Promises made since a place in the log, copies among them once they have been found, the last one first.
+  void forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const;
+  void addCopy(Operation *promise) { made.push_back({promise, log.size() - 1}); }
+  /// To be called when the log has been played back.
+  void forgetUndone();
+
+private:
+  struct Made {
+    Operation *promise;
+    /// Its place in the log.
+    size_t change;
+  };
+
+  DictionaryAttr getMark(const Terms &terms);
+  Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &terms,
+                  OpBuilder::InsertPoint place);
+  Operation *findEqual(ValueRange inputs, TypeRange types, size_t turn) const;
+
+  ChangeLog &log;
+  OperationName name;
+  /// The attributes of a promise are a mark that says what its terms are, so that a copy has them too.
+  std::map<std::tuple<const void *, const void *, size_t>, DictionaryAttr> marks;
+  PointerMap<Terms> termsByMark;
+  std::vector<Made> made;
+  /// The turns in which patterns were given promises.
+  PointerMap<size_t> turns;
+};
+
+}  // namespace pyxo::detail

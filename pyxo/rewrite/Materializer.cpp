@@ -1,0 +1,168 @@
+#include "pyxo/rewrite/Materializer.h"
+
+#include <algorithm>
+
+namespace pyxo::detail {
+
+using InsertPoint = OpBuilder::InsertPoint;
+
+namespace {
+
+/// Finds out what functions have made that may do so in several places, put operations into others and erase
+/// some again, of which nobody hears. It is what stands between the operations that were there before.
+class GapWatch : public OpBuilder::Listener {
+public:
+  GapWatch(Block *block, OpBuilder::Listener *next) : root(getRoot(block)), next(next) {}
+
+  dosk::SmallVector<Operation *, 2> getOperations() const {
+    dosk::SmallVector<Operation *, 2> operations;
+    for (size_t i = gaps.size(); i-- > 0;) {
+      Operation *op = gaps[i].next ? gaps[i].next->getPrevNode() : gaps[i].block->getTerminator();
+      for (; op != gaps[i].previous; op = op->getPrevNode())
+        operations.push_back(op);
+    }
+    std::reverse(operations.begin(), operations.end());
+    return operations;
+  }
+
+private:
+  struct Gap {
+    Block *block;
+    Operation *previous;
+    Operation *next;
+  };
+
+  static Operation *getRoot(Block *block) {
+    Operation *root = block->getParentOp();
+    while (root && root->getParentOp())
+      root = root->getParentOp();
+    return root;
+  }
+  bool isNew(Operation *op) const {
+    return std::find(inserted.begin(), inserted.end(), op) != inserted.end();
+  }
+
+  void notifyOperationInserted(Operation *op, InsertPoint previous) override {
+    if (next)
+      next->notifyOperationInserted(op, previous);
+    // What is in a new operation, or in one that is yet to be made, goes with it.
+    for (Operation *holder = op->getParentOp(); holder; holder = holder->getParentOp())
+      if (isNew(holder))
+        return;
+    if (getRoot(op->getBlock()) != root)
+      return;
+    inserted.push_back(op);
+    Gap gap = {op->getBlock(), op->getPrevNode(), op->getNextNode()};
+    while (gap.previous && isNew(gap.previous))
+      gap.previous = gap.previous->getPrevNode();
+    while (gap.next && isNew(gap.next))
+      gap.next = gap.next->getNextNode();
+    if (std::none_of(gaps.begin(), gaps.end(),
+                     [&](const Gap &other) { return other.block == gap.block && other.next == gap.next; }))
+      gaps.push_back(gap);
+  }
+  void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override {
+    if (next)
+      next->notifyBlockInserted(block, previous, previousNext);
+  }
+
+  /// The outermost operation.
+  Operation *root;
+  OpBuilder::Listener *next;
+  /// Some of them may be gone.
+  dosk::SmallVector<Operation *, 4> inserted;
+  dosk::SmallVector<Gap, 2> gaps;
+};
+
+}  // namespace
+
+Materializer::Trial Materializer::call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+                                       InsertPoint place, OpBuilder::Listener *next) {
+  Trial trial = {Values(inputs.begin(), inputs.end()), {}, {}, 0};
+  if (!converter)
+    return trial;
+  GapWatch watch(place.getBlock(), next);
+  OpBuilder builder(promise->getContext(), &watch);
+  builder.restoreInsertionPoint(place);
+  TypeRange types = promise->getResultTypes();
+  Values &results = trial.results;
+  if (Type originalType = promises.getTerms(promise)->originalType) {
+    dosk::SmallVector<Value> values =
+        converter->materializeTargetConversion(builder, promise->getLoc(), types, inputs, originalType);
+    results.append(values.begin(), values.end());
+  } else {
+    results.push_back(converter->materializeSourceConversion(builder, promise->getLoc(), types[0], inputs));
+  }
+  if (std::find(results.begin(), results.end(), Value()) != results.end() ||
+      !(ValueRange(results).getTypes() == types))
+    results.clear();
+  trial.operations = watch.getOperations();
+  for (Operation *op : trial.operations)
+    log.addInserted(op, InsertPoint());
+  return trial;
+}
+
+/// Whether operations use nothing but each other and the inputs, and the results come from them.
+static bool areSelfContained(dosk::ArrayRef<Operation *> operations, dosk::ArrayRef<Value> inputs,
+                             dosk::ArrayRef<Value> results) {
+  auto isInside = [&](Value value) {
+    Operation *around = value.getDefiningOp();
+    if (!around)
+      around = value.getParentBlock()->getParentOp();
+    return std::any_of(operations.begin(), operations.end(),
+                       [&](Operation *op) { return op == around || op->isProperAncestor(around); });
+  };
+  bool areInside = std::all_of(results.begin(), results.end(), isInside);
+  for (Operation *op : operations)
+    op->walk([&](Operation *nested) {
+      for (Value operand : nested->getOperands())
+        areInside &= std::find(inputs.begin(), inputs.end(), operand) != inputs.end() || isInside(operand);
+    });
+  return areInside;
+}
+
+bool Materializer::canMake(Operation *promise) {
+  const TypeConverter *converter = promises.getTerms(promise)->converter;
+  std::vector<const void *> question = {converter};
+  for (Type type : promise->getOperandTypes())
+    question.push_back(type.getAsOpaquePointer());
+  question.push_back(nullptr);
+  for (Type type : promise->getResultTypes())
+    question.push_back(type.getAsOpaquePointer());
+  if (possible.count(question))
+    return true;
+
+  size_t start = log.size();
+  Trial trial = call(promise, converter, promise->getOperands(), {promise->getBlock(), promise}, nullptr);
+  if (trial.results.empty()) {
+    log.undo(start);
+    return false;
+  }
+  possible.insert(std::move(question));
+  bool isOfUse = areSelfContained(trial.operations, trial.inputs, trial.results);
+  trial.erased = log.size();
+  for (Operation *op : trial.operations)
+    log.erase(op);
+  if (isOfUse) {
+    trials.push_back(std::move(trial));
+    promises.setTrial(promise, trials.size());
+  }
+  return true;
+}
+
+Materializer::Values Materializer::make(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+                                        InsertPoint place) {
+  size_t number = promises.getTerms(promise)->trial;
+  if (number == 0 || !(ValueRange(trials[number - 1].inputs) == inputs))
+    return call(promise, converter, inputs, place, listener).results;
+  const Trial &trial = trials[number - 1];
+  for (size_t i = 0; i < trial.operations.size(); ++i) {
+    log.putBack(trial.erased + i, place);
+    if (listener)
+      listener->notifyOperationInserted(trial.operations[i], InsertPoint());
+  }
+  promises.setTrial(promise, 0);
+  return trial.results;
+}
+
+}  // namespace pyxo::detail

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <set>
+
+#include "pyxo/rewrite/ConversionPromises.h"
+
+namespace pyxo::detail {
+
+/// Has converters make the values that promises speak of.
+class Materializer {
+public:
+  using Values = dosk::SmallVector<Value, 2>;
+
+  Materializer(ChangeLog &log, ConversionPromises &promises, OpBuilder::Listener *listener)
+      : log(log), promises(promises), listener(listener) {}
+
+  /// Whether there is a way to keep a promise. Each combination of types is tried out once, and what comes of
+  /// it is put aside for the moment when the promise has to be kept.
+  bool canMake(Operation *promise);
+  /// Makes what is promised out of the inputs; nothing when there is no way.
+  Values make(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+              OpBuilder::InsertPoint place);
+
+private:
+  struct Trial {
+    Values inputs;
+    Values results;
+    dosk::SmallVector<Operation *, 2> operations;
+    /// Where the log says that they were erased.
+    size_t erased;
+  };
+
+  Trial call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+             OpBuilder::InsertPoint place, OpBuilder::Listener *next);
+
+  ChangeLog &log;
+  ConversionPromises &promises;
+  OpBuilder::Listener *listener;
+  /// Converters with the types that they can make of others.
+  std::set<std::vector<const void *>> possible;
+  std::vector<Trial> trials;
+};
+
+}  // namespace pyxo::detail
