@@ -26,13 +26,7 @@ public:
       return convertType(type, results);
     });
     addSourceMaterialization(materializeCast);
-    addTargetMaterialization(
-        [](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type) {
-          dosk::SmallVector<Value> values;
-          if (types.size() == 1)
-            values.push_back(materializeCast(builder, types[0], inputs, location));
-          return values;
-        });
+    addTargetMaterialization(materializeCast);
   }
 
 private:

@@ -31,11 +31,8 @@ struct TestTargetMaterializationWithNoUses : TestPass<TestTargetMaterializationW
       return type.getWidth() == 16 ? IntegerType::get(type.getContext(), 64) : type;
     });
     converter.addTargetMaterialization(
-        [](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type) {
-          dosk::SmallVector<Value> values;
-          if (types.size() == 1 && types[0])
-            values.push_back(builder.create<TestCastOp>(location, types[0], inputs)->getResult(0));
-          return values;
+        [](OpBuilder &builder, Type type, ValueRange inputs, Location location) -> Value {
+          return builder.create<TestCastOp>(location, type, inputs)->getResult(0);
         });
 
     RewritePatternSet patterns(getContext());

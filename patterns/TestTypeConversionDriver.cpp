@@ -67,13 +67,12 @@ public:
         [](Value value, dosk::SmallVectorImpl<Type> &results) { return convertByIncrement(value, results); });
 
     addSourceMaterialization(makeOldValue);
-    addTargetMaterialization([](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location,
-                                Type) {
-      dosk::SmallVector<Value> values;
-      if (types.size() == 1 && types[0] && inputs.size() == 1 && inputs[0].getType().isInteger(37))
-        values.push_back(UnrealizedConversionCastOp::create(builder, location, types, inputs)->getResult(0));
-      return values;
-    });
+    addTargetMaterialization(
+        [](OpBuilder &builder, Type type, ValueRange inputs, Location location) -> Value {
+          if (inputs.size() != 1 || !inputs[0].getType().isInteger(37))
+            return Value();
+          return UnrealizedConversionCastOp::create(builder, location, type, inputs)->getResult(0);
+        });
   }
 
 private:

@@ -207,14 +207,35 @@ bool ConversionDriver::legalizeProducts(size_t start) {
   return true;
 }
 
-/// Whether the converters have ways to keep what patterns were promised. Where they have none, it is better
-/// not to have begun.
+/// Whether the operation that a value comes from is still to be converted, so that nobody knows what the
+/// value will be.
+bool ConversionDriver::mayChange(Value value) const {
+  constexpr unsigned maxSteps = 100;
+  for (unsigned steps = 0; steps < maxSteps; ++steps) {
+    Operation *source = value.getDefiningOp();
+    if (!source)
+      source = value.getParentBlock()->getParentOp();
+    if (!source || !promises.isPromise(source))
+      return source && !isHopeless.find(source) && target.getLegality(source) == Legality::Illegal;
+    if (source->getNumOperands() == 0)
+      return false;
+    value = source->getOperand(0);
+  }
+  return false;
+}
+
+/// Whether there are ways to keep what patterns were promised since then, or no need to. Where there is none,
+/// it is better not to have begun.
 bool ConversionDriver::canKeepPromises(size_t start) {
   bool areKept = true;
   if (config.buildMaterializations)
     promises.forEach(start, [&](Operation *promise) {
-      areKept = areKept && (promises.getTerms(promise)->isStandIn() || promise->use_empty() ||
-                            materializer.canMake(promise));
+      OperandRange inputs = promise->getOperands();
+      areKept = areKept &&
+                (promises.getTerms(promise)->isStandIn() || promise->use_empty() ||
+                 inputs.getTypes() == promise->getResultTypes() ||
+                 std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
+                 materializer.canMake(promise));
     });
   return areKept;
 }
@@ -293,7 +314,10 @@ LogicalResult ConversionDriver::run() {
     bool isAcceptable = legalize(op, legality);
     if (legality != Legality::Legal)
       (isAcceptable && log.size() > start ? legalizable : unlegalized).push_back(op);
-    if (isAcceptable || mode == ConversionMode::Analysis)
+    if (isAcceptable)
+      continue;
+    isHopeless.insert(op, true);
+    if (mode == ConversionMode::Analysis)
       continue;
     report(op, legality);
     if (mode == ConversionMode::Full || isStuck)

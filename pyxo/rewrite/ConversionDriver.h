@@ -44,6 +44,7 @@ private:
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
+  bool mayChange(Value value) const;
   bool canKeepPromises(size_t start);
   /// Always false.
   bool undo(size_t start);
@@ -62,6 +63,8 @@ private:
   /// Those whose products are being made legal. They aren't applied to these.
   std::vector<const RewritePattern *> inProgress;
   unsigned depth = 0;
+  /// Illegal operations that had their turn, and stay.
+  PointerMap<bool> isHopeless;
   /// Set when something would have to be undone that must not be.
   bool isStuck = false;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.

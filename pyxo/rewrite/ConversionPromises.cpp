@@ -54,7 +54,7 @@ SmallVector<Value, 2> ConversionPromises::getNewest(Value value) const {
 // Making promises.
 
 Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRange types, const Terms &terms,
-                                    InsertPoint place) {
+                                    size_t turn, InsertPoint place) {
   OperationState state(location, name);
   state.addOperands(inputs);
   state.addTypes(types);
@@ -62,7 +62,7 @@ Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRa
   promise->setDiscardableAttrs(getMark(terms));
   if (place.isSet())
     place.getBlock()->insert(place.getOperation(), promise);
-  made.push_back({promise, log.size()});
+  add(promise, log.size(), turn);
   log.addPromise(promise);
   return promise;
 }
@@ -76,7 +76,7 @@ Operation *ConversionPromises::findEqual(ValueRange inputs, TypeRange types, siz
   for (Operation *user : inputs[0].getUsers()) {
     if (++steps > maxSteps)
       return nullptr;
-    const size_t *made = isPromise(user) ? turns.find(user) : nullptr;
+    const size_t *made = turns.find(user);
     if (made && *made == turn && user->getOperands() == inputs && user->getResultTypes() == types)
       return user;
   }
@@ -114,9 +114,8 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
       return failure();
     Operation *promise = findEqual(ValueRange(newest), TypeRange(types), turn);
     if (!promise) {
-      promise =
-          make(value.getLoc(), ValueRange(newest), TypeRange(types), {converter, value.getType()}, place);
-      *turns.insert(promise, turn).first = turn;
+      promise = make(value.getLoc(), ValueRange(newest), TypeRange(types), {converter, value.getType()}, turn,
+                     place);
     }
     for (OpResult result : promise->getResults())
       results.push_back(result);
@@ -136,7 +135,7 @@ Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeCo
   ValueRange inputs(newest);
   if (newest.size() > maxValues)
     inputs = values;
-  return make(old.getLoc(), inputs, TypeRange(old.getType()), {converter, {}}, place)->getResult(0);
+  return make(old.getLoc(), inputs, TypeRange(old.getType()), {converter, {}}, noTurn, place)->getResult(0);
 }
 
 void ConversionPromises::leadAround(Value old, Value standIn) {
@@ -204,8 +203,8 @@ void ConversionPromises::forEach(size_t start, dosk::function_ref<void(Operation
 }
 
 void ConversionPromises::forgetUndone() {
-  while (!made.empty() && made.back().change >= log.size())
-    made.pop_back();
+  for (; !made.empty() && made.back().change >= log.size(); made.pop_back())
+    turns.erase(made.back().promise);
 }
 
 }  // namespace pyxo::detail

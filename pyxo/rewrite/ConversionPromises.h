@@ -57,7 +57,7 @@ public:
 
   /// Promises made since a place in the log, copies among them once they have been found, the last one first.
   void forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const;
-  void addCopy(Operation *promise) { made.push_back({promise, log.size() - 1}); }
+  void addCopy(Operation *promise) { add(promise, log.size() - 1, noTurn); }
   /// To be called when the log has been played back.
   void forgetUndone();
 
@@ -68,9 +68,15 @@ private:
     size_t change;
   };
 
+  static constexpr size_t noTurn = ~size_t(0);
+
   DictionaryAttr getMark(const Terms &terms);
-  Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &terms,
+  Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &terms, size_t turn,
                   OpBuilder::InsertPoint place);
+  void add(Operation *promise, size_t change, size_t turn) {
+    if (turns.insert(promise, turn).second)
+      made.push_back({promise, change});
+  }
   Operation *findEqual(ValueRange inputs, TypeRange types, size_t turn) const;
 
   ChangeLog &log;
@@ -79,7 +85,7 @@ private:
   std::map<std::tuple<const void *, const void *, size_t>, DictionaryAttr> marks;
   PointerMap<Terms> termsByMark;
   std::vector<Made> made;
-  /// The turns in which patterns were given promises.
+  /// All of them, with the turns in which patterns were given them.
   PointerMap<size_t> turns;
 };
 

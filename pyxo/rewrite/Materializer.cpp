@@ -133,7 +133,10 @@ bool Materializer::canMake(Operation *promise) {
     return true;
 
   size_t start = log.size();
-  Trial trial = call(promise, converter, promise->getOperands(), {promise->getBlock(), promise}, nullptr);
+  Operation *place = promise->getBlock() ? promise : *promise->getUsers().begin();
+  if (!place->getBlock())
+    return true;
+  Trial trial = call(promise, converter, promise->getOperands(), {place->getBlock(), place}, nullptr);
   if (trial.results.empty()) {
     log.undo(start);
     return false;

@@ -61,8 +61,25 @@ public:
   void addSourceMaterialization(SourceMaterializationFn function) {
     sourceMaterializations.push_back(std::move(function));
   }
-  void addTargetMaterialization(TargetMaterializationFn function) {
-    targetMaterializations.push_back(std::move(function));
+  /// Also takes a function that answers with one value for one type, which is then asked for nothing else. It
+  /// may leave out the original type.
+  template <class Function>
+  void addTargetMaterialization(Function function) {
+    if constexpr (std::is_convertible_v<Function, TargetMaterializationFn>)
+      targetMaterializations.push_back(std::move(function));
+    else
+      targetMaterializations.push_back(
+          [function = std::move(function)](OpBuilder &builder, TypeRange types, ValueRange inputs,
+                                           Location location, Type originalType) -> dosk::SmallVector<Value> {
+            if (types.size() != 1)
+              return {};
+            Value value;
+            if constexpr (std::is_invocable_v<Function, OpBuilder &, Type, ValueRange, Location, Type>)
+              value = function(builder, types[0], inputs, location, originalType);
+            else
+              value = function(builder, types[0], inputs, location);
+            return value ? dosk::SmallVector<Value>{value} : dosk::SmallVector<Value>();
+          });
   }
 
   // Converting.

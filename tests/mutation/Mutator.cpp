@@ -5,13 +5,6 @@
 
 namespace pyxo::tests {
 
-uint64_t Dice::next() {
-  uint64_t mixed = state += 0x9E3779B97F4A7C15;
-  mixed = (mixed ^ (mixed >> 30)) * 0xBF58476D1CE4E5B9;
-  mixed = (mixed ^ (mixed >> 27)) * 0x94D049BB133111EB;
-  return mixed ^ (mixed >> 31);
-}
-
 /// Words with the signs that begin them, strings, single signs, and the blanks between them: joined, they
 /// give the text again.
 static std::vector<std::string> splitTokens(const std::string &text) {

@@ -6,24 +6,6 @@
 
 namespace pyxo::tests {
 
-/// Numbers that look random and are the same for the same seed on every machine.
-class Dice {
-public:
-  explicit Dice(uint64_t seed) : state(seed) {}
-
-  /// Below `end`, which is not 0.
-  size_t roll(size_t end) { return next() % end; }
-  template <class T>
-  const T &choose(const std::vector<T> &values) {
-    return values[roll(values.size())];
-  }
-
-private:
-  uint64_t next();
-
-  uint64_t state;
-};
-
 /// Damages texts in the ways in which people and programs get them wrong, and in some that nobody would think
 /// of.
 class Mutator {

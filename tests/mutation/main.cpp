@@ -11,7 +11,7 @@
 #include "pyxo/text/Printer.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
-#include "tests/mutation/Supervisor.h"
+#include "tests/random/Supervisor.h"
 #include "tests/runner/CaseRun.h"
 
 using namespace pyxo;

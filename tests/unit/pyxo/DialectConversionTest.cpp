@@ -39,6 +39,7 @@ protected:
 
   ConversionTarget target{&context};
   ConversionConfig config;
+  const TypeConverter *converterInUse = nullptr;
 };
 
 /// A pattern whose product is illegal, or that says that it has not matched, leaves no trace.
@@ -168,6 +169,12 @@ TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
   EXPECT_EQ(judge("two"), Legality::Legal);
   target.addDynamicallyLegalOp("a.two", [](Operation *) { return false; });
   EXPECT_EQ(judge("two"), Legality::Illegal);
+  // Where an entry has no answer, the next one decides.
+  target.addDynamicallyLegalOp("a.two", [](Operation *) { return std::nullopt; });
+  EXPECT_EQ(judge("two"), Legality::Illegal);
+  target.setDialectAction({"a"}, Action::Dynamic);
+  target.setLegalityCallback([](Operation *) { return true; });
+  EXPECT_EQ(judge("two"), Legality::Legal);
 }
 
 /// Patterns that say that they come to an end are applied again until they do; others never to what they have
@@ -260,6 +267,140 @@ TEST_F(DialectConversionTest, SaysWhyAPatternDoesNotMatch) {
   EXPECT_TRUE(failed(convert(applyPartialConversion)));
   EXPECT_EQ(reasons, std::vector<std::string>{"pattern 'OneToOne' does not support 1:N conversion"});
   EXPECT_EQ(outline(), "value user");
+}
+
+/// Makes f32 of i32 and back, by "x.cast".
+struct CastingConverter : TypeConverter {
+  explicit CastingConverter(unsigned &calls) {
+    addConversion([](Type type) { return type; });
+    addConversion([](IntegerType type) -> Type { return Float32Type::get(type.getContext()); });
+    addSourceMaterialization([&calls](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+      ++calls;
+      return builder.create(location, "x.cast", inputs, type)->getResult(0);
+    });
+    addTargetMaterialization([&calls](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+      ++calls;
+      return builder.create(location, "x.cast", inputs, type)->getResult(0);
+    });
+  }
+};
+
+/// A conversion pattern made of a function.
+struct FunctionConversion : ConversionPattern {
+  using Function =
+      std::function<LogicalResult(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
+  FunctionConversion(const TypeConverter &converter, PYXOContext *context, dosk::StringRef root,
+                     Function function)
+      : ConversionPattern(converter, root, 1, context), function(std::move(function)) {}
+  using ConversionPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
+                                ConversionPatternRewriter &rewriter) const override {
+    return function(op, operands, rewriter);
+  }
+  Function function;
+};
+
+/// What patterns do with the values that they are given, and what the program is then.
+TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
+  using Function = FunctionConversion::Function;
+  auto markDone = [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.modifyOpInPlace(op, [&] { op->setAttr("done", rewriter.getUnitAttr()); });
+    return success();
+  };
+  struct Case {
+    const char *what;
+    const char *program;
+    Function function;
+    const char *outline;
+    /// How often the converter was asked to make values.
+    unsigned calls;
+  };
+  const Case cases[] = {
+      {"one cast for three operands, made once",
+       R"(%a = "x.value"() : () -> i32 "x.root"(%a, %a, %a) : (i32, i32, i32) -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         EXPECT_EQ(operands[0][0], operands[2][0]);
+         EXPECT_EQ(rewriter.getRemappedValue(op->getOperand(0)), operands[0][0]);
+         const Value values[] = {operands[0][0], operands[1][0], operands[2][0]};
+         rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", ValueRange(values)));
+         return success();
+       },
+       "value cast new", 1},
+      {"an operation behind a value",
+       R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         Operation *behind = rewriter.create(op->getLoc(), "x.behind", operands[0], i32);
+         rewriter.replaceUsesWithIf(op->getOperand(0), behind->getResult(0),
+                                    [&](OpOperand &use) { return use.getOwner() != behind; });
+         EXPECT_EQ(find("user")->getOperand(0), behind->getResult(0));
+         return markDone(op, rewriter);
+       },
+       "value cast behind root user", 1},
+      {"a value in place of what it is made of",
+       R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         rewriter.replaceAllUsesWith(op->getOperand(0), operands[0][0]);
+         return markDone(op, rewriter);
+       },
+       "value root user", 1},
+      {"values of two blocks in place of an argument",
+       R"(%a = "x.value"() : () -> i32
+          "x.root"() ({
+          ^bb0(%b: i32):
+            %c = "x.inner"() : () -> i32
+            "x.user"(%b) : (i32) -> ()
+          }) : () -> ())",
+       [&](Operation *op, auto, auto &rewriter) {
+         TypeConverter::SignatureConversion conversion(1);
+         conversion.remapInput(0, {find("value")->getResult(0), find("inner")->getResult(0)});
+         rewriter.applySignatureConversion(&op->getRegion(0).front(), conversion, converterInUse);
+         return markDone(op, rewriter);
+       },
+       "value root{inner cast user}", 1},
+      {"all uses replaced, and then the operation erased",
+       R"(%a = "x.root"() : () -> i32 "x.user"(%a) : (i32) -> ())",
+       [&](Operation *op, auto, auto &rewriter) {
+         // The second takes the place of the first, for whom the user has a promise by now.
+         Operation *first = rewriter.create(op->getLoc(), "x.first", {}, rewriter.getI64Type());
+         rewriter.replaceOp(op, first);
+         Operation *second = rewriter.create(op->getLoc(), "x.second", {}, rewriter.getI64Type());
+         const Value twice[] = {second->getResult(0), second->getResult(0)};
+         rewriter.replaceAllUsesWith(first->getResult(0), ValueRange(twice));
+         rewriter.eraseOp(first);
+         return success();
+       },
+       "second cast user", 1},
+  };
+  target.addDynamicallyLegalOp("x.root", [](Operation *op) { return op->hasAttr("done"); });
+  for (const Case &current : cases) {
+    SCOPED_TRACE(current.what);
+    unsigned calls = 0;
+    CastingConverter converter(calls);
+    converterInUse = &converter;
+    parse(current.program);
+    patterns.add<FunctionConversion>(converter, &context, "x.root", current.function);
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), current.outline);
+    EXPECT_EQ(calls, current.calls);
+    EXPECT_TRUE(succeeded(verify(module.get())));
+  }
+}
+
+/// What is cancelled leaves no trace, and is no reason to give up.
+TEST_F(DialectConversionTest, CancelsModifications) {
+  for (bool allowsRollback : {true, false}) {
+    parse(R"("x.root"() {a = 1} : () -> ())");
+    std::string before = print();
+    addPattern("x.root", [](Operation *op, PatternRewriter &rewriter) {
+      rewriter.startOpModification(op);
+      op->setAttr("a", rewriter.getUnitAttr());
+      rewriter.cancelOpModification(op);
+      return failure();
+    });
+    config.allowPatternRollback = allowsRollback;
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(print(), before);
+  }
 }
 
 }  // namespace

@@ -1,4 +1,4 @@
-#include "tests/mutation/Supervisor.h"
+#include "tests/random/Supervisor.h"
 
 #include <signal.h>
 #include <sys/mman.h>

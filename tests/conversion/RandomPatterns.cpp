@@ -1,0 +1,438 @@
+#include "tests/conversion/RandomPatterns.h"
+
+#include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/Dominance.h"
+#include "tests/conversion/RandomProgram.h"
+
+namespace pyxo::tests {
+
+using dosk::ArrayRef;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::SmallVector;
+using dosk::success;
+
+// Types.
+
+/// Makes the cast, with more or less around it.
+static Operation *makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
+                           size_t way) {
+  OpBuilder::InsertPoint place = builder.saveInsertionPoint();
+  Operation *helper = way < 2 ? builder.create(location, "x.helper", inputs, types) : nullptr;
+  OperationState state(location, "x.cast");
+  state.addOperands(inputs);
+  state.addTypes(types);
+  if (way == 2) {
+    builder.createBlock(state.addRegion());
+    builder.create(location, "x.inner", inputs);
+    builder.restoreInsertionPoint(place);
+  }
+  Operation *cast = builder.create(state);
+  if (way == 0)
+    helper->erase();
+  if (way == 3) {
+    builder.setInsertionPointToStart(cast->getBlock());
+    builder.create(location, "x.elsewhere", {});
+  }
+  return cast;
+}
+
+RandomConverter::RandomConverter(uint64_t seed) {
+  // Each type has its fate.
+  auto getDice = [seed](Type type) { return Dice(seed * 1000 + type.getIntOrFloatBitWidth()); };
+  addConversion([=](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
+    Dice dice = getDice(type);
+    constexpr size_t counts[] = {0, 1, 1, 1, 2, 2, 3};
+    size_t fate = dice.roll(14);
+    if (fate == 13)
+      return failure();
+    if (fate >= 7)
+      results.push_back(type);
+    else
+      for (size_t i = 0; i < counts[fate]; ++i)
+        results.push_back(makeRandomType(type.getContext(), dice));
+    return success();
+  });
+  bool isPicky = Dice(seed).roll(4) == 0;
+  addSourceMaterialization([=](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+    size_t way = getDice(type).roll(isPicky ? 16 : 15);
+    return way == 15 ? Value() : makeCast(builder, location, type, inputs, way)->getResult(0);
+  });
+  addTargetMaterialization(
+      [=](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type originalType) {
+        SmallVector<Value> values;
+        size_t way = getDice(originalType).roll(isPicky ? 12 : 11);
+        if (way != 11)
+          for (OpResult result : makeCast(builder, location, types, inputs, way)->getResults())
+            values.push_back(result);
+        return values;
+      });
+}
+
+// Patterns.
+
+namespace {
+
+using Operands = ArrayRef<ValueRange>;
+
+class RandomPattern : public ConversionPattern {
+public:
+  using Action = LogicalResult (RandomPattern::*)(Operation *, Operands, ConversionPatternRewriter &) const;
+
+  RandomPattern(const TypeConverter &converter, dosk::StringRef root, PatternBenefit benefit, Action action,
+                uint64_t seed, DataFlow &flow, PYXOContext *context)
+      : ConversionPattern(converter, root, benefit, context), action(action), seed(seed), flow(flow) {}
+  RandomPattern(dosk::StringRef root, PatternBenefit benefit, Action action, uint64_t seed, DataFlow &flow,
+                PYXOContext *context)
+      : ConversionPattern(root, benefit, context), action(action), seed(seed), flow(flow) {}
+
+  using ConversionPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, Operands operands,
+                                ConversionPatternRewriter &rewriter) const override {
+    Dice dice = getDice(op);
+    // Not everybody takes everything, nor sees it through. Where nearly all fails in the end, the conversion
+    // has more ways to try than anybody can wait for.
+    constexpr unsigned mostMatches = 200;
+    // Nor should an operation have ever more operands, because each of them becomes several again.
+    constexpr unsigned mostOperands = 50;
+    if (dice.roll(3) == 0 || op->getNumOperands() > mostOperands || ++flow.matches > mostMatches)
+      return failure();
+    for (unsigned i = 0; i < operands.size(); ++i)
+      if (operands[i].empty())
+        flow.addDropped(ValueNames().get(op->getOperand(i)));
+    if (dice.roll(8) == 0) {
+      rewriter.startOpModification(op);
+      op->setAttr("half", rewriter.getUnitAttr());
+      rewriter.cancelOpModification(op);
+    }
+    Location location = op->getLoc();
+    LogicalResult result = (this->*action)(op, operands, rewriter);
+    size_t end = dice.roll(16);
+    if (end == 0)
+      return failure();
+    if (end == 1 && rewriter.getInsertionBlock())
+      rewriter.create(location, "x.illegal", {});
+    return result;
+  }
+
+  /// Makes the same operation with other results, which may have to be converted again.
+  LogicalResult rebuild(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Dice dice = getDice(op);
+    OperationState state(op->getLoc(), dice.roll(4) ? "x.new" : "x.old");
+    SmallVector<Attribute, 4> names, counts;
+    SmallVector<size_t, 4> resultCounts;
+    for (ValueRange range : operands)
+      state.addOperands(range);
+    for (OpResult result : op->getResults()) {
+      SmallVector<Type, 2> types;
+      if (!getTypeConverter() || dice.roll(8) == 0)
+        for (size_t i = dice.roll(8) ? 1 : dice.roll(3); i > 0; --i)
+          types.push_back(makeRandomType(op->getContext(), dice));
+      else if (failed(getTypeConverter()->convertType(Value(result), types)))
+        return failure();
+      auto name = cast<StringAttr>(op->getAttrOfType<ArrayAttr>("names")[result.getResultNumber()]);
+      if (types.empty())
+        flow.addDropped(name.getValue().str());
+      for (size_t i = 0; i < types.size(); ++i)
+        names.push_back(rewriter.getStringAttr(ValueNames::getPart(name.getValue().str(), i, types.size())));
+      state.addTypes(types);
+      resultCounts.push_back(types.size());
+    }
+    Operation *rebuilt = rewriter.create(state);
+    rebuilt->setAttr("id", op->getAttr("id"));
+    rebuilt->setAttr("names", rewriter.getArrayAttr(names));
+    rebuilt->setAttr("counts", countOperands(op, operands));
+    SmallVector<ValueRange, 4> replacements;
+    ValueRange rest(rebuilt->getResults());
+    for (size_t count : resultCounts) {
+      replacements.push_back(rest.take_front(count));
+      rest = rest.drop_front(count);
+    }
+    if (getOneToOneAdaptorOperands(replacements) && dice.roll(2))
+      rewriter.replaceOp(op, rebuilt);
+    else
+      rewriter.replaceOpWithMultiple(op, replacements);
+    return success();
+  }
+
+  /// Lets the operand stand for the result.
+  LogicalResult forward(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    if (getDice(op).roll(2) && operands[0].size() == 1)
+      rewriter.replaceOp(op, operands[0]);
+    else
+      rewriter.replaceOpWithMultiple(op, operands);
+    return success();
+  }
+
+  /// Gives the operation its operands in place.
+  LogicalResult update(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    SmallVector<Value, 4> values;
+    for (ValueRange range : operands)
+      values.append(range.begin(), range.end());
+    // A call has as many results as its end has operands.
+    bool endsCall = op->getParentOp()->getName().getStringRef() == "r.call" && !op->getNextNode();
+    if (endsCall && !getOneToOneAdaptorOperands(operands))
+      return failure();
+    Attribute counts = countOperands(op, operands);
+    rewriter.modifyOpInPlace(op, [&] {
+      op->setOperands(ValueRange(values));
+      op->setAttr("counts", counts);
+      op->setAttr("done", rewriter.getUnitAttr());
+    });
+    return success();
+  }
+
+  /// Puts a copy behind an operand, for all who come later.
+  LogicalResult putBehind(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    if (op->getNumOperands() == 0 || operands[0].empty())
+      return failure();
+    Value operand = op->getOperand(0);
+    Operation *copy = rewriter.create(op->getLoc(), "x.pass", operands[0], operand.getType());
+    Dominance dominance;
+    rewriter.replaceUsesWithIf(operand, copy->getResult(0), [&](OpOperand &use) {
+      return use.getOwner() != copy && dominance.isDefined(copy->getResult(0), use.getOwner());
+    });
+    return markDone(op, rewriter);
+  }
+
+  /// Moves the producer of an operand to the operation, if nobody needs it before.
+  LogicalResult sinkProducer(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Operation *producer = op->getNumOperands() ? op->getOperand(0).getDefiningOp() : nullptr;
+    if (!producer || producer->getBlock() != op->getBlock() || producer->hasSuccessors() ||
+        !producer->isBeforeInBlock(op))
+      return failure();
+    for (Operation *user : producer->getUsers()) {
+      Operation *holder = op->getBlock()->findAncestorOpInBlock(*user);
+      if (!holder || holder->isBeforeInBlock(op))
+        return failure();
+    }
+    rewriter.moveOpBefore(producer, op);
+    return markDone(op, rewriter);
+  }
+
+  LogicalResult hoist(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Operation *place = &op->getBlock()->front();
+    Dominance dominance;
+    for (ValueRange range : operands)
+      for (Value value : range)
+        if (!dominance.isDefined(value, place))
+          return failure();
+    for (Value operand : op->getOperands())
+      if (!dominance.isDefined(operand, place))
+        return failure();
+    rewriter.moveOpBefore(op, place);
+    rewriter.setInsertionPoint(op);
+    return rebuild(op, operands, rewriter);
+  }
+
+  /// Puts the operation into a scope of its own.
+  LogicalResult outline(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    // One scope is enough.
+    if (!op->use_empty() || op->getParentOp()->getAttr("outlined"))
+      return failure();
+    OperationState state(op->getLoc(), "r.scope");
+    Region *region = state.addRegion();
+    rewriter.createBlock(region);
+    rewriter.create(op->getLoc(), "x.end", {});
+    rewriter.setInsertionPoint(op);
+    Operation *scope = rewriter.create(state);
+    scope->setAttr("done", rewriter.getUnitAttr());
+    scope->setAttr("outlined", rewriter.getUnitAttr());
+    rewriter.moveOpBefore(op, &scope->getRegion(0).front().front());
+    return markDone(op, rewriter);
+  }
+
+  LogicalResult erase(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    for (OpResult result : op->getResults())
+      flow.addDropped(ValueNames().get(result));
+    rewriter.eraseOp(op);
+    return success();
+  }
+
+  // Operations with a region.
+
+  LogicalResult convertRegion(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    if (!getTypeConverter())
+      return failure();
+    for (Block &block : op->getRegion(0))
+      for (BlockArgument argument : block.getArguments()) {
+        SmallVector<Type, 2> types;
+        if (succeeded(getTypeConverter()->convertType(argument.getType(), types)) && types.empty())
+          flow.addDropped(ValueNames().get(argument));
+      }
+    if (failed(rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter())))
+      return failure();
+    return markDone(op, rewriter);
+  }
+
+  /// Gives some block any signature.
+  LogicalResult changeSignature(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Dice dice = getDice(op);
+    std::vector<Block *> blocks;
+    for (Block &block : op->getRegion(0))
+      blocks.push_back(&block);
+    Block *block = dice.choose(blocks);
+    std::vector<Value> visible;
+    for (Operation &other : *op->getBlock())
+      if (!isa<UnrealizedConversionCastOp>(&other) && other.isBeforeInBlock(op))
+        visible.insert(visible.end(), other.getResults().begin(), other.getResults().end());
+    TypeConverter::SignatureConversion conversion(block->getNumArguments());
+    for (BlockArgument argument : block->getArguments()) {
+      std::string name = ValueNames().get(argument);
+      size_t count = dice.roll(3);
+      if (!visible.empty() && dice.roll(2)) {
+        Value value = dice.choose(visible);
+        if (name.find(':') == name.npos)
+          flow.addReplacement(name, ValueNames().get(value));
+        else
+          // Nobody knows what the whole is then.
+          flow.addDropped(name);
+        conversion.remapInput(argument.getArgNumber(), value);
+        continue;
+      }
+      if (count == 0)
+        flow.addDropped(name);
+      SmallVector<Type, 2> types;
+      for (; count > 0; --count)
+        types.push_back(makeRandomType(op->getContext(), dice));
+      conversion.addInputs(argument.getArgNumber(), types);
+    }
+    SmallVector<Value, 4> old(block->getArguments().begin(), block->getArguments().end());
+    rewriter.applySignatureConversion(block, conversion, getTypeConverter());
+    for (Value argument : old)
+      rewriter.getRemappedValue(argument);
+    return markDone(op, rewriter);
+  }
+
+  LogicalResult convertNested(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    if (failed(rewriter.legalize(&op->getRegion(0))))
+      return failure();
+    return markDone(op, rewriter);
+  }
+
+  LogicalResult clone(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Operation *copy = rewriter.clone(*op);
+    copy->setAttr("done", rewriter.getUnitAttr());
+    rewriter.replaceOp(op, copy);
+    return success();
+  }
+
+  /// Puts the blocks of a scope between what comes before it and behind it.
+  LogicalResult flatten(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Block *before = op->getBlock();
+    if (before->getParentOp()->getName().getStringRef() != "r.scope")
+      return failure();
+    Region &region = op->getRegion(0);
+    Block *entry = &region.front(), *after = rewriter.splitBlock(before, op);
+    std::vector<Operation *> ends;
+    for (Block &block : region)
+      if (!block.getTerminator()->hasSuccessors())
+        ends.push_back(block.getTerminator());
+    rewriter.inlineRegionBefore(region, *before->getParent(), after);
+    rewriter.setInsertionPointToEnd(before);
+    rewriter.create(op->getLoc(), "x.goto", {}, {}, {}, BlockRange(entry));
+    for (Operation *end : ends) {
+      rewriter.setInsertionPoint(end);
+      Operation *branch =
+          rewriter.create(end->getLoc(), "x.goto", end->getOperands(), {}, {}, BlockRange(after));
+      branch->setAttr("id", end->getAttr("id"));
+      if (Attribute counts = end->getAttr("counts"))
+        branch->setAttr("counts", counts);
+      rewriter.eraseOp(end);
+    }
+    rewriter.eraseOp(op);
+    return success();
+  }
+
+  LogicalResult inlineCall(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Block *body = &op->getRegion(0).front();
+    SmallVector<Value, 4> arguments, results;
+    for (ValueRange range : operands) {
+      if (range.size() != 1)
+        return failure();
+      arguments.push_back(range[0]);
+    }
+    Operation *end = body->getTerminator();
+    if (getDice(op).roll(2)) {
+      rewriter.inlineBlockBefore(body, op, ValueRange(arguments));
+    } else {
+      Block *before = op->getBlock(), *after = rewriter.splitBlock(before, op);
+      rewriter.mergeBlocks(body, before, ValueRange(arguments));
+      rewriter.mergeBlocks(after, before);
+    }
+    rewriter.setInsertionPoint(end);
+    if (failed(rewriter.getRemappedValues(end->getOperands(), results)))
+      return failure();
+    rewriter.eraseOp(end);
+    rewriter.replaceOp(op, ValueRange(results));
+    return success();
+  }
+
+private:
+  Dice getDice(Operation *op) const {
+    auto id = op->getAttrOfType<IntegerAttr>("id");
+    return Dice(seed * 1000 + static_cast<uint64_t>(id ? id.getInt() : 999));
+  }
+
+  static LogicalResult markDone(Operation *op, ConversionPatternRewriter &rewriter) {
+    rewriter.modifyOpInPlace(op, [&] { op->setAttr("done", rewriter.getUnitAttr()); });
+    return success();
+  }
+
+  /// How many operands there are now for each that there was at the very beginning.
+  static ArrayAttr countOperands(Operation *op, Operands operands) {
+    Builder builder(op);
+    SmallVector<Attribute, 4> counts;
+    auto previous = op->getAttrOfType<ArrayAttr>("counts");
+    size_t next = 0;
+    for (size_t i = 0; i < (previous ? previous.size() : operands.size()); ++i) {
+      int64_t count = 0;
+      for (int64_t part = previous ? cast<IntegerAttr>(previous[i]).getInt() : 1; part > 0; --part)
+        count += static_cast<int64_t>(operands[next++].size());
+      counts.push_back(builder.getI64IntegerAttr(count));
+    }
+    return builder.getArrayAttr(counts);
+  }
+
+  Action action;
+  uint64_t seed;
+  DataFlow &flow;
+};
+
+struct Choice {
+  const char *root;
+  RandomPattern::Action action;
+};
+
+}  // namespace
+
+void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter *> converters,
+                       DataFlow &flow, Dice &dice) {
+  using P = RandomPattern;
+  static const std::vector<Choice> choices = {
+      {"x.old", &P::rebuild},         {"x.old", &P::rebuild},         {"x.old", &P::update},
+      {"x.old", &P::putBehind},       {"x.old", &P::sinkProducer},    {"x.old", &P::hoist},
+      {"x.old", &P::outline},         {"x.old", &P::erase},           {"x.copy", &P::forward},
+      {"x.copy", &P::forward},        {"x.copy", &P::forward},        {"x.br", &P::update},
+      {"x.br", &P::update},           {"x.br", &P::update},           {"x.br", &P::update},
+      {"r.scope", &P::convertRegion}, {"r.scope", &P::flatten},       {"r.scope", &P::changeSignature},
+      {"r.scope", &P::convertNested}, {"r.scope", &P::clone},         {"r.call", &P::inlineCall},
+      {"r.call", &P::inlineCall},     {"r.call", &P::inlineCall},     {"r.graph", &P::convertRegion},
+      {"r.graph", &P::clone},         {"r.graph", &P::convertNested},
+  };
+  PYXOContext *context = patterns.getContext();
+  for (const Choice &choice : choices) {
+    PatternBenefit benefit = static_cast<unsigned short>(1 + dice.roll(3));
+    uint64_t seed = dice.roll(1u << 30);
+    size_t converter = dice.roll(converters.size() + 1);
+    if (dice.roll(6) == 0)
+      continue;
+    if (converter == converters.size())
+      patterns.add(std::make_unique<P>(choice.root, benefit, choice.action, seed, flow, context));
+    else
+      patterns.add(std::make_unique<P>(*converters[converter], choice.root, benefit, choice.action, seed,
+                                       flow, context));
+  }
+}
+
+}  // namespace pyxo::tests

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pyxo/rewrite/DialectConversion.h"
+#include "tests/conversion/DataFlow.h"
+#include "tests/random/Dice.h"
+
+namespace pyxo::tests {
+
+/// Keeps, changes, splits and drops types, and makes casts "x.cast" in all the ways in which one may.
+class RandomConverter : public TypeConverter {
+public:
+  explicit RandomConverter(uint64_t seed);
+};
+
+/// Patterns that do to a random program whatever patterns may do, and tell `flow` where that changes what
+/// operations compute from.
+void addRandomPatterns(RewritePatternSet &patterns, dosk::ArrayRef<const TypeConverter *> converters,
+                       DataFlow &flow, Dice &dice);
+
+}  // namespace pyxo::tests

@@ -1,0 +1,150 @@
+#include "tests/conversion/RandomProgram.h"
+
+#include "pyxo/interfaces/RegionKindInterface.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/Dominance.h"
+
+namespace pyxo::tests {
+
+namespace {
+
+template <class Concrete, template <class> class... Traits>
+struct HolderOp : Op<Concrete, Traits...> {
+  using Op<Concrete, Traits...>::Op;
+  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
+};
+struct ScopeOp : HolderOp<ScopeOp> {
+  using HolderOp::HolderOp;
+  static dosk::StringRef getOperationName() { return "r.scope"; }
+};
+struct CallOp : HolderOp<CallOp> {
+  using HolderOp::HolderOp;
+  static dosk::StringRef getOperationName() { return "r.call"; }
+};
+struct GraphOp : HolderOp<GraphOp, RegionKindInterface::Trait, OpTrait::HasOnlyGraphRegion> {
+  using HolderOp::HolderOp;
+  static dosk::StringRef getOperationName() { return "r.graph"; }
+};
+
+class ProgramMaker {
+public:
+  ProgramMaker(PYXOContext *context, Dice &dice) : builder(context), dice(dice) {}
+
+  OwnedOperation make() {
+    OwnedOperation module(builder.create<ModuleOp>(builder.getUnknownLoc()).getOperation());
+    Region &body = module->getRegion(0);
+    builder.setInsertionPointToEnd(body.empty() ? &body.emplaceBlock() : &body.front());
+    for (size_t count = 1 + dice.roll(2); count > 0; --count)
+      addHolder(dice.roll(3) ? "r.scope" : "r.graph", 0);
+    // Now that all is there, each may use what it can see.
+    Dominance dominance;
+    for (Operation *op : operations) {
+      dosk::SmallVector<Value, 4> operands;
+      std::vector<Value> visible;
+      for (Value value : values)
+        if (dominance.isDefined(value, op))
+          visible.push_back(value);
+      size_t count = wantedOperands[op];
+      while (!visible.empty() && operands.size() < count)
+        operands.push_back(dice.choose(visible));
+      op->setOperands(ValueRange(operands));
+    }
+    return module;
+  }
+
+private:
+  Operation *create(dosk::StringRef name, size_t operandCount, size_t resultCount, size_t regionCount = 0,
+                    BlockRange successors = {}) {
+    OperationState state(builder.getUnknownLoc(), name);
+    dosk::SmallVector<Attribute, 4> names;
+    for (size_t i = 0; i < resultCount; ++i) {
+      state.types.push_back(makeRandomType(builder.getContext(), dice));
+      names.push_back(builder.getStringAttr(std::to_string(nextId) + "." + std::to_string(i)));
+    }
+    for (size_t i = 0; i < regionCount; ++i)
+      state.addRegion();
+    state.addSuccessors(successors);
+    Operation *op = builder.create(state);
+    op->setAttr("id", builder.getI64IntegerAttr(nextId++));
+    if (resultCount != 0 && name != "x.copy" && name != "r.call")
+      op->setAttr("names", builder.getArrayAttr(names));
+    if (dice.roll(4) == 0)
+      op->setAttr("done", builder.getUnitAttr());
+    values.insert(values.end(), op->getResults().begin(), op->getResults().end());
+    operations.push_back(op);
+    wantedOperands[op] = operandCount;
+    return op;
+  }
+
+  void addArguments(Block *block, size_t count) {
+    for (; count > 0; --count) {
+      Location location = NameLoc::get(builder.getStringAttr("a" + std::to_string(nextId++)));
+      values.push_back(block->addArgument(makeRandomType(builder.getContext(), dice), location));
+    }
+  }
+
+  void addHolder(dosk::StringRef name, unsigned depth) {
+    OpBuilder::InsertionGuard guard(builder);
+    bool isCall = name == "r.call";
+    size_t count = isCall ? dice.roll(3) : 0;
+    Operation *holder = create(name, count, isCall ? dice.roll(3) : 0, 1);
+    Region &region = holder->getRegion(0);
+    std::vector<Block *> blocks;
+    for (size_t i = name == "r.scope" ? 1 + dice.roll(4) : 1; i > 0; --i) {
+      blocks.push_back(&region.emplaceBlock());
+      // There is always something to compute from.
+      addArguments(blocks.back(), isCall ? count : dice.roll(3) + (blocks.size() == 1));
+    }
+    for (Block *block : blocks) {
+      builder.setInsertionPointToEnd(block);
+      for (size_t operations = dice.roll(5); operations > 0; --operations)
+        addOperation(depth);
+      dosk::SmallVector<Block *, 2> successors;
+      for (size_t i = dice.roll(3); i > 0 && blocks.size() > 1; --i)
+        successors.push_back(blocks[1 + dice.roll(blocks.size() - 1)]);
+      create("x.br", isCall ? holder->getNumResults() : dice.roll(3), successors.empty() ? 0 : dice.roll(2),
+             0, BlockRange(successors));
+    }
+  }
+
+  void addOperation(unsigned depth) {
+    constexpr unsigned deepest = 2;
+    switch (dice.roll(depth < deepest ? 8 : 6)) {
+    case 0:
+    case 1:
+      create("x.copy", 1, 1);
+      return;
+    case 6:
+      return addHolder("r.call", depth + 1);
+    case 7:
+      return addHolder(dice.roll(4) ? "r.scope" : "r.graph", depth + 1);
+    default:
+      create("x.old", dice.roll(4), dice.roll(3));
+    }
+  }
+
+  OpBuilder builder;
+  Dice &dice;
+  std::vector<Value> values;
+  std::vector<Operation *> operations;
+  std::unordered_map<Operation *, size_t> wantedOperands;
+  int64_t nextId = 0;
+};
+
+}  // namespace
+
+ScopeDialect::ScopeDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<ScopeDialect>()) {
+  addOperations<ScopeOp, CallOp, GraphOp>();
+}
+
+OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice) {
+  return ProgramMaker(context, dice).make();
+}
+
+Type makeRandomType(PYXOContext *context, Dice &dice) {
+  return IntegerType::get(context, 1u << dice.roll(6));
+}
+
+}  // namespace pyxo::tests

@@ -1,0 +1,138 @@
+// Converts random programs by random patterns, and sees whether what comes out computes the same. Each run
+// has a number that always gives the same program and patterns.
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "dosk/OptionValue.h"
+#include "dosk/Stream.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Verifier.h"
+#include "tests/conversion/RandomPatterns.h"
+#include "tests/conversion/RandomProgram.h"
+#include "tests/random/Supervisor.h"
+
+using namespace pyxo;
+using namespace pyxo::tests;
+
+namespace {
+
+constexpr const char *usage =
+    R"help(usage: conversions [--programs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--try=NUMBER]
+
+  --programs=COUNT  how many programs to convert at most (1000000)
+  --seconds=COUNT   how long to go on at most (10)
+  --first=NUMBER    the number of the first program (0)
+  --try=NUMBER      shows one program, and converts it in this process
+)help";
+
+std::string print(Operation *op) {
+  dosk::raw_buffer_ostream stream;
+  op->print(stream);
+  return stream.str().str();
+}
+
+[[noreturn]] void fail(const std::string &reason, Operation *op) {
+  std::fprintf(stderr, "%s\n%s\n", reason.c_str(), print(op).c_str());
+  std::abort();
+}
+
+void convertProgram(uint64_t number, bool isVerbose) {
+  Dice dice(number);
+  PYXOContext context;
+  context.allowUnregisteredDialects();
+  context.getOrLoadDialect<ScopeDialect>();
+  std::string errors;
+  context.getDiagEngine().registerHandler([&](Diagnostic &diagnostic) {
+    errors += diagnostic.str() + "\n";
+    return dosk::success();
+  });
+
+  OwnedOperation module = makeRandomProgram(&context, dice);
+  std::string before = print(module.get());
+  if (isVerbose)
+    std::printf("%s\n", before.c_str());
+  if (failed(verify(module.get())))
+    fail("it makes no valid programs: " + errors, module.get());
+
+  DataFlow flow(module.get());
+  RandomConverter first(number * 2), second(number * 2 + 1);
+  RewritePatternSet patterns(&context);
+  addRandomPatterns(patterns, {&first, &second}, flow, dice);
+  ConversionTarget target(&context);
+  auto isDone = [](Operation *op) { return op->hasAttr("done"); };
+  for (const char *name : {"x.old", "x.copy", "x.br", "r.scope", "r.call"})
+    if (dice.roll(3))
+      target.addDynamicallyLegalOp(name, isDone);
+  target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
+  ConversionConfig config;
+  config.allowPatternRollback = dice.roll(8) != 0;
+  config.buildMaterializations = dice.roll(8) != 0;
+
+  size_t mode = dice.roll(8);
+  auto apply = mode == 0 ? applyAnalysisConversion : mode == 1 ? applyFullConversion : applyPartialConversion;
+  bool succeeds = succeeded(apply(module.get(), target, std::move(patterns), config));
+  if (isVerbose)
+    std::printf("%s\n%s%s\n", succeeds ? "succeeds" : "fails", errors.c_str(), print(module.get()).c_str());
+
+  // A partial conversion goes on without what it can't make legal, and fails all the same.
+  bool isUndone =
+      mode == 0 || (!succeeds && (mode == 1 || errors.find("conversion still needs") != errors.npos ||
+                                  errors.find("before its definition") != errors.npos ||
+                                  errors.find("is not allowed") != errors.npos));
+  if (isUndone) {
+    if (print(module.get()) != before)
+      fail("it was this before it failed:\n" + before, module.get());
+    return;
+  }
+  errors.clear();
+  if (failed(verify(module.get())))
+    fail(errors, module.get());
+  module->walk([&](Operation *op) {
+    if (succeeds && target.getLegality(op) == ConversionTarget::Legality::Illegal)
+      fail("an illegal operation is left", module.get());
+  });
+  std::string difference = flow.findDifference(module.get());
+  if (!difference.empty())
+    fail(difference + "; it was\n" + before, module.get());
+}
+
+}  // namespace
+
+int main(int argumentCount, char **argumentValues) {
+  Supervision limits = {.firstInput = 0,
+                        .inputCount = 1'000'000,
+                        .mostSeconds = 10,
+                        .mostSecondsPerInput = 10,
+                        .mostDeaths = 20};
+  for (int index = 1; index < argumentCount; ++index) {
+    auto [name, value] = dosk::StringRef(argumentValues[index]).split('=');
+    uint64_t number;
+    if (failed(dosk::parseOptionValue(value, number))) {
+      std::fputs(usage, stderr);
+      return 2;
+    }
+    if (name == "--programs") {
+      limits.inputCount = number;
+    } else if (name == "--seconds") {
+      limits.mostSeconds = static_cast<double>(number);
+    } else if (name == "--first") {
+      limits.firstInput = number;
+    } else if (name == "--try") {
+      convertProgram(number, /*isVerbose=*/true);
+      return 0;
+    } else {
+      std::fputs(usage, stderr);
+      return 2;
+    }
+  }
+
+  uint64_t tried;
+  std::vector<Death> deaths = superviseInputs(
+      limits, [](uint64_t number) { convertProgram(number, /*isVerbose=*/false); }, tried);
+  for (const Death &death : deaths)
+    std::printf("Program %lld: %s\n%s\n", death.input ? static_cast<long long>(*death.input) : -1,
+                death.reason.c_str(), death.words.c_str());
+  std::printf("%llu programs, %zu failed\n", static_cast<unsigned long long>(tried), deaths.size());
+  return deaths.empty() ? 0 : 1;
+}

@@ -1,0 +1,165 @@
+// How programs of one stage become programs of the next: operations with regions turn into blocks and
+// branches, and all integers get another width on the way.
+
+#include "RewritingTest.h"
+#include "pyxo/dialects/func/FuncDialect.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/rewrite/StructuralConversions.h"
+
+using namespace pyxo;
+using dosk::ArrayRef;
+using dosk::LogicalResult;
+using dosk::SmallVector;
+using dosk::success;
+
+namespace {
+
+/// What becomes of the types. There are no materializations: once all operations are converted, nobody needs
+/// a value in its old type.
+struct WideningConverter : TypeConverter {
+  WideningConverter() {
+    addConversion([](Type type) { return type; });
+    addConversion([](IntegerType type) -> Type {
+      return type.getWidth() == 32 ? IntegerType::get(type.getContext(), 64) : type;
+    });
+  }
+};
+
+/// What the patterns for operations with regions share.
+struct ControlFlowPattern : ConversionPattern {
+  using ConversionPattern::ConversionPattern;
+  using ConversionPattern::matchAndRewrite;
+
+  /// All from the operation on goes to a new block, which gets its results.
+  Block *splitBehind(Operation *op, ConversionPatternRewriter &rewriter) const {
+    Block *after = rewriter.splitBlock(op->getBlock(), op);
+    for (OpResult result : op->getResults())
+      after->addArgument(getTypeConverter()->convertType(Value(result)), op->getLoc());
+    return after;
+  }
+
+  /// Ends a block with a branch that passes what its terminator had, but for the first `skipped` operands.
+  static void branch(Operation *end, unsigned skipped, ArrayRef<Block *> successors,
+                     ConversionPatternRewriter &rewriter) {
+    rewriter.setInsertionPoint(end);
+    // Nested operations come later, so some of these still have their old types. They are promised in the new
+    // one.
+    SmallVector<Value, 4> values;
+    ASSERT_TRUE(succeeded(rewriter.getRemappedValues(end->getOperands(), values)));
+    rewriter.create(end->getLoc(), skipped ? "low.branch_if" : "low.branch", ValueRange(values), {}, {},
+                    BlockRange(successors));
+    rewriter.eraseOp(end);
+  }
+};
+
+/// "high.if"(condition) with a region for each answer, which ends with the results.
+struct IfLowering : ControlFlowPattern {
+  IfLowering(const TypeConverter &converter, PYXOContext *context)
+      : ControlFlowPattern(converter, "high.if", 1, context) {}
+  using ControlFlowPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, ArrayRef<Value> operands,
+                                ConversionPatternRewriter &rewriter) const override {
+    Block *before = op->getBlock(), *after = splitBehind(op, rewriter);
+    SmallVector<Block *, 2> entries;
+    for (Region &region : op->getRegions()) {
+      entries.push_back(&region.front());
+      branch(region.back().getTerminator(), 0, after, rewriter);
+      rewriter.inlineRegionBefore(region, *before->getParent(), after);
+    }
+    rewriter.setInsertionPointToEnd(before);
+    rewriter.create(op->getLoc(), "low.branch_if", operands, {}, {}, BlockRange(entries));
+    rewriter.replaceOp(op, ValueRange(after->getArguments()));
+    return success();
+  }
+};
+
+/// "high.loop"(values) with a region that takes them and ends with whether to go on, and with the next ones.
+struct LoopLowering : ControlFlowPattern {
+  LoopLowering(const TypeConverter &converter, PYXOContext *context)
+      : ControlFlowPattern(converter, "high.loop", 1, context) {}
+  using ControlFlowPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, ArrayRef<Value> operands,
+                                ConversionPatternRewriter &rewriter) const override {
+    Region &region = op->getRegion(0);
+    if (failed(rewriter.convertRegionTypes(&region, *getTypeConverter())))
+      return dosk::failure();
+    Block *before = op->getBlock(), *after = splitBehind(op, rewriter);
+    Block *entry = &region.front();
+    branch(region.back().getTerminator(), 1, {entry, after}, rewriter);
+    rewriter.inlineRegionBefore(region, *before->getParent(), after);
+    rewriter.setInsertionPointToEnd(before);
+    rewriter.create(op->getLoc(), "low.branch", operands, {}, {}, BlockRange(entry));
+    rewriter.replaceOp(op, ValueRange(after->getArguments()));
+    return success();
+  }
+};
+
+/// Everything else only gets another name, and other types.
+struct PlainLowering : ConversionPattern {
+  PlainLowering(const TypeConverter &converter, PYXOContext *context, dosk::StringRef from,
+                dosk::StringRef to)
+      : ConversionPattern(converter, from, 1, context), to(to) {}
+  using ConversionPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, ArrayRef<Value> operands,
+                                ConversionPatternRewriter &rewriter) const override {
+    SmallVector<Type, 2> types;
+    if (failed(getTypeConverter()->convertTypes(op->getResultTypes(), types)))
+      return dosk::failure();
+    rewriter.replaceOp(op, rewriter.create(op->getLoc(), to, operands, types));
+    return success();
+  }
+  dosk::StringRef to;
+};
+
+class LoweringTest : public RewritingTest {
+protected:
+  LoweringTest() { context.getOrLoadDialect<func::FuncDialect>(); }
+};
+
+/// Ifs and loops in each other. Each stands at the very beginning of its block or behind something else.
+std::string nest(int depth, const std::string &value) {
+  if (depth == 0)
+    return "%r0 = \"high.add\"(" + value + ", " + value + ") : (i32, i32) -> i32\n";
+  std::string name = std::to_string(depth), inner = "%r" + std::to_string(depth - 1);
+  if (depth % 2)
+    return "%r" + name + " = \"high.if\"(%c) ({\n" + nest(depth - 1, value) + "\"high.yield\"(" + inner +
+           ") : (i32) -> ()\n}, {\n\"high.yield\"(" + value + ") : (i32) -> ()\n}) : (i1) -> i32\n";
+  return "%s" + name + " = \"high.add\"(" + value + ", %n) : (i32, i32) -> i32\n%r" + name +
+         " = \"high.loop\"(%s" + name + ") ({\n^bb0(%i" + name + ": i32):\n" + nest(depth - 1, "%i" + name) +
+         "\"high.again\"(%c, " + inner + ") : (i1, i32) -> ()\n}) : (i32) -> i32\n";
+}
+
+TEST_F(LoweringTest, LowersNestedControlFlow) {
+  constexpr int depth = 10;
+  parse("func.func @f(%c: i1, %n: i32) {\n" + nest(depth, "%n") + "\"high.return\"(%r" +
+        std::to_string(depth) + ") : (i32) -> ()\n}");
+
+  WideningConverter converter;
+  ConversionTarget target(&context);
+  target.setDialectAction({"high"}, ConversionTarget::LegalizationAction::Illegal);
+  target.setDialectAction({"low", "builtin"}, ConversionTarget::LegalizationAction::Legal);
+  target.addDynamicallyLegalOp<func::FuncOp>(
+      [&](func::FuncOp function) { return converter.isSignatureLegal(function.getFunctionType()); });
+  patterns.add<IfLowering, LoopLowering>(converter, &context);
+  patterns.add<PlainLowering>(converter, &context, "high.add", "low.add");
+  patterns.add<PlainLowering>(converter, &context, "high.return", "low.return");
+  populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);
+  ASSERT_TRUE(succeeded(applyFullConversion(module.get(), target, takePatterns())));
+
+  ASSERT_TRUE(succeeded(verify(module.get())));
+  std::map<dosk::StringRef, int> counts;
+  module->walk([&](Operation *op) {
+    ++counts[op->getName().getStringRef()];
+    for (Value operand : op->getOperands())
+      EXPECT_FALSE(operand.getType() == i32);
+  });
+  // Nothing is left that only converts types.
+  EXPECT_EQ(counts, (std::map<dosk::StringRef, int>{{"builtin.module", 1},
+                                                    {"func.func", 1},
+                                                    {"low.add", 1 + depth / 2},
+                                                    {"low.branch", 2 * (depth / 2) + depth / 2},
+                                                    {"low.branch_if", depth},
+                                                    {"low.return", 1}}));
+}
+
+}  // namespace
