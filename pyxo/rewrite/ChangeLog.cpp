@@ -154,11 +154,12 @@ void ChangeLog::restore(Operation *op, size_t start) {
       return;
     if (changes[i].op != op || changes[i].kind != Kind::Saved)
       continue;
+    dosk::SmallVector<Value, 4> operands(op->getOperands().begin(), op->getOperands().end());
     changes[i].saved->restore();
-    // What it used may have been replaced since then.
+    // What it used may be gone by now, and something else in its place.
     for (OpOperand &operand : op->getOpOperands())
-      if (operand.get())
-        operand.set(getLiving(operand.get()));
+      if (operand.get() && operand.getOperandNumber() < operands.size() && isGone(operand.get()))
+        operand.set(operands[operand.getOperandNumber()]);
     return;
   }
 }
@@ -294,11 +295,12 @@ bool ChangeLog::hasChanges(size_t start) const {
   return false;
 }
 
-Value ChangeLog::getLiving(Value value, Operation *going) const {
-  auto isGone = [&](Value value) {
-    Operation *definition = value.getDefiningOp();
-    return definition ? definition == going || isErased(definition) : !value.getParentBlock()->getParent();
-  };
+bool ChangeLog::isGone(Value value) const {
+  Operation *definition = value.getDefiningOp();
+  return definition ? isErased(definition) : !value.getParentBlock()->getParent();
+}
+
+Value ChangeLog::getLiving(Value value) const {
   while (isGone(value)) {
     Value replacement = getReplacement(value);
     if (!replacement)

@@ -94,9 +94,9 @@ public:
     const Value *replacement = replacements.find(value.getAsOpaquePointer());
     return replacement ? *replacement : Value();
   }
-  /// The value itself, unless it is gone or comes from an operation that is about to go, and something stands
-  /// for it.
-  Value getLiving(Value value, Operation *going = nullptr) const;
+  bool isGone(Value value) const;
+  /// The value itself, unless it is gone and something stands for it.
+  Value getLiving(Value value) const;
   /// Whether a pattern has changed anything.
   bool hasChanges(size_t start) const;
   /// Whether nothing that was refused happened, and no erased block is still a successor.

@@ -62,7 +62,7 @@ Block *ConversionPatternRewriter::splitBlock(Block *block, Operation *before) {
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
-    replaceValue(source->getArgument(i), values[i], {});
+    replaceArgument(source->getArgument(i), values[i], {});
   moveRest(getFront(source), destination, before);
   // Nothing is left to move.
   PatternRewriter::inlineBlockBefore(source, destination, before);
@@ -110,6 +110,8 @@ void ConversionPatternRewriter::eraseValue(Value value, InsertPoint place) {
 // One value in place of another or several.
 
 void ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value from, Value to) {
+  if (uses.empty())
+    return;
   if (to.use_empty())
     driver.log.setOperands(uses, from, to);
   else
@@ -120,40 +122,63 @@ void ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value fr
       rewriteListener->notifyOperationModified(use->getOwner());
 }
 
-void ConversionPatternRewriter::replaceValue(Value from, ValueRange to, InsertPoint place) {
+Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, InsertPoint place) {
   SmallVector<Value, 2> values;
   for (Value value : to)
     if (value)
-      values.push_back(driver.log.getLiving(value, from.getDefiningOp()));
+      values.push_back(driver.log.getLiving(value));
   SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises);
   Value standIn = driver.promises.makeStandIn(from, ValueRange(values), turn.converter,
                                               place.isSet() ? place : getPlaceBefore(uses));
   replaceUses(uses, from, standIn);
   driver.promises.leadAround(from, standIn);
-  driver.log.setReplacement(from, standIn);
+  return standIn;
+}
+
+void ConversionPatternRewriter::replaceArgument(Value from, ValueRange to, InsertPoint place) {
+  // The pattern may ask for what has become of it.
+  driver.log.setReplacement(from, replaceValue(from, to, place));
 }
 
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
-  for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i)
-    replaceValue(op->getResult(i), values[i], InsertPoint(op->getBlock(), op));
+  // In a graph, a result may stand for another one, which may have been replaced already.
+  SmallVector<Value, 4> replaced;
+  bool usesItself = std::any_of(values.begin(), values.end(), [&](ValueRange range) {
+    return std::any_of(range.begin(), range.end(),
+                       [&](Value value) { return value && value.getDefiningOp() == op; });
+  });
+  for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i) {
+    OpResult result = op->getResult(i);
+    if (!usesItself && result.use_empty())
+      continue;
+    SmallVector<Value, 2> to(values[i].begin(), values[i].end());
+    for (Value &value : to)
+      for (unsigned j = 0; usesItself && j < i; ++j)
+        if (value == op->getResult(j))
+          value = replaced[j];
+    replaced.push_back(replaceValue(result, ValueRange(to), InsertPoint(op->getBlock(), op)));
+  }
   eraseOp(op);
+}
+
+/// A range for each value.
+static SmallVector<ValueRange, 4> takeApart(ValueRange values) {
+  SmallVector<ValueRange, 4> single;
+  for (size_t i = 0; i < values.size(); ++i)
+    single.push_back(values.slice(i, 1));
+  return single;
 }
 
 void ConversionPatternRewriter::replaceOp(Operation *op, ValueRange values) {
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationReplaced(op, values);
-  SmallVector<ValueRange, 4> single;
-  for (size_t i = 0; i < values.size(); ++i)
-    single.push_back(values.slice(i, 1));
-  replaceResults(op, single);
+  replaceResults(op, takeApart(values));
 }
 
 void ConversionPatternRewriter::replaceOp(Operation *op, Operation *replacement) {
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationReplaced(op, replacement);
-  for (unsigned i = 0; i < std::min(op->getNumResults(), replacement->getNumResults()); ++i)
-    replaceValue(op->getResult(i), Value(replacement->getResult(i)), InsertPoint(op->getBlock(), op));
-  eraseOp(op);
+  replaceResults(op, takeApart(replacement->getResults()));
 }
 
 void ConversionPatternRewriter::replaceOpWithMultiple(Operation *op, ArrayRef<ValueRange> values) {
@@ -213,7 +238,8 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
     ValueRange values = argument.replacements.empty() ? inputs.slice(argument.firstInput, argument.inputCount)
                                                       : ValueRange(argument.replacements);
     Value old = block->getArgument(i);
-    replaceValue(old, values, old.use_empty() ? InsertPoint(converted, getFront(converted)) : InsertPoint());
+    InsertPoint place = old.use_empty() ? InsertPoint(converted, getFront(converted)) : InsertPoint();
+    replaceArgument(old, values, place);
   }
   eraseBlock(block);
   turn.converter = saved;

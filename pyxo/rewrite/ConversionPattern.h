@@ -83,8 +83,9 @@ private:
   void moveRest(Operation *first, Block *destination, Operation *before);
   dosk::LogicalResult convert(Value value, InsertPoint place, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
-  /// For a value that is about to go.
-  void replaceValue(Value from, ValueRange to, InsertPoint place);
+  /// For a value that is about to go. Returns what stands for it.
+  Value replaceValue(Value from, ValueRange to, InsertPoint place);
+  void replaceArgument(Value from, ValueRange to, InsertPoint place);
   void eraseValue(Value value, InsertPoint place);
   void replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, Value to);
 
