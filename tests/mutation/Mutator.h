@@ -1,8 +1,9 @@
 #pragma once
 
-#include <cstdint>
 #include <string>
 #include <vector>
+
+#include "tests/random/Dice.h"
 
 namespace pyxo::tests {
 
