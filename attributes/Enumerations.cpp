@@ -39,13 +39,14 @@ static const Definitions enumerations = [] {
   enumeration(TestBitEnumVerticalBar, 32).bits('|').value("User", 1).value("Group", 2).value("Other", 4);
 
   // The attributes that hold them.
-  const ParameterOptions namedCase = {.parser = "parseNamedCase", .header = "dialect/ValueText.h"};
+  const ParameterOptions namedCase = {.parser = "parseNamedCase"};
   ParameterOptions iteratorType = namedCase;
   iteratorType.declaredType = "::pyxo::utils::IteratorType";
   iteratorType.printer = "printIteratorType";
   attribute("TestEnumAttr", "enum")
       .named("TestEnumAttr")
       .parameter("value", "test::TestEnum", namedCase)
+      .includeInSource("dialect/ValueText.h")
       .blankAfterMnemonic()
       .form("value");
   attribute("TestBitEnumAttr", "bit_enum")
@@ -59,6 +60,7 @@ static const Definitions enumerations = [] {
   attribute("IteratorTypeAttr", "iterator_type")
       .named("Test_IteratorTypeEnum")
       .parameter("value", "pyxo::utils::IteratorType", iteratorType)
+      .includeInSource("dialect/ValueText.h")
       .form("`<` value `>`");
   attribute("TestAttrWithOptionalEnumAttr", "attr_with_optional_enum")
       .parameter("value", "std::optional<test::SimpleEnum>", {.declaredType = "std::optional<SimpleEnum>"})

@@ -3,7 +3,6 @@
 using namespace generator;
 
 static const Definitions attributes = [] {
-  const std::string text = "dialect/ValueText.h";
   const ParameterOptions integers = {.declaredType = "::dosk::ArrayRef<int>"};
   const ParameterOptions longIntegers = {.declaredType = "::dosk::ArrayRef<int64_t>"};
   ParameterOptions longIntegersInSquares = longIntegers;
@@ -15,11 +14,9 @@ static const Definitions attributes = [] {
       .parameter("one", "int64_t")
       .parameter("two", "std::string")
       .parameter("three", "pyxo::IntegerAttr", {.declaredType = "::pyxo::IntegerAttr"})
-      .parameter("four", "dosk::ArrayRef<int>",
-                 {.declaredType = "::dosk::ArrayRef<int>",
-                  .parser = "parseIntArray",
-                  .printer = "printIntArray",
-                  .header = text})
+      .parameter(
+          "four", "dosk::ArrayRef<int>",
+          {.declaredType = "::dosk::ArrayRef<int>", .parser = "parseIntArray", .printer = "printIntArray"})
       .parameter("five", "uint64_t")
       .parameter("six", "dosk::ArrayRef<int>", integers)
       .parameter("arrayOfAttrWithTypeBuilderAttr", "dosk::ArrayRef<test::AttrWithTypeBuilderAttr>",
@@ -27,6 +24,7 @@ static const Definitions attributes = [] {
                   .printer = "printTypedIntegers",
                   .header = "attributes/Compound.h"})
       .verifier()
+      .includeInSource("dialect/ValueText.h")
       .form(
           "`<` one `:` struct(two, four) `:` three `:` five `:` `[` six `]` `,` `[` "
           "arrayOfAttrWithTypeBuilderAttr `]` "
@@ -52,7 +50,8 @@ static const Definitions attributes = [] {
   attribute("TestCustomStructAttr", "custom_struct")
       .named("TestCustomStructAttr")
       .parameter("type_str", "pyxo::StringAttr")
-      .parameter("value", "int64_t", {.header = text})
+      .parameter("value", "int64_t")
       .parameter("opt_value", "pyxo::ArrayAttr", {.isOptional = true})
+      .includeInSource("dialect/ValueText.h")
       .form("`<` struct(type_str, custom DynamicIndex(value), custom IntegerOrArray(opt_value)) `>`");
 };

@@ -10,7 +10,7 @@ int StringRef::compare_insensitive(StringRef other) const {
   return size() == other.size() ? 0 : size() < other.size() ? -1 : 1;
 }
 
-std::vector<StringRef> split(StringRef text, StringRef separator) {
+std::vector<StringRef> splitAtEach(StringRef text, StringRef separator) {
   std::vector<StringRef> pieces;
   for (;;) {
     size_t position = text.find(separator);

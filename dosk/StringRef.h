@@ -77,7 +77,7 @@ public:
 using Twine = StringRef;
 
 /// The pieces between separators, empty ones kept; the empty text gives one empty piece.
-DOSK_EXPORT std::vector<StringRef> split(StringRef text, StringRef separator);
+DOSK_EXPORT std::vector<StringRef> splitAtEach(StringRef text, StringRef separator);
 
 template <class Range>
 std::string join(const Range &pieces, StringRef separator) {

@@ -16,12 +16,14 @@ public:
   using ConversionPattern::matchAndRewrite;
   LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
                                 ConversionPatternRewriter &rewriter) const final {
-    return function.oneToOne(op, operands, getTypeConverter(), rewriter);
+    auto convert = std::get<test::ConversionFunction::OneToOne>(function.function);
+    return convert(op, operands, getTypeConverter(), rewriter);
   }
   LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
                                 ConversionPatternRewriter &rewriter) const final {
-    return function.oneToMany ? function.oneToMany(op, operands, getTypeConverter(), rewriter)
-                              : ConversionPattern::matchAndRewrite(op, operands, rewriter);
+    auto *convert = std::get_if<test::ConversionFunction::OneToMany>(&function.function);
+    return convert ? (*convert)(op, operands, getTypeConverter(), rewriter)
+                   : ConversionPattern::matchAndRewrite(op, operands, rewriter);
   }
 
 private:

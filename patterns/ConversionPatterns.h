@@ -1,23 +1,25 @@
 #pragma once
 
+#include <variant>
+
 #include "pyxo/rewrite/DialectConversion.h"
 
 // The patterns of "test-legalize-patterns", by family, and what it takes to write one in a few lines.
 
 namespace test {
 
-/// A conversion pattern that is a function. Only one of them is set: the first gets a value for each operand,
-/// the second as many as the conversion has made of it.
+/// A conversion pattern that is a function.
 struct ConversionFunction {
+  /// Gets a value for each operand.
   using OneToOne = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::Value>,
                                            const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
+  /// Gets as many as the conversion has made of it.
   using OneToMany = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::ValueRange>,
                                             const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
 
   const char *name;
   const char *root;
-  OneToOne oneToOne = nullptr;
-  OneToMany oneToMany = nullptr;
+  std::variant<OneToOne, OneToMany> function;
   unsigned benefit = 1;
 };
 

@@ -156,17 +156,16 @@ struct TestConvertBlockArgs : OpConversionPattern<ConvertBlockArgsOp> {
 }  // namespace
 
 void test::addOneToManyConversions(RewritePatternSet &patterns, const TypeConverter &converter) {
-  addConversions(
-      patterns,
-      {{"TestDropOpSignatureConversion", "test.drop_region_op", convertAndDropRegion},
-       {"TestDropAndReplaceInvalidOp", "test.drop_operands_and_replace_with_valid", dropOperands},
-       {"TestPassthroughInvalidOp", "test.invalid", nullptr, passThrough},
-       {"TestMultiple1ToNReplacement", "test.multiple_1_to_n_replacement", nullptr, doubleResultsTwice},
-       {"TestValueReplace", "test.value_replace", nullptr, replaceValue}},
-      &converter);
+  addConversions(patterns,
+                 {{"TestDropOpSignatureConversion", "test.drop_region_op", convertAndDropRegion},
+                  {"TestDropAndReplaceInvalidOp", "test.drop_operands_and_replace_with_valid", dropOperands},
+                  {"TestPassthroughInvalidOp", "test.invalid", passThrough},
+                  {"TestMultiple1ToNReplacement", "test.multiple_1_to_n_replacement", doubleResultsTwice},
+                  {"TestValueReplace", "test.value_replace", replaceValue}},
+                 &converter);
   patterns.add<TestTypeConsumerOpPattern>(converter, patterns.getContext());
-  addConversions(
-      patterns, {{"TestPostOrderLegalization", "test.post_order_legalization", nullptr, legalizeNestedFirst}},
-      &converter);
+  addConversions(patterns,
+                 {{"TestPostOrderLegalization", "test.post_order_legalization", legalizeNestedFirst}},
+                 &converter);
   patterns.add<TestConvertBlockArgs>(converter, patterns.getContext());
 }

@@ -149,19 +149,18 @@ void test::addUpdateConsumerType(RewritePatternSet &patterns) { addConversions(p
 
 void test::addReplacementConversions(RewritePatternSet &patterns, const TypeConverter &converter) {
   addConversions(patterns,
-                 {{"TestSplitReturnType", "test.return", nullptr, splitReturnType},
+                 {{"TestSplitReturnType", "test.return", splitReturnType},
                   {"TestChangeProducerTypeI32ToF32", "test.type_producer", makeI32ProducerF32},
                   producerF32ToF64,
-                  {"TestChangeProducerTypeF32ToInvalid", "test.type_producer", makeProducerBF16, nullptr, 10},
+                  {"TestChangeProducerTypeF32ToInvalid", "test.type_producer", makeProducerBF16, 10},
                   consumerUpdate});
   patterns.add("test.replace_non_root", replaceNonRoot);
   patterns.add<TestBoundedRecursiveRewrite>(patterns.getContext());
   patterns.add(eraseWithProducer).add(createUnknownOp);
-  addConversions(
-      patterns,
-      {{"TestEraseOp", "test.erase_op", eraseOp},
-       {"TestReplaceWithValidProducer", "test.replace_with_valid_producer", replaceWithValidProducer},
-       validConsumer,
-       {"TestRepetitive1ToNConsumer", "test.repetitive_1_to_n_consumer", nullptr, consumeAll}});
+  addConversions(patterns, {{"TestEraseOp", "test.erase_op", eraseOp},
+                            {"TestReplaceWithValidProducer", "test.replace_with_valid_producer",
+                             replaceWithValidProducer},
+                            validConsumer,
+                            {"TestRepetitive1ToNConsumer", "test.repetitive_1_to_n_consumer", consumeAll}});
   addConversions(patterns, {validConsumer}, &converter);
 }

@@ -226,8 +226,7 @@ struct TestTypeConversionDriver : TestPass<TestTypeConversionDriver> {
     RewritePatternSet patterns(getContext());
     patterns.add<TestTypeConsumerForward, TestTypeConversionProducer, TestSignatureConversionUndo,
                  TestTestSignatureConversionNoConverter>(converter, getContext());
-    addConversions(patterns,
-                   {{"TestReplaceWithLegalOp", "test.replace_with_legal_op", nullptr, replaceWithLegalOp}},
+    addConversions(patterns, {{"TestReplaceWithLegalOp", "test.replace_with_legal_op", replaceWithLegalOp}},
                    &converter);
     patterns.add(replaceOtherProducer);
     populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);

@@ -71,8 +71,6 @@ void emitValueClass(const ValueDefinition &value, const LibraryDescription &libr
   out.block("public:", "};", [&] {
     out.line("using Base::Base;");
     out.line("static constexpr dosk::StringRef name = \"$0.$1\";", library.dialect, value.mnemonic);
-    if (!value.parameters.empty())
-      out.line("static constexpr bool hasSubElements = true;");
     out.blank();
     for (const auto &own : value.builders)
       out.line("static $0 get(pyxo::PYXOContext *context$1);", own.result,

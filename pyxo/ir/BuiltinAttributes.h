@@ -89,7 +89,6 @@ class PYXO_EXPORT StringAttr
     : public detail::AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.string";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static StringAttr get(PYXOContext *context, dosk::StringRef text = {});
   static StringAttr get(dosk::StringRef text, Type type);
@@ -143,7 +142,6 @@ class PYXO_EXPORT DictionaryAttr
     : public detail::AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.dictionary";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   /// Of entries with the same name the first stays.
   static DictionaryAttr get(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries = {});
@@ -171,7 +169,6 @@ public:
 class PYXO_EXPORT ArrayAttr : public detail::AttributeBase<ArrayAttr, detail::ArrayAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.array";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static ArrayAttr get(PYXOContext *context, dosk::ArrayRef<Attribute> elements);
 
@@ -190,7 +187,6 @@ class PYXO_EXPORT IntegerAttr
     : public detail::AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.integer";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   /// The value is cut to the width of the type, so that a number and its bit pattern give the same attribute.
   static IntegerAttr get(Type type, int64_t value);
@@ -222,7 +218,6 @@ class PYXO_EXPORT FloatAttr
     : public detail::AttributeBase<FloatAttr, detail::FloatAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.float";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static FloatAttr get(Type type, double value);
   /// The value is brought to the format of the type.
@@ -238,7 +233,6 @@ public:
 class PYXO_EXPORT TypeAttr : public detail::AttributeBase<TypeAttr, detail::TypeAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.type";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static TypeAttr get(Type type);
 
@@ -253,7 +247,6 @@ class FlatSymbolRefAttr;
 class PYXO_EXPORT SymbolRefAttr : public detail::AttributeBase<SymbolRefAttr, detail::SymbolRefAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.symbol_ref";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static SymbolRefAttr get(StringAttr root, dosk::ArrayRef<FlatSymbolRefAttr> nested = {});
   static SymbolRefAttr get(PYXOContext *context, dosk::StringRef root,
@@ -377,7 +370,6 @@ class PYXO_EXPORT DenseIntOrFPElementsAttr
                                      TypedAttr::Trait, ElementsAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.dense_elements";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   using Base::getType;
 
@@ -398,7 +390,6 @@ class PYXO_EXPORT DenseStringElementsAttr
                                      TypedAttr::Trait, ElementsAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.dense_string_elements";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
 
   ShapedType getShapedType() const;

@@ -51,7 +51,6 @@ class PYXO_EXPORT FileLineColLoc
     : public detail::LocationBase<FileLineColLoc, detail::FileLineColLocStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.source_loc";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static FileLineColLoc get(StringAttr file, unsigned line, unsigned column);
   static FileLineColLoc get(PYXOContext *context, dosk::StringRef file, unsigned line, unsigned column);
@@ -68,7 +67,6 @@ public:
 class PYXO_EXPORT NameLoc : public detail::LocationBase<NameLoc, detail::NameLocStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.name_loc";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static NameLoc get(StringAttr locationName);
   static NameLoc get(StringAttr locationName, Location child);
@@ -84,7 +82,6 @@ public:
 class PYXO_EXPORT FusedLoc : public detail::LocationBase<FusedLoc, detail::FusedLocStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.fused_loc";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   /// With metadata, the list as it stands. Without it, fused locations are taken apart and each place is
   /// named once; if that leaves one, it is the answer, and if there are too many, the last are left out.

@@ -166,7 +166,6 @@ public:
 class PYXO_EXPORT ComplexType : public detail::TypeBase<ComplexType, detail::ComplexTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.complex";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static ComplexType get(Type elementType);
 
@@ -178,7 +177,6 @@ public:
 class PYXO_EXPORT TupleType : public detail::TypeBase<TupleType, detail::TupleTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.tuple";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static TupleType get(PYXOContext *context, dosk::ArrayRef<Type> types = {});
 
@@ -194,7 +192,6 @@ public:
 class PYXO_EXPORT FunctionType : public detail::TypeBase<FunctionType, detail::FunctionTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.function";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static FunctionType get(PYXOContext *context, dosk::ArrayRef<Type> inputs, dosk::ArrayRef<Type> results);
 
@@ -213,7 +210,6 @@ class PYXO_EXPORT VectorType
     : public detail::TypeBase<VectorType, detail::VectorTypeStorage, ShapedType::Trait, ValueSemantics> {
 public:
   static constexpr dosk::StringRef name = "builtin.vector";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   /// `scalable` names the dimensions whose size is a multiple known at run time; none when it is empty.
   static VectorType get(dosk::ArrayRef<int64_t> shape, Type elementType, dosk::ArrayRef<bool> scalable = {});
@@ -247,7 +243,6 @@ class PYXO_EXPORT RankedTensorType
                                      bufferization::TensorLikeType::Trait, ValueSemantics> {
 public:
   static constexpr dosk::StringRef name = "builtin.tensor";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static RankedTensorType get(dosk::ArrayRef<int64_t> shape, Type elementType, Attribute encoding = {});
   static RankedTensorType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
@@ -277,7 +272,6 @@ class PYXO_EXPORT UnrankedTensorType
                                      bufferization::TensorLikeType::Trait, ValueSemantics> {
 public:
   static constexpr dosk::StringRef name = "builtin.unranked_tensor";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static UnrankedTensorType get(Type elementType);
 
@@ -310,7 +304,6 @@ class PYXO_EXPORT MemRefType
           bufferization::BufferLikeType::Trait, DestructurableTypeInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.memref";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   /// No layout means the identity layout of the rank.
   static MemRefType get(dosk::ArrayRef<int64_t> shape, Type elementType, Attribute layout = {},
@@ -344,7 +337,6 @@ class PYXO_EXPORT UnrankedMemRefType
                                      bufferization::BufferLikeType::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.unranked_memref";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static UnrankedMemRefType get(Type elementType, Attribute memorySpace = {});
 

@@ -50,7 +50,9 @@ public:
   static AbstractClass get(Dialect &dialect) {
     WalkFn walk = nullptr;
     ReplaceFn replace = nullptr;
-    if constexpr (Concrete::hasSubElements) {
+    // Of a class without such functions, these would be the handle's, which come here.
+    if constexpr (std::is_same_v<decltype(&Concrete::walkImmediateSubElements),
+                                 void (Concrete::*)(WalkAttributesFn, WalkTypesFn) const>) {
       walk = [](Handle value, WalkAttributesFn attributes, WalkTypesFn types) {
         Concrete::castFrom(value).walkImmediateSubElements(attributes, types);
       };
@@ -214,7 +216,7 @@ private:
 /// What every attribute and type class has in common: uniqued construction, its identity and the answers of
 /// its trait list. `BaseT` is the plain handle or a class between it and this one.
 ///
-/// A class with sub-elements sets `hasSubElements` and declares
+/// A class with sub-elements declares
 ///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const` and
 ///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`.
 template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>
@@ -223,7 +225,6 @@ public:
   using Base = StorageUserBase<Concrete, BaseT, StorageT, Uniquer, Traits...>;
   using ImplType = StorageT;
   using Root = typename Uniquer::Root;
-  static constexpr bool hasSubElements = false;
 
   constexpr StorageUserBase() = default;
   constexpr StorageUserBase(std::nullptr_t) {}

@@ -11,9 +11,9 @@ class Operation;
 
 /// Verifies an operation and all that it holds. The first fault is reported and ends it; nothing is changed.
 ///
-/// Verifiers of operations may call it, and have each check and remark repeated, for up to 100,000
-/// operations. Asked again about an operation that is still being verified, it leaves the judgement to the
-/// run that is at it.
+/// Verifiers of operations may call it, which repeats each check and remark. Success then need not mean that
+/// it has looked: it leaves the judgement to the runs that it was called from when one of them is still at
+/// the operation, or when 100,000 operations have been verified again.
 PYXO_EXPORT dosk::LogicalResult verify(Operation *op);
 
 namespace detail {

@@ -41,7 +41,7 @@ std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, Str
   if (!enumeration.isBitSet())
     return findCase(enumeration, text);
   uint64_t bits = 0;
-  for (StringRef piece : dosk::split(text, StringRef(&enumeration.separator, 1))) {
+  for (StringRef piece : dosk::splitAtEach(text, StringRef(&enumeration.separator, 1))) {
     std::optional<uint64_t> bit = findCase(enumeration, piece.trim());
     if (!bit)
       return std::nullopt;

@@ -84,7 +84,7 @@ static std::string takeOutOfModule(const std::string &printed) {
   std::string text;
   std::string trimmed = trimEnd(printed);
   bool isInside = false;
-  for (dosk::StringRef line : dosk::split(trimmed, "\n")) {
+  for (dosk::StringRef line : dosk::splitAtEach(trimmed, "\n")) {
     if (line == "builtin.module {" || line == "\"builtin.module\"() ({") {
       isInside = true;
       continue;

@@ -18,8 +18,8 @@ static std::vector<std::vector<unsigned>> countCommonLines(const std::vector<dos
 }
 
 std::string describeDifference(const std::string &expected, const std::string &actual) {
-  std::vector<dosk::StringRef> left = dosk::split(expected, "\n");
-  std::vector<dosk::StringRef> right = dosk::split(actual, "\n");
+  std::vector<dosk::StringRef> left = dosk::splitAtEach(expected, "\n");
+  std::vector<dosk::StringRef> right = dosk::splitAtEach(actual, "\n");
   // Beyond this, comparing would take longer than reading.
   constexpr size_t mostPairs = 4'000'000;
   if (left.size() * right.size() > mostPairs)

@@ -35,7 +35,6 @@ class PYXO_EXPORT DataLayoutEntryAttr
                                    DataLayoutEntryInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "dlti.entry";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static DataLayoutEntryAttr get(Type key, Attribute value);
   static DataLayoutEntryAttr get(StringAttr key, Attribute value);
@@ -59,7 +58,6 @@ class PYXO_EXPORT DataLayoutSpecAttr
                                    DataLayoutSpecInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "dlti.layout";
-  static constexpr bool hasSubElements = true;
   using Base::Base;
   static DataLayoutSpecAttr get(PYXOContext *context, dosk::ArrayRef<DataLayoutEntryInterface> entries);
 

@@ -160,7 +160,7 @@ TEST(Stream, LinesOfThreadsStayWhole) {
   outs().flush();
   std::vector<StringRef> lines;
   std::string text = files.getText();
-  lines = split(text, "\n");
+  lines = splitAtEach(text, "\n");
   ASSERT_EQ(lines.size(), 4001u);
   lines.pop_back();
   for (StringRef line : lines)

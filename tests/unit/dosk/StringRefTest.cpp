@@ -12,7 +12,7 @@ TEST(StringRef, SplitsAtEverySeparator) {
     std::vector<StringRef> pieces;
   } cases[] = {{"", {""}}, {"a", {"a"}}, {"a,b", {"a", "b"}}, {",", {"", ""}}, {"a,,b,", {"a", "", "b", ""}}};
   for (const auto &[text, pieces] : cases)
-    EXPECT_EQ(split(text, ","), pieces) << text;
+    EXPECT_EQ(splitAtEach(text, ","), pieces) << text;
   EXPECT_EQ(StringRef("a.b.c").split('.'), std::pair(StringRef("a"), StringRef("b.c")));
   EXPECT_EQ(StringRef("abc").split('.'), std::pair(StringRef("abc"), StringRef()));
 }
