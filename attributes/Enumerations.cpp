@@ -43,6 +43,7 @@ static const Definitions enumerations = [] {
   ParameterOptions iteratorType = namedCase;
   iteratorType.declaredType = "::pyxo::utils::IteratorType";
   iteratorType.printer = "printIteratorType";
+  iteratorType.header = "pyxo/interfaces/IteratorType.h";
   attribute("TestEnumAttr", "enum")
       .named("TestEnumAttr")
       .parameter("value", "test::TestEnum", namedCase)
