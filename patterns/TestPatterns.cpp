@@ -129,7 +129,7 @@ Location fuseInnerLocations(Rewrite &rewrite) {
 }
 
 const RuleSet &getRules() {
-  static const RuleSet rules = {
+  static const NamedRule rules[] = {
       // A name that is given twice.
       match<OpQ>("x", "x").becomes("x").named("TestEqualArgsCheckBeforeUserConstraintsPattern"),
       match<OpN>("a", "a").becomes(make<OpO>("a")).named("TestEqualArgsPattern"),
@@ -419,7 +419,8 @@ const RuleSet &getRules() {
           .benefit(2)
           .named("GeneratedConvert70"),
   };
-  return rules;
+  static const RuleSet checkedRules(rules);
+  return checkedRules;
 }
 
 }  // namespace

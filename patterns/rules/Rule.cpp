@@ -247,7 +247,7 @@ private:
 
 NamedRule Rule::named(const char *name) && { return {name, std::move(*this)}; }
 
-RuleSet::RuleSet(std::initializer_list<NamedRule> rules) : rules(rules) {
+RuleSet::RuleSet(dosk::ArrayRef<NamedRule> rules) : rules(rules) {
   for (const NamedRule &entry : rules)
     entry.rule.check(entry.name);
 }

@@ -171,17 +171,17 @@ Rule match(Args &&...arguments) {
   return Rule(Source(getOperationClass<OpT>(), {Argument(std::forward<Args>(arguments))...}));
 }
 
-/// Rules in the order in which they become patterns, which they have to outlive.
+/// A list of rules, which has to outlive the patterns that they become, in its order.
 class RuleSet {
 public:
   /// Refuses rules that can't be meant.
-  RuleSet(std::initializer_list<NamedRule> rules);
+  explicit RuleSet(dosk::ArrayRef<NamedRule> rules);
 
   void addTo(pyxo::RewritePatternSet &patterns) const;
   void addTo(pyxo::RewritePatternSet &patterns, dosk::StringRef name) const;
 
 private:
-  std::vector<NamedRule> rules;
+  dosk::ArrayRef<NamedRule> rules;
 };
 
 }  // namespace test::rules

@@ -11,7 +11,7 @@ namespace {
 
 TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
   auto expectRefusal = [](Rule (*makeRule)(), const char *text) {
-    EXPECT_DEATH((RuleSet{makeRule().named("ThisRule")}), text);
+    EXPECT_DEATH(RuleSet(makeRule().named("ThisRule")), text);
   };
   expectRefusal([] { return match<OpD>("x").becomes("y"); },
                 "'ThisRule' uses 'y', which stands for nothing there");
