@@ -18,7 +18,7 @@ dosk::LogicalResult TestCopyCountAttr::verify(EmitErrorFn, CopyCount) { return d
 
 dosk::FailureOr<test::CopyCount> FieldParser<test::CopyCount>::parse(AsmParser &parser) {
   dosk::StringRef keyword;
-  if (parser.parseKeyword(keyword))
+  if (parser.parseAnyKeyword(keyword))
     return dosk::failure();
   return test::CopyCount(keyword.str());
 }

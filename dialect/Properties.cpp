@@ -45,7 +45,7 @@ LogicalResult setPropertiesFromAttribute(PropertiesWithCustomPrint &properties, 
   if (!value)
     return failKey(emitError, "IntegerAttr", "value");
   properties.label = std::make_shared<const std::string>(label.str());
-  properties.value = static_cast<int32_t>(value.getInt());
+  properties.value = static_cast<int32_t>(value.getNumber());
   return success();
 }
 
@@ -87,8 +87,8 @@ LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attrib
   auto value2 = dictionary.getAs<IntegerAttr>("value2");
   if (!value2)
     return failKey(emitError, "IntegerAttr", "value2");
-  properties.value1 = static_cast<int32_t>(value1.getInt());
-  properties.value2 = static_cast<int32_t>(value2.getInt());
+  properties.value1 = static_cast<int32_t>(value1.getNumber());
+  properties.value2 = static_cast<int32_t>(value2.getNumber());
   return success();
 }
 

@@ -19,7 +19,7 @@ static Type parseRecursive(AsmParser &parser, ParseBody parseBody) {
   if (parser.parseLess())
     return {};
   SourcePosition start = parser.getCurrentLocation();
-  if (parser.parseKeyword(name))
+  if (parser.parseAnyKeyword(name))
     return {};
   auto type = RecursiveType::get(parser.getContext(), name);
   if (failed(parser.startCyclicParse(type)))

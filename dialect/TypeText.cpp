@@ -33,7 +33,7 @@ Type TestIntegerType::parse(AsmParser &parser) {
     return {};
   SourcePosition start = parser.getCurrentLocation();
   dosk::StringRef word;
-  if (parser.parseKeyword(word))
+  if (parser.parseAnyKeyword(word))
     return {};
   std::optional<Signedness> signedness = symbolizeSignedness(word);
   if (!signedness) {
@@ -71,7 +71,7 @@ Type StructType::parse(AsmParser &parser) {
     return {};
   while (succeeded(parser.parseOptionalLeftBrace())) {
     FieldInfo &field = fields.emplace_back();
-    if (parser.parseKeyword(field.name) || parser.parseComma() || parser.parseType(field.type) ||
+    if (parser.parseAnyKeyword(field.name) || parser.parseComma() || parser.parseType(field.type) ||
         parser.parseRightBrace())
       return {};
     if (parser.parseOptionalComma())

@@ -34,6 +34,14 @@ APInt APFloat::bitcastToAPInt() const {
   return APInt(semantics->bits, words);
 }
 
+double APFloat::convertToDouble() const {
+  return semantics == &semIEEEdouble ? std::bit_cast<double>(low) : static_cast<double>(toNative());
+}
+float APFloat::convertToFloat() const {
+  return semantics == &semIEEEsingle ? std::bit_cast<float>(static_cast<uint32_t>(low))
+                                     : static_cast<float>(toNative());
+}
+
 bool APFloat::isNegative() const {
   return semantics->bits == 80 ? high >> 15 : low >> (semantics->bits - 1) & 1;
 }

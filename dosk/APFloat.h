@@ -51,8 +51,9 @@ public:
 
   const fltSemantics &getSemantics() const { return *semantics; }
   APInt bitcastToAPInt() const;
-  double convertToDouble() const { return static_cast<double>(toNative()); }
-  float convertToFloat() const { return static_cast<float>(toNative()); }
+  /// A number of that format keeps every bit, those of a signalling NaN included.
+  double convertToDouble() const;
+  float convertToFloat() const;
   /// The nearest number of another format.
   APFloat convert(const fltSemantics &target) const {
     return &target == semantics ? *this : fromNative(target, toNative());

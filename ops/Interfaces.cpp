@@ -15,7 +15,7 @@ static const Definitions operations = [] {
                               .header = "dialect/interfaces/TestExternalTypeInterface.h"})
       .attribute("promisedAttr",
                  AttributeConstraint{
-                     .summary = "any attribute promising or implementing the TestExternalAttrInterface attr "
+                     .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
                                 "interface",
                      .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
                      .header = "dialect/interfaces/TestExternalAttrInterface.h"});

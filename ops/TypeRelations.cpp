@@ -54,10 +54,10 @@ static const Definitions operations = [] {
       .traits(SameOperandsAndResultShape)
       .form("lhs `,` rhs attr-dict `:` function-type(operands, results)");
   op("SignOp", "sign")
-      .operand("", rankedTensorOf(F32))
+      .operand("operand", rankedTensorOf(F32))
       .result("", rankedTensorOf(SI32))
       .traits(SameOperandsAndResultShape)
-      .form("operands attr-dict `:` function-type(operands, results)");
+      .form("operand attr-dict `:` function-type(operands, results)");
 
   // Between operands and results that are named.
   auto twoToOne = [](std::string className, std::string name,

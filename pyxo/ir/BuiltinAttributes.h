@@ -199,6 +199,10 @@ public:
   int64_t getSInt() const { return getInt(); }
   /// Zero-extended to 64 bits.
   uint64_t getUInt() const { return getImpl()->get<1>(); }
+  /// Whether the value can be negative. One bit without a sign is `true` or `false`, and `true` is 1.
+  bool hasSign() const { return !getType().isUnsignedInteger() && !getType().isSignlessInteger(1); }
+  /// The number that its text says, in 64 bits; what is wider is cut off.
+  int64_t getNumber() const { return hasSign() ? getInt() : static_cast<int64_t>(getUInt()); }
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
   IntegerAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };

@@ -270,6 +270,15 @@ Attribute BaseMemRefType::getMemorySpace() const {
   return cast<UnrankedMemRefType>(*this).getMemorySpace();
 }
 
+/// Types of the framework may stand in memory; those of dialects say so themselves.
+static LogicalResult verifyMemRefElement(EmitErrorFn emitError, Type elementType) {
+  if (elementType.getDialect().getNamespace() == "builtin" || isa<MemRefElementTypeInterface>(elementType))
+    return dosk::success();
+  if (emitError)
+    emitError() << "invalid memref element type";
+  return dosk::failure();
+}
+
 MemRefType MemRefType::get(Shape shape, Type elementType, Attribute layout, Attribute memorySpace) {
   // The identity layout is kept as none, and made when somebody asks for it.
   auto map = dyn_cast_or_null<AffineMapAttr>(layout);
@@ -285,19 +294,15 @@ MemRefType MemRefType::getChecked(EmitErrorFn emitError, Shape shape, Type eleme
 }
 LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType,
                                            Attribute layout, Attribute) {
-  auto fail = [&](dosk::StringRef text) -> LogicalResult {
-    if (emitError)
-      emitError() << text;
+  if (failed(verifyMemRefElement(emitError, elementType)))
     return dosk::failure();
-  };
-  // Types of the framework may stand in memory; those of dialects say so themselves.
-  bool isBuiltin = elementType.getDialect().getNamespace() == "builtin";
-  if (!isBuiltin && !isa<MemRefElementTypeInterface>(elementType))
-    return fail("invalid memref element type");
   if (!layout)
     return dosk::success();
-  auto judge = dyn_cast<MemRefLayoutAttrInterface>(layout);
-  return judge ? judge.verifyLayout(shape, emitError) : fail("memref layout has no layout interface");
+  if (auto judge = dyn_cast<MemRefLayoutAttrInterface>(layout))
+    return judge.verifyLayout(shape, emitError);
+  if (emitError)
+    emitError() << "memref layout has no layout interface";
+  return dosk::failure();
 }
 Shape MemRefType::getShape() const { return getImpl()->get<0>(); }
 Type MemRefType::getElementType() const { return getImpl()->get<1>(); }
@@ -336,6 +341,12 @@ MemRefType MemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attribute
 
 UnrankedMemRefType UnrankedMemRefType::get(Type elementType, Attribute memorySpace) {
   return Base::get(elementType.getContext(), elementType, memorySpace);
+}
+UnrankedMemRefType UnrankedMemRefType::getChecked(EmitErrorFn emitError, Type elementType,
+                                                  Attribute memorySpace) {
+  if (failed(verifyMemRefElement(emitError, elementType)))
+    return UnrankedMemRefType();
+  return get(elementType, memorySpace);
 }
 Type UnrankedMemRefType::getElementType() const { return getImpl()->get<0>(); }
 Attribute UnrankedMemRefType::getMemorySpace() const { return getImpl()->get<1>(); }

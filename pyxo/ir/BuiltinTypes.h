@@ -339,6 +339,7 @@ public:
   static constexpr dosk::StringRef name = "builtin.unranked_memref";
   using Base::Base;
   static UnrankedMemRefType get(Type elementType, Attribute memorySpace = {});
+  static UnrankedMemRefType getChecked(EmitErrorFn emitError, Type elementType, Attribute memorySpace = {});
 
   Type getElementType() const;
   Attribute getMemorySpace() const;

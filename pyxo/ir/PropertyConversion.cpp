@@ -19,19 +19,22 @@ LogicalResult fail(EmitErrorFn emitError, dosk::StringRef expected) {
   return failure();
 }
 
-/// Integers of another width or sign are taken when their value fits.
+/// Integers of another width or sign are taken when their value fits. A type without a sign says nothing
+/// against one: it is read as the storage has it.
 template <class T>
 LogicalResult readInteger(T &storage, Attribute attribute, EmitErrorFn emitError) {
   auto integer = dyn_cast_or_null<IntegerAttr>(attribute);
   if (!integer)
     return fail(emitError, "IntegerAttr");
-  bool isUnsigned = integer.getType().isUnsignedInteger() || std::is_unsigned_v<T>;
-  dosk::APInt value = integer.getValue();
+  constexpr bool isSigned = std::is_signed_v<T>;
   constexpr unsigned width = sizeof(T) * 8;
-  bool fits = isUnsigned ? value.isIntN(width - std::is_signed_v<T>) : value.isSignedIntN(width);
+  dosk::APInt value = integer.getValue();
+  bool isNegative =
+      value.isNegative() && (isSigned ? integer.hasSign() : integer.getType().isSignedInteger());
+  bool fits = isNegative ? isSigned && value.isSignedIntN(width) : value.isIntN(width - isSigned);
   if (!fits)
     return fail(emitError, "IntegerAttr that fits in " + std::to_string(width) + " bits");
-  storage = static_cast<T>(isUnsigned ? integer.getUInt() : static_cast<uint64_t>(integer.getInt()));
+  storage = isNegative ? static_cast<T>(integer.getInt()) : static_cast<T>(integer.getUInt());
   return success();
 }
 

@@ -104,7 +104,7 @@ dosk::FailureOr<uint64_t> parseBits(const EnumerationDescription &enumeration, A
   do {
     SourcePosition start = parser.getCurrentLocation();
     StringRef keyword;
-    if (parser.parseOptionalKeyword(keyword))
+    if (parser.parseOptionalAnyKeyword(keyword))
       return parser.emitError(start) << "expected keyword for " << enumeration.summary;
     std::optional<uint64_t> bit = findCase(enumeration, keyword);
     if (!bit)
@@ -181,7 +181,7 @@ Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXO
 dosk::LogicalResult convertToEnumeration(const EnumerationDescription &enumeration, Attribute attribute,
                                          EmitErrorFn emitError, uint64_t &value) {
   if (IntegerAttr integer = dyn_cast_or_null<IntegerAttr>(attribute)) {
-    value = static_cast<uint64_t>(integer.getInt());
+    value = static_cast<uint64_t>(integer.getNumber());
     return dosk::success();
   }
   if (emitError)

@@ -29,9 +29,9 @@ ParseResult ValueParser::parseStruct(std::initializer_list<Entry> entries) {
   do {
     StringRef name;
     if (areOptional && given.empty()) {
-      if (parser.parseOptionalKeyword(name))
+      if (parser.parseOptionalAnyKeyword(name))
         return success();
-    } else if (parser.parseKeyword(name)) {
+    } else if (parser.parseAnyKeyword(name)) {
       return parser.emitError(parser.getCurrentLocation(), "expected a parameter name in struct");
     }
     if (parser.parseEqual())

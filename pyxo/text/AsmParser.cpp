@@ -65,26 +65,26 @@ ParseResult AsmParser::parseOptionalDimensionSeparator() {
 
 // Words.
 
-ParseResult AsmParser::parseKeyword(const StringRef &word, dosk::Twine extra) {
+ParseResult AsmParser::parseKeyword(StringRef word, dosk::Twine extra) {
   if (succeeded(parseOptionalKeyword(word)))
     return success();
   return reader.emitError("expected '") << word << "'" << extra;
 }
 
 ParseResult AsmParser::parseAnyKeyword(StringRef &keyword) {
-  if (succeeded(parseAnyOptionalKeyword(keyword)))
+  if (succeeded(parseOptionalAnyKeyword(keyword)))
     return success();
   return reader.emitError("expected valid keyword");
 }
 
-ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
+ParseResult AsmParser::parseOptionalKeyword(StringRef word) {
   if (!reader.isNext(TokenKind::Keyword) || reader.peek().getText() != word)
     return failure();
   reader.consume();
   return success();
 }
 
-ParseResult AsmParser::parseAnyOptionalKeyword(StringRef &keyword) {
+ParseResult AsmParser::parseOptionalAnyKeyword(StringRef &keyword) {
   if (reader.isCompletionWanted()) {
     keyword = "";
     return success();

@@ -156,17 +156,10 @@ public:
   // Words. A keyword is read whole: `a.b` is not `a`.
 
   /// That word; `extra` is added to the message when it is missing.
-  dosk::ParseResult parseKeyword(const dosk::StringRef &word, dosk::Twine extra = {});
-  /// Any keyword.
-  template <std::same_as<dosk::StringRef> Text>
-  dosk::ParseResult parseKeyword(Text &keyword) {
-    return parseAnyKeyword(keyword);
-  }
-  dosk::ParseResult parseOptionalKeyword(const dosk::StringRef &word);
-  template <std::same_as<dosk::StringRef> Text>
-  dosk::ParseResult parseOptionalKeyword(Text &keyword) {
-    return parseAnyOptionalKeyword(keyword);
-  }
+  dosk::ParseResult parseKeyword(dosk::StringRef word, dosk::Twine extra = {});
+  dosk::ParseResult parseOptionalKeyword(dosk::StringRef word);
+  dosk::ParseResult parseAnyKeyword(dosk::StringRef &keyword);
+  dosk::ParseResult parseOptionalAnyKeyword(dosk::StringRef &keyword);
   /// A keyword that is none of the allowed words stays where it is.
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef &keyword,
                                          dosk::ArrayRef<dosk::StringRef> allowedWords);
@@ -338,9 +331,6 @@ protected:
   const bool isInOperation;
 
 private:
-  dosk::ParseResult parseAnyKeyword(dosk::StringRef &keyword);
-  dosk::ParseResult parseAnyOptionalKeyword(dosk::StringRef &keyword);
-
   /// Negative results come as two's complement.
   OptionalParseResult parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
                                           uint64_t &result);
@@ -398,7 +388,7 @@ template <class ResultT>
 class KeywordSwitch {
 public:
   explicit KeywordSwitch(AsmParser &parser)
-      : parser(parser), hasKeyword(succeeded(parser.parseOptionalKeyword(keyword))) {}
+      : parser(parser), hasKeyword(succeeded(parser.parseOptionalAnyKeyword(keyword))) {}
 
   template <class Then>
   KeywordSwitch &Case(dosk::StringRef word, Then &&then) {

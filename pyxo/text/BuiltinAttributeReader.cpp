@@ -163,7 +163,7 @@ Attribute readDenseArray(TextReader &, AsmParser &parser, Type) {
   if (parser.parseLess())
     return Attribute();
   start = parser.getCurrentLocation();
-  if (parser.parseKeyword(element) || parser.parseComma())
+  if (parser.parseAnyKeyword(element) || parser.parseComma())
     return Attribute();
   if (element == "i32")
     return readDenseArrayOf<DenseI32ArrayAttr>(parser);
@@ -488,13 +488,13 @@ Attribute DenseArrayAttrImpl<T>::parse(AsmParser &parser, Type) {
   SmallVector<T, 16> values;
   ParseResult result = parser.parseCommaSeparatedList(ListDelimiter::Square, [&]() -> ParseResult {
     if constexpr (std::is_floating_point_v<T>) {
-      constexpr bool isSingle = sizeof(T) == 4;
-      const dosk::fltSemantics &semantics =
-          isSingle ? dosk::APFloat::IEEEsingle() : dosk::APFloat::IEEEdouble();
-      dosk::APFloat value(semantics);
-      if (parser.parseFloat(semantics, value))
+      dosk::APFloat value = dosk::APFloat(T());
+      if (parser.parseFloat(value.getSemantics(), value))
         return failure();
-      values.push_back(static_cast<T>(isSingle ? value.convertToFloat() : value.convertToDouble()));
+      if constexpr (sizeof(T) == 4)
+        values.push_back(value.convertToFloat());
+      else
+        values.push_back(value.convertToDouble());
       return success();
     } else {
       return parser.parseInteger(values.emplace_back());

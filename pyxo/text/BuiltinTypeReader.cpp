@@ -88,7 +88,7 @@ Type readMemRefType(TextReader &reader, AsmParser &parser) {
   if (parser.parseGreater())
     return Type();
   if (!isRanked)
-    return UnrankedMemRefType::get(elementType, first);
+    return parser.getChecked<UnrankedMemRefType>(elementType, first);
   if (first && !isa<MemRefLayoutAttrInterface>(first)) {
     if (second) {
       (void)parser.emitError(parser.getNameLocation(), "expected a layout in front of the memory space");

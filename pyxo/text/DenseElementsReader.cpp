@@ -56,8 +56,13 @@ private:
   }
 
   ParseResult readElement() {
-    if (hasStrings())
+    if (hasStrings()) {
+      bool isNumber = reader.isNext(TokenKind::Integer) || reader.isNext(TokenKind::Float);
+      if (isNumber && !elementType.isIntOrIndexOrFloat())
+        return reader.emitError("expected string, since elements of type ")
+               << elementType << " are no numbers";
       return parser.parseString(strings.emplace_back());
+    }
     if (isa<FloatType>(elementType))
       return readFloat();
     if (elementType.isIntOrIndex())
@@ -135,8 +140,8 @@ bool getIntegerOfType(const IntegerLiteral &literal, Type type, APInt &value) {
   IntegerType integerType = dyn_cast<IntegerType>(type);
   unsigned width = integerType ? integerType.getWidth() : IndexType::kInternalStorageBitWidth;
   auto signedness = integerType ? integerType.getSignedness() : IntegerType::Signless;
-  if (width > widestValue ||
-      (literal.isNegative && signedness == IntegerType::Unsigned && literal.magnitude != 0))
+  bool isBelowZero = literal.isNegative && (literal.isTooLarge || literal.magnitude != 0);
+  if (width > widestValue || (isBelowZero && signedness == IntegerType::Unsigned))
     return false;
 
   if (literal.isTooLarge) {

@@ -50,7 +50,7 @@ TEST_F(PromiseTest, APromiseOfAnInterfaceIsEnough) {
   EXPECT_EQ(errors,
             (std::vector<std::string>{
                 "'test.promised_interfaces' op attribute 'promisedAttr' failed to satisfy constraint: any "
-                "attribute promising or implementing the TestExternalAttrInterface attr interface",
+                "attribute promising or implementing the `TestExternalAttrInterface` attr interface",
                 "'test.promised_interfaces' op operand #0 must be , but got i32"}));
 }
 
