@@ -28,6 +28,16 @@ void TestVersionedOpA::writeProperties(DialectBytecodeWriter &writer) {
     writer.writeAttribute(getModifierAttr());
 }
 
+dosk::ParseResult TestOpWithVersionedProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
+  return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);
+}
+
+void TestOpWithVersionedProperties::printProperties(PYXOContext *, OpAsmPrinter &printer,
+                                                    const Properties &properties,
+                                                    dosk::ArrayRef<dosk::StringRef>) {
+  customPrintProperties(printer, properties.prop);
+}
+
 dosk::LogicalResult TestOpWithVersionedProperties::readFromPyxoBytecode(DialectBytecodeReader &reader,
                                                                         VersionedProperties &properties) {
   uint64_t value1 = 0, value2 = 0;

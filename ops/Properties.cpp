@@ -87,12 +87,13 @@ static void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, const Prope
   op("TestOpWithVersionedProperties", "with_versioned_properties")
       .property("prop", structProperty("test::VersionedProperties", "dialect/Properties.h",
                                        "test::TestOpWithVersionedProperties"))
+      .ownPropertyText()
       .members(
           "static dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader, "
           "test::VersionedProperties &properties);\n"
           "static void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, "
           "const test::VersionedProperties &properties);")
-      .form("prop attr-dict");
+      .form("prop-dict attr-dict");
   op("TestOpUsingIntPropertyWithWorseBytecode", "using_int_property_with_worse_bytecode")
       .property("value", Int64AsAttributeProp);
 

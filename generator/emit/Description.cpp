@@ -173,12 +173,13 @@ private:
              toIdentifier(name), constraint.kind, setDefault, accepts, quote(constraint.summary));
   }
 
-  /// What the form leaves to the property dictionary, in the order of the definition.
+  /// What a property dictionary holds, in the order of the definition: where the form has one, what it leaves
+  /// to it, and otherwise everything.
   std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
     std::vector<std::string> result;
-    if (op.hasForm && !hasElement(form, FormElement::Kind::PropertyDictionary))
-      return result;
-    std::set<std::string> bound = collectBoundNames(form);
+    std::set<std::string> bound;
+    if (hasElement(form, FormElement::Kind::PropertyDictionary))
+      bound = collectBoundNames(form);
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Attribute && !bound.count(op.attributes[index].name))
         result.push_back(std::to_string(facts.sortedPosition(index)));

@@ -115,7 +115,7 @@ private:
     case Kind::AttributeDictionaryWithKeyword:
       return "form.parseAttributeDictionary(true)";
     case Kind::PropertyDictionary:
-      return op.hasOwnPropertyText ? "parseProperties(parser, state)" : "form.parsePropertyDictionary()";
+      return "parseProperties(parser, state)";
     case Kind::FunctionType:
       return "form.parseFunctionType(" + typeList(element.elements[0]) + ", " +
              typeList(element.elements[1]) + ")";

@@ -2,6 +2,7 @@
 
 #include "pyxo/ir/Block.h"
 #include "pyxo/ir/Region.h"
+#include "pyxo/ops/OperationClass.h"
 
 namespace pyxo {
 
@@ -210,14 +211,15 @@ OptionalParseResult FormParser::parseOptionalSuccessors(unsigned group) {
 // Attributes.
 
 ParseResult FormParser::parseAttributeDictionary(bool withKeyword) {
-  SourcePosition start = parser.getCurrentLocation();
+  attributeDictionary = parser.getCurrentLocation();
   if (withKeyword ? parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes)
                   : parser.parseOptionalAttributeDictionary(state.attributes))
     return failure();
-  return parser.verifyInherentAttributes(state, start);
+  return parser.verifyInherentAttributes(state, attributeDictionary);
 }
 
-ParseResult FormParser::parsePropertyDictionary() {
+ParseResult parsePropertyDictionary(OpAsmParser &parser, OperationState &state,
+                                    const OperationDescription &description) {
   Attribute dictionary;
   if (OpState::genericParseProperties(parser, dictionary))
     return failure();
@@ -332,10 +334,10 @@ Block *&FormParser::successor(unsigned group) {
 
 // The end.
 
-void FormParser::storeSegmentSizes() {
+ParseResult FormParser::storeSegmentSizes() {
   const PropertyTable *table = description.properties;
   if (!table || (!table->operandSizes.count && !table->resultSizes.count))
-    return;
+    return success();
   void *properties = table->lifetime->getOrAdd(state);
   if (table->operandSizes.count)
     for (unsigned i = 0; i < operands.size(); ++i)
@@ -345,6 +347,13 @@ void FormParser::storeSegmentSizes() {
     for (unsigned i = 0; i < results.size(); ++i)
       table->resultSizes.get(properties)[i] =
           isSingleResult(i) ? 1 : static_cast<int32_t>(results[i].types.size());
+
+  // The dictionary decides where it names what the text has too, but values can't move to other groups.
+  for (NamedAttribute entry : state.attributes)
+    if (differsFromSizes(*table, properties, entry))
+      return parser.emitError(attributeDictionary)
+             << "'" << entry.getName() << "' differs from what the text has";
+  return success();
 }
 
 ParseResult FormParser::addResultTypes() {
@@ -436,8 +445,7 @@ void FormParser::addRegions() {
 }
 
 ParseResult FormParser::finish(InferTypesFn inferTypes) {
-  storeSegmentSizes();
-  if (!inferTypes && addResultTypes())
+  if (storeSegmentSizes() || (!inferTypes && addResultTypes()))
     return failure();
   if (resolveOperands())
     return failure();

@@ -104,8 +104,6 @@ public:
 
   /// The dictionary, checked against what the class demands of its attributes.
   dosk::ParseResult parseAttributeDictionary(bool withKeyword = false);
-  /// The dictionary of those properties that the form does not name.
-  dosk::ParseResult parsePropertyDictionary();
   /// A case of an enumeration that the attribute class `T` holds; nothing when no keyword follows.
   template <class T>
   OptionalParseResult parseOptionalCase(dosk::StringRef name, T &attribute) {
@@ -214,7 +212,7 @@ private:
   dosk::ParseResult reportInvalidProperty(SourcePosition start, dosk::StringRef name,
                                           dosk::StringRef summary);
 
-  void storeSegmentSizes();
+  dosk::ParseResult storeSegmentSizes();
   dosk::ParseResult addResultTypes();
   dosk::ParseResult resolveOperands();
   dosk::ParseResult resolveGroup(unsigned group);
@@ -235,6 +233,7 @@ private:
   /// Whether one list, kept with the first group, holds all that there are.
   bool areRegionsTogether = false;
   dosk::SmallVector<dosk::SmallVector<Block *, 1>, 1> successors;
+  SourcePosition attributeDictionary;
 };
 
 // How the different answers of parse functions fit together.

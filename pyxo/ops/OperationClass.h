@@ -11,6 +11,10 @@
 
 namespace pyxo {
 
+/// Reads the optional property dictionary; a missing one is empty.
+PYXO_EXPORT dosk::ParseResult parsePropertyDictionary(OpAsmParser &parser, OperationState &state,
+                                                      const OperationDescription &description);
+
 /// The parts of an operation beside its operands and properties, seen without the operation.
 class PYXO_EXPORT AdaptorBase {
 public:
@@ -121,6 +125,11 @@ public:
 
   dosk::LogicalResult verifyInvariantsImpl() const {
     return verifyDescription(getOp(), Concrete::description);
+  }
+
+  /// The step of a form that reads what its other elements leave out.
+  static dosk::ParseResult parseProperties(OpAsmParser &parser, OperationState &state) {
+    return parsePropertyDictionary(parser, state, Concrete::description);
   }
 
   // Properties and what they are converted to; see PropertyTable.h.

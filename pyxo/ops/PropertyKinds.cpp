@@ -8,15 +8,18 @@ using dosk::success;
 
 // Units.
 
-dosk::LogicalResult UnitProperty::fromAttribute(bool &value, Attribute attribute, EmitErrorFn) {
+dosk::LogicalResult UnitProperty::fromAttribute(bool &value, Attribute attribute, EmitErrorFn emitError) {
   if (isa_and_nonnull<UnitAttr>(attribute)) {
     value = true;
     return success();
   }
-  BoolAttr boolean = dyn_cast_or_null<BoolAttr>(attribute);
-  if (boolean)
+  if (BoolAttr boolean = dyn_cast_or_null<BoolAttr>(attribute)) {
     value = boolean.getValue();
-  return success(static_cast<bool>(boolean));
+    return success();
+  }
+  if (emitError)
+    emitError() << "expected UnitAttr or BoolAttr";
+  return failure();
 }
 
 Attribute UnitProperty::toAttribute(PYXOContext *context, bool value) {

@@ -162,10 +162,11 @@ struct ArrayProperty : detail::ListText<Element, dosk::SmallVector<typename Elem
         emitError() << "expected array attribute";
       return dosk::failure();
     }
-    elements.clear();
+    Storage converted;
     for (Attribute element : array.getValue())
-      if (failed(Element::fromAttribute(elements.emplace_back(), element, emitError)))
+      if (failed(Element::fromAttribute(converted.emplace_back(), element, emitError)))
         return dosk::failure();
+    elements = std::move(converted);
     return dosk::success();
   }
   static Attribute toAttribute(PYXOContext *context, const Storage &elements) {
@@ -195,10 +196,11 @@ struct OptionalProperty {
                               : "expected optional properties to materialize as arrays");
       return dosk::failure();
     }
-    value.reset();
-    if (array.empty())
-      return dosk::success();
-    return Inner::fromAttribute(value.emplace(), array.getValue()[0], emitError);
+    Storage converted;
+    if (!array.empty() && failed(Inner::fromAttribute(converted.emplace(), array[0], emitError)))
+      return dosk::failure();
+    value = std::move(converted);
+    return dosk::success();
   }
   static Attribute toAttribute(PYXOContext *context, const Storage &value) {
     dosk::SmallVector<Attribute, 1> elements;

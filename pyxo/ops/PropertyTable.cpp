@@ -251,6 +251,16 @@ LogicalResult verifyInherentAttrs(const PropertyTable *table, const NamedAttrLis
   return success();
 }
 
+bool differsFromSizes(const PropertyTable &table, const void *properties, NamedAttribute entry) {
+  bool differs = false;
+  forEachSizes(table, [&](const SegmentSizes &sizes, const SizesName &name) {
+    auto given = dyn_cast_or_null<DenseI32ArrayAttr>(entry.getValue());
+    if (name.matches(entry.getName().getValue()))
+      differs = !given || given.asArrayRef() != sizes.get(properties);
+  });
+  return differs;
+}
+
 namespace {
 
 /// Up to format version 5 segment sizes travel as attributes.

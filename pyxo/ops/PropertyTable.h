@@ -46,6 +46,7 @@ struct AttributeField {
 
 /// How a property that is no attribute is stored and converted; see PropertyKinds.h.
 struct PropertyKind {
+  /// Changes the field only when it succeeds.
   dosk::LogicalResult (*fromAttribute)(void *field, Attribute value, EmitErrorFn emitError);
   Attribute (*toAttribute)(PYXOContext *context, const void *field);
   dosk::hash_code (*hash)(const void *field);
@@ -101,8 +102,8 @@ struct PropertyTable {
   dosk::ArrayRef<PropertyField> properties = {};
   /// The attributes in the order of the definition, by their numbers.
   dosk::ArrayRef<uint8_t> declaredAttributes = {};
-  /// What the property dictionary of the form holds, in the order of the definition: numbers of attributes,
-  /// then, from their count on, of properties.
+  /// What a property dictionary in text holds, in the order of the definition: numbers of attributes, then,
+  /// from their count on, of properties.
   dosk::ArrayRef<uint8_t> dictionary = {};
 };
 
@@ -125,7 +126,7 @@ inline constexpr PropertyLifetime propertyLifetime = {
 /// Takes what a dictionary holds and leaves the rest. Other keys are ignored.
 PYXO_EXPORT dosk::LogicalResult setPropertiesFromAttr(const PropertyTable *table, void *properties,
                                                       Attribute value, EmitErrorFn emitError);
-/// The same for the property dictionary of a form, which has to be complete and may hold nothing else.
+/// The same for a property dictionary in text, which has to be complete and may hold nothing else.
 PYXO_EXPORT dosk::LogicalResult setPropertiesFromParsedAttr(const PropertyTable *table, void *properties,
                                                             Attribute value, EmitErrorFn emitError);
 /// Null when there is nothing to show.
@@ -145,6 +146,9 @@ PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *
                                        const void *properties, NamedAttrList &attributes);
 PYXO_EXPORT dosk::LogicalResult verifyInherentAttrs(const PropertyTable *table,
                                                     const NamedAttrList &attributes, EmitErrorFn emitError);
+
+/// Whether the entry names segment sizes of the class, but says others than the properties hold.
+PYXO_EXPORT bool differsFromSizes(const PropertyTable &table, const void *properties, NamedAttribute entry);
 
 // Bytecode.
 

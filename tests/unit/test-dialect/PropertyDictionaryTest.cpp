@@ -1,0 +1,79 @@
+#include <gtest/gtest.h>
+
+#include "dialect/TestDialect.h"
+#include "ops/TestOps.15.h"
+#include "ops/TestOps.16.h"
+#include "ops/TestOpsSyntax/OptionalAttributes.h"
+#include "pyxo/ir/BuiltinLocations.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/text/Parser.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
+
+// What the properties of operations take from dictionaries.
+
+using namespace pyxo;
+using namespace test;
+
+namespace {
+
+class PropertyDictionaryTest : public testing::Test {
+protected:
+  PropertyDictionaryTest() { context.getOrLoadDialect<TestDialect>(); }
+
+  /// What a conversion says of a dictionary; nothing when it succeeds.
+  template <class Properties>
+  std::string convert(dosk::LogicalResult (*set)(Properties &, Attribute, EmitErrorFn),
+                      Properties &properties, dosk::StringRef text) {
+    errors.clear();
+    auto report = [&] { return emitError(UnknownLoc::get(&context)); };
+    bool isConverted = succeeded(set(properties, parseAttribute(&context, text), report));
+    EXPECT_EQ(isConverted, errors.empty()) << text;
+    return errors.empty() ? "" : errors.front();
+  }
+  /// The same for new properties and the dictionary that an operation's own text may hold.
+  template <class OpT>
+  std::string convertParsed(dosk::StringRef text) {
+    typename OpT::Properties properties;
+    return convert(&OpT::setPropertiesFromParsedAttr, properties, text);
+  }
+
+  PYXOContext context;
+  CollectedErrors errors{context};
+};
+
+TEST_F(PropertyDictionaryTest, TextGivesAllThatItsFormLeavesOut) {
+  EXPECT_EQ(convertParsed<TestOpWithVersionedProperties>("{prop = {value1 = 1 : i32, value2 = true}}"), "");
+  EXPECT_EQ(convertParsed<TestOpWithVersionedProperties>("{}"),
+            "expected key entry for prop in DictionaryAttr to set Properties.");
+  EXPECT_EQ(convertParsed<TestOpWithPropertiesAndAttr>("{rhs = 1}"), "");
+  EXPECT_EQ(convertParsed<TestOpWithPropertiesAndAttr>("{lhs = 1 : i32, rhs = 1}"),
+            "unknown key 'lhs' when parsing properties dictionary");
+  // A form without a dictionary leaves out nothing, so that only C++ asks for one.
+  EXPECT_EQ(convertParsed<FormatOptAttrAOp>("{opt_attr = 1}"), "");
+  EXPECT_EQ(convertParsed<FormatOptAttrAOp>("{opt_attr = 1, x}"),
+            "unknown key 'x' when parsing properties dictionary");
+  EXPECT_EQ(convertParsed<TestOpWithProperties>("{a = 1}"),
+            "expected key entry for b in DictionaryAttr to set Properties.");
+}
+
+TEST_F(PropertyDictionaryTest, AFailureLeavesThePropertyAlone) {
+  TestOpWithOptionalProperties::Properties optional;
+  optional.simple = 2;
+  optional.nested = 3;
+  for (const char *text : {"{simple = [\"x\"]}", "{simple = [1, 2]}", "{simple = [2], nested = [[\"x\"]]}"})
+    EXPECT_NE(convert(&TestOpWithOptionalProperties::setPropertiesFromAttr, optional, text), "");
+  EXPECT_EQ(optional.simple, 2);
+  EXPECT_EQ(optional.nested, 3);
+
+  TestOpWithArrayProperties::Properties lists;
+  lists.ints = {1, 2};
+  lists.nested = {{3}};
+  EXPECT_NE(convert(&TestOpWithArrayProperties::setPropertiesFromAttr, lists, "{ints = [4, \"x\"]}"), "");
+  EXPECT_NE(
+      convert(&TestOpWithArrayProperties::setPropertiesFromAttr, lists, "{nested = [[4 : i32], [true, []]]}"),
+      "");
+  EXPECT_EQ(lists.ints, (dosk::SmallVector<int64_t>{1, 2}));
+  EXPECT_EQ(lists.nested.size(), 1u);
+}
+
+}  // namespace
