@@ -25,10 +25,7 @@ namespace detail {
 class BytecodeFileReader {
 public:
   BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context)
-      : buffer(std::move(buffer)),
-        name(name),
-        context(context),
-        errorsBefore(context->getDiagEngine().getErrorCount()) {}
+      : buffer(std::move(buffer)), name(name), context(context) {}
 
   OwnedOperation read() {
     OwnedOperation top;
@@ -77,6 +74,8 @@ private:
     OperationName name;
     DictionaryAttr discardable;
     bool hasProperties;
+    /// Whether some of those attributes belong to the properties: whoever wrote them didn't know the class.
+    bool hasInherentAttributes;
     uint32_t operands;
     uint32_t successors;
     uint32_t regions;
@@ -85,8 +84,8 @@ private:
 
     /// Whether its operations are no more than a few operands and results.
     bool isPlain() const {
-      return !hasProperties && successors == 0 && regions == 0 && operands <= mostPlainOperands &&
-             results <= mostSharedResults;
+      return !hasProperties && !hasInherentAttributes && successors == 0 && regions == 0 &&
+             operands <= mostPlainOperands && results <= mostSharedResults;
     }
   };
   static constexpr uint32_t mostPlainOperands = 8;
@@ -97,9 +96,8 @@ private:
 
   /// Who reads a record may have said what is wrong with it. Then it only remains to say where that is.
   LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
-    bool isReported = context->getDiagEngine().getErrorCount() != errorsBefore;
     size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
-    return emit(isReported ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
+    return emit(errors.getCount() != 0 ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
            << "can't read " << record << " at byte " << place;
   }
 
@@ -272,9 +270,21 @@ private:
           !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
           std::max({operands, successors, regions, results}) > buffer->getBytes().size())
         return fail("the shape of an operation", cursor);
-      Shape shape{OperationName(cast<StringAttr>(operationName).getValue(), context),
-                  discardable ? cast<DictionaryAttr>(discardable) : DictionaryAttr::get(context),
+      OperationName kind(cast<StringAttr>(operationName).getValue(), context);
+      DictionaryAttr dictionary =
+          discardable ? cast<DictionaryAttr>(discardable) : DictionaryAttr::get(context);
+      std::optional<StringRef> inherent = findInherentAttribute(kind, dictionary);
+      if (inherent && hasProperties)
+        return emitError() << "'" << *inherent << "' stands beside the properties of '" << kind
+                           << "' that it belongs to";
+      NamedAttrList entries(dictionary);
+      if (inherent && failed(kind.getImpl()->verifyInherentAttrs(
+                          kind, entries, [&] { return emitError() << "'" << kind << "' op "; })))
+        return failure();
+      Shape shape{kind,
+                  dictionary,
                   hasProperties != 0,
+                  inherent.has_value(),
                   static_cast<uint32_t>(operands),
                   static_cast<uint32_t>(successors),
                   static_cast<uint32_t>(regions),
@@ -285,6 +295,18 @@ private:
       shapes.push_back(std::move(shape));
     }
     return success();
+  }
+
+  std::optional<StringRef> findInherentAttribute(OperationName kind, DictionaryAttr dictionary) const {
+    if (dictionary.empty() || !kind.hasProperties())
+      return std::nullopt;
+    // Only operations can answer: one without anything stands in for them.
+    OperationState state(FileLineColLoc::get(context, name, 1, 1), kind);
+    OwnedOperation stand(Operation::create(state));
+    for (NamedAttribute entry : dictionary)
+      if (stand->getInherentAttr(entry.getName().getValue()))
+        return entry.getName().getValue();
+    return std::nullopt;
   }
 
   bool readTypes(ByteCursor &cursor, size_t count, dosk::SmallVectorImpl<Type> &result) const {
@@ -403,9 +425,16 @@ private:
 
   Operation *makeOperation(const Shape &shape, Location location, dosk::ArrayRef<Type> types,
                            StringRef propertyRecord) {
-    if (!shape.hasProperties)
-      return Operation::create(location, shape.name, types, operands, shape.discardable, PropertyRef(),
-                               successors, shape.regions);
+    if (!shape.hasProperties) {
+      Operation *op =
+          Operation::create(location, shape.name, types, operands,
+                            shape.hasInherentAttributes ? DictionaryAttr::get(context) : shape.discardable,
+                            PropertyRef(), successors, shape.regions);
+      if (shape.hasInherentAttributes)
+        for (NamedAttribute entry : shape.discardable)
+          op->setAttr(entry.getName(), entry.getValue());
+      return op;
+    }
     OperationState state(location, shape.name);
     ByteCursor record(propertyRecord);
     DialectBytecodeReader reader(*this, record);
@@ -418,6 +447,9 @@ private:
   }
 
   LogicalResult readProperties(OperationState &state, DialectBytecodeReader &reader) {
+    if (!state.name.isRegistered())
+      return emitError() << "operation '" << state.name << "' is "
+                         << (state.name.getDialect() ? "not registered" : "of no registered dialect");
     auto *interface = static_cast<const BytecodeOpInterface::Concept *>(
         state.name.getInterface(BytecodeOpInterface::getInterfaceID()));
     if (interface)
@@ -582,7 +614,7 @@ private:
   std::shared_ptr<BytecodeBuffer> buffer;
   StringRef name;
   PYXOContext *context;
-  uint64_t errorsBefore;
+  ErrorCounter errors;
   uint64_t formatVersion = 0;
 
   std::set<BytecodeSection> knownSections;

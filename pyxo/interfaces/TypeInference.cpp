@@ -28,12 +28,12 @@ void reportFatalInferReturnTypesError(OperationState &state) {
 
 LogicalResult verifyInferredResultTypes(Operation *op) {
   dosk::SmallVector<Type, 4> types(op->getResultTypes().begin(), op->getResultTypes().end());
-  uint64_t errorsBefore = op->getContext()->getDiagEngine().getErrorCount();
+  ErrorCounter errors;
   if (succeeded(InferTypeOpInterface(op).refineReturnTypes(
           op->getContext(), op->getLoc(), op->getOperands(), op->getDiscardableAttrDictionary(),
           op->getPropertiesStorage(), op->getRegions(), types)))
     return dosk::success();
-  if (op->getContext()->getDiagEngine().getErrorCount() == errorsBefore)
+  if (errors.getCount() == 0)
     return op->emitOpError("failed to infer result type(s)");
   return dosk::failure();
 }

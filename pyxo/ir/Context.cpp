@@ -25,6 +25,8 @@ PYXOContext::~PYXOContext() = default;
 
 void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) {
   registry.appendTo(impl->registry);
+  if (impl->isMultithreaded)
+    loadAllAvailableDialects();
 }
 const DialectRegistry &PYXOContext::getDialectRegistry() { return impl->registry; }
 
@@ -75,6 +77,8 @@ void PYXOContext::allowUnregisteredDialects(bool allow) { impl->allowsUnregister
 bool PYXOContext::allowsUnregisteredDialects() const { return impl->allowsUnregisteredDialects; }
 
 void PYXOContext::enableMultithreading(bool enable) {
+  if (enable)
+    loadAllAvailableDialects();
   impl->isMultithreaded = enable;
   impl->uniquer.enableThreading(enable);
 }

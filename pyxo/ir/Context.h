@@ -24,7 +24,8 @@ public:
   PYXOContext(const PYXOContext &) = delete;
   PYXOContext &operator=(const PYXOContext &) = delete;
 
-  /// Dialects recorded here are loaded the first time their prefix is needed.
+  /// Dialects recorded here are loaded the first time their prefix is needed, unless several threads could
+  /// need it at once; see `enableMultithreading`.
   void appendDialectRegistry(const DialectRegistry &registry);
   const DialectRegistry &getDialectRegistry();
 
@@ -55,7 +56,12 @@ public:
   void allowUnregisteredDialects(bool allow = true);
   bool allowsUnregisteredDialects() const;
 
-  /// Makes uniquing and diagnostics safe for several threads. Off until asked for.
+  /// Lets several threads use the context at once: read texts and bytecode, make attributes and types,
+  /// verify, transform, write and report, each in operations that no other thread changes meanwhile. Off
+  /// until asked for, since a single thread pays nothing then.
+  ///
+  /// Whatever is loaded or registered has to be there before the threads begin. Dialects that are recorded
+  /// are therefore loaded right away, also those recorded later; no text can load another.
   void enableMultithreading(bool enable = true);
   bool isMultithreadingEnabled() const;
 

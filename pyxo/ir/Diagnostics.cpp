@@ -1,7 +1,6 @@
 #include "pyxo/ir/Diagnostics.h"
 
 #include <algorithm>
-#include <atomic>
 #include <mutex>
 
 #include "dosk/Stream.h"
@@ -15,6 +14,7 @@ namespace pyxo {
 namespace {
 
 thread_local unsigned silences = 0;
+thread_local uint64_t reportedErrors = 0;
 
 /// The context without making an attribute of a place in a source text, which most locations never need.
 PYXOContext *getContextOf(Location location) {
@@ -104,7 +104,6 @@ struct DiagnosticEngine::Impl {
   std::recursive_mutex mutex;
   std::vector<Entry> handlers;
   HandlerID lastID = 0;
-  std::atomic<uint64_t> errorCount = 0;
 };
 
 DiagnosticEngine::DiagnosticEngine() : impl(std::make_unique<Impl>()) {}
@@ -125,7 +124,7 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
   if (silences != 0)
     return;
   if (diagnostic.getSeverity() == DiagnosticSeverity::Error)
-    ++impl->errorCount;
+    ++reportedErrors;
 
   std::lock_guard lock(impl->mutex);
   // A copy, since a handler may come or go while they are asked.
@@ -137,7 +136,7 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
   dosk::errs().flush();
 }
 
-uint64_t DiagnosticEngine::getErrorCount() const { return impl->errorCount; }
+uint64_t ErrorCounter::countAll() { return reportedErrors; }
 
 DiagnosticSilence::DiagnosticSilence() { ++silences; }
 DiagnosticSilence::~DiagnosticSilence() { --silences; }

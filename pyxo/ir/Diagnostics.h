@@ -158,8 +158,6 @@ public:
   HandlerID registerHandler(Handler handler);
   void eraseHandler(HandlerID id);
   void emit(Diagnostic &&diagnostic);
-  /// How many errors have been emitted, so that a caller can tell whether a failure has said something.
-  uint64_t getErrorCount() const;
 
 private:
   struct Impl;
@@ -177,6 +175,19 @@ public:
 private:
   DiagnosticEngine &engine;
   DiagnosticEngine::HandlerID id;
+};
+
+/// Counts the errors that this thread reports while it lives. Whoever gives up after a failure asks it
+/// whether anything was said, and otherwise says it himself.
+class PYXO_EXPORT ErrorCounter {
+public:
+  ErrorCounter() : before(countAll()) {}
+  uint64_t getCount() const { return countAll() - before; }
+
+private:
+  static uint64_t countAll();
+
+  uint64_t before;
 };
 
 /// While one lives, what this thread reports goes nowhere and counts for nothing: for questions whose answer

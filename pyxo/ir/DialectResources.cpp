@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <new>
+#include <unordered_map>
 
 #include "dosk/HugePages.h"
 
@@ -28,6 +29,8 @@ struct DialectResourceBlobManager::Impl {
   std::mutex mutex;
   /// Its nodes never move, so handles can point to them.
   std::map<std::string, BlobEntry, std::less<>> entries;
+  /// By key, the last number that was appended to it: the lower ones are all taken.
+  std::unordered_map<std::string, unsigned> lastNumbers;
 };
 
 DialectResourceBlobManager::DialectResourceBlobManager() : impl(std::make_unique<Impl>()) {}
@@ -43,8 +46,9 @@ DialectResourceBlobManager::BlobEntry &DialectResourceBlobManager::insert(
     dosk::StringRef key, std::optional<AsmResourceBlob> blob) {
   std::lock_guard lock(impl->mutex);
   std::string free(key);
-  for (unsigned number = 1; impl->entries.contains(free); ++number)
-    free = std::string(key) + "_" + std::to_string(number);
+  if (impl->entries.contains(free))
+    for (unsigned &number = impl->lastNumbers[free]; impl->entries.contains(free);)
+      free = std::string(key) + "_" + std::to_string(++number);
   BlobEntry &entry = impl->entries[free];
   entry.key = free;
   entry.blob = std::move(blob);

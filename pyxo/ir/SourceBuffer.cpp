@@ -17,6 +17,7 @@ struct BufferTable {
   /// Also for the lists of buffers that contexts have.
   std::mutex mutex;
   std::vector<SourceBuffer *> buffers;
+  std::vector<uint32_t> freeNumbers;
 
   static BufferTable &get() {
     static auto *table = new BufferTable();
@@ -35,20 +36,23 @@ SourceBuffer::SourceBuffer(PYXOContext *context, std::string name, std::string t
     : context(context), name(std::move(name)), text(std::move(text)), lines(std::make_unique<LineTable>()) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  auto free = std::find(table.buffers.begin(), table.buffers.end(), nullptr);
-  number = static_cast<uint32_t>(free - table.buffers.begin());
+  if (!table.freeNumbers.empty()) {
+    number = table.freeNumbers.back();
+    table.freeNumbers.pop_back();
+    table.buffers[number] = this;
+    return;
+  }
+  number = static_cast<uint32_t>(table.buffers.size());
   if (number >= Location::maxSourceBuffers)
     dosk::report_fatal_error("more source texts in use than locations can tell apart");
-  if (free == table.buffers.end())
-    table.buffers.push_back(this);
-  else
-    *free = this;
+  table.buffers.push_back(this);
 }
 
 SourceBuffer::~SourceBuffer() {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
   table.buffers[number] = nullptr;
+  table.freeNumbers.push_back(number);
 }
 
 SourceBuffer &SourceBuffer::add(PYXOContext *context, std::string name, std::string text) {

@@ -150,18 +150,17 @@ static std::vector<Operation *> findTargets(dosk::ArrayRef<std::string> anchors,
 
 dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
   Pass &pass = *step.pass;
-  DiagnosticEngine &diagnostics = root->getContext()->getDiagEngine();
   for (Operation *target : findTargets(step.anchors, root)) {
     if (!pass.canScheduleOn(target->getName().getStringRef()))
       return target->emitOpError("is none that pass '" + pass.getArgument().str() + "' runs on");
 
-    uint64_t errorsBefore = diagnostics.getErrorCount();
+    ErrorCounter errors;
     pass.operation = target;
     pass.hasFailed = false;
     pass.runOnOperation();
     if (!pass.hasFailed)
       continue;
-    if (diagnostics.getErrorCount() == errorsBefore)
+    if (errors.getCount() == 0)
       target->emitError("pass '" + pass.getArgument().str() + "' failed").report();
     return dosk::failure();
   }

@@ -1,5 +1,7 @@
 #include "pyxo/text/OpAsmParser.h"
 
+#include <algorithm>
+
 #include "pyxo/interfaces/ShapedType.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/text/BuiltinReader.h"
@@ -23,19 +25,15 @@ detail::OperationReader &OpAsmParser::getReader() const {
 // Results.
 
 size_t OpAsmParser::getNumResults() const {
-  size_t count = 0;
-  for (const detail::OperationReader::ResultGroup &group : getReader().resultGroups)
-    count += group.count;
-  return count;
+  ArrayRef<detail::OperationReader::ResultGroup> groups = getReader().resultGroups;
+  return groups.empty() ? 0 : groups.back().getEnd();
 }
 
 StringRef OpAsmParser::getResultName(size_t index) const {
-  for (const detail::OperationReader::ResultGroup &group : getReader().resultGroups) {
-    if (index < group.count)
-      return group.name;
-    index -= group.count;
-  }
-  return {};
+  ArrayRef<detail::OperationReader::ResultGroup> groups = getReader().resultGroups;
+  auto group = std::partition_point(groups.begin(), groups.end(),
+                                    [&](const auto &group) { return group.getEnd() <= index; });
+  return group == groups.end() ? StringRef() : group->name;
 }
 
 // Operands.

@@ -275,7 +275,7 @@ ParseResult OperationReader::readOptionalLocation(Operation *op) {
 
 ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups) {
   do {
-    ResultGroup group{peek().getName(), getPosition()};
+    ResultGroup group{peek().getName(), getPosition(), groups.empty() ? 0 : groups.back().getEnd()};
     if (expect(TokenKind::Value))
       return failure();
     if (consumeIf(TokenKind::Colon)) {
@@ -312,19 +312,15 @@ bool OperationReader::opensResultList() const {
 }
 
 ParseResult OperationReader::nameResults(Operation *op, ArrayRef<ResultGroup> groups) {
-  uint64_t count = 0;
-  for (const ResultGroup &group : groups)
-    count += group.count;
+  size_t count = groups.back().getEnd();
   if (count != op->getNumResults())
     return emitError(groups.front().position, "operation has ")
            << op->getNumResults() << (op->getNumResults() == 1 ? " result" : " results") << ", but " << count
            << (count == 1 ? " is named" : " are named");
-  unsigned first = 0;
-  for (const ResultGroup &group : groups) {
-    if (values.define(group.name, group.position, op->getResult(first), group.count))
+  for (const ResultGroup &group : groups)
+    if (values.define(group.name, group.position, op->getResult(static_cast<unsigned>(group.first)),
+                      group.count))
       return failure();
-    first += group.count;
-  }
   return success();
 }
 
@@ -340,7 +336,7 @@ Operation *OperationReader::readCustomOperation() {
 
   OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
   SourcePosition outerLocation = std::exchange(nameLocation, start);
-  uint64_t errorsBefore = getContext()->getDiagEngine().getErrorCount();
+  ErrorCounter errors;
   OperationState state(Location::atSource(buffer.getNumber(), start.getOffset()), name);
   OpAsmParser parser(*this);
   ParseResult result = name.getImpl()->getParseAssemblyFn()(parser, state);
@@ -348,7 +344,7 @@ Operation *OperationReader::readCustomOperation() {
   nameLocation = outerLocation;
   if (!result)
     return Operation::create(state);
-  if (getContext()->getDiagEngine().getErrorCount() == errorsBefore)
+  if (errors.getCount() == 0)
     (void)(emitError(start, "invalid custom form of operation '") << name << "'");
   return nullptr;
 }
@@ -475,23 +471,21 @@ ParseResult OperationReader::readGenericProperties(OperationState &state) {
   Attribute properties;
   if (OpState::genericParseProperties(parser, properties))
     return failure();
-  uint64_t errorsBefore = getContext()->getDiagEngine().getErrorCount();
+  ErrorCounter errors;
   auto openError = [&] {
     return emitError(nameLocation, "invalid properties ") << properties << " for op " << state.name << ": ";
   };
   if (succeeded(state.setPropertiesFromAttribute(properties, openError)))
     return success();
-  return getContext()->getDiagEngine().getErrorCount() == errorsBefore ? openError() : ParseResult(failure());
+  return errors.getCount() == 0 ? openError() : ParseResult(failure());
 }
 
 ParseResult OperationReader::verifyInherentAttributes(OperationState &state, SourcePosition start) {
-  uint64_t errorsBefore = getContext()->getDiagEngine().getErrorCount();
+  ErrorCounter errors;
   auto openError = [&] { return emitError(start, "'") << state.name << "' op "; };
   if (succeeded(state.name.getImpl()->verifyInherentAttrs(state.name, state.attributes, openError)))
     return success();
-  return getContext()->getDiagEngine().getErrorCount() == errorsBefore
-             ? openError() << "has an invalid attribute"
-             : ParseResult(failure());
+  return errors.getCount() == 0 ? openError() << "has an invalid attribute" : ParseResult(failure());
 }
 
 // Names of operations.

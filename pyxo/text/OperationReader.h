@@ -23,7 +23,10 @@ public:
   struct ResultGroup {
     dosk::StringRef name;
     SourcePosition position;
+    /// The number of its first result.
+    size_t first = 0;
     uint32_t count = 1;
+    size_t getEnd() const { return first + count; }
   };
   /// Those of the operation that is being read.
   dosk::ArrayRef<ResultGroup> resultGroups;

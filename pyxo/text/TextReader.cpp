@@ -210,11 +210,11 @@ Type TextReader::readDialectType() {
     return Type();
 
   SourcePosition outerName = std::exchange(nameLocation, start);
-  uint64_t errorsBefore = context->getDiagEngine().getErrorCount();
+  ErrorCounter errors;
   DialectAsmParser parser(*this);
   Type type = dialect->parseType(parser);
   nameLocation = outerName;
-  if (!type && context->getDiagEngine().getErrorCount() == errorsBefore)
+  if (!type && errors.getCount() == 0)
     (void)emitError(start, "invalid type");
   return type;
 }
@@ -340,10 +340,10 @@ Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expect
 }
 
 Attribute TextReader::readDialectAttributeBody(Dialect &dialect, Type type) {
-  uint64_t errorsBefore = context->getDiagEngine().getErrorCount();
+  ErrorCounter errors;
   DialectAsmParser parser(*this);
   Attribute attribute = dialect.parseAttribute(parser, type);
-  if (!attribute && context->getDiagEngine().getErrorCount() == errorsBefore)
+  if (!attribute && errors.getCount() == 0)
     (void)emitError(nameLocation, "invalid attribute");
   return attribute;
 }

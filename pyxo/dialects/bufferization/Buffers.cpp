@@ -52,13 +52,12 @@ dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &op
 
   IRRewriter rewriter(root->getContext());
   BufferizationState state;
-  const DiagnosticEngine &diagnostics = root->getContext()->getDiagEngine();
   for (BufferizableOpInterface op : found) {
     rewriter.setInsertionPoint(op);
-    uint64_t errorsBefore = diagnostics.getErrorCount();
+    ErrorCounter errors;
     if (succeeded(op.bufferize(rewriter, options, state)))
       continue;
-    return diagnostics.getErrorCount() == errorsBefore ? op->emitOpError("can't work on buffers") : failure();
+    return errors.getCount() == 0 ? op->emitOpError("can't work on buffers") : failure();
   }
 
   // Whoever came last to a tensor has left its cast behind.

@@ -57,10 +57,10 @@ protected:
   /// follow.
   std::string getReadError(std::string bytes) {
     errors.clear();
-    uint64_t errorsBefore = context.getDiagEngine().getErrorCount();
+    ErrorCounter counter;
     bool isRead = static_cast<bool>(read(std::move(bytes)));
     EXPECT_EQ(isRead, errors.empty());
-    EXPECT_EQ(context.getDiagEngine().getErrorCount() - errorsBefore, isRead ? 0u : 1u);
+    EXPECT_EQ(counter.getCount(), isRead ? 0u : 1u);
     return errors.empty() ? "" : errors.front();
   }
 

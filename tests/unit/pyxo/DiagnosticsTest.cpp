@@ -23,6 +23,7 @@ protected:
   PYXOContext context;
   DiagnosticEngine &engine = context.getDiagEngine();
   Location here = UnknownLoc::get(&context);
+  ErrorCounter counter;
   std::string log;
 };
 
@@ -35,7 +36,7 @@ TEST_F(DiagnosticsTest, LastHandlerIsAskedFirst) {
   }
   (void)(emitRemark(here) << "b" << -1 << 'c' << uint8_t(200));
   EXPECT_EQ(log, "inner:a middle:a outer:b-1c200 ");
-  EXPECT_EQ(engine.getErrorCount(), 1u);
+  EXPECT_EQ(counter.getCount(), 1u);
 }
 
 TEST_F(DiagnosticsTest, IsReportedOnceAndOnlyWhenItEnds) {
@@ -64,7 +65,7 @@ TEST_F(DiagnosticsTest, SilenceSwallowsAndDoesNotCount) {
     EXPECT_TRUE(failed(dosk::LogicalResult(emitError(here, "a"))));
   }
   EXPECT_EQ(log, "");
-  EXPECT_EQ(engine.getErrorCount(), 0u);
+  EXPECT_EQ(counter.getCount(), 0u);
 }
 
 TEST_F(DiagnosticsTest, ShowsTheLineWithItsNotes) {

@@ -7,6 +7,7 @@
 #include "dosk/Stream.h"
 #include "ops/Properties.h"
 #include "ops/Versions.h"
+#include "ops/syntax/OptionalAttributes.h"
 #include "ops/syntax/Results.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
@@ -122,6 +123,51 @@ TEST_F(BytecodeTest, PropertiesOfAnotherOperationAreRefused) {
     ASSERT_FALSE(errors.empty());
     EXPECT_EQ(errors.front(), test.error);
   }
+}
+
+TEST_F(BytecodeTest, PropertiesNeedTheirClass) {
+  std::string bytes = write("test.format_optional_unit_property", {2, 0});
+  PYXOContext other;
+  CollectedErrors otherErrors{other};
+  EXPECT_FALSE(readBytecode(BytecodeBuffer::own(bytes), "input", &other));
+  ASSERT_FALSE(otherErrors.empty());
+  EXPECT_EQ(otherErrors.front(),
+            "operation 'test.format_optional_unit_property' is of no registered dialect");
+}
+
+TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
+  // Somebody who doesn't know the class writes them where all others are.
+  PYXOContext other;
+  other.allowUnregisteredDialects();
+  auto writeFromAfar = [&](const std::string &attributes) {
+    OwnedOperation module =
+        parseSourceText(&other, "source", "\"test.format_opt_attr_op_a\"() {" + attributes + "} : () -> ()");
+    dosk::raw_buffer_ostream stream;
+    EXPECT_TRUE(module && succeeded(writeBytecode(module.get(), stream)));
+    return std::string(stream.str());
+  };
+  OwnedOperation module = read(writeFromAfar("opt_attr = 5 : i64, x"));
+  ASSERT_TRUE(module) << errors.front();
+  EXPECT_EQ(find<FormatOptAttrAOp>(module).getOptAttr(), 5u);
+  EXPECT_EQ(find<FormatOptAttrAOp>(module)->getDiscardableAttrs().size(), 1u);
+  EXPECT_FALSE(read(writeFromAfar("opt_attr = \"5\"")));
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(
+      errors.front(),
+      "'test.format_opt_attr_op_a' op attribute 'opt_attr' failed to satisfy constraint: 64-bit signless "
+      "integer attribute");
+  errors.clear();
+
+  // Beside properties that have a place for them, they contradict these.
+  module = parseSourceText(&context, "source", "test.format_opt_attr_op_a(5)");
+  module->walk(
+      [&](FormatOptAttrAOp op) { op->setDiscardableAttr("opt_attr", StringAttr::get(&context, "x")); });
+  dosk::raw_buffer_ostream stream;
+  ASSERT_TRUE(succeeded(writeBytecode(module.get(), stream)));
+  EXPECT_FALSE(read(std::string(stream.str())));
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors.front(),
+            "'opt_attr' stands beside the properties of 'test.format_opt_attr_op_a' that it belongs to");
 }
 
 TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {

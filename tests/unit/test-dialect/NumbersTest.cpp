@@ -3,8 +3,8 @@
 #include <random>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOps.8.h"
+#include "ops/Enumerations.h"
+#include "ops/Properties.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/text/Printer.h"

@@ -1,9 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "dialect/TestDialect.h"
-#include "ops/TestOps.15.h"
-#include "ops/TestOps.16.h"
-#include "ops/TestOpsSyntax/OptionalAttributes.h"
+#include "ops/Properties.h"
+#include "ops/syntax/OptionalAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/text/Parser.h"

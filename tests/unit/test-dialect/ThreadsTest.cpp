@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "dialect/TestDialect.h"
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/ir/Context.h"
+#include "pyxo/ir/DialectRegistry.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/text/Printer.h"
+
+using namespace pyxo;
+
+namespace {
+
+/// Reads a text, verifies it, and sends it through both forms. Gives the printed text, or nothing after an
+/// error.
+std::string readAndWrite(PYXOContext &context, const std::string &text) {
+  OwnedOperation module = parseSourceText(&context, "input", text);
+  if (!module || failed(verify(module.get())))
+    return "";
+  dosk::raw_buffer_ostream bytes, printed;
+  if (failed(writeBytecode(module.get(), bytes)))
+    return "";
+  module = readBytecode(BytecodeBuffer::own(std::string(bytes.str())), "file", &context);
+  if (!module)
+    return "";
+  printOperation(module.get(), printed);
+  return std::string(printed.str());
+}
+
+TEST(ThreadsTest, ShareAContextWhoseDialectsNobodyHasLoaded) {
+  const std::string texts[] = {
+      R"(%0 = "test.op"() : () -> !test.test_rec<a, test_rec<b, test_rec<a>>>)",
+      R"(test.with_optional_properties simple = 2 nonTrivialStorage = "text" {a = #test.attr_params<1, 2>})",
+      R"(func.func @f(%a: i32) { "test.return"() : () -> () })",
+      // These are refused, the last one by a type that says nothing itself.
+      R"(test.format_opt_attr_op_a("x"))",
+      R"("test.return"() : () -> i32)",
+      R"(%0 = "test.op"() : () -> !test.no_such_type)",
+  };
+  constexpr int threadCount = 4, rounds = 50;
+  DialectRegistry registry;
+  registry.insert<test::TestDialect>();
+
+  PYXOContext context(registry);
+  context.enableMultithreading();
+  static thread_local int errors = 0;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [](Diagnostic &) {
+    ++errors;
+    return dosk::success();
+  });
+  std::vector<std::string> results[threadCount];
+  std::vector<std::thread> threads;
+  for (std::vector<std::string> &result : results)
+    threads.emplace_back([&] {
+      for (int round = 0; round < rounds; ++round)
+        for (const std::string &text : texts) {
+          int errorsBefore = errors;
+          result.push_back(readAndWrite(context, text));
+          // A failure has always said why.
+          EXPECT_EQ(result.back().empty(), errors != errorsBefore) << text;
+        }
+    });
+  for (std::thread &thread : threads)
+    thread.join();
+  for (const std::vector<std::string> &result : results)
+    EXPECT_EQ(result, results[0]);
+  EXPECT_NE(results[0][0], "");
+}
+
+}  // namespace
