@@ -60,7 +60,8 @@ uint64_t getFraction(const fltSemantics &semantics, uint64_t low) {
 
 bool APFloat::isNaN() const {
   uint64_t exponent = getExponent(*semantics, low, high);
-  if (semantics->hasExplicitOne && exponent != 0 && !(low >> 63))
+  bool hasOne = exponent != 0;
+  if (semantics->hasExplicitOne && hasOne != (low >> 63 != 0))
     return true;
   return exponent + 1 == uint64_t(1) << semantics->exponentBits && getFraction(*semantics, low) != 0;
 }
