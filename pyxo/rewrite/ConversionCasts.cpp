@@ -116,12 +116,10 @@ OpBuilder::InsertPoint ConversionCasts::findPlaceBehind(Value value, Operation *
         successor = candidate;
     block = successor;
   }
+  Operation *next = definition ? definition->getNextNode() : block->empty() ? nullptr : &block->front();
+  // Casts that belong behind the same value come in the order in which they are made.
   const void *key = definition ? static_cast<const void *>(definition) : block;
-  if (Operation *const *last = latest.find(key))
-    return InsertPoint(block, (*last)->getNextNode());
-  return InsertPoint(block, definition       ? definition->getNextNode()
-                            : block->empty() ? nullptr
-                                             : &block->front());
+  return InsertPoint(block, *nextBehind.insert(key, next).first);
 }
 
 OpBuilder::InsertPoint ConversionCasts::findPlace(const Need &need, ValueRange inputs, Operation *user) {

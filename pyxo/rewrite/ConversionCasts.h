@@ -64,8 +64,8 @@ private:
   PointerMap<Need *> byPromise;
   std::unordered_multimap<size_t, Need *> byInputs;
   Dominance dominance;
-  /// By an operation or a block: the last one that was made right behind it or at its start.
-  PointerMap<Operation *> latest;
+  /// What came behind an operation, or first in a block, before there were casts.
+  PointerMap<Operation *> nextBehind;
   PointerMap<bool> left;
 };
 

@@ -89,11 +89,11 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
     return failure();
   value = log.getLiving(value);
   SmallVector<Value, 2> newest = getNewest(value);
-  SmallVector<Type, 2> types;
   if (!converter) {
     results.append(newest.begin(), newest.end());
     return success();
   }
+  SmallVector<Type, 2> types;
   if (failed(converter->convertType(value, types)))
     return failure();
   // Whoever replaced the value without a converter leaves it to others to say how to get back.

@@ -37,6 +37,32 @@ std::string print(Operation *op) {
   std::abort();
 }
 
+/// Looks at all that it hears of, which must be there.
+class Witness : public RewriterBase::Listener {
+public:
+  void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint) override { look(op); }
+  void notifyBlockInserted(Block *block, Region *, Block *) override { seen += block->getNumArguments(); }
+  void notifyBlockErased(Block *block) override { seen += block->getNumArguments(); }
+  void notifyOperationModified(Operation *op) override { look(op); }
+  void notifyOperationReplaced(Operation *op, ValueRange values) override {
+    look(op);
+    for (Value value : values)
+      seen += value.getType().getIntOrFloatBitWidth();
+  }
+  void notifyOperationErased(Operation *op) override { look(op); }
+
+private:
+  void look(Operation *op) {
+    // Nobody is told of promises.
+    if (op->hasAttr("promise"))
+      fail("this is nobody's business:", op);
+    for (Value operand : op->getOperands())
+      seen += operand.getType().getIntOrFloatBitWidth();
+  }
+
+  size_t seen = 0;
+};
+
 void convertProgram(uint64_t number, bool isVerbose) {
   Dice dice(number);
   PYXOContext context;
@@ -65,7 +91,9 @@ void convertProgram(uint64_t number, bool isVerbose) {
     if (dice.roll(3))
       target.addDynamicallyLegalOp(name, isDone);
   target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
+  Witness witness;
   ConversionConfig config;
+  config.listener = &witness;
   config.allowPatternRollback = dice.roll(8) != 0;
   config.buildMaterializations = dice.roll(8) != 0;
 
