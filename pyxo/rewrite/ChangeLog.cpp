@@ -137,6 +137,10 @@ void ChangeLog::setSuccessor(BlockOperand &use, Block *block) {
 }
 
 void ChangeLog::setReplacement(Value value, Value replacement) {
+  // When two have changed places, the later one decides.
+  for (Value next = replacement; next; next = getReplacement(next))
+    if (getReplacement(next) == value)
+      setReplacement(next, Value());
   Change &change = add(Kind::Replacement, nullptr);
   change.value = value;
   std::swap(change.replacement = replacement, *replacements.insert(value.getAsOpaquePointer(), {}).first);

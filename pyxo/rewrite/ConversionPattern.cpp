@@ -1,5 +1,6 @@
 #include "pyxo/rewrite/ConversionPattern.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "pyxo/rewrite/ConversionDriver.h"
@@ -153,9 +154,8 @@ void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRang
       continue;
     SmallVector<Value, 2> to(values[i].begin(), values[i].end());
     for (Value &value : to)
-      for (unsigned j = 0; usesItself && j < i; ++j)
-        if (value == op->getResult(j))
-          value = replaced[j];
+      if (value && value.getDefiningOp() == op && OpResult::castFrom(value).getResultNumber() < i)
+        value = replaced[OpResult::castFrom(value).getResultNumber()];
     replaced.push_back(replaceValue(result, ValueRange(to), InsertPoint(op->getBlock(), op)));
   }
   eraseOp(op);

@@ -148,7 +148,11 @@ public:
       replacements.push_back(rest.take_front(count));
       rest = rest.drop_front(count);
     }
-    if (getOneToOneAdaptorOperands(replacements) && dice.roll(2))
+    if (dice.roll(4) == 0) {
+      for (OpResult result : op->getResults())
+        rewriter.replaceAllUsesWith(result, replacements[result.getResultNumber()]);
+      rewriter.eraseOp(op);
+    } else if (getOneToOneAdaptorOperands(replacements) && dice.roll(2))
       rewriter.replaceOp(op, rebuilt);
     else
       rewriter.replaceOpWithMultiple(op, replacements);

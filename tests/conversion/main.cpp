@@ -18,9 +18,9 @@ using namespace pyxo::tests;
 namespace {
 
 constexpr const char *usage =
-    R"help(usage: conversions [--programs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--try=NUMBER]
+    R"help(usage: conversions [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--try=NUMBER]
 
-  --programs=COUNT  how many programs to convert at most (1000000)
+  --inputs=COUNT    how many programs to convert at most (1000000)
   --seconds=COUNT   how long to go on at most (10)
   --first=NUMBER    the number of the first program (0)
   --try=NUMBER      shows one program, and converts it in this process
@@ -140,13 +140,9 @@ int main(int argumentCount, char **argumentValues) {
       std::fputs(usage, stderr);
       return 2;
     }
-    if (name == "--programs") {
-      limits.inputCount = number;
-    } else if (name == "--seconds") {
-      limits.mostSeconds = static_cast<double>(number);
-    } else if (name == "--first") {
-      limits.firstInput = number;
-    } else if (name == "--try") {
+    if (limits.takeOption(name, number))
+      continue;
+    if (name == "--try") {
       convertProgram(number, /*isVerbose=*/true);
       return 0;
     } else {

@@ -211,13 +211,9 @@ int main(int argumentCount, char **argumentValues) {
       std::fputs(usage, stderr);
       return 2;
     }
-    if (name == "--inputs") {
-      limits.inputCount = number;
-    } else if (name == "--seconds") {
-      limits.mostSeconds = static_cast<double>(number);
-    } else if (name == "--first") {
-      limits.firstInput = number;
-    } else if (name == "--bytecode") {
+    if (limits.takeOption(name, number))
+      continue;
+    if (name == "--bytecode") {
       campaign.isBytecodeOnly = number != 0;
     } else if (name == "--read-back") {
       campaign.isReadingBack = number != 0;

@@ -143,6 +143,18 @@ private:
 
 }  // namespace
 
+bool Supervision::takeOption(dosk::StringRef name, uint64_t value) {
+  if (name == "--inputs")
+    inputCount = value;
+  else if (name == "--seconds")
+    mostSeconds = static_cast<double>(value);
+  else if (name == "--first")
+    firstInput = value;
+  else
+    return false;
+  return true;
+}
+
 std::vector<Death> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,
                                    uint64_t &tried) {
   return Supervisor(limits, tryInput).run(tried);

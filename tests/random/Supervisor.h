@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "dosk/StringRef.h"
+
 namespace pyxo::tests {
 
 /// How a process of its own fared with one input.
@@ -25,6 +27,9 @@ struct Supervision {
   double mostSeconds;
   double mostSecondsPerInput;
   size_t mostDeaths;
+
+  /// Takes one of the options --inputs, --seconds and --first; false for others.
+  bool takeOption(dosk::StringRef name, uint64_t value);
 };
 
 /// Calls `tryInput` for each number in processes of their own, one for each core, and starts anew after the
