@@ -4,7 +4,7 @@
 
 // Rewrite patterns said as data: the operations that have to be there, and what takes their place.
 //
-//   match<OpA>(from<OpA>("x")).becomes(make<OpB>("x", attr("attr"))).benefit(2)
+//   match<OpA>(from<OpA>("x")).becomes(make<OpB>("x", attr("attr"))).benefit(2).named("JoinOpA")
 //
 // An `op_a` of what comes from an `op_a` of x becomes an `op_b` of x, with the attribute of the outer one;
 // and that is tried before patterns of benefit 1. Names stand for operands. One that is given twice stands
