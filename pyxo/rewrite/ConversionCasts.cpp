@@ -177,9 +177,14 @@ Value ConversionCasts::findMade(Value value, Operation *user) {
   Need *need = find(value);
   if (!need)
     return dominance.isDefined(value, user) ? value : Value();
-  for (const Values &cast : need->casts)
+  // One more does no harm where there are so many places already.
+  constexpr size_t maxCasts = 100;
+  size_t last = need->casts.size(), first = last > maxCasts ? last - maxCasts : 0;
+  for (size_t i = last; i-- > first;) {
+    const Values &cast = need->casts[i];
     if (std::all_of(cast.begin(), cast.end(), [&](Value made) { return dominance.isDefined(made, user); }))
       return cast[OpResult::castFrom(value).getResultNumber()];
+  }
   return Value();
 }
 
