@@ -165,14 +165,20 @@ dosk::ParseResult parseAliasOrText(AsmParser &parser, StringAttr &value) {
   std::string text;
   if (failed(parser.parseOptionalKeywordOrString(text)))
     return parser.parseAttribute(value);
-  value = StringAttr::get(parser.getContext(), text);
+  Type type = parser.getBuilder().getNoneType();
+  if (succeeded(parser.parseOptionalColon()) && parser.parseType(type))
+    return dosk::failure();
+  value = StringAttr::get(text, type);
   return dosk::success();
 }
 void printAliasOrText(AsmPrinter &printer, StringAttr value) {
-  if (!value)
+  if (!value) {
     printer << value;
-  else if (failed(printer.printAlias(value)))
+  } else if (failed(printer.printAlias(value))) {
     printer.printKeywordOrString(value.getValue());
+    if (!isa<NoneType>(value.getType()))
+      printer << " : " << value.getType();
+  }
 }
 
 }  // namespace test

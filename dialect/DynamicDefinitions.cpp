@@ -1,4 +1,5 @@
 #include "dialect/TestDialect.h"
+#include "pyxo/ops/TextConditions.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
@@ -32,6 +33,8 @@ static dosk::ParseResult parseCustomKeyword(OpAsmParser &parser, OperationState 
   return parser.parseKeyword("custom_keyword");
 }
 static void printCustomKeyword(Operation *op, OpAsmPrinter &printer, dosk::StringRef) {
+  if (!hasNothingButAttributes(op))
+    return printer.printGenericOperation(op);
   printer << op->getName().getStringRef() << " custom_keyword";
 }
 

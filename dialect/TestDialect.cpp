@@ -12,6 +12,7 @@
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/interfaces/DataLayout.h"
 #include "pyxo/interfaces/PointerElementTypeInterface.h"
+#include "pyxo/ops/TextConditions.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
@@ -177,8 +178,7 @@ std::optional<Dialect::ParseOpHook> TestDialect::getParseOperationHook(dosk::Str
 }
 
 Dialect::PrintOpHook TestDialect::getOperationPrinter(Operation *op) const {
-  // These forms have no place for anything but a name.
-  if (op->getNumOperands() || op->getNumResults() || op->getNumRegions() || op->getNumSuccessors())
+  if (!hasNothingButAttributes(op))
     return {};
   dosk::StringRef name = op->getName().getStringRef();
   if (name == "test.dialect_custom_printer")

@@ -13,16 +13,15 @@ namespace test {
 // %0:3 = test.parse_integer_literal : 3
 
 dosk::ParseResult ParseIntegerLiteralOp::parse(OpAsmParser &parser, OperationState &state) {
-  // A few digits must not fill the memory with results.
-  constexpr uint64_t mostResults = 1 << 16;
   uint64_t count = 0;
   if (parser.parseOptionalColon())
     return dosk::success();
   SourcePosition start = parser.getCurrentLocation();
   if (parser.parseInteger(count))
     return dosk::failure();
-  if (count > mostResults)
-    return parser.emitError(start) << "an operation of this kind has at most " << mostResults << " results";
+  if (count > mostResultsInText)
+    return parser.emitError(start) << "an operation of this kind has at most " << mostResultsInText
+                                   << " results";
   state.types.append(count, parser.getBuilder().getIndexType());
   return dosk::success();
 }

@@ -84,7 +84,8 @@ static const Definitions operations = [] {
   op("TypedAttrOp", "typed_attr")
       .attribute("type", TypeAttr)
       .attribute("attr", AnyAttr)
-      .form("attr-dict type `=` custom AttrElideType(ref(type), attr)");
+      .form("attr-dict type `=` custom AttrElideType(ref(type), attr)")
+      .textNeeds("isReadableAs(op.getType(), op.getAttrAttr())");
   const AttributeConstraint IntegerStringAttr = stringAttrOf(AnyInteger);
   op("TypedStringAttrWithMixedTypeOp", "string_attr_with_mixed_type")
       .attribute("attr", anyAttrOf({IntegerStringAttr, I64Attr}))

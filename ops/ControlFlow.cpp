@@ -76,7 +76,8 @@ static const Definitions operations = [] {
       .traits(NoTerminator)
       .implements("RegionBranchOpInterface",
                   {{"getSuccessorRegions", "// Analyses see none of its regions entered."}})
-      .form("operands attr-dict custom SwitchCases(cases, caseRegions)");
+      .form("operands attr-dict custom SwitchCases(cases, caseRegions)")
+      .textNeeds("op->getNumRegions() <= op.getCases().size()");
 
   // A loop that takes an integer round after round, and ends with a float.
   op("LoopBlockOp", "loop_block")

@@ -51,7 +51,8 @@ static const Definitions operations = [] {
       .operand("input", Index)
       .region("region", oneBlock)
       .traits(IsIsolatedFromAbove)
-      .ownText();
+      .ownText()
+      .textNeeds("op.getRegion().getNumArguments() == 1 && haveIndexArguments(op.getRegion())");
   op("IsolatedRegionsOp", "isolated_regions")
       .regions("regions")
       .traits(IsIsolatedFromAbove)

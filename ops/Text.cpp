@@ -7,7 +7,13 @@ using namespace generator;
 
 static const Definitions operations = [] {
   op("ParseB64BytesOp", "parse_b64").attribute("b64", StringAttr).ownText();
-  op("ParseIntegerLiteralOp", "parse_integer_literal").result("results", variadic(Index)).ownText();
+  op("ParseIntegerLiteralOp", "parse_integer_literal")
+      .result("results", variadic(Index))
+      .ownText()
+      .members(
+          "/// A few digits of text must not fill the memory with results.\n"
+          "static constexpr unsigned mostResultsInText = 1 << 16;")
+      .textNeeds("op->getNumResults() <= op.mostResultsInText");
   op("ParseWrappedKeywordOp", "parse_wrapped_keyword").attribute("keyword", StringAttr).ownText();
   op("CustomDimensionListAttrOp", "custom_dimension_list_attr")
       .attribute("dimension_list", DenseI64ArrayAttr)

@@ -30,6 +30,10 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out);
 void emitInference(const OperationFacts &facts, SourceWriter &out);
 void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
 void emitPrint(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
+/// A function that tells whether the text of an operation says all of it. Returns its name; empty where the
+/// definition rules out anything else.
+std::string emitTextCondition(const OperationFacts &facts, const std::vector<FormElement> &form,
+                              SourceWriter &out);
 
 /// Finds the interface that a definition names without its namespace, or null.
 const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name);

@@ -98,6 +98,8 @@ private:
 
     headers.insert({value.isAttribute() ? library.attributeHeader : library.typeHeader,
                     "pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"});
+    if (value.hasImpliedType())
+      headers.insert("pyxo/ir/TypeTraits.h");
     headers.insert(value.headers.begin(), value.headers.end());
     for (const auto &parameter : value.parameters)
       headers.insert(parameter.options.header);
@@ -166,11 +168,13 @@ private:
       bodies.blank();
       emitPrint(facts, form, bodies);
     }
+    bodies.blank();
+    std::string condition = emitTextCondition(facts, form, bodies);
     bodies.inNamespace(library.nameSpace + "::detail");
     bodies.line(
         "void register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
-        "operationHooks<$0>);\n}",
-        facts.op.className);
+        "operationHooks<$0>$1);\n}",
+        facts.op.className, condition.empty() ? "" : ", " + condition);
     bodies.inNamespace("");
     bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
     if (facts.hasProperties)

@@ -56,6 +56,8 @@ void emitValueClass(const ValueDefinition &value, const LibraryDescription &libr
   std::vector<std::string> traits = value.traitNames;
   if (value.selfTypeNumber >= 0)
     traits.insert(traits.begin(), "pyxo::TypedAttr::Trait");
+  if (value.hasImpliedType())
+    traits.push_back("pyxo::AttributeTrait::HasImpliedType");
   for (const auto &use : value.interfaces)
     if (const InterfaceDefinition *interface = findInterface(interfaces, use.name))
       traits.push_back(interface->qualifiedName() + "::Trait");

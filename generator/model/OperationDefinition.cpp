@@ -153,6 +153,10 @@ Definition &Definition::ownText() {
   hasOwnText = true;
   return *this;
 }
+Definition &Definition::textNeeds(std::string condition) {
+  textConditions.push_back(std::move(condition));
+  return *this;
+}
 Definition &Definition::ownPropertyText() {
   hasOwnPropertyText = true;
   return *this;

@@ -85,6 +85,9 @@ public:
   OperationDefinition &form(std::string elements, Place place = {});
   /// `parse` and `print` are written by hand.
   OperationDefinition &ownText();
+  /// Its text can't say everything that the operation may hold: without this condition, which sees the handle
+  /// as `op`, it prints in the generic form. What follows from a form need not be stated.
+  OperationDefinition &textNeeds(std::string condition);
   /// The text of the property dictionary is written by hand: `parseProperties` and `printProperties`.
   OperationDefinition &ownPropertyText();
   /// The bytecode of the properties is written by hand: `readProperties` and `writeProperties`.
@@ -197,6 +200,7 @@ public:
   std::vector<Comparison> comparisons;
 
   std::string formText;
+  std::vector<std::string> textConditions;
   Place formPlace;
   bool hasForm = false, hasOwnText = false, hasOwnPropertyText = false, hasOwnPropertyBytecode = false;
   bool hasVerifier = false, hasRegionVerifier = false, hasFolder = false, hasCanonicalizer = false;

@@ -108,6 +108,8 @@ public:
   bool isAttribute() const { return kind == Kind::Attribute; }
   /// Whether there is a text after the mnemonic.
   bool hasText() const { return hasForm || hasOwnText; }
+  /// Whether its own type follows from its value where the text gives none.
+  bool hasImpliedType() const { return !selfTypeValue.empty() && selfTypeValue != "builder.getNoneType()"; }
   bool isChecked() const;
   /// Whether there are checks beside the ones written by hand.
   bool hasGeneratedChecks() const;

@@ -14,7 +14,9 @@ static const Definitions operations = [] {
   op("FormatCustomDirectiveSpacing", "format_custom_directive_spacing")
       .attribute("attr1", StringAttr)
       .attribute("attr2", StringAttr)
-      .form("custom CustomDirectiveSpacing(attr1) custom CustomDirectiveSpacing(attr2) attr-dict");
+      .form("custom CustomDirectiveSpacing(attr1) custom CustomDirectiveSpacing(attr2) attr-dict")
+      .textNeeds("hasTypeWithoutParentheses(op.getAttr1Attr())")
+      .textNeeds("hasTypeWithoutParentheses(op.getAttr2Attr())");
 
   op("FormatCustomDirectiveOperands", "format_custom_directive_operands")
       .operand("operand", I64)

@@ -18,7 +18,8 @@ static const Definitions operations = [] {
   op("PolyForOp", "polyfor")
       .region("region", oneBlock)
       .implements("OpAsmOpInterface", {"getAsmBlockArgumentNames"})
-      .ownText();
+      .ownText()
+      .textNeeds("haveIndexArguments(op.getRegion())");
 
   // The dialect reads and writes its text.
   op("CustomFormatFallbackOp", "dialect_custom_format_fallback");

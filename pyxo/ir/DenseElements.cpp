@@ -120,8 +120,13 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> valu
 }
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
-  if (type.getNumElements() == 0)
+  if (type.getNumElements() == 0) {
+    // Without elements, those of a type that has values of its own are no strings.
+    Type elementType = type.getElementType();
+    if (elementType.isIntOrIndexOrFloat() || isa<DenseElementType>(elementType))
+      return get(type, ArrayRef<Attribute>());
     values = {};
+  }
   if (!values.empty() &&
       std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
     values = values.take_front();

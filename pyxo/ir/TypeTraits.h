@@ -8,3 +8,12 @@ template <class Concrete>
 class IsMutable {};
 
 }  // namespace pyxo::TypeTrait
+
+namespace pyxo::AttributeTrait {
+
+/// Marks classes that take their type from their value where the text gives none: there, even the type none
+/// has to be written.
+template <class Concrete>
+class HasImpliedType {};
+
+}  // namespace pyxo::AttributeTrait

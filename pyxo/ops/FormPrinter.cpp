@@ -85,12 +85,22 @@ static bool hasWrittenAll(Operation *op, const OperationDescription &description
   return true;
 }
 
+/// What other elements have written, and the sizes of groups, which the text shows by itself.
+static dosk::SmallVector<StringRef> listElidedNames(dosk::ArrayRef<StringRef> written,
+                                                    const PropertyTable &table) {
+  dosk::SmallVector<StringRef> elided = written;
+  if (table.operandSizes.count)
+    elided.push_back("operandSegmentSizes");
+  if (table.resultSizes.count)
+    elided.push_back("resultSegmentSizes");
+  return elided;
+}
+
 void printAttributeDictionary(OpAsmPrinter &printer, Operation *op, const OperationDescription &description,
                               dosk::ArrayRef<StringRef> written, bool hasKeyword) {
   if (hasWrittenAll(op, description, written))
     return;
-  dosk::SmallVector<StringRef> elided = written;
-  elided.append({"operandSegmentSizes", "resultSegmentSizes"});
+  dosk::SmallVector<StringRef> elided = listElidedNames(written, *description.properties);
   DictionaryAttr attributes = op->getAttrDictionary();
   Builder builder(op->getContext());
   for (const AttributeField &field : description.properties->attributes)
@@ -107,8 +117,7 @@ void printPropertyDictionary(OpAsmPrinter &printer, Operation *op, const Operati
   Attribute properties = op->getPropertiesAsAttribute();
   if (!properties)
     return;
-  dosk::SmallVector<StringRef> elided = written;
-  elided.append({"operandSegmentSizes", "resultSegmentSizes"});
+  dosk::SmallVector<StringRef> elided = listElidedNames(written, *description.properties);
   Builder builder(op->getContext());
   DictionaryAttr dictionary = cast<DictionaryAttr>(properties);
   for (const AttributeField &field : description.properties->attributes)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pyxo/ops/PropertyTable.h"
+#include "pyxo/text/OpAsmPrinter.h"
 
 namespace pyxo {
 
@@ -10,9 +11,11 @@ namespace {
 
 class DescribedModel : public PropertylessOperationModel {
 public:
-  DescribedModel(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks)
+  DescribedModel(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks,
+                 TextCondition condition)
       : PropertylessOperationModel(description.name, &dialect, hooks.getTypeID(), hooks.getInterfaces()),
         hooks(hooks),
+        hasTextFor(condition),
         traits(hooks.getTraits()) {
     propertiesTypeID = TypeID::get<EmptyProperties>();
     for (const RegionGroup &group : description.regions)
@@ -34,6 +37,8 @@ public:
   void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) override {
     if (!hooks.print)
       return OpState::print(op, printer, defaultDialect);
+    if (hasTextFor && !hasTextFor(op))
+      return printer.printGenericOperation(op);
     OpState::printOpName(op, printer, defaultDialect);
     hooks.print(op, printer);
   }
@@ -44,13 +49,15 @@ public:
 
 private:
   const OperationHooks &hooks;
+  TextCondition hasTextFor;
   dosk::ArrayRef<TypeID> traits;
 };
 
 class ModelWithProperties final : public DescribedModel {
 public:
-  ModelWithProperties(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks)
-      : DescribedModel(dialect, description, hooks), table(description.properties) {
+  ModelWithProperties(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks,
+                      TextCondition condition)
+      : DescribedModel(dialect, description, hooks, condition), table(description.properties) {
     propertiesTypeID = table->lifetime->getTypeID();
   }
 
@@ -104,13 +111,13 @@ private:
 
 }  // namespace
 
-void registerOperation(Dialect &dialect, const OperationDescription &description,
-                       const OperationHooks &hooks) {
+void registerOperation(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks,
+                       TextCondition condition) {
   std::unique_ptr<DescribedModel> model;
   if (description.properties)
-    model = std::make_unique<ModelWithProperties>(dialect, description, hooks);
+    model = std::make_unique<ModelWithProperties>(dialect, description, hooks, condition);
   else
-    model = std::make_unique<DescribedModel>(dialect, description, hooks);
+    model = std::make_unique<DescribedModel>(dialect, description, hooks, condition);
   RegisteredOperationName::insert(std::move(model), hooks.getAttributeNames());
 }
 

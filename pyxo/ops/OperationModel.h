@@ -55,8 +55,11 @@ inline constexpr OperationHooks operationHooks = {
     detail::findCanonicalizer<X>(),
 };
 
+/// Whether an operation's own text says all that there is to say of it; null where it always does.
+using TextCondition = bool (*)(Operation *op);
+
 /// Adds a class to its dialect. All generated classes share one model: what they are is data.
 PYXO_EXPORT void registerOperation(Dialect &dialect, const OperationDescription &description,
-                                   const OperationHooks &hooks);
+                                   const OperationHooks &hooks, TextCondition condition = nullptr);
 
 }  // namespace pyxo

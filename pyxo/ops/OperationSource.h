@@ -11,3 +11,4 @@
 #include "pyxo/ops/OperationEffects.h"
 #include "pyxo/ops/OperationModel.h"
 #include "pyxo/ops/PropertyKinds.h"
+#include "pyxo/ops/TextConditions.h"

@@ -1,5 +1,7 @@
 #include "pyxo/text/AliasTable.h"
 
+#include <algorithm>
+
 #include "pyxo/interfaces/OpAsmAttrInterface.h"
 #include "pyxo/interfaces/OpAsmTypeInterface.h"
 #include "pyxo/text/AsmPrinter.h"
@@ -39,32 +41,51 @@ std::string AliasTable::askForAlias(ValueT value) const {
 }
 
 template <class ValueT>
-dosk::StringRef AliasTable::findAlias(ValueT value, char sign, bool mayDefine) {
-  if (!mayDefine) {
-    const uint32_t *known = indices.find(value.getAsOpaquePointer());
-    return known ? dosk::StringRef(aliases[*known]) : dosk::StringRef();
-  }
-  auto [known, isNew] = indices.insert(value.getAsOpaquePointer(), none);
-  if (!isNew)
+dosk::StringRef AliasTable::findAlias(ValueT value, char sign, dosk::ArrayRef<Type> openTypes) {
+  if (const uint32_t *known = indices.find(value.getAsOpaquePointer()))
     return aliases[*known];
+  auto isOpen = [&](const void *type) {
+    return std::any_of(openTypes.begin(), openTypes.end(),
+                       [&](Type open) { return open.getAsOpaquePointer() == type; });
+  };
+  auto waiting = leadingOut.find(value.getAsOpaquePointer());
+  if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
+    return {};
   std::string wish = askForAlias(value);
+  if (wish.empty() || openTypes.empty())
+    indices.insert(value.getAsOpaquePointer(), none);
   if (wish.empty())
     return {};
+  // In its own definition the value prints in full.
+  if (!openTypes.empty())
+    leadingOut[value.getAsOpaquePointer()] = openTypes.back().getAsOpaquePointer();
 
-  std::string alias = sign + std::string(names.claim(wish));
+  // Where the definition may turn out to be none, a name is taken only when it is complete.
+  std::string alias = openTypes.empty() ? sign + std::string(names.claim(wish)) : std::string();
   dosk::raw_buffer_ostream definition;
   TextWriter writer(definition, &document);
   writer.isInType = true;
+  writer.cyclicTypes.append(openTypes.begin(), openTypes.end());
+  size_t reachedBefore = std::exchange(document.outermostReached, openTypes.size());
   AsmPrinter printer(writer);
   printer << value;
+  size_t reached = document.outermostReached;
+  document.outermostReached = std::min(reached, reachedBefore);
+  if (reached < openTypes.size()) {
+    leadingOut[value.getAsOpaquePointer()] = openTypes[reached].getAsOpaquePointer();
+    return {};
+  }
+  if (alias.empty())
+    alias = sign + std::string(names.claim(wish));
   definitions.append(alias).append(" = ").append(definition.str()).append("\n");
 
+  indices.insert(value.getAsOpaquePointer(), none);
   *indices.find(value.getAsOpaquePointer()) = static_cast<uint32_t>(aliases.size());
   aliases.push_back(std::move(alias));
   return aliases.back();
 }
 
-template dosk::StringRef AliasTable::findAlias(Attribute, char, bool);
-template dosk::StringRef AliasTable::findAlias(Type, char, bool);
+template dosk::StringRef AliasTable::findAlias(Attribute, char, dosk::ArrayRef<Type>);
+template dosk::StringRef AliasTable::findAlias(Type, char, dosk::ArrayRef<Type>);
 
 }  // namespace pyxo::detail

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "dosk/Stream.h"
@@ -24,10 +25,12 @@ public:
 
   /// The alias with its sign, as `#name` or `!name`; empty when the value prints in full.
   ///
-  /// Within the body of a type that contains itself nothing new is defined: a definition stands alone, and
-  /// would have to repeat the types around it, which then repeat each other.
-  dosk::StringRef find(Attribute attribute, bool mayDefine) { return findAlias(attribute, '#', mayDefine); }
-  dosk::StringRef find(Type type, bool mayDefine) { return findAlias(type, '!', mayDefine); }
+  /// `openTypes` are those whose bodies are being written. What leads back to them is not defined there: a
+  /// definition stands alone, and would have to repeat the types around it, which then repeat each other.
+  dosk::StringRef find(Attribute attribute, dosk::ArrayRef<Type> openTypes) {
+    return findAlias(attribute, '#', openTypes);
+  }
+  dosk::StringRef find(Type type, dosk::ArrayRef<Type> openTypes) { return findAlias(type, '!', openTypes); }
 
   /// One line for each alias, each before its first use.
   dosk::StringRef getDefinitions() const { return definitions; }
@@ -38,13 +41,15 @@ private:
   static constexpr uint32_t none = 0;
 
   template <class ValueT>
-  dosk::StringRef findAlias(ValueT value, char sign, bool mayDefine);
+  dosk::StringRef findAlias(ValueT value, char sign, dosk::ArrayRef<Type> openTypes);
   template <class ValueT>
   std::string askForAlias(ValueT value) const;
 
   PrintedDocument &document;
   std::vector<OpAsmDialectInterface *> sources;
   PointerMap<uint32_t> indices;
+  /// Values that have no definition as long as the body of a type is being written that they lead back to.
+  std::unordered_map<const void *, const void *> leadingOut;
   NameSet names{/*allowsDots=*/false};
   std::deque<std::string> aliases{std::string()};
   std::string definitions;

@@ -7,6 +7,7 @@
 #include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Ranges.h"
+#include "pyxo/ir/TypeTraits.h"
 #include "pyxo/text/BuiltinPrinter.h"
 #include "pyxo/text/Keyword.h"
 #include "pyxo/text/StringLiteral.h"
@@ -29,7 +30,8 @@ Type getTypeToPrint(Attribute attribute) {
   if (!typed || isa<BoolAttr>(attribute))
     return Type();
   Type type = typed.getType();
-  return type && !isa<NoneType>(type) ? type : Type();
+  bool isImplied = isa_and_nonnull<NoneType>(type) && !attribute.hasTrait<AttributeTrait::HasImpliedType>();
+  return isImplied ? Type() : type;
 }
 
 }  // namespace
@@ -121,7 +123,7 @@ void AsmPrinter::printBody(Attribute attribute) {
 dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
   if (!attribute || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(attribute, writer.cyclicTypes.empty());
+  dosk::StringRef alias = writer.document->aliases->find(attribute, writer.cyclicTypes);
   stream << alias;
   return dosk::success(!alias.empty());
 }
@@ -129,7 +131,7 @@ dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
 dosk::LogicalResult AsmPrinter::printAlias(Type type) {
   if (!type || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(type, writer.cyclicTypes.empty());
+  dosk::StringRef alias = writer.document->aliases->find(type, writer.cyclicTypes);
   stream << alias;
   return dosk::success(!alias.empty());
 }
@@ -194,8 +196,12 @@ void AsmPrinter::printResourceHandle(const AsmDialectResourceHandle &handle) {
 
 dosk::LogicalResult AsmPrinter::startCyclicPrint(Type type) {
   auto &types = writer.cyclicTypes;
-  if (std::find(types.begin(), types.end(), type) != types.end())
+  if (auto open = std::find(types.begin(), types.end(), type); open != types.end()) {
+    if (writer.document)
+      writer.document->outermostReached =
+          std::min(writer.document->outermostReached, static_cast<size_t>(open - types.begin()));
     return dosk::failure();
+  }
   types.push_back(type);
   return dosk::success();
 }

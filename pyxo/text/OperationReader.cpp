@@ -104,8 +104,11 @@ OwnedOperation OperationReader::readFile() {
 
   // A text that is one module needs no other around it.
   bool isModule = !block.empty() && &block.front() == &block.back() && block.front().getName() == state.name;
-  if (!isModule)
-    return OwnedOperation(Operation::create(state));
+  if (!isModule) {
+    // Whoever prints it writes the module, too.
+    OwnedOperation module(Operation::create(state));
+    return checkLevelAround() ? nullptr : std::move(module);
+  }
   Operation *op = &block.front();
   op->remove();
   return OwnedOperation(op);

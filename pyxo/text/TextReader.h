@@ -174,6 +174,11 @@ protected:
     aliasedLength = 0;
     isBehindAliases = true;
   }
+  /// Fails when the operations would be nested too deeply with another level around them.
+  dosk::ParseResult checkLevelAround() {
+    return deepest < maximumDepth ? dosk::success()
+                                  : emitError(getPosition(deepestPlace), "text is nested too deeply");
+  }
 
 private:
   /// What a name stands for, and how long and how deep that would be in full. Aliases can use each other, so
@@ -194,7 +199,10 @@ private:
   /// Fails when something with so many levels can't stand here.
   dosk::ParseResult checkDepth(unsigned levels) {
     unsigned reached = depth + bodyDepth + levels;
-    deepest = std::max(deepest, reached);
+    if (reached > deepest) {
+      deepest = reached;
+      deepestPlace = token.begin;
+    }
     return reached <= maximumDepth ? dosk::success() : emitError("text is nested too deeply");
   }
   /// Consumes the name. Null after an error.
@@ -230,6 +238,7 @@ private:
   unsigned operationDepth = 0;
   /// The most levels since the last definition of an alias.
   unsigned deepest = 0;
+  const char *deepestPlace = nullptr;
   /// Whether all aliases are defined: operations have begun.
   bool isBehindAliases = false;
 

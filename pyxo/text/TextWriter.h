@@ -25,6 +25,8 @@ public:
   ValueNames names;
   std::optional<AliasTable> aliases;
   TypeTexts typeTexts;
+  /// The place of the outermost type that was met again while its body was being written.
+  size_t outermostReached = 0;
   /// In the order in which they were printed.
   dosk::SetVector<AsmDialectResourceHandle> resources;
 };

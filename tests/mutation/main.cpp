@@ -9,10 +9,12 @@
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/Pass.h"
 #include "pyxo/text/Printer.h"
+#include "tests/mutation/Alteration.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
 #include "tests/random/Supervisor.h"
 #include "tests/runner/CaseRun.h"
+#include "tests/runner/Comparison.h"
 
 using namespace pyxo;
 using namespace pyxo::tests;
@@ -29,8 +31,7 @@ constexpr const char *usage =
   --show=NUMBER    writes one input
   --try=NUMBER     tries one input in this process
   --bytecode=1     makes bytecode only, of which there is one in four inputs otherwise
-  --read-back=1    also reads back what is printed. Some of what fails then is meant so: words of the generic form
-                   that the own form of an operation can't say.
+  --read-back=1    also reads back what is printed, of these programs and of others that were changed in memory
 )help";
 
 /// A text from a case, with the options that it is run with.
@@ -79,20 +80,35 @@ public:
     constexpr size_t context = 8 << 20, bytesPerByte = 1000;
     MemoryWatch watch(context + bytesPerByte * seed.text.size());
     passOnUnverified(seed.text);
-    std::string printed = transform(seed);
-    if (isReadingBack && seed.readsBack && !printed.empty() && !isBytecode(printed))
-      checkThatItReadsBack(printed, seed.options);
+    transform(seed, isReadingBack && seed.readsBack);
+    if (isReadingBack)
+      alter(number);
   }
 
   bool isBytecodeOnly = false;
   bool isReadingBack = false;
 
 private:
-  /// Damaged programs that are still sound say things that no case says.
-  static void checkThatItReadsBack(const std::string &printed, const std::vector<std::string> &options) {
-    std::string fault = findRoundTripFault(printed, options);
-    if (!fault.empty()) {
-      std::fprintf(stderr, "%s\n%s\n", printed.c_str(), fault.c_str());
+  /// Programs that no text gave must read back like all others.
+  void alter(uint64_t number) const {
+    Dice dice(number);
+    std::unique_ptr<PYXOContext> context = makeSilentContext();
+    Alteration alteration(dice);
+    auto readSeed = [&] { return host::read(context.get(), dice.choose(seeds).text, "input"); };
+    OwnedOperation program = readSeed(), donor = readSeed();
+    if (!program || failed(verify(program.get())))
+      return;
+    if (donor)
+      alteration.borrowFrom(donor.get());
+    for (size_t count = 1 + dice.roll(3); count != 0; --count)
+      alteration.alter(program.get());
+    if (succeeded(verify(program.get())))
+      checkThatNothingIsLost(program.get());
+  }
+
+  static void checkThatNothingIsLost(Operation *program) {
+    if (std::string loss = findLoss(program); !loss.empty()) {
+      std::fprintf(stderr, "%s\n", loss.c_str());
       std::abort();
     }
   }
@@ -142,14 +158,19 @@ private:
   }
 
   /// What the host writes; nothing after an error.
-  static std::string transform(const Seed &seed) {
+  static std::string transform(const Seed &seed, bool looksForLoss = false) {
     auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
     if (failed(line))
       return "";
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     dosk::OutsCapture standardOutput;
     dosk::raw_buffer_ostream output;
-    return host::transform(context.get(), seed.text, *line, output) ? output.str().str() : "";
+    OwnedOperation module = host::transform(context.get(), seed.text, *line, output);
+    if (!module)
+      return "";
+    if (looksForLoss)
+      checkThatNothingIsLost(module.get());
+    return output.str().str();
   }
 
   std::vector<Seed> seeds;

@@ -1,6 +1,7 @@
 #include "tests/runner/CaseRun.h"
 
 #include "host/Transform.h"
+#include "tests/runner/Comparison.h"
 #include "tests/runner/Difference.h"
 
 namespace pyxo::tests {
@@ -16,6 +17,8 @@ struct HostRun {
   std::string printed;
   /// The diagnostics, each as the section of an expectation.
   std::string said;
+  /// What the text of the program loses; see Comparison.h.
+  std::string loss;
 };
 
 }  // namespace
@@ -56,7 +59,8 @@ static void appendDiagnostic(const Diagnostic &diagnostic, std::string &text) {
     appendDiagnostic(*note, text);
 }
 
-static HostRun runHost(const std::string &input, const std::vector<std::string> &options) {
+static HostRun runHost(const std::string &input, const std::vector<std::string> &options,
+                       bool looksForLoss = false) {
   HostRun run;
   dosk::FailureOr<host::CommandLine> line = host::CommandLine::parse(options, [&](dosk::StringRef message) {
     run.said = "-- refused\n" + message.str() + "\n";
@@ -73,7 +77,10 @@ static HostRun runHost(const std::string &input, const std::vector<std::string> 
   dosk::OutsCapture standardOutput;
   line->input = inputName;
   dosk::raw_string_ostream printed(run.printed);
-  run.hasSucceeded = host::transform(context.get(), input, *line, printed) != nullptr;
+  OwnedOperation module = host::transform(context.get(), input, *line, printed);
+  run.hasSucceeded = module != nullptr;
+  if (module && looksForLoss)
+    run.loss = findLoss(module.get());
   if (!standardOutput.str().empty())
     run.said += "-- standard output\n" + standardOutput.str();
   return run;
@@ -156,7 +163,7 @@ std::vector<std::string> getHostOptions(const Case &test, const std::string &com
 
 CaseResult runCase(const Case &test, const std::string &commonOptions) {
   std::vector<std::string> options = getHostOptions(test, commonOptions);
-  HostRun run = runHost(test.input + "\n", options);
+  HostRun run = runHost(test.input + "\n", options, /*looksForLoss=*/true);
   CaseResult result;
   result.actual = run.said;
   if (!run.hasSucceeded) {
@@ -170,7 +177,7 @@ CaseResult runCase(const Case &test, const std::string &commonOptions) {
     result.actual += "-- prints\n" + printed;
   result.actual = trimEnd(result.actual);
 
-  result.roundTripFault = findRoundTripFault(run.printed, options);
+  result.roundTripFault = run.loss.empty() ? findRoundTripFault(run.printed, options) : run.loss;
   if (isOneWay(test, commonOptions))
     result.roundTripFault =
         result.roundTripFault.empty() ? "It is marked --one-way, but what was printed reads back." : "";

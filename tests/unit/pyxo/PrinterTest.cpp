@@ -333,6 +333,24 @@ TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
 )");
 }
 
+TEST_F(PrinterTest, ReadsWhatItPrintsAtTheDeepestLevel) {
+  context.getDiagEngine().registerHandler([](Diagnostic &) { return dosk::success(); });
+  int levels = 200;
+  auto read = [&] {
+    std::string text = "\"some.op\"() : () -> ()";
+    for (int level = 0; level < levels; ++level)
+      text = "\"some.op\"() ({ " + text + " }) : () -> ()";
+    return parseSourceText(&context, "test", text);
+  };
+  OwnedOperation deepest;
+  for (OwnedOperation module; (module = read()); ++levels) {
+    ASSERT_LT(levels, 1000);
+    deepest = std::move(module);
+  }
+  ASSERT_TRUE(deepest);
+  EXPECT_TRUE(parseSourceText(&context, "test", print(deepest.get())));
+}
+
 TEST_F(PrinterTest, WritesTheResourcesThatWerePrinted) {
   OwnedOperation module = parse(R"(
     "lab.resource"() {key = "b b"} : () -> ()
