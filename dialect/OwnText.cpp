@@ -1,5 +1,7 @@
 #include "ops/syntax/OwnText.h"
 
+#include <algorithm>
+
 #include "ops/ControlFlow.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -33,6 +35,15 @@ dosk::ParseResult WrappingRegionOp::parse(OpAsmParser &parser, OperationState &s
   state.addTypes(wrapped->getResultTypes());
   state.location = wrapped->getLoc();
   return dosk::success();
+}
+
+bool WrappingRegionOp::wrapsOneOperation() {
+  Block &block = getRegion().front();
+  auto returned = block.back().getOperands();
+  auto wrapped = block.front().getResults();
+  return block.args_empty() && &block.front() != &block.back() &&
+         std::equal(returned.begin(), returned.end(), wrapped.begin(), wrapped.end()) &&
+         (*this)->getResultTypes() == block.front().getResultTypes();
 }
 
 void WrappingRegionOp::print(OpAsmPrinter &printer) {
@@ -76,10 +87,25 @@ dosk::ParseResult PrettyPrintedRegionOp::parse(OpAsmParser &parser, OperationSta
   return dosk::success();
 }
 
+bool PrettyPrintedRegionOp::isSpecial() {
+  Block &block = getRegion().front();
+  Operation &inner = block.front();
+  Type type = (*this)->getOperand(0).getType();
+  auto hasType = [&](Value value) { return value.getType() == type; };
+  auto arguments = block.getArguments();
+  auto operands = inner.getOperands();
+  return inner.getName().getStringRef() == specialOperation && block.size() == 2 && arguments.size() == 2 &&
+         std::all_of(arguments.begin(), arguments.end(), hasType) &&
+         std::equal(operands.begin(), operands.end(), arguments.begin(), arguments.end()) &&
+         inner.getNumResults() == 1 && hasType(inner.getResult(0)) && block.back().getNumOperands() == 1 &&
+         block.back().getOperand(0) == inner.getResult(0) && inner.getNumRegions() == 0 &&
+         inner.getNumSuccessors() == 0;
+}
+
 void PrettyPrintedRegionOp::print(OpAsmPrinter &printer) {
   printer << " ";
   printer.printOperands((*this)->getOperands());
-  if (getRegion().front().front().getName().getStringRef() == specialOperation) {
+  if (isSpecial()) {
     printer << " start " << specialOperation << " end";
   } else {
     printer << " (";

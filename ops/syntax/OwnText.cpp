@@ -7,14 +7,21 @@ static const Definitions operations = [] {
       .result("", variadic(AnyType))
       .region("region", oneBlock)
       .traits(SingleBlock, implicitTerminator("TestReturnOp"))
-      .ownText();
+      .ownText()
+      .members(
+          "/// Whether nothing but one operation, with its results, makes up the region.\n"
+          "bool wrapsOneOperation();")
+      .textNeeds("op.wrapsOneOperation()");
   op("PrettyPrintedRegionOp", "pretty_printed_region")
       .operand("", AnyType)
       .operand("", AnyType)
       .result("", AnyType)
       .region("region", oneBlock)
       .traits(SingleBlock, implicitTerminator("TestReturnOp"))
-      .ownText();
+      .ownText()
+      .members(
+          "/// Whether the region is the one that the parser makes of few words.\n"
+          "bool isSpecial();");
   op("PolyForOp", "polyfor")
       .region("region", oneBlock)
       .implements("OpAsmOpInterface", {"getAsmBlockArgumentNames"})

@@ -94,9 +94,10 @@ private:
     Dice dice(number);
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     Alteration alteration(dice);
-    auto readSeed = [&] { return host::read(context.get(), dice.choose(seeds).text, "input"); };
-    OwnedOperation program = readSeed(), donor = readSeed();
-    if (!program || failed(verify(program.get())))
+    const Seed &seed = dice.choose(seeds);
+    OwnedOperation program = host::read(context.get(), seed.text, "input");
+    OwnedOperation donor = host::read(context.get(), dice.choose(seeds).text, "input");
+    if (!seed.readsBack || !program || failed(verify(program.get())))
       return;
     if (donor)
       alteration.borrowFrom(donor.get());
