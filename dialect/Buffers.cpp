@@ -8,6 +8,12 @@ using namespace pyxo::bufferization;
 
 namespace test {
 
+void ReadBufferOp::getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &effects) {
+  if (getOperation()->getNumOperands() > 0)
+    effects.emplace_back(MemoryEffects::Read::get(), &getOperation()->getOpOperand(0));
+  effects.emplace_back(MemoryEffects::Write::get());
+}
+
 /// The type that the options give to buffers of such tensors.
 static dosk::FailureOr<BufferLikeType> convertType(Value value, const BufferizationOptions &options) {
   auto tensorType = dyn_cast<TensorLikeType>(value.getType());

@@ -1,6 +1,5 @@
 #include "dialect/Effects.h"
 
-#include "ops/Buffers.h"
 #include "ops/Effects.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -91,12 +90,6 @@ void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
   effects.emplace_back(MemoryEffects::Write::get());
   effects.emplace_back(MemoryEffects::Free::get());
   effects.emplace_back(MemoryEffects::Allocate::get());
-}
-
-void ReadBufferOp::getEffects(MemoryEffectList &effects) {
-  if (getOperation()->getNumOperands() > 0)
-    effects.emplace_back(MemoryEffects::Read::get(), &getOperation()->getOpOperand(0));
-  effects.emplace_back(MemoryEffects::Write::get());
 }
 
 /// A constant may be worked out wherever it suits.

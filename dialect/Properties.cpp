@@ -1,5 +1,6 @@
 #include "dialect/Properties.h"
 
+#include "dialect/TestDialectVersion.h"
 #include "ops/Properties.h"
 #include "pyxo/ir/Builders.h"
 
@@ -197,6 +198,34 @@ void TestOpWithNiceProperties::writeToPyxoBytecode(DialectBytecodeWriter &writer
                                                    const PropertiesWithCustomPrint &properties) {
   writer.writeOwnedString(properties.getLabel());
   writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value}));
+}
+
+// The operation whose properties older files hold only in part.
+
+ParseResult TestOpWithVersionedProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
+  return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);
+}
+
+void TestOpWithVersionedProperties::printProperties(PYXOContext *, OpAsmPrinter &printer,
+                                                    const Properties &properties, dosk::ArrayRef<StringRef>) {
+  customPrintProperties(printer, properties.prop);
+}
+
+LogicalResult TestOpWithVersionedProperties::readFromPyxoBytecode(DialectBytecodeReader &reader,
+                                                                  VersionedProperties &properties) {
+  uint64_t value1 = 0, value2 = 0;
+  if (failed(reader.readUnsigned(value1)) ||
+      (!TestDialectVersion::of(reader).isBefore2() && failed(reader.readUnsigned(value2))))
+    return failure();
+  properties = {static_cast<int32_t>(value1), static_cast<int32_t>(value2)};
+  return success();
+}
+
+void TestOpWithVersionedProperties::writeToPyxoBytecode(DialectBytecodeWriter &writer,
+                                                        const VersionedProperties &properties) {
+  writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value1}));
+  if (!TestDialectVersion::of(writer).isBefore2())
+    writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value2}));
 }
 
 }  // namespace test
