@@ -36,7 +36,7 @@ private:
       names.push_back(quote(derived.name));
     std::sort(names.begin(), names.end());
     if (facts.hasOperandSizes)
-      names.push_back("\"operandSegmentSizes\"");
+      names.push_back("OpTrait::operandSizesName");
     if (names.empty()) {
       out.line("dosk::ArrayRef<dosk::StringRef> $0::getAttributeNames() { return {}; }", name);
       return;

@@ -220,11 +220,15 @@ class VariadicOperands : public MarkerTrait<Concrete, VariadicOperands> {};
 
 // Segment sizes.
 
+/// The arrays that hold how long each group of operands or results is.
+inline constexpr dosk::StringRef operandSizesName = "operandSegmentSizes";
+inline constexpr dosk::StringRef resultSizesName = "resultSegmentSizes";
+
 template <class Concrete>
 class AttrSizedOperandSegments : public TraitBase<Concrete, AttrSizedOperandSegments> {
 public:
   static dosk::LogicalResult verifyTrait(Operation *op) {
-    return impl::verifyOperandSizeAttr(op, "operandSegmentSizes");
+    return impl::verifyOperandSizeAttr(op, operandSizesName);
   }
 };
 
@@ -232,7 +236,7 @@ template <class Concrete>
 class AttrSizedResultSegments : public TraitBase<Concrete, AttrSizedResultSegments> {
 public:
   static dosk::LogicalResult verifyTrait(Operation *op) {
-    return impl::verifyResultSizeAttr(op, "resultSegmentSizes");
+    return impl::verifyResultSizeAttr(op, resultSizesName);
   }
 };
 

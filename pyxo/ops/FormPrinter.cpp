@@ -4,6 +4,7 @@
 
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/PropertyConversion.h"
+#include "pyxo/ir/Traits.h"
 
 namespace pyxo {
 
@@ -90,9 +91,9 @@ static dosk::SmallVector<StringRef> listElidedNames(dosk::ArrayRef<StringRef> wr
                                                     const PropertyTable &table) {
   dosk::SmallVector<StringRef> elided = written;
   if (table.operandSizes.count)
-    elided.push_back("operandSegmentSizes");
+    elided.push_back(OpTrait::operandSizesName);
   if (table.resultSizes.count)
-    elided.push_back("resultSegmentSizes");
+    elided.push_back(OpTrait::resultSizesName);
   return elided;
 }
 

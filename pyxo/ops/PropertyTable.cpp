@@ -4,6 +4,7 @@
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/PropertyConversion.h"
+#include "pyxo/ir/Traits.h"
 
 namespace pyxo {
 
@@ -19,8 +20,8 @@ struct SizesName {
   StringRef current, older;
   bool matches(StringRef name) const { return name == current || name == older; }
 };
-constexpr SizesName operandSizesName = {"operandSegmentSizes", "operand_segment_sizes"};
-constexpr SizesName resultSizesName = {"resultSegmentSizes", "result_segment_sizes"};
+constexpr SizesName operandSizesName = {OpTrait::operandSizesName, "operand_segment_sizes"};
+constexpr SizesName resultSizesName = {OpTrait::resultSizesName, "result_segment_sizes"};
 
 void *fieldOf(void *properties, uint32_t offset) { return static_cast<char *>(properties) + offset; }
 const void *fieldOf(const void *properties, uint32_t offset) {
