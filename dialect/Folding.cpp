@@ -82,7 +82,9 @@ OpFoldResult TestInvolutionTraitSuccesfulOperationFolderOp::fold(FoldAdaptor) {
 namespace {
 
 struct FoldToCallOpPattern : OpRewritePattern<FoldToCallOp> {
-  using OpRewritePattern::OpRewritePattern;
+  explicit FoldToCallOpPattern(PYXOContext *context) : OpRewritePattern(context) {
+    setDebugName("FoldToCallOpPattern");
+  }
   dosk::LogicalResult matchAndRewrite(FoldToCallOp op, PatternRewriter &rewriter) const override {
     rewriter.replaceOpWithNewOp<func::CallOp>(op, TypeRange(), op.getCalleeAttr(), ArrayAttr(), ArrayAttr(),
                                               ValueRange());
@@ -91,7 +93,9 @@ struct FoldToCallOpPattern : OpRewritePattern<FoldToCallOp> {
 };
 
 struct TestRemoveOpWithInnerOps : OpRewritePattern<TestOpWithRegionPattern> {
-  using OpRewritePattern::OpRewritePattern;
+  explicit TestRemoveOpWithInnerOps(PYXOContext *context) : OpRewritePattern(context) {
+    setDebugName("TestRemoveOpWithInnerOps");
+  }
   dosk::LogicalResult matchAndRewrite(TestOpWithRegionPattern op, PatternRewriter &rewriter) const override {
     rewriter.eraseOp(op);
     return dosk::success();

@@ -5,8 +5,6 @@
 #include "pyxo/text/AsmPrinter.h"
 #include "types/Recursive.h"
 
-PYXO_DEFINE_EXPLICIT_TYPE_ID(test::TestRecursiveType)
-
 namespace test {
 
 using namespace pyxo;

@@ -57,5 +57,3 @@ public:
 };
 
 }  // namespace test
-
-PYXO_DECLARE_EXPLICIT_TYPE_ID(test::TestRecursiveType)

@@ -1,6 +1,7 @@
 #include "dialect/StructuredOperations.h"
 
 #include "attributes/Enumerations.h"
+#include "ops/StructuredOperations.h"
 #include "pyxo/dialects/linalg/LinalgOps.h"
 
 using namespace pyxo;
@@ -20,8 +21,19 @@ dosk::SmallVector<utils::IteratorType> findIteratorTypes(Operation *op) {
   return types;
 }
 
-void yieldLastArgument(ImplicitLocOpBuilder &builder, Block &block) {
-  linalg::YieldOp::create(builder, ValueRange(block.getArguments().take_back(1)));
+/// The work of one step is to hand on the last argument of its block.
+static void yieldLastArgument(ImplicitLocOpBuilder &builder, Block &block) {
+  dosk::ArrayRef<BlockArgument> arguments = block.getArguments();
+  linalg::YieldOp::create(builder, arguments.take_back(std::min<size_t>(arguments.size(), 1)));
+}
+
+void TestLinalgConvOp::regionBuilder(ImplicitLocOpBuilder &builder, Block &block,
+                                     dosk::ArrayRef<NamedAttribute>, EmitErrorFn) {
+  yieldLastArgument(builder, block);
+}
+void TestLinalgFillOp::regionBuilder(ImplicitLocOpBuilder &builder, Block &block,
+                                     dosk::ArrayRef<NamedAttribute>, EmitErrorFn) {
+  yieldLastArgument(builder, block);
 }
 
 }  // namespace test

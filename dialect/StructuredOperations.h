@@ -1,7 +1,6 @@
 #pragma once
 
 #include "pyxo/interfaces/IteratorType.h"
-#include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Operation.h"
 
@@ -13,8 +12,5 @@ namespace test {
 pyxo::ArrayAttr findIndexingMaps(pyxo::Operation *op);
 /// The kind of each loop, as "iterator_types" has it.
 dosk::SmallVector<pyxo::utils::IteratorType> findIteratorTypes(pyxo::Operation *op);
-
-/// The work of one step is to hand on the last argument of its block.
-void yieldLastArgument(pyxo::ImplicitLocOpBuilder &builder, pyxo::Block &block);
 
 }  // namespace test

@@ -3,17 +3,41 @@
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 #include "generator/SourceWriter.h"
+#include "generator/emit/Emitters.h"
+
+using namespace generator;
+
+/// The headers of all operations, and what their tests ask of each `build`.
+static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
+                                     const LibraryDescription &library) {
+  SourceWriter includes, calls;
+  calls.line("template <class Test>");
+  calls.block("void probeEveryBuilder(Test &test) {", "}", [&] {
+    for (const DefinitionFile &file : files) {
+      if (!file.operations.empty())
+        includes.line("#include \"$0.h\"", file.path);
+      for (const OperationDefinition &op : file.operations)
+        emitBuilderProbe(OperationFacts(op, library), calls);
+    }
+  });
+  return includes.str() + "\n" + calls.str();
+}
 
 /// Writes the classes that the definitions linked to this program ask for. Either all of them make sense, or
 /// nothing is written.
 int main(int count, char **arguments) {
-  using namespace generator;
-  if (count != 2) {
-    std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER\n";
+  bool isProbe = count == 3 && std::string(arguments[1]) == "--probe";
+  if (count != 2 && !isProbe) {
+    std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER\n       " << arguments[0] << " --probe FILE\n";
     return 1;
   }
   const LibraryDescription &library = describeLibrary();
-  Generation generation = generate(defineAll(library), library);
+  std::deque<DefinitionFile> definitions = defineAll(library);
+  if (isProbe) {
+    writeIfChanged(arguments[2], writeBuilderProbe(definitions, library));
+    return 0;
+  }
+  Generation generation = generate(definitions, library);
   for (const Problem &problem : generation.problems)
     std::cerr << problem.str() << '\n';
   if (!generation.problems.empty())

@@ -9,14 +9,14 @@ static const Definitions operations = [] {
       .attribute("implementsInterface", BoolAttr)
       .implements("TestOptionallyImplementedOpInterface");
   op("PromisedInterfacesOp", "promised_interfaces")
-      .operand("promisedValue",
-               TypeConstraint{.test = "!isa<TokenType>(type) && "
-                                      "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",
-                              .header = "dialect/interfaces/TestExternalTypeInterface.h"})
       .attribute("promisedAttr",
                  AttributeConstraint{
                      .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
                                 "interface",
                      .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
-                     .header = "dialect/interfaces/TestExternalAttrInterface.h"});
+                     .header = "dialect/interfaces/TestExternalAttrInterface.h"})
+      .operand("promisedValue",
+               TypeConstraint{.test = "!isa<TokenType>(type) && "
+                                      "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",
+                              .header = "dialect/interfaces/TestExternalTypeInterface.h"});
 };

@@ -41,9 +41,7 @@ static const Definitions operations = [] {
                                  {"hasIndexSemantics", "return false;"}})
         .members(
             "static void regionBuilder(pyxo::ImplicitLocOpBuilder &builder, pyxo::Block &block, "
-            "dosk::ArrayRef<pyxo::NamedAttribute>, pyxo::EmitErrorFn) { "
-            "yieldLastArgument(builder, block); }")
-        .include("dialect/StructuredOperations.h")
+            "dosk::ArrayRef<pyxo::NamedAttribute> attributes, pyxo::EmitErrorFn emitError);")
         .form(
             "attr-dict (`ins` `(` inputs^ `:` type(inputs) `)`)? `outs` `(` outputs `:` type(outputs) `)` "
             "region (`->` type(results)^)?");

@@ -33,8 +33,8 @@ static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) 
                property.constraint.defaultValue.empty() ? "{}" : property.constraint.defaultValue);
     out.blank();
     for (const auto &property : op.propertyMembers)
-      out.line("void set$0($1) { $2 = value; }", toCamelCase(property.name),
-               declareVariable(property.constraint.valueType, "value"), toIdentifier(property.name));
+      out.line("void set$0($1) { $2 = newValue; }", toCamelCase(property.name),
+               declareVariable(property.constraint.valueType, "newValue"), toIdentifier(property.name));
     out.line("friend bool operator==(const Properties &, const Properties &) = default;");
   });
 }
@@ -77,8 +77,7 @@ static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
     emitPropertiesClass(facts, out);
     out.line("static const pyxo::OperationDescription description;");
     out.blank();
-    out.line("explicit $0(pyxo::Operation *op) : AdaptorBase(op)$1 {}", name,
-             facts.hasProperties ? ", properties(op->getProperties<Properties>())" : "");
+    out.line("$0($1 op);", name, facts.qualifiedClass());
     out.line(
         "explicit $0(pyxo::DictionaryAttr attributes = {}) : AdaptorBase(attributes, description.name) {}",
         name);
@@ -87,6 +86,11 @@ static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
         name);
     out.line("    : AdaptorBase(attributes, description.name, regions), properties(properties) {}");
     out.blank();
+    out.line("/// The place of a group among `count` operands.");
+    out.line("pyxo::GroupSlice getODSOperandIndexAndLength(unsigned index, unsigned count) const {");
+    out.line("  return pyxo::findGroup(description.operands, index, count, $0);",
+             facts.hasOperandSizes ? "properties.operandSegmentSizes" : "{}");
+    out.line("}");
     emitAttributeGetters(facts, "properties", out);
     for (size_t i = 0; i < facts.op.regionGroups.size(); ++i) {
       const auto &group = facts.op.regionGroups[i];
@@ -134,7 +138,7 @@ void emitAdaptors(const OperationFacts &facts, SourceWriter &out) {
   out.inNamespace(facts.library.nameSpace);
   emitGenericAdaptor(facts, out);
   out.blank();
-  out.line("class $0Adaptor : public pyxo::ValueAdaptor<$0GenericAdaptor<pyxo::ValueRange>> {", name);
+  out.line("class $0Adaptor : public pyxo::ValueAdaptor<$0, $0GenericAdaptor<pyxo::ValueRange>> {", name);
   out.block("public:", "};", [&] { out.line("using ValueAdaptor::ValueAdaptor;"); });
   out.blank();
 }

@@ -1,4 +1,4 @@
-#include <functional>
+#include <cctype>
 #include <set>
 
 #include "generator/emit/Emitters.h"
@@ -9,63 +9,108 @@ namespace {
 
 struct Variable {
   std::string type, name;
+  /// Whether it owns something, so that handing on a copy would cost more, or not compile.
+  bool isMoved = false;
 };
 
-/// One `build` function: its parameters after the builder and the state, and its body.
+/// One `build` function and its two `create`: what they take after the builder and the state or location.
 struct BuildFunction {
   std::vector<Variable> parameters;
-  std::function<void(SourceWriter &)> emitBody;
-  /// What follows the name of the last parameter in the declaration.
-  std::string lastDefault;
+  /// Empty where it is written by hand.
+  std::string body;
+  /// Whether calls may leave out the last parameter.
+  bool hasOptionalEnd = false;
+
+  /// Whether it may ask the operation for the types of its results, which only sensible arguments have.
+  bool mayInferTypes = false;
 };
+
+std::string withComma(const std::string &text) { return text.empty() ? "" : ", " + text; }
 
 std::string declareAll(const std::vector<Variable> &variables) {
   std::vector<std::string> result;
   for (const Variable &variable : variables)
     result.push_back(declareVariable(variable.type, variable.name));
-  return joinTexts(result);
+  return withComma(joinTexts(result));
 }
-std::string nameAll(const std::vector<Variable> &variables) {
+std::string handOn(const std::vector<Variable> &variables) {
   std::vector<std::string> result;
   for (const Variable &variable : variables)
-    result.push_back(variable.name);
-  return joinTexts(result);
+    result.push_back(variable.isMoved ? "std::move(" + variable.name + ")" : variable.name);
+  return withComma(joinTexts(result));
 }
-std::string withPrefix(const std::string &text) { return text.empty() ? "" : ", " + text; }
 
-class BuilderEmitter {
+bool isWordCharacter(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
+
+/// Cuts parameters as they stand in a definition.
+std::vector<Variable> parseParameters(const std::string &text) {
+  std::vector<Variable> result;
+  int depth = 0;
+  size_t start = 0;
+  for (size_t i = 0; i <= text.size(); ++i) {
+    if (i < text.size() && (text[i] != ',' || depth)) {
+      depth += (text[i] == '<' || text[i] == '(') - (text[i] == '>' || text[i] == ')');
+      continue;
+    }
+    size_t name = i;
+    while (name > start && isWordCharacter(text[name - 1]))
+      --name;
+    size_t typeStart = text.find_first_not_of(' ', start);
+    if (name == i)
+      continue;
+    std::string type = text.substr(typeStart, text.find_last_not_of(' ', name - 1) + 1 - typeStart);
+    result.push_back(
+        {type, text.substr(name, i - name), type.ends_with("&&") || type.starts_with("std::unique_ptr")});
+    start = i + 1;
+  }
+  return result;
+}
+
+/// Puts `name` where an expression speaks of its `value`.
+std::string replaceValue(const std::string &expression, const std::string &name) {
+  std::string result;
+  for (size_t i = 0; i < expression.size();) {
+    size_t end = i;
+    while (end < expression.size() && isWordCharacter(expression[end]))
+      ++end;
+    if (end == i)
+      ++end;
+    std::string piece = expression.substr(i, end - i);
+    result += piece == "value" ? name : piece;
+    i = end;
+  }
+  return result;
+}
+
+class BuilderCollector {
 public:
-  explicit BuilderEmitter(const OperationFacts &facts) : facts(facts), op(facts.op) {}
+  explicit BuilderCollector(const OperationFacts &facts) : facts(facts), op(facts.op) {}
 
   std::vector<BuildFunction> collect() {
-    if (op.hasOnlyOwnBuilders)
-      return {};
-    std::vector<Variable> arguments = collectArguments(false), values = collectArguments(true);
-    addNamedForms(arguments, "");
-    if (hasPlainForm())
-      addPlainForms(values);
-    addGenericForms();
+    if (!op.hasOnlyOwnBuilders) {
+      addNamedForms();
+      if (hasPlainForm())
+        addPlainForms();
+      addGenericForms();
+    }
+    for (const auto &own : op.ownBuilders)
+      functions.push_back({parseParameters(own.parameters), own.body, false, facts.infersTypes()});
     return std::move(functions);
   }
-
-  /// What all named forms have in common.
-  void emitArgumentsFunction(SourceWriter &out) {
-    out.block(
-        format("void $0::addArguments([[maybe_unused]] OpBuilder &builder, [[maybe_unused]] OperationState "
-               "&state$1) {",
-               {op.className, withPrefix(declareAll(collectArguments(false)))}),
-        "}", [&] { emitArgumentsBody(out); });
-  }
-  std::string declareArguments() { return withPrefix(declareAll(collectArguments(false))); }
 
 private:
   using Kind = OperationDefinition::Argument::Kind;
 
-  static std::string variableName(const std::string &name, const std::string &fallback) {
+  static std::string variableName(const std::string &name, const std::string &fallback = {}) {
+    static const std::set<std::string> taken = {"builder", "state", "location", "properties"};
     std::string result = toIdentifier(name.empty() ? fallback : name);
-    return result == "builder" || result == "state" || result == "properties" ? result + "_" : result;
+    return taken.count(result) ? result + "_" : result;
+  }
+  static std::string operandName(const OperationDefinition &op, size_t index) {
+    return variableName(op.operandGroups[index].name, "operand" + std::to_string(index));
   }
 
+  /// What each named form takes after the types. `arePlain` where that is plain values as far as possible.
   std::vector<Variable> collectArguments(bool arePlain) const {
     std::vector<Variable> result;
     for (const auto &[kind, index] : op.arguments) {
@@ -74,23 +119,29 @@ private:
         std::string type = group.isNested()     ? "dosk::ArrayRef<pyxo::ValueRange>"
                            : group.isVariadic() ? "pyxo::ValueRange"
                                                 : "pyxo::Value";
-        result.push_back({type, variableName(group.name, "operand" + std::to_string(index))});
+        result.push_back({type, operandName(op, index)});
       } else if (kind == Kind::Property) {
         const auto &property = op.propertyMembers[index];
-        result.push_back({property.constraint.valueType, variableName(property.name, "")});
+        // What getters hand out by reference is an object, which the operation gets a copy of.
+        bool isObject = property.constraint.valueType.ends_with('&');
+        result.push_back({isObject ? property.constraint.storage : property.constraint.valueType,
+                          variableName(property.name), isObject});
       } else if (!facts.isSizesAttribute(index)) {
         const auto &attribute = op.attributes[index];
         bool isPlain = arePlain && takesPlainValue(attribute.constraint);
         result.push_back({isPlain ? attribute.constraint.plainType : attribute.constraint.storageClass,
-                          variableName(attribute.name, "")});
+                          variableName(attribute.name)});
       }
     }
     for (const auto &group : op.successorGroups)
       result.push_back(
           {group.isVariadic ? "pyxo::BlockRange" : "pyxo::Block *", variableName(group.name, "successor")});
     if (facts.hasVariadicRegions)
-      result.push_back({"unsigned", variableName(op.regionGroups.back().name, "regions") + "Count"});
+      result.push_back({"unsigned", regionCountName()});
     return result;
+  }
+  std::string regionCountName() const {
+    return variableName(op.regionGroups.back().name, "regions") + "Count";
   }
 
   static bool takesPlainValue(const AttributeConstraint &constraint) {
@@ -109,157 +160,109 @@ private:
       const auto &group = op.resultGroups[i];
       result.push_back(
           {group.isVariadic() ? "pyxo::TypeRange" : "pyxo::Type",
-           (group.name.empty() ? "result" + std::to_string(i) : variableName(group.name, "")) + "Type"});
+           (group.name.empty() ? "result" + std::to_string(i) : variableName(group.name)) + "Type"});
     }
     return result;
   }
 
-  /// Forms with the same parameters exist once.
-  void add(BuildFunction function) {
-    std::vector<std::string> types;
-    for (const Variable &variable : function.parameters)
-      types.push_back(variable.type);
-    if (signatures.insert(joinTexts(types)).second)
-      functions.push_back(std::move(function));
-  }
-
-  /// The three named forms; `arguments` are handed on as `passed`, or under their own names.
-  void addNamedForms(const std::vector<Variable> &arguments, const std::string &passed) {
-    std::string call =
-        "addArguments(builder, state" + withPrefix(passed.empty() ? nameAll(arguments) : passed) + ");";
-    std::vector<Variable> separate = collectResultTypes();
-    separate.insert(separate.end(), arguments.begin(), arguments.end());
-    if (!isServedByGeneric(separate, "pyxo::TypeRange"))
-      add({separate,
-           [this, call](SourceWriter &out) {
-             out.line(call);
-             emitResultTypes(out);
-           },
-           ""});
-
-    std::vector<Variable> together = {{"pyxo::TypeRange", "resultTypes"}};
-    together.insert(together.end(), arguments.begin(), arguments.end());
-    if (!isServedByGeneric(together, "pyxo::TypeRange"))
-      add({together,
-           [call](SourceWriter &out) {
-             out.line(call);
-             out.line("state.addTypes(resultTypes);");
-           },
-           ""});
-
-    if (facts.infersTypes() && !isServedByGeneric(arguments, ""))
-      add({arguments,
-           [call](SourceWriter &out) {
-             out.line(call);
-             out.line("addInferredTypes(state, &inferReturnTypes);");
-           },
-           ""});
-  }
-
-  /// The generic forms take a list of operands too, and may leave out the attributes.
-  bool isServedByGeneric(const std::vector<Variable> &parameters, const std::string &types) const {
-    std::vector<std::string> expected = {"pyxo::ValueRange"};
-    if (!types.empty())
-      expected.insert(expected.begin(), types);
-    std::vector<std::string> actual;
+  static std::string join(const std::vector<Variable> &parameters) {
+    std::string types;
     for (const Variable &parameter : parameters)
-      actual.push_back(parameter.type);
-    return actual == expected;
+      types += parameter.type + ", ";
+    return types;
+  }
+  /// Forms with the same parameters exist once.
+  void add(std::vector<Variable> types, const std::vector<Variable> &arguments, std::string body,
+           bool hasOptionalEnd = false) {
+    bool infersTypes = types.empty() && facts.infersTypes();
+    types.insert(types.end(), arguments.begin(), arguments.end());
+    if (signatures.insert(join(types)).second)
+      functions.push_back({std::move(types), std::move(body), hasOptionalEnd, infersTypes});
   }
 
-  void addPlainForms(const std::vector<Variable> &values) {
-    std::vector<std::string> passed;
+  /// All types together, one for each group, and none where they are inferred. The first form does the work
+  /// of the others too.
+  void addNamedForms() {
+    std::vector<Variable> arguments = collectArguments(false);
+    std::string fill = "build(builder, state, TypeRange()" + handOn(arguments) + ");\n";
+    add({resultTypes}, arguments, writeArguments() + "state.addTypes(resultTypes);");
+    add(collectResultTypes(), arguments, fill + writeResultTypes());
+    if (facts.infersTypes())
+      add({}, arguments, fill + "addInferredTypes(state, &inferReturnTypes);");
+  }
+
+  /// The same three for plain values, each of which hands on the attributes for them.
+  void addPlainForms() {
+    std::vector<Variable> values = collectArguments(true);
+    std::string passed;
     size_t next = 0;
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Attribute && facts.isSizesAttribute(index))
         continue;
-      const std::string &name = values[next++].name;
+      const Variable &value = values[next++];
       const AttributeConstraint *constraint =
           kind == Kind::Attribute ? &op.attributes[index].constraint : nullptr;
       if (!constraint || !takesPlainValue(*constraint))
-        passed.push_back(name);
+        passed += handOn({value});
       else if (constraint->isUnit)
-        passed.push_back(name + " ? builder.getUnitAttr() : UnitAttr()");
+        passed += ", " + value.name + " ? builder.getUnitAttr() : UnitAttr()";
       else
-        passed.push_back(replaceValue(constraint->write, name));
+        passed += ", " + replaceValue(constraint->write, value.name);
     }
     for (; next < values.size(); ++next)
-      passed.push_back(values[next].name);
-    addNamedForms(values, joinTexts(passed));
+      passed += handOn({values[next]});
+
+    std::vector<std::vector<Variable>> typeForms = {{resultTypes}, collectResultTypes()};
+    if (facts.infersTypes())
+      typeForms.push_back({});
+    for (const std::vector<Variable> &types : typeForms)
+      add(types, values, "build(builder, state" + handOn(types) + passed + ");");
   }
 
+  /// Lists of operands and attributes. The attributes hold the properties too, unless those are given.
   void addGenericForms() {
-    std::string regions = std::to_string(facts.singleRegions);
-    std::vector<Variable> rest;
-    if (facts.hasVariadicRegions) {
-      rest = {{"unsigned", "regionCount"}};
-      regions = "regionCount";
-    }
+    std::string regions = facts.hasVariadicRegions ? "regionCount" : std::to_string(facts.singleRegions);
     // The operand whose type the result takes, where nothing else says how to infer it.
     bool takesOperandType = !facts.infersTypes() && op.hasTrait(SameOperandsAndResultType) &&
                             op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
     for (bool hasProperties : {false, true}) {
-      std::vector<Variable> parameters = {{"pyxo::ValueRange", "operands"}};
-      if (hasProperties)
-        parameters.push_back({"const Properties &", "properties"});
-      parameters.push_back({"dosk::ArrayRef<pyxo::NamedAttribute>", "attributes"});
-      parameters.insert(parameters.end(), rest.begin(), rest.end());
-      std::string lastDefault = rest.empty() ? " = {}" : "";
-      std::string start = hasProperties && facts.hasProperties
-                              ? "state.useProperties(const_cast<Properties &>(properties));\n"
-                              : "";
-      std::string call = format("addGenericArguments(state, description, operands, attributes, $0, $1);",
-                                {regions, hasProperties ? "false" : "true"});
-
-      std::vector<Variable> withTypes = parameters;
-      withTypes.insert(withTypes.begin(), {"pyxo::TypeRange", "resultTypes"});
-      auto emitStart = [start, call, hasProperties, this](SourceWriter &out) {
-        if (hasProperties && !facts.hasProperties)
-          out.line("static_cast<void>(properties);");
-        if (!start.empty())
-          out.line("state.useProperties(const_cast<Properties &>(properties));");
-        out.line(call);
+      std::vector<Variable> arguments = {{"pyxo::ValueRange", "operands"}};
+      // The named forms take lists of operands too, and so do without attributes.
+      auto mayEndEarly = [&](std::vector<Variable> types) {
+        types.push_back(arguments[0]);
+        return !hasProperties && !facts.hasVariadicRegions && !signatures.count(join(types));
       };
-      add({withTypes,
-           [emitStart](SourceWriter &out) {
-             emitStart(out);
-             out.line("state.addTypes(resultTypes);");
-           },
-           lastDefault});
-      if (facts.infersTypes() || takesOperandType)
-        add({parameters,
-             [emitStart, takesOperandType](SourceWriter &out) {
-               emitStart(out);
-               out.line(takesOperandType ? "addTypeOfFirstOperand(state);"
-                                         : "addInferredTypes(state, &inferReturnTypes, true);");
-             },
-             lastDefault});
-    }
-  }
+      bool endsEarlyWithTypes = mayEndEarly({resultTypes}), endsEarly = mayEndEarly({});
+      if (hasProperties)
+        arguments.push_back({"const Properties &", "properties"});
+      arguments.push_back({"dosk::ArrayRef<pyxo::NamedAttribute>", "attributes"});
+      if (facts.hasVariadicRegions)
+        arguments.push_back({"unsigned", "regionCount"});
 
-  static std::string replaceValue(std::string expression, const std::string &name) {
-    size_t position = 0;
-    while ((position = expression.find("value", position)) != std::string::npos) {
-      expression.replace(position, 5, name);
-      position += name.size();
+      std::string body = "addGenericArguments(state, operands, attributes, " + regions + ");\n";
+      if (hasProperties)
+        body += "state.useProperties(properties);\n";
+      else if (facts.hasProperties)
+        body += "convertAttributesToProperties(state, description);\n";
+      add({resultTypes}, arguments, body + "state.addTypes(resultTypes);", endsEarlyWithTypes);
+      if (facts.infersTypes())
+        add({}, arguments, body + "addInferredTypes(state, &inferReturnTypes, true);", endsEarly);
+      else if (takesOperandType)
+        add({}, arguments, body + "addTypeOfFirstOperand(state);", endsEarly);
     }
-    return expression;
   }
 
   /// How many values a group was given.
   static std::string countOf(const OperationDefinition::ValueGroup &group, const std::string &name) {
-    if (group.isSingle())
-      return "1";
-    if (group.isVariadic())
-      return "static_cast<int32_t>(" + name + ".size())";
-    return name + " ? 1 : 0";
+    return group.isSingle() ? "1" : "countMembers(" + name + ")";
   }
 
-  void emitArgumentsBody(SourceWriter &out) {
+  std::string writeArguments() const {
+    SourceWriter out;
     std::vector<std::string> sizes;
     for (size_t i = 0; i < op.operandGroups.size(); ++i) {
       const auto &group = op.operandGroups[i];
-      std::string name = variableName(group.name, "operand" + std::to_string(i));
+      std::string name = operandName(op, i);
       sizes.push_back(countOf(group, name));
       if (group.isNested())
         out.line("for (ValueRange range : $0)\n  state.addOperands(range);", name);
@@ -269,37 +272,38 @@ private:
         out.line("state.addOperands($0);", name);
     }
     if (facts.hasProperties)
-      emitProperties(sizes, out);
+      writeProperties(sizes, out);
     for (size_t i = 0; i < facts.singleRegions; ++i)
       out.line("state.addRegion();");
     if (facts.hasVariadicRegions)
-      out.line("for (unsigned i = 0; i < $0Count; ++i)\n  state.addRegion();",
-               variableName(op.regionGroups.back().name, "regions"));
+      out.line("for (unsigned i = 0; i < $0; ++i)\n  state.addRegion();", regionCountName());
     for (const auto &group : op.successorGroups)
       out.line("state.addSuccessors($0);", variableName(group.name, "successor"));
+    return out.str();
   }
 
-  void emitProperties(const std::vector<std::string> &sizes, SourceWriter &out) {
+  void writeProperties(const std::vector<std::string> &sizes, SourceWriter &out) const {
     out.line("[[maybe_unused]] auto &properties = state.getOrAddProperties<Properties>();");
     if (facts.hasOperandSizes)
       out.line("properties.operandSegmentSizes = {$0};", joinTexts(sizes));
     for (const auto &group : op.operandGroups)
       if (group.isNested())
         out.line("properties.$0 = getRangeSizes(builder, $1);", toIdentifier(group.values.sizes),
-                 variableName(group.name, ""));
+                 variableName(group.name));
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Property) {
         const auto &property = op.propertyMembers[index];
         out.line("assignProperty(properties.$0, $1);", toIdentifier(property.name),
-                 variableName(property.name, ""));
+                 variableName(property.name));
       } else if (kind == Kind::Attribute && !facts.isSizesAttribute(index)) {
         const auto &attribute = op.attributes[index];
-        out.line("properties.$0 = $1;", toIdentifier(attribute.name), variableName(attribute.name, ""));
+        out.line("properties.$0 = $1;", toIdentifier(attribute.name), variableName(attribute.name));
       }
     }
   }
 
-  void emitResultTypes(SourceWriter &out) {
+  std::string writeResultTypes() const {
+    SourceWriter out;
     std::vector<Variable> types = collectResultTypes();
     std::vector<std::string> sizes;
     for (size_t i = 0; i < types.size(); ++i) {
@@ -312,8 +316,10 @@ private:
     }
     if (facts.hasResultSizes)
       out.line("state.getOrAddProperties<Properties>().resultSegmentSizes = {$0};", joinTexts(sizes));
+    return out.str();
   }
 
+  const Variable resultTypes = {"pyxo::TypeRange", "resultTypes"};
   const OperationFacts &facts;
   const OperationDefinition &op;
   std::vector<BuildFunction> functions;
@@ -323,37 +329,44 @@ private:
 }  // namespace
 
 void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out) {
-  for (const BuildFunction &function : BuilderEmitter(facts).collect())
-    out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0$1);",
-             withPrefix(declareAll(function.parameters)), function.lastDefault);
-  for (const auto &own : facts.op.ownBuilders)
-    out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);",
-             withPrefix(own.parameters));
-  if (facts.op.hasOnlyOwnBuilders)
-    return;
-  out.blank();
-  out.label("private:");
-  out.line("static void addArguments(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);",
-           BuilderEmitter(facts).declareArguments());
-  out.blank();
-  out.label("public:");
+  for (const BuildFunction &function : BuilderCollector(facts).collect()) {
+    std::string parameters = declareAll(function.parameters) + (function.hasOptionalEnd ? " = {}" : "");
+    out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);", parameters);
+    out.line("static $0 create(pyxo::OpBuilder &builder, pyxo::Location location$1);", facts.op.className,
+             parameters);
+    out.line("static $0 create(pyxo::ImplicitLocOpBuilder &builder$1);", facts.op.className, parameters);
+  }
 }
 
 void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
-  const OperationDefinition &op = facts.op;
-  for (const auto &own : op.ownBuilders)
-    if (!own.body.empty())
+  const std::string &name = facts.op.className;
+  for (const BuildFunction &function : BuilderCollector(facts).collect()) {
+    std::string parameters = declareAll(function.parameters), arguments = handOn(function.parameters);
+    if (!function.body.empty())
       out.block(format("void $0::build([[maybe_unused]] OpBuilder &builder, OperationState &state$1) {",
-                       {op.className, withPrefix(own.parameters)}),
-                "}", [&] { out.line(own.body); });
-  if (op.hasOnlyOwnBuilders)
-    return;
-  BuilderEmitter(facts).emitArgumentsFunction(out);
-  BuilderEmitter emitter(facts);
-  for (const BuildFunction &function : emitter.collect())
-    out.block(format("void $0::build([[maybe_unused]] OpBuilder &builder, OperationState &state$1) {",
-                     {op.className, withPrefix(declareAll(function.parameters))}),
-              "}", [&] { function.emitBody(out); });
+                       {name, parameters}),
+                "}", [&] { out.line(function.body); });
+    out.block(format("$0 $0::create(OpBuilder &builder, Location location$1) {", {name, parameters}), "}",
+              [&] {
+                out.line("OperationState state = builder.makeState<$0>(location);", name);
+                out.line("build(builder, state$0);", arguments);
+                out.line("return dyn_cast<$0>(builder.create(state));", name);
+              });
+    out.block(format("$0 $0::create(ImplicitLocOpBuilder &builder$1) {", {name, parameters}), "}", [&] {
+      out.line("return create(static_cast<OpBuilder &>(builder), builder.getLoc()$0);", arguments);
+    });
+  }
+}
+
+void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out) {
+  std::string name = facts.qualifiedClass();
+  for (const BuildFunction &function : BuilderCollector(facts).collect()) {
+    std::string types = name;
+    for (const Variable &parameter : function.parameters)
+      types += ", " +
+               (parameter.type == "const Properties &" ? "const " + name + "::Properties &" : parameter.type);
+    out.line("test.template $0<$1>();", function.mayInferTypes ? "probeCall" : "probe", types);
+  }
 }
 
 }  // namespace generator

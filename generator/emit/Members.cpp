@@ -12,6 +12,8 @@ public:
       : facts(facts), op(facts.op), name(facts.op.className), interfaces(interfaces), out(out) {}
 
   void emit() {
+    out.line("detail::$0::$0($1 op) : AdaptorBase(op)$2 {}", facts.adaptorBase(), name,
+             facts.hasProperties ? ", properties(op->getProperties<Properties>())" : "");
     emitAttributeNames();
     for (const auto &attribute : op.attributes)
       emitPlainAccessors(attribute);

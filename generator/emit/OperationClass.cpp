@@ -102,15 +102,19 @@ void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
   }
   for (size_t i = 0; i < op.resultGroups.size(); ++i) {
     const auto &group = op.resultGroups[i];
-    if (group.name.empty())
-      continue;
     std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
+    // `OneTypedResult` has `getResult`.
+    bool isKnownByTrait = accessor == "getResult" && op.resultGroups.size() == 1 && group.isSingle();
+    if (group.name.empty() || isKnownByTrait)
+      continue;
+    std::string type = "pyxo::TypedValue<" + group.values.type.cppClass + ">";
     if (group.isVariadic())
       out.line("pyxo::ResultRange $0() const { return getODSResults($1); }", accessor, number);
     else if (facts.hasFixedPlace(op.resultGroups, i))
-      out.line("pyxo::Value $0() const { return pyxo::getResultAt(op, $1); }", accessor, number);
+      out.line("$0 $1() const { return $0(pyxo::getResultAt(op, $2)); }", type, accessor, number);
     else
-      out.line("pyxo::Value $0() const { return pyxo::getFirstValue(getODSResults($1)); }", accessor, number);
+      out.line("$0 $1() const { return $0(pyxo::getFirstValue(getODSResults($2))); }", type, accessor,
+               number);
   }
 }
 

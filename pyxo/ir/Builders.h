@@ -144,10 +144,16 @@ public:
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
   Operation *create(Location location, dosk::StringRef name, ValueRange operands, TypeRange types = {},
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
+  /// What a `build` function of the class can fill. Naming a class that is not registered in the context is a
+  /// fatal error that names the operation.
+  template <class OpT>
+  OperationState makeState(Location location) {
+    return OperationState(location, getRegisteredName(TypeID::get<OpT>(), OpT::getOperationName()));
+  }
   /// The operation of a class, made by one of its `build` functions.
   template <class OpT, class... Args>
   OpT create(Location location, Args &&...arguments) {
-    OperationState state(location, getRegisteredName(TypeID::get<OpT>(), OpT::getOperationName()));
+    OperationState state = makeState<OpT>(location);
     OpT::build(*this, state, std::forward<Args>(arguments)...);
     return dyn_cast<OpT>(create(state));
   }
@@ -155,7 +161,7 @@ public:
   /// Otherwise it stays and `results` holds its own.
   template <class OpT, class... Args>
   void createOrFold(dosk::SmallVectorImpl<Value> &results, Location location, Args &&...arguments) {
-    OperationState state(location, getRegisteredName(TypeID::get<OpT>(), OpT::getOperationName()));
+    OperationState state = makeState<OpT>(location);
     OpT::build(*this, state, std::forward<Args>(arguments)...);
     createOrFold(results, state);
   }
@@ -184,7 +190,6 @@ protected:
   Listener *listener = nullptr;
 
 private:
-  /// Naming a class that is not registered in the context is a fatal error that names the operation.
   OperationName getRegisteredName(TypeID typeID, dosk::StringRef name);
   void createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state);
 

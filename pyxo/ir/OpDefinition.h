@@ -195,12 +195,16 @@ public:
 
   /// The checks of the traits in their order, then the hand-written one.
   static dosk::LogicalResult verifyInvariants(Operation *op) {
-    if (!(succeeded(verifyTrait<Traits<Concrete>>(op)) && ...))
-      return dosk::failure();
-    if constexpr (requires(Concrete concrete) { concrete.verify(); })
-      return Concrete(op).verify();
-    else
-      return dosk::success();
+    return dosk::success((succeeded(verifyTrait<Traits<Concrete>>(op)) && ...) &&
+                         succeeded(verifyByHand(Concrete(op))));
+  }
+  /// What the definition asks for, then the hand-written check: all but the traits.
+  dosk::LogicalResult verifyInvariants() const {
+    Concrete concrete(op);
+    if constexpr (requires { concrete.verifyInvariantsImpl(); })
+      if (failed(concrete.verifyInvariantsImpl()))
+        return dosk::failure();
+    return verifyByHand(concrete);
   }
   /// Whether there is anything to check once the nested operations are sound.
   static constexpr bool checksRegions() {
@@ -233,6 +237,12 @@ public:
   }
 
 private:
+  static dosk::LogicalResult verifyByHand([[maybe_unused]] Concrete concrete) {
+    if constexpr (requires { concrete.verify(); })
+      return concrete.verify();
+    else
+      return dosk::success();
+  }
   template <class Trait>
   static dosk::LogicalResult verifyTrait([[maybe_unused]] Operation *op) {
     if constexpr (requires { Trait::verifyTrait(op); })

@@ -48,7 +48,7 @@ void OperationState::addRegions(dosk::SmallVectorImpl<std::unique_ptr<Region>> &
 
 dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
   OperationName::Impl *model = name.getImpl();
-  if (name.hasProperties() && !properties) {
+  if (name.hasProperties() && !destroyProperties) {
     // The state outlives nothing that the model needs, so a heap block with the model behind it will do.
     struct Holder {
       OperationName::Impl *model;
@@ -61,8 +61,8 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
       std::abort();
     holder->model = model;
     holder->typeID = name.getPropertiesTypeID();
-    properties = PropertyRef(name.getPropertiesTypeID(), holder->storage);
-    model->initProperties(name, properties, PropertyRef());
+    PropertyRef borrowed = std::exchange(properties, PropertyRef(holder->typeID, holder->storage));
+    model->initProperties(name, properties, borrowed);
     destroyProperties = [](void *storage) {
       auto *holder = reinterpret_cast<Holder *>(static_cast<char *>(storage) - offset);
       holder->model->deleteProperties(PropertyRef(holder->typeID, storage));

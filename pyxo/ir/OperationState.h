@@ -38,11 +38,13 @@ struct PYXO_EXPORT OperationState {
   void addRegions(dosk::SmallVectorImpl<std::unique_ptr<Region>> &&newRegions);
   PYXOContext *getContext() const { return name.getContext(); }
 
-  /// The properties of the class `P`, made on first use with the defaults of its members.
+  /// The properties of the class `P`, made on first use with the defaults of its members, or as a copy of
+  /// those that the state only borrowed.
   template <class P>
   P &getOrAddProperties() {
-    if (!properties) {
-      properties = PropertyRef(TypeID::get<P>(), new P{});
+    if (!destroyProperties) {
+      const P *borrowed = properties.as<P>();
+      properties = PropertyRef(TypeID::get<P>(), borrowed ? new P(*borrowed) : new P{});
       destroyProperties = [](void *storage) { delete static_cast<P *>(storage); };
     }
     assert(properties.getTypeID() == TypeID::get<P>() && "the state holds properties of another class");
@@ -50,9 +52,9 @@ struct PYXO_EXPORT OperationState {
   }
   /// Borrows the caller's value, which must outlive the state and stays as it is.
   template <class P>
-  void useProperties(P &borrowed) {
+  void useProperties(const P &borrowed) {
     releaseProperties();
-    properties = PropertyRef::of(borrowed);
+    properties = PropertyRef::of(const_cast<P &>(borrowed));
   }
   PropertyRef getRawProperties() const { return properties; }
   /// Fills the properties from an attribute, through the hook of the operation's class.

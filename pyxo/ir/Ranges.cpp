@@ -81,16 +81,7 @@ OperandRange MutableOperandRange::getAsOperandRange() const {
 }
 
 MutableOperandRangeRange MutableOperandRange::split(NamedAttribute sizes) const {
-  std::vector<MutableOperandRange> groups;
-  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes.getValue());
-  unsigned position = 0;
-  for (size_t i = 0, count = array ? array.size() : 0; i < count; ++i) {
-    unsigned size = static_cast<unsigned>(std::max(array[i], 0));
-    size = std::min(size, length - position);
-    groups.push_back(slice(position, size, OperandSegment(static_cast<unsigned>(i), sizes)));
-    position += size;
-  }
-  return MutableOperandRangeRange(std::move(groups));
+  return MutableOperandRangeRange(*this, sizes);
 }
 
 OpOperand &MutableOperandRange::operator[](unsigned index) const {
@@ -114,6 +105,35 @@ void MutableOperandRange::updateLength(unsigned newLength) {
     sizes.setValue(DenseI32ArrayAttr::get(owner->getContext(), updated));
     owner->setAttr(sizes.getName(), sizes.getValue());
   }
+}
+
+MutableOperandRangeRange::MutableOperandRangeRange(const MutableOperandRange &all, NamedAttribute sizes)
+    : all(all), sizes(sizes), operandsBehind(all.owner->getNumOperands() - all.start - all.length) {
+  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes.getValue());
+  count = array ? array.size() : 0;
+}
+
+MutableOperandRange MutableOperandRangeRange::operator[](size_t index) const {
+  assert(index < count && "past the end of the range");
+  Operation *owner = all.owner;
+  // Edits of other groups have changed the arrays.
+  auto getCurrent = [&](NamedAttribute old) {
+    Attribute current = owner->getAttr(old.getName());
+    return NamedAttribute(old.getName(), current ? current : old.getValue());
+  };
+  dosk::SmallVector<MutableOperandRange::OperandSegment, 2> segments;
+  for (const auto &[number, old] : all.segments)
+    segments.push_back({number, getCurrent(old)});
+  segments.push_back({static_cast<unsigned>(index), getCurrent(sizes)});
+
+  unsigned start = all.start, end = owner->getNumOperands() - operandsBehind, length = 0;
+  auto array = dyn_cast<DenseI32ArrayAttr>(segments.back().second.getValue());
+  for (size_t i = 0; i <= index; ++i) {
+    start += length;
+    bool isThere = array && i < static_cast<size_t>(array.size());
+    length = std::min(isThere ? static_cast<unsigned>(std::max(array[i], 0)) : 0, end - start);
+  }
+  return MutableOperandRange(owner, start, length, segments);
 }
 
 }  // namespace pyxo

@@ -261,10 +261,12 @@ public:
   /// Good until the end of the full expression.
   TypeRange(std::initializer_list<Type> types)
       : IndexedRange(detail::TypeSource{types.begin(), {}}, types.size()) {}
-  TypeRange(ValueRange values)
-      : IndexedRange(detail::TypeSource{nullptr, values.getValueSource()}, values.size()) {}
-  TypeRange(OperandRange values) : TypeRange(ValueRange(values)) {}
-  TypeRange(ResultRange values) : TypeRange(ValueRange(values)) {}
+  /// The types of values. Only where asked for, since builders take types and values side by side.
+  template <class Values>
+  requires std::is_same_v<Values, ValueRange> || std::is_same_v<Values, OperandRange> ||
+      std::is_same_v<Values, ResultRange>
+  explicit TypeRange(const Values &values)
+      : IndexedRange(detail::TypeSource{nullptr, ValueRange(values).getValueSource()}, values.size()) {}
 };
 
 inline TypeRange ValueRange::getTypes() const { return TypeRange(*this); }
@@ -330,6 +332,8 @@ public:
   OpOperand *end() const;
 
 private:
+  friend class MutableOperandRangeRange;
+
   void updateLength(unsigned newLength);
 
   Operation *owner;
@@ -338,17 +342,31 @@ private:
   dosk::SmallVector<OperandSegment, 1> segments;
 };
 
-class MutableOperandRangeRange {
+/// Operands split into groups by an array of sizes on their operation. Each group is looked up when it is
+/// asked for, so that all can be edited one after the other.
+class PYXO_EXPORT MutableOperandRangeRange {
+  struct Source {
+    const MutableOperandRangeRange *range = nullptr;
+    MutableOperandRange get(std::ptrdiff_t index) const { return (*range)[static_cast<size_t>(index)]; }
+  };
+
 public:
-  explicit MutableOperandRangeRange(std::vector<MutableOperandRange> groups) : groups(std::move(groups)) {}
-  size_t size() const { return groups.size(); }
-  bool empty() const { return groups.empty(); }
-  const MutableOperandRange &operator[](size_t index) const { return groups[index]; }
-  auto begin() const { return groups.begin(); }
-  auto end() const { return groups.end(); }
+  using iterator = detail::IndexedRange<MutableOperandRangeRange, Source, MutableOperandRange>::iterator;
+
+  MutableOperandRangeRange(const MutableOperandRange &all, NamedAttribute sizes);
+
+  size_t size() const { return count; }
+  bool empty() const { return count == 0; }
+  MutableOperandRange operator[](size_t index) const;
+  iterator begin() const { return iterator(Source{this}, 0); }
+  iterator end() const { return iterator(Source{this}, static_cast<std::ptrdiff_t>(count)); }
 
 private:
-  std::vector<MutableOperandRange> groups;
+  MutableOperandRange all;
+  NamedAttribute sizes;
+  size_t count;
+  /// The operands behind the last group, which edits of the groups leave alone.
+  unsigned operandsBehind;
 };
 
 namespace detail {

@@ -119,9 +119,7 @@ struct OneTypedResult {
   template <class Concrete>
   class Impl : public TraitBase<Concrete, OneTypedResult<ResultT>::template Impl> {
   public:
-    TypedValue<ResultT> getResult() const {
-      return cast<TypedValue<ResultT>>(Value(this->getOperation()->getResult(0)));
-    }
+    TypedValue<ResultT> getResult() const { return TypedValue<ResultT>(this->getOperation()->getResult(0)); }
     ResultT getType() const { return getResult().getType(); }
   };
 };

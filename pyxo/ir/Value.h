@@ -181,15 +181,16 @@ inline Operation *Value::getDefiningOp() const {
   return OpResult::classof(*this) ? OpResult::castFrom(*this).getOwner() : nullptr;
 }
 
-/// A value whose type is known to the compiler.
+/// A value whose type is known to the compiler. What operations hand out keeps that promise once they are
+/// verified.
 template <class T>
 class TypedValue : public Value {
 public:
   TypedValue() = default;
   TypedValue(std::nullptr_t) {}
-  explicit TypedValue(detail::ValueImpl *impl) : Value(impl) {}
+  explicit TypedValue(Value value) : Value(value) {}
   static bool classof(Value value) { return isa<T>(value.getType()); }
-  static TypedValue castFrom(Value value) { return TypedValue(value.getImpl()); }
+  static TypedValue castFrom(Value value) { return TypedValue(value); }
 
   T getType() const { return cast<T>(Value::getType()); }
 };

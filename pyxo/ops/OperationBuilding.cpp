@@ -23,14 +23,16 @@ void addTypeOfFirstOperand(OperationState &state) {
   state.addTypes(state.operands.front().getType());
 }
 
-void addGenericArguments(OperationState &state, const OperationDescription &description, ValueRange operands,
-                         dosk::ArrayRef<NamedAttribute> attributes, unsigned regions,
-                         bool convertsAttributes) {
+void addGenericArguments(OperationState &state, ValueRange operands,
+                         dosk::ArrayRef<NamedAttribute> attributes, unsigned regions) {
   state.addOperands(operands);
   state.addAttributes(attributes);
   for (unsigned i = 0; i < regions; ++i)
     state.addRegion();
-  if (!convertsAttributes || !description.properties || attributes.empty())
+}
+
+void convertAttributesToProperties(OperationState &state, const OperationDescription &description) {
+  if (state.attributes.empty())
     return;
   description.properties->lifetime->getOrAdd(state);
   if (failed(state.setPropertiesFromAttribute(state.attributes.getDictionary(state.getContext()), nullptr)))

@@ -20,14 +20,33 @@ PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn infe
 /// The same for an operation whose only result has the type of its operands.
 PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
 
-/// Fills a state from lists. `convertsAttributes` where the attributes hold the properties too; those that do
-/// not fit the class are a fatal error.
-PYXO_EXPORT void addGenericArguments(OperationState &state, const OperationDescription &description,
-                                     ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes,
-                                     unsigned regions, bool convertsAttributes);
+/// Fills a state from lists.
+PYXO_EXPORT void addGenericArguments(OperationState &state, ValueRange operands,
+                                     dosk::ArrayRef<NamedAttribute> attributes, unsigned regions);
+
+/// Takes the properties from the attributes of the state. Attributes that do not fit the class are a fatal
+/// error.
+PYXO_EXPORT void convertAttributesToProperties(OperationState &state,
+                                               const OperationDescription &description);
 
 /// The lengths of the ranges of a group of groups.
 PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);
+
+/// How many operands or results a builder was given for a group: a value or type that may be null, some in a
+/// row, or several rows.
+template <class Group>
+int32_t countMembers(const Group &group) {
+  if constexpr (requires { group[0].size(); }) {
+    size_t count = 0;
+    for (const auto &row : group)
+      count += row.size();
+    return static_cast<int32_t>(count);
+  } else if constexpr (requires { group.size(); }) {
+    return static_cast<int32_t>(group.size());
+  } else {
+    return group ? 1 : 0;
+  }
+}
 
 /// Copies what a builder was given into its place: views become lists and strings of their own.
 template <class Storage, class Value>

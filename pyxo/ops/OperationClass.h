@@ -52,14 +52,8 @@ public:
       : Base(std::forward<Args>(arguments)...), operands(operands) {}
 
   RangeT getOperands() const { return operands; }
-  std::pair<unsigned, unsigned> getODSOperandIndexAndLength(unsigned index, unsigned size) const {
-    if constexpr (requires { Base::Properties::operandSegmentSizes; })
-      return findGroup(Base::description.operands, index, size, this->properties.operandSegmentSizes);
-    else
-      return findGroup(Base::description.operands, index, size, {});
-  }
   RangeT getODSOperands(unsigned index) const {
-    auto [start, length] = getODSOperandIndexAndLength(index, static_cast<unsigned>(operands.size()));
+    auto [start, length] = this->getODSOperandIndexAndLength(index, static_cast<unsigned>(operands.size()));
     return operands.slice(start, length);
   }
   auto getODSOperand(unsigned index) const { return detail::getFirst(getODSOperands(index)); }
@@ -79,12 +73,12 @@ private:
   RangeT operands;
 };
 
-/// An adaptor over the operands themselves.
-template <class Base>
+/// An adaptor over the operands themselves, those of an operation of class `X` or others.
+template <class X, class Base>
 class ValueAdaptor : public Base {
 public:
   using Base::Base;
-  explicit ValueAdaptor(Operation *op) : Base(ValueRange(op->getOperands()), op) {}
+  ValueAdaptor(X op) : Base(ValueRange(op->getOperands()), op) {}
 
   /// Checks the attributes and properties alone.
   dosk::LogicalResult verify(Location location) const {
@@ -97,16 +91,6 @@ template <class Concrete, class P>
 class DescribedOperation {
 public:
   using Properties = P;
-
-  template <class... Args>
-  static Concrete create(OpBuilder &builder, Location location, Args &&...arguments) {
-    return builder.create<Concrete>(location, std::forward<Args>(arguments)...);
-  }
-  template <class... Args>
-  static Concrete create(ImplicitLocOpBuilder &builder, Args &&...arguments) {
-    // Spelled out, since the first argument may be a location itself.
-    return builder.OpBuilder::create<Concrete>(builder.getLoc(), std::forward<Args>(arguments)...);
-  }
 
   // Groups, by their numbers.
 

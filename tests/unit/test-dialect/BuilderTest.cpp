@@ -3,11 +3,13 @@
 #include "dialect/TestDialect.h"
 #include "ops/AttributeConstraints.h"
 #include "ops/Builders.h"
+#include "ops/ControlFlow.h"
 #include "ops/Conversions.h"
+#include "ops/Folding.h"
 #include "ops/Patterns.h"
 #include "pyxo/ir/Builders.h"
-#include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
+#include "tests/unit/pyxo/CollectedErrors.h"
 
 // Builders whose arguments are not simply the parts of the operation, one by one.
 
@@ -22,6 +24,7 @@ protected:
   PYXOContext context;
   OpBuilder builder{&context};
   Location location = builder.getUnknownLoc();
+  CollectedErrors errors{context};
 };
 
 TEST_F(BuilderTest, FlagsComeInTheirOrderAndBeforeTheOperand) {
@@ -48,15 +51,10 @@ TEST_F(BuilderTest, ArraysAreGivenAndTakenAsTheirElements) {
 TEST_F(BuilderTest, TypedValuesAreTakenAsTheyAreUntilTheOperationIsVerified) {
   auto op = test::AnotherTwoResultOp::create(builder, location, static_cast<MultiResultOpEnum>(9));
   EXPECT_TRUE(succeeded(test::AnotherTwoResultOpAdaptor(op).verify(location)));
-  std::string error;
-  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
-    error = diagnostic.str();
-    return dosk::success();
-  });
   EXPECT_TRUE(failed(verify(op)));
-  EXPECT_EQ(
-      error,
-      "'test.another_two_result' op attribute 'kind' failed to satisfy constraint: Multi-result op kinds");
+  EXPECT_EQ(errors,
+            (std::vector<std::string>{"'test.another_two_result' op attribute 'kind' failed to satisfy "
+                                      "constraint: Multi-result op kinds"}));
   op->destroy();
 }
 
@@ -70,6 +68,37 @@ TEST_F(BuilderTest, GivenRegionsStandBeforeAsManyNewOnes) {
   ASSERT_EQ(op->getNumRegions(), 4u);
   EXPECT_FALSE(op->getRegion(1).empty());
   EXPECT_TRUE(op->getRegion(2).empty());
+  op->destroy();
+}
+
+TEST_F(BuilderTest, ListsAreWrittenInPlace) {
+  Type i32 = builder.getI32Type();
+  auto constant = test::TestOpConstant::create(builder, location, i32, builder.getI32IntegerAttr(1));
+  Value value = constant.getResult();
+  auto expectOperands = [&](Operation *op, unsigned count) {
+    EXPECT_EQ(op->getNumOperands(), count);
+    EXPECT_TRUE(succeeded(verify(op)));
+    op->destroy();
+  };
+  ImplicitLocOpBuilder located(location, builder);
+  expectOperands(test::MorvexBuildOp2::create(builder, location, i32, {value, value}), 2);
+  expectOperands(test::MorvexBuildOp2::create(located, {i32}, {value}, {}), 1);
+  expectOperands(test::MorvexBuildOp2::create(located, location, i32, {}), 0);
+  auto two = test::MorvexBuildOp6::create(builder, location, {value}, {value, value});
+  expectOperands(test::MorvexBuildOp6::create(builder, location, two.getB(), two.getA()), 3);
+  expectOperands(two, 3);
+  constant->destroy();
+}
+
+TEST_F(BuilderTest, InvariantsAloneAskNoTraits) {
+  // A terminator in no block, with a result that it must not have.
+  auto op = test::TestCrashingReturnOp::create(builder, location, builder.getI32Type(), ValueRange(), true);
+  EXPECT_TRUE(succeeded(op.verifyInvariants()));
+  EXPECT_TRUE(failed(verify(op)));
+  op.setValid(false);
+  EXPECT_TRUE(failed(op.verifyInvariants()));
+  EXPECT_EQ(errors, (std::vector<std::string>{"'test.crashing_return' op expected 0 results, but had 1",
+                                              "'test.crashing_return' op requires 'valid' unit attribute"}));
   op->destroy();
 }
 

@@ -7,6 +7,7 @@
 #include "ops/syntax/TypeInference.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Verifier.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Operands and results that an operation names together, as its accessors, adaptors and builders see them.
@@ -63,11 +64,17 @@ TEST_F(OperandGroupsTest, GroupsOfGroupsKeepStepToo) {
   auto op = create<FormatVariadicOfVariadicOperand>(
       dosk::ArrayRef<ValueRange>{values(0, 2), values(2, 0), values(2, 1)});
   EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{2, 0, 1}));
-  MutableOperandRangeRange groups = op.getOperandMutable();
-  ASSERT_EQ(groups.size(), 3u);
-  MutableOperandRange(groups[1]).append(values(3, 2));
+  ASSERT_EQ(op.getOperandMutable().size(), 3u);
+  op.getOperandMutable()[1].append(values(3, 2));
   EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{2, 2, 1}));
   EXPECT_EQ(op.getOperand()[2], values(2, 1));
+  // One group after the other, each behind those that have grown.
+  for (MutableOperandRange group : op.getOperandMutable())
+    group.append(values(5, 1));
+  EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{3, 3, 2}));
+  for (OperandRange group : op.getOperand())
+    EXPECT_EQ(group.back(), block.getArgument(5));
+  EXPECT_TRUE(succeeded(verify(op)));
 }
 
 TEST_F(OperandGroupsTest, GroupsWithoutSizesShareWhatIsThere) {
@@ -87,6 +94,11 @@ TEST_F(OperandGroupsTest, AdaptorsSeeWhatTheyAreGiven) {
   FormatVariadicOfVariadicOperandAdaptor groups(
       create<FormatVariadicOfVariadicOperand>(dosk::ArrayRef<ValueRange>{values(0, 2), values(2, 1)}));
   ASSERT_EQ(groups.getOperand().size(), 2u);
+  EXPECT_EQ(groups.getODSOperandIndexAndLength(0, 3), GroupSlice(0, 3));
+  // The wrong operation has other properties.
+  static_assert(
+      !std::is_constructible_v<FormatVariadicOfVariadicOperandAdaptor, FormatMultipleVariadicOperands>);
+  static_assert(!std::is_constructible_v<FormatVariadicOfVariadicOperandAdaptor, Operation *>);
   EXPECT_EQ(groups.getOperand()[1], values(2, 1));
   EXPECT_TRUE(succeeded(groups.verify(location)));
   EXPECT_TRUE(failed(FormatVariadicOfVariadicOperandAdaptor(values(0, 1)).verify(location)));

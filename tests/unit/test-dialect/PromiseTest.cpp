@@ -38,7 +38,7 @@ TEST_F(PromiseTest, APromiseOfAnInterfaceIsEnough) {
   Type type = builder.getI32Type();
   Attribute attribute = builder.getUnitAttr();
   Value value = TestTypeProducerOp::create(builder, location, type)->getResult(0);
-  Operation *op = PromisedInterfacesOp::create(builder, location, value, attribute);
+  Operation *op = PromisedInterfacesOp::create(builder, location, attribute, value);
 
   EXPECT_TRUE(failed(verify(op)));
   dialect_extension_detail::addPromisedInterface(attribute.getDialect(), attribute.getTypeID(),

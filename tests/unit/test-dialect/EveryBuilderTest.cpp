@@ -1,0 +1,134 @@
+#include <gtest/gtest.h>
+
+#include "EveryBuilder.h"
+#include "dialect/TestDialect.h"
+#include "pyxo/ir/Builders.h"
+
+// Every `build` of every class can be called as it is declared, and so can its two `create`. What they make
+// holds together.
+
+using namespace pyxo;
+
+namespace {
+
+class EveryBuilderTest : public testing::Test {
+public:
+  EveryBuilderTest() {
+    context.getOrLoadDialect<test::TestDialect>();
+    for (int i = 0; i < 3; ++i)
+      block.addArgument(i32, location);
+    groups[0] = block.getArguments().take_front(1);
+    groups[2] = block.getArguments().take_front(2);
+  }
+
+  /// An argument of each type that builders take.
+  template <class T>
+  T make() {
+    using Plain = std::remove_cvref_t<T>;
+    if constexpr (std::is_same_v<Plain, Type> || std::is_same_v<Plain, IntegerType>)
+      return i32;
+    else if constexpr (std::is_same_v<Plain, FunctionType>)
+      return builder.getFunctionType({}, {});
+    else if constexpr (std::is_same_v<Plain, IntegerAttr>)
+      return builder.getI32IntegerAttr(1);
+    else if constexpr (std::is_same_v<Plain, Value>)
+      return block.getArgument(0);
+    else if constexpr (std::is_same_v<Plain, ValueRange>)
+      return block.getArguments().take_front(2);
+    else if constexpr (std::is_same_v<Plain, dosk::ArrayRef<ValueRange>>)
+      return groups;
+    else if constexpr (std::is_same_v<Plain, TypeRange>)
+      return dosk::ArrayRef<Type>(types);
+    else if constexpr (std::is_same_v<Plain, Block *>)
+      return &block;
+    else if constexpr (std::is_same_v<Plain, Location>)
+      return location;
+    else if constexpr (std::is_same_v<Plain, dosk::SmallVectorImpl<std::unique_ptr<Region>>>)
+      return std::move(regions);
+    else if constexpr (std::is_reference_v<T>)
+      return static_cast<T>(object<Plain>);
+    else
+      return T();
+  }
+  template <class T>
+  static inline T object;
+
+  template <class X, class... Parameters>
+  void probeCall() {
+    static_assert(requires(OpBuilder & builder, ImplicitLocOpBuilder & located, OperationState & state) {
+      X::build(builder, state, make<Parameters>()...);
+      X::create(builder, location, make<Parameters>()...);
+      X::create(located, make<Parameters>()...);
+      X::create(located, location, make<Parameters>()...);
+    });
+  }
+
+  template <class X, class... Parameters>
+  void probe() {
+    X made[] = {X::create(builder, location, make<Parameters>()...),
+                X::create(located, make<Parameters>()...)};
+    for (X op : made) {
+      ASSERT_TRUE(op);
+      // Lists of attributes and properties say themselves how the operands are grouped.
+      constexpr bool isGrouped = X::template hasTrait<OpTrait::AttrSizedOperandSegments>() &&
+                                 !(std::is_same_v<Parameters, dosk::ArrayRef<NamedAttribute>> || ...);
+      if constexpr (isGrouped) {
+        EXPECT_TRUE(succeeded(OpTrait::AttrSizedOperandSegments<X>::verifyTrait(op)))
+            << X::getOperationName().str();
+      }
+      op->destroy();
+    }
+  }
+
+private:
+  PYXOContext context;
+  OpBuilder builder{&context};
+  Location location = builder.getUnknownLoc();
+  ImplicitLocOpBuilder located{location, &context};
+  IntegerType i32 = builder.getI32Type();
+  Type types[2] = {i32, i32};
+  Block block;
+  dosk::SmallVector<std::unique_ptr<Region>> regions;
+  ValueRange groups[3] = {};
+};
+
+/// Whether the class has exactly this `build`, and the two `create` that belong to it.
+template <class X, class... Parameters>
+constexpr bool isBuiltFrom = requires {
+  static_cast<void (*)(OpBuilder &, OperationState &, Parameters...)>(&X::build);
+  static_cast<X (*)(OpBuilder &, Location, Parameters...)>(&X::create);
+  static_cast<X (*)(ImplicitLocOpBuilder &, Parameters...)>(&X::create);
+};
+template <class X>
+constexpr bool isBuiltFromLists = isBuiltFrom<X, TypeRange, ValueRange, dosk::ArrayRef<NamedAttribute>>
+    &&isBuiltFrom<X, TypeRange, ValueRange, const typename X::Properties &, dosk::ArrayRef<NamedAttribute>>;
+
+// Those that patterns and other programs are known to name.
+using namespace test;
+static_assert(isBuiltFrom<TerminatorOp> && isBuiltFrom<TestReturnOp> &&
+              isBuiltFrom<TestReturnOp, ValueRange>);
+static_assert(isBuiltFrom<RegionYieldOp> && isBuiltFrom<IllegalOpWithRegion>);
+static_assert(isBuiltFrom<ILLegalOpF, Type> && isBuiltFrom<LegalOpB, Type>);
+static_assert(isBuiltFrom<LegalOpC, Value> && isBuiltFrom<LegalOpD, Value>);
+static_assert(isBuiltFrom<TestCastOp, Type, ValueRange> && isBuiltFrom<TestCreateMemrefOp, Type>);
+static_assert(isBuiltFrom<TestDummyMemrefOp, Type, Value> && isBuiltFrom<TestMultiSlotAlloca, TypeRange>);
+static_assert(isBuiltFrom<TestOpConstant, Type, Attribute> &&
+              isBuiltFrom<TestTrackedValue, Value, StringAttr>);
+static_assert(isBuiltFrom<TestReturnWithIgnoredValueOp, TypeRange, ValueRange, Value>);
+static_assert(isBuiltFrom<ManyRegionsOp, TypeRange, unsigned> &&
+              isBuiltFrom<ManyRegionsOp, dosk::SmallVectorImpl<std::unique_ptr<Region>> &&>);
+static_assert(isBuiltFrom<MorvexBuildOp6, ValueRange, ValueRange> && isBuiltFrom<MorvexBuildOp7, bool>);
+static_assert(isBuiltFrom<FormatVariadicOfVariadicOperand, TypeRange, dosk::ArrayRef<ValueRange>>);
+static_assert(isBuiltFrom<TestPropPatternOp1, dosk::StringRef, int64_t, bool>);
+static_assert(isBuiltFrom<TestPropPatternOp1, TypeRange, dosk::StringRef, int64_t, bool>);
+static_assert(isBuiltFrom<PromisedInterfacesOp, Attribute, Value>);
+static_assert(isBuiltFrom<TestOpWithNiceProperties, PropertiesWithCustomPrint>);
+static_assert(
+    isBuiltFrom<TestLocationDstOp, ValueRange, const EmptyProperties &, dosk::ArrayRef<NamedAttribute>>);
+static_assert(isBuiltFromLists<ILLegalOpB> && isBuiltFromLists<OpWithEnum> && isBuiltFromLists<ManyArgsOp> &&
+              isBuiltFromLists<OpO> && isBuiltFromLists<TestPropPatternOp2> &&
+              isBuiltFromLists<TestReturnOp>);
+
+TEST_F(EveryBuilderTest, CanBeCalledAndMakesWhatHoldsTogether) { probeEveryBuilder(*this); }
+
+}  // namespace
