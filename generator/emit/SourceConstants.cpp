@@ -16,8 +16,10 @@ std::string quote(const std::string &text) {
   return result + "\"";
 }
 
-/// "any non-token type" as "anyNonTokenType".
-static std::string makeName(const std::string &summary, const std::string &kind) {
+/// "any non-token type" as "anyNonTokenType". Without a summary the class has to do.
+static std::string makeName(std::string summary, const std::string &className) {
+  if (summary.empty())
+    summary = className.substr(className.rfind(':') + 1);
   constexpr size_t longEnough = 48;
   std::string name;
   bool startsWord = false;
@@ -34,19 +36,15 @@ static std::string makeName(const std::string &summary, const std::string &kind)
     name += static_cast<char>(letter);
     startsWord = false;
   }
-  if (name.empty())
-    return "named" + kind;
   if (std::isdigit(static_cast<unsigned char>(name[0])))
     return "a" + name;
   return name;
 }
 
-std::string SourceConstants::define(const std::string &type, const std::string &summary,
-                                    const std::string &value) {
+std::string SourceConstants::define(const std::string &type, std::string name, const std::string &value) {
   auto [entry, isNew] = names.try_emplace(type + value);
   if (!isNew)
     return entry->second;
-  std::string name = makeName(summary, type == "TypeConstraint" ? "Type" : "Attribute");
   if (unsigned times = timesUsed[name]++)
     name += "_" + std::to_string(times + 1);
   lines.push_back("constexpr " + type + " " + name + " = {" + value + "};");
@@ -60,14 +58,14 @@ std::string SourceConstants::refer(const TypeConstraint &constraint) {
   value += ", " + quote(constraint.summary);
   if (!constraint.build.empty())
     value += ", [](Builder &builder) -> Type { return " + constraint.build + "; }";
-  return define("TypeConstraint", constraint.summary, value);
+  return define("TypeConstraint", makeName(constraint.summary, constraint.cppClass), value);
 }
 
 std::string SourceConstants::refer(const AttributeConstraint &constraint) {
   std::string test = testOfAnyClass(constraint);
   if (test.empty())
     return "";
-  return define("AttributeConstraint", constraint.summary,
+  return define("AttributeConstraint", makeName(constraint.summary, constraint.storageClass),
                 "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary) +
                     (constraint.test.empty() ? ", true" : ""));
 }

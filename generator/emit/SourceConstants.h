@@ -19,7 +19,7 @@ public:
   void emit(const std::string &nameSpace, SourceWriter &out) const;
 
 private:
-  std::string define(const std::string &type, const std::string &summary, const std::string &value);
+  std::string define(const std::string &type, std::string name, const std::string &value);
 
   /// The name of each value.
   std::map<std::string, std::string> names;
