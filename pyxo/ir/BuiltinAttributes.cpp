@@ -92,7 +92,7 @@ Attribute DictionaryAttr::get(StringRef key) const {
   ArrayRef<NamedAttribute> entries = getValue();
   const NamedAttribute *found = std::lower_bound(
       entries.begin(), entries.end(), key,
-      [](const NamedAttribute &entry, StringRef key) { return entry.getName().getValue() < key; });
+      [](const NamedAttribute &entry, StringRef name) { return entry.getName().getValue() < name; });
   return found != entries.end() && found->getName().getValue() == key ? found->getValue() : Attribute();
 }
 Attribute DictionaryAttr::get(StringAttr key) const {

@@ -15,8 +15,8 @@ AsmResourceBlob AsmResourceBlob::makeOnHeap(size_t size, size_t alignment,
   auto *data = static_cast<char *>(::operator new(size, std::align_val_t(alignment)));
   dosk::useHugePages(data, size);
   fill(data);
-  return AsmResourceBlob({data, size}, alignment, [](const char *bytes, size_t, size_t alignment) {
-    ::operator delete(const_cast<char *>(bytes), std::align_val_t(alignment));
+  return AsmResourceBlob({data, size}, alignment, [](const char *bytes, size_t, size_t itsAlignment) {
+    ::operator delete(const_cast<char *>(bytes), std::align_val_t(itsAlignment));
   });
 }
 

@@ -64,9 +64,9 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
     PropertyRef borrowed = std::exchange(properties, PropertyRef(holder->typeID, holder->storage));
     model->initProperties(name, properties, borrowed);
     destroyProperties = [](void *storage) {
-      auto *holder = reinterpret_cast<Holder *>(static_cast<char *>(storage) - offset);
-      holder->model->deleteProperties(PropertyRef(holder->typeID, storage));
-      std::free(holder);
+      auto *whole = reinterpret_cast<Holder *>(static_cast<char *>(storage) - offset);
+      whole->model->deleteProperties(PropertyRef(whole->typeID, storage));
+      std::free(whole);
     };
   }
   return model->setPropertiesFromAttr(name, properties, value, emitError);

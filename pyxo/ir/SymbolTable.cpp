@@ -136,7 +136,7 @@ static Operation *searchOutwards(Operation *from, Lookup lookup) {
 
 Operation *SymbolTable::lookupSymbolIn(Operation *table, SymbolRefAttr reference) {
   return followReference(table, reference,
-                         [](Operation *table, StringAttr name) { return lookupSymbolIn(table, name); });
+                         [](Operation *inner, StringAttr name) { return lookupSymbolIn(inner, name); });
 }
 
 Operation *SymbolTable::lookupNearestSymbolFrom(Operation *from, StringAttr name) {
@@ -152,8 +152,8 @@ SymbolTable &SymbolTableCollection::getSymbolTable(Operation *table) {
 }
 
 Operation *SymbolTableCollection::lookupSymbolIn(Operation *table, SymbolRefAttr reference) {
-  return followReference(table, reference, [&](Operation *table, StringAttr name) {
-    return getSymbolTable(table).lookup(name);
+  return followReference(table, reference, [&](Operation *inner, StringAttr name) {
+    return getSymbolTable(inner).lookup(name);
   });
 }
 

@@ -36,8 +36,8 @@ ParseResult ValueParser::parseStruct(std::initializer_list<Entry> entries) {
     }
     if (parser.parseEqual())
       return failure();
-    const Entry *entry = std::find_if(entries.begin(), entries.end(), [&](const Entry &entry) {
-      return entry.name == name && !isGiven(name);
+    const Entry *entry = std::find_if(entries.begin(), entries.end(), [&](const Entry &candidate) {
+      return candidate.name == name && !isGiven(name);
     });
     if (entry == entries.end())
       return parser.emitError(parser.getCurrentLocation())

@@ -58,7 +58,7 @@ Attribute readFloat(TextReader &reader, Type expected) {
   reader.consume();
   Type type;
   if (readLiteralType(
-          reader, expected, [](Type type) { return isa<FloatType>(type); }, type))
+          reader, expected, [](Type read) { return isa<FloatType>(read); }, type))
     return Attribute();
   return readFloatOfType(reader, begin,
                          cast<FloatType>(type ? type : Type(Float64Type::get(reader.getContext()))));
