@@ -80,6 +80,8 @@ OperationDefinition &function(std::string className, std::string name, Place pla
       .attribute("res_attrs", optional(DictionaryArrayAttr))
       .attribute("sym_visibility", optional(StringAttr))
       .region("body")
+      .textNeeds("isUntyped(op.getSymNameAttr())")
+      .textNeeds("isUntyped(op.getSymVisibilityAttr())")
       .implements("SymbolOpInterface")
       .implements("ArgAndResultAttrsOpInterface")
       .implements("CallableOpInterface",

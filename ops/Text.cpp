@@ -6,7 +6,10 @@
 using namespace generator;
 
 static const Definitions operations = [] {
-  op("ParseB64BytesOp", "parse_b64").attribute("b64", StringAttr).ownText();
+  op("ParseB64BytesOp", "parse_b64")
+      .attribute("b64", StringAttr)
+      .ownText()
+      .textNeeds("isUntyped(op.getB64Attr())");
   op("ParseIntegerLiteralOp", "parse_integer_literal")
       .result("results", variadic(Index))
       .ownText()
@@ -14,7 +17,10 @@ static const Definitions operations = [] {
           "/// A few digits of text must not fill the memory with results.\n"
           "static constexpr unsigned mostResultsInText = 1 << 16;")
       .textNeeds("op->getNumResults() <= op.mostResultsInText");
-  op("ParseWrappedKeywordOp", "parse_wrapped_keyword").attribute("keyword", StringAttr).ownText();
+  op("ParseWrappedKeywordOp", "parse_wrapped_keyword")
+      .attribute("keyword", StringAttr)
+      .ownText()
+      .textNeeds("isUntyped(op.getKeywordAttr())");
   op("CustomDimensionListAttrOp", "custom_dimension_list_attr")
       .attribute("dimension_list", DenseI64ArrayAttr)
       .form("`dimension_list` `=` custom DimensionList(dimension_list) attr-dict");

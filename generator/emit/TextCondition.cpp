@@ -25,9 +25,7 @@ private:
     for (const FormElement &element : elements) {
       switch (element.kind) {
       case Kind::Name:
-        // A group shows its anchor only where there is something to show.
-        if (!element.isAnchor)
-          visitName(findSubject(facts, element));
+        visitName(findSubject(facts, element), element.isAnchor);
         break;
       case Kind::Type:
       case Kind::FunctionType:
@@ -42,11 +40,12 @@ private:
     }
   }
 
-  void visitName(const Subject &subject) {
+  void visitName(const Subject &subject, bool isAnchor) {
     if (subject.kind == Subject::Kind::Attribute)
       visitAttribute(op.attributes[subject.number]);
     bool areRegions = subject.kind == Subject::Kind::Region || subject.kind == Subject::Kind::AllRegions;
-    if (areRegions && (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
+    // A group shows its anchor only where there is something to show.
+    if (areRegions && !isAnchor && (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       add("haveBlocks(op->getRegions())");
   }
 

@@ -62,6 +62,13 @@ bool leavesOutAttributes(Operation *op) {
   return isNamed(op) || (op->getParentOp() && isNamed(op->getParentOp()));
 }
 
+/// Whether the text of the operation is meant to read back with other attributes of its own.
+bool changesAttributes(Operation *op) {
+  dosk::StringRef name = op->getName().getStringRef();
+  // The one gives an attribute the type that is written, the other leaves out cases without a region.
+  return name == "test.typed_attr" || name == "test.switch_with_no_break";
+}
+
 class Comparison {
 public:
   /// What the operations define is paired before anything is said of its uses, which may come first.
@@ -143,7 +150,7 @@ private:
     for (Operation *op : {left, right})
       if (op->getName().hasProperties())
         op->getName().getImpl()->populateDefaultProperties(op->getName(), op->getPropertiesStorage());
-    if (left->getName().hasProperties() &&
+    if (left->getName().hasProperties() && !changesAttributes(left) &&
         !left->getName().getImpl()->compareProperties(left->getPropertiesStorage(),
                                                       right->getPropertiesStorage()) &&
         !isSame(getProperties(left), getProperties(right)))
