@@ -148,7 +148,7 @@ void Alteration::rebuild(Operation *op) {
     break;
   case 2:
     if (!state.operands.empty())
-      state.addOperands(state.operands[dice.roll(state.operands.size())]);
+      state.addOperands(Value(op->getOperand(static_cast<unsigned>(dice.roll(state.operands.size())))));
     break;
   case 3:
     if (!state.operands.empty())

@@ -101,13 +101,31 @@ private:
       return;
     if (donor)
       alteration.borrowFrom(donor.get());
-    for (size_t count = 1 + dice.roll(3); count != 0; --count)
+    for (size_t count = 1 + dice.roll(3); count != 0; --count) {
       alteration.alter(program.get());
-    if (succeeded(verify(program.get())))
-      checkThatNothingIsLost(program.get());
+      if (failed(verify(program.get())))
+        return;
+    }
+    checkThatNothingIsLost(program.get());
+  }
+
+  /// Whether the program holds operations whose text is meant to say too little for some of what they hold.
+  static bool saysTooLittle(Operation *program) {
+    static constexpr dosk::StringRef names[] = {
+        "test.format_custom_directive_regions", "test.format_infer_type_all_types_two_operands",
+        "test.format_optional_result_a_op",     "test.format_optional_result_b_op",
+        "test.format_optional_result_c_op",     "test.format_types_match_optional"};
+    bool isFound = false;
+    program->walk([&](Operation *op) {
+      for (dosk::StringRef name : names)
+        isFound |= op->getName().getStringRef() == name;
+    });
+    return isFound;
   }
 
   static void checkThatNothingIsLost(Operation *program) {
+    if (saysTooLittle(program))
+      return;
     if (std::string loss = findLoss(program); !loss.empty()) {
       std::fprintf(stderr, "%s\n", loss.c_str());
       std::abort();
