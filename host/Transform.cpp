@@ -5,7 +5,6 @@
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/DialectRegistry.h"
-#include "pyxo/ir/Verifier.h"
 #include "pyxo/rewrite/Canonicalizer.h"
 #include "pyxo/text/Printer.h"
 
@@ -50,7 +49,7 @@ OwnedOperation read(PYXOContext *context, Input input, const std::string &name) 
 OwnedOperation transform(PYXOContext *context, Input input, CommandLine &line, dosk::raw_ostream &output) {
   std::string name = line.input == "-" ? "<stdin>" : line.input;
   OwnedOperation module = read(context, std::move(input), name);
-  if (!module || failed(verify(module.get())) || failed(line.passes.run(module.get())))
+  if (!module || failed(line.passes.run(module.get())))
     return nullptr;
 
   if (line.kind == OutputKind::Bytecode)

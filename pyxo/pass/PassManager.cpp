@@ -167,8 +167,8 @@ dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
   return dosk::success();
 }
 
-dosk::LogicalResult PassManager::run(Operation *root) {
-  if (failed(prepare(root->getContext())))
+dosk::LogicalResult PassManager::run(Operation *root, bool isVerified) {
+  if (failed(prepare(root->getContext())) || (isVerifying && !isVerified && failed(verify(root))))
     return dosk::failure();
   for (Step &step : steps) {
     if (failed(run(step, root)))

@@ -23,11 +23,12 @@ public:
   /// Adds what the text names. When something in it is wrong, nothing is added.
   dosk::LogicalResult addPipeline(dosk::StringRef text, Pass::ErrorHandler emitError);
 
-  /// Whether to verify after each pass; so it is unless told otherwise.
+  /// Whether to verify before the first pass and after each; so it is unless told otherwise.
   void enableVerifier(bool enable) { isVerifying = enable; }
 
   /// Stops after the first pass that fails or leaves something that does not verify, and has then said why.
-  dosk::LogicalResult run(Operation *root);
+  /// Who has just verified the operation can say so.
+  dosk::LogicalResult run(Operation *root, bool isVerified = false);
 
 private:
   struct Step {

@@ -116,6 +116,24 @@ TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
     EXPECT_EQ(run(pipeline), std::vector<std::string>{complaint}) << pipeline;
 }
 
+TEST_F(PassManagerTest, PassesSeeOnlyWhatWasVerified) {
+  PYXOContext context;
+  std::vector<std::string> errors;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
+    errors.push_back(diagnostic.str());
+    return dosk::success();
+  });
+  OwnedOperation module = parseSourceText(&context, "input", "\"t.unknown\"() : () -> ()");
+  PassManager passes;
+  passes.addPass(std::make_unique<Visit>());
+  visited.clear();
+  EXPECT_TRUE(failed(passes.run(module.get())));
+  EXPECT_EQ(visited.size(), 0u);
+  EXPECT_EQ(errors, std::vector<std::string>{"'t.unknown' op is of no registered dialect"});
+  EXPECT_TRUE(failed(passes.run(module.get(), /*isVerified=*/true)));
+  EXPECT_EQ(visited.size(), 1u);
+}
+
 TEST_F(PassManagerTest, SaysWhenAPassFailedWithoutAWord) {
   EXPECT_EQ(run("visit, fail, visit"), std::vector<std::string>{"pass 'fail' failed"});
   EXPECT_EQ(visited.size(), 1u);
