@@ -185,10 +185,11 @@ Operation *OpBuilder::clone(Operation &op) {
 }
 
 Block *OpBuilder::createBlock(Region *region, Block *before, TypeRange types, ArrayRef<Location> locations) {
-  assert(types.size() == locations.size() && "one location for each argument");
+  Operation *holder = region->getParentOp();
+  Location ownLocation = holder ? holder->getLoc() : getUnknownLoc();
   Block *block = new Block();
   for (size_t i = 0; i < types.size(); ++i)
-    block->addArgument(types[i], locations[i]);
+    block->addArgument(types[i], i < locations.size() ? locations[i] : ownLocation);
   region->insert(before, block);
   setInsertionPointToEnd(block);
   if (listener)

@@ -179,7 +179,8 @@ public:
   Operation *clone(Operation &op, IRMapping &mapping);
   Operation *clone(Operation &op);
 
-  /// Makes a block before `before`, or at the end of the region, and inserts into it from then on.
+  /// Makes a block before `before`, or at the end of the region, and inserts into it from then on. Arguments
+  /// without a location have that of the operation that holds the region.
   Block *createBlock(Region *region, Block *before = nullptr, TypeRange types = {},
                      dosk::ArrayRef<Location> locations = {});
   Block *createBlock(Block *before, TypeRange types = {}, dosk::ArrayRef<Location> locations = {});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "dosk/Process.h"
 #include "pyxo/rewrite/ConversionDriver.h"
 
 namespace pyxo {
@@ -308,12 +309,15 @@ LogicalResult ConversionPatternRewriter::legalize(Region *region) {
 // Patterns.
 
 LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter &rewriter) const {
-  auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
-  conversion.turn.converter = typeConverter;
+  auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter);
+  if (!conversion)
+    dosk::report_fatal_error("conversion pattern '" + getDebugName().str() +
+                             "' is applied by a driver that is no dialect conversion");
+  conversion->turn.converter = typeConverter;
   SmallVector<Value, 4> values;
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {
-    if (failed(conversion.convert(operand, {op->getBlock(), op}, values)))
+    if (failed(conversion->convert(operand, {op->getBlock(), op}, values)))
       return failure();
     ends.push_back(values.size());
   }
@@ -323,7 +327,7 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
     operands.push_back(ValueRange(values).slice(start, end - start));
     start = end;
   }
-  return matchAndRewrite(op, ArrayRef<ValueRange>(operands), conversion);
+  return matchAndRewrite(op, ArrayRef<ValueRange>(operands), *conversion);
 }
 
 LogicalResult ConversionPattern::matchAndRewrite(Operation *, ArrayRef<Value>,

@@ -43,7 +43,8 @@ public:
     for (int64_t round = 0; round < config.maxIterations; ++round) {
       chainLengths.clear();
       std::vector<Operation *> operations;
-      region.walk([&](Operation *op) { operations.push_back(op); });
+      if (Region *inScope = getPartInScope(region))
+        inScope->walk([&](Operation *op) { operations.push_back(op); });
       if (config.useTopDownTraversal)
         std::reverse(operations.begin(), operations.end());
       worklist.start(std::move(operations));
@@ -61,7 +62,8 @@ public:
     for (Operation *op : ops) {
       listed.insert(op);
       known.insert(op);
-      worklist.push(op);
+      if (!scope || scope->isAncestor(op->getParentRegion()))
+        worklist.push(op);
     }
     bool isComplete = processWorklist();
     changed = hasChanged;
@@ -170,6 +172,12 @@ private:
     }
   }
 
+  /// What the region and the scope have in common; null when that is nothing.
+  Region *getPartInScope(Region &region) const {
+    if (!scope || scope->isAncestor(&region))
+      return &region;
+    return region.isAncestor(scope) ? scope : nullptr;
+  }
   /// Whether the operation lies in the driver's scope, and not too deep.
   bool isInReach(Operation *op) {
     unsigned depth = 0;

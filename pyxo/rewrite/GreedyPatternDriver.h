@@ -27,7 +27,7 @@ struct GreedyRewriteConfig {
   /// Whether equal constants of a region become one.
   bool enableConstantCSE = true;
   RewriterBase::Listener *listener = nullptr;
-  /// Operations outside this region are left alone.
+  /// Operations outside this region are left alone, also those that the driver is given.
   Region *scope = nullptr;
 };
 

@@ -24,24 +24,6 @@ Pattern::Pattern(MatchAnyOpTypeTag, PatternBenefit benefit, PYXOContext *context
 RewritePattern::~RewritePattern() = default;
 void RewritePattern::anchor() {}
 
-RewritePatternSet &RewritePatternSet::add(StringRef rootName,
-                                          dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
-                                          PatternBenefit benefit) {
-  using Function = decltype(function);
-  class FunctionPattern final : public RewritePattern {
-  public:
-    FunctionPattern(Function function, StringRef rootName, PatternBenefit benefit, PYXOContext *context)
-        : RewritePattern(rootName, benefit, context), function(function) {}
-    dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
-      return function(op, rewriter);
-    }
-
-  private:
-    Function function;
-  };
-  return add(std::make_unique<FunctionPattern>(function, rootName, benefit, context));
-}
-
 struct FrozenRewritePatternSet::Impl {
   std::vector<std::unique_ptr<RewritePattern>> patterns;
   /// By the model behind a name; the patterns for any operation are merged in.

@@ -90,6 +90,26 @@ public:
   virtual dosk::LogicalResult matchAndRewrite(OpT op, PatternRewriter &rewriter) const = 0;
 };
 
+/// A pattern that is a function on an operation class, or on plain operations.
+template <class OpT>
+class FunctionPattern final : public RewritePattern {
+public:
+  using Function = dosk::LogicalResult (*)(OpT, PatternRewriter &);
+
+  FunctionPattern(Function function, dosk::StringRef rootName, PatternBenefit benefit, PYXOContext *context)
+      : RewritePattern(rootName, benefit, context), function(function) {}
+
+  dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
+    if constexpr (std::is_same_v<OpT, Operation *>)
+      return function(op, rewriter);
+    else
+      return function(cast<OpT>(op), rewriter);
+  }
+
+private:
+  Function function;
+};
+
 }  // namespace detail
 
 /// A pattern that starts from operations of one class.
@@ -121,14 +141,16 @@ public:
   template <class PatternT, class... Args>
   PatternT &addImpl(dosk::ArrayRef<dosk::StringRef> debugLabels, Args &&...arguments) {
     auto pattern = std::make_unique<PatternT>(std::forward<Args>(arguments)...);
-    if (pattern->getDebugName().empty())
-      pattern->setDebugName(dosk::getTypeName<PatternT>());
     pattern->addDebugLabels(debugLabels);
     PatternT &added = *pattern;
-    patterns.push_back(std::move(pattern));
+    add(std::move(pattern));
     return added;
   }
-  RewritePatternSet &add(std::unique_ptr<RewritePattern> pattern) {
+  /// A pattern without a debug name gets that of its class.
+  template <class PatternT>
+  RewritePatternSet &add(std::unique_ptr<PatternT> pattern) {
+    if (pattern->getDebugName().empty())
+      pattern->setDebugName(dosk::getTypeName<PatternT>());
     patterns.push_back(std::move(pattern));
     return *this;
   }
@@ -136,25 +158,15 @@ public:
   template <class OpT>
   RewritePatternSet &add(dosk::LogicalResult (*function)(OpT, PatternRewriter &),
                          PatternBenefit benefit = 1) {
-    class FunctionPattern final : public OpRewritePattern<OpT> {
-    public:
-      FunctionPattern(dosk::LogicalResult (*function)(OpT, PatternRewriter &), PYXOContext *context,
-                      PatternBenefit benefit)
-          : OpRewritePattern<OpT>(context, benefit), function(function) {}
-      dosk::LogicalResult matchAndRewrite(OpT op, PatternRewriter &rewriter) const final {
-        return function(op, rewriter);
-      }
-
-    private:
-      dosk::LogicalResult (*function)(OpT, PatternRewriter &);
-    };
-    return add(std::make_unique<FunctionPattern>(function, context, benefit));
+    return add(
+        std::make_unique<detail::FunctionPattern<OpT>>(function, OpT::getOperationName(), benefit, context));
   }
-
   /// The same for operations of a name, which the context need not know.
   RewritePatternSet &add(dosk::StringRef rootName,
                          dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
-                         PatternBenefit benefit = 1);
+                         PatternBenefit benefit = 1) {
+    return add(std::make_unique<detail::FunctionPattern<Operation *>>(function, rootName, benefit, context));
+  }
 
 private:
   PYXOContext *context;

@@ -185,7 +185,7 @@ void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operatio
 }
 
 void RewriterBase::inlineRegionBefore(Region &region, Region &parent, Block *before) {
-  while (!region.empty())
+  while (&region != &parent && !region.empty())
     moveBlockBefore(&region.front(), &parent, before);
 }
 

@@ -93,7 +93,8 @@ public:
   void mergeBlocks(Block *source, Block *destination, ValueRange values = {}) {
     inlineBlockBefore(source, destination, nullptr, values);
   }
-  /// Moves all blocks of `region`; the destination may belong to no operation yet.
+  /// Moves all blocks of `region`; the destination may belong to no operation yet. Within one region nothing
+  /// moves.
   void inlineRegionBefore(Region &region, Region &parent, Block *before);
 
   /// Always a failure; the reason goes to the listener, if it is one for rewriters.

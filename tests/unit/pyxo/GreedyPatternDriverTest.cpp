@@ -1,4 +1,5 @@
 #include "RewritingTest.h"
+#include "pyxo/rewrite/ConversionPattern.h"
 
 using namespace pyxo;
 using dosk::failure;
@@ -199,6 +200,39 @@ TEST_F(GreedyPatternDriverTest, WhatGoesWithItsHolderIsErasedToo) {
     EXPECT_EQ(allErased, !isListed);
     EXPECT_EQ(outline(), "a{} d");
   }
+}
+
+TEST_F(GreedyPatternDriverTest, LeavesAloneWhatIsOutOfScope) {
+  auto rewrite = [&](dosk::StringRef scope, dosk::StringRef start, dosk::StringRef listed) {
+    parse(R"(
+      "x.a"() : () -> ()
+      "x.outer"() ({ "x.a"() : () -> () "x.inner"() ({ "x.a"() : () -> () }) : () -> () }) : () -> ()
+      "x.other"() ({ "x.a"() : () -> () }) : () -> ())");
+    addRenaming("x.a", "x.b");
+    GreedyRewriteConfig config;
+    config.scope = &find(scope)->getRegion(0);
+    if (listed.empty())
+      EXPECT_TRUE(succeeded(applyPatternsGreedily(find(start)->getRegion(0), takePatterns(), config)));
+    else
+      EXPECT_TRUE(succeeded(
+          applyOpPatternsGreedily({&find(listed)->getRegion(0).front().front()}, takePatterns(), config)));
+    return outline();
+  };
+  EXPECT_EQ(rewrite("outer", "module", ""), "a outer{b inner{b}} other{a}");
+  EXPECT_EQ(rewrite("outer", "inner", ""), "a outer{a inner{b}} other{a}");
+  EXPECT_EQ(rewrite("outer", "other", ""), "a outer{a inner{a}} other{a}");
+  EXPECT_EQ(rewrite("outer", "", "inner"), "a outer{a inner{b}} other{a}");
+  EXPECT_EQ(rewrite("outer", "", "other"), "a outer{a inner{a}} other{a}");
+}
+
+TEST_F(GreedyPatternDriverTest, RefusesConversionPatterns) {
+  struct Conversion : ConversionPattern {
+    explicit Conversion(PYXOContext *context) : ConversionPattern("x.a", 1, context) {}
+  };
+  parse(R"("x.a"() : () -> ())");
+  patterns.add<Conversion>(&context);
+  EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())),
+               "conversion pattern '.*Conversion' is applied by a driver that is no dialect conversion");
 }
 
 /// Whatever waits for its visit may be gone by then.

@@ -192,6 +192,28 @@ TEST_F(RewriterTest, TheInsertionPointOutlivesItsOperation) {
   EXPECT_EQ(outline(), "c newer new");
 }
 
+TEST_F(RewriterTest, BlocksNeedNoLocationsAndNoOtherRegion) {
+  parse(R"("x.a"() ({ "x.b"() : () -> () }) : () -> ())");
+  Block *block = rewriter.createBlock(&getRegion("a"), nullptr, {i32, i32});
+  EXPECT_EQ(block->getArgument(1).getLoc(), find("a")->getLoc());
+  log.lines.clear();
+  rewriter.inlineRegionBefore(getRegion("a"), getRegion("a"), nullptr);
+  EXPECT_EQ(outline(), "a{b | }");
+  EXPECT_EQ(log.lines, Lines());
+}
+
+TEST_F(RewriterTest, EveryPatternHasAName) {
+  patterns.add<ConstantOp>([](ConstantOp, PatternRewriter &) { return dosk::failure(); });
+  patterns.add("x.a", [](Operation *, PatternRewriter &) { return dosk::failure(); });
+  addRenaming("x.a", "x.b");
+  Lines names;
+  for (const std::unique_ptr<RewritePattern> &pattern : patterns.getNativePatterns())
+    names.push_back(pattern->getDebugName().str());
+  EXPECT_EQ(names, Lines({"pyxo::detail::FunctionPattern<pyxo::ConstantOp>",
+                          "pyxo::detail::FunctionPattern<pyxo::Operation*>",
+                          "pyxo::RewritingTest::FunctionPattern"}));
+}
+
 TEST_F(RewriterTest, CreateOrFoldAnnouncesOnlyWhatStays) {
   parse(R"(
     %0 = "t.constant"() {value = 1 : i32} : () -> i32
