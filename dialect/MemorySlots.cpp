@@ -25,30 +25,38 @@ Value TestMultiSlotAlloca::getDefaultValue(const MemorySlot &slot, OpBuilder &bu
       ->getResult(0);
 }
 
+/// A builder that stands before the operation stands before `next` from then on.
+static void eraseOp(Operation *op, Operation *next, OpBuilder &builder) {
+  if (builder.getInsertionOperation() == op)
+    builder.setInsertionPoint(op->getBlock(), next);
+  op->erase();
+}
+
 /// The same allocation without one of its slots, or nothing when that was the last one.
 static std::optional<TestMultiSlotAlloca> withoutSlot(const MemorySlot &slot, OpBuilder &builder,
                                                       TestMultiSlotAlloca allocation) {
   if (allocation->getNumResults() == 1) {
-    allocation->erase();
+    eraseOp(allocation, allocation->getNextNode(), builder);
     return std::nullopt;
   }
   dosk::SmallVector<Value> kept;
   for (OpResult result : allocation->getResults())
     if (result != slot.pointer)
       kept.push_back(result);
-  OpBuilder::InsertionGuard guard(builder);
+  OpBuilder::InsertPoint place = builder.saveInsertionPoint();
   builder.setInsertionPoint(allocation);
   auto replacement = TestMultiSlotAlloca::create(builder, allocation.getLoc(), ValueRange(kept).getTypes());
+  builder.restoreInsertionPoint(place);
   for (size_t i = 0; i < kept.size(); ++i)
     kept[i].replaceAllUsesWith(replacement->getResult(static_cast<unsigned>(i)));
-  allocation->erase();
+  eraseOp(allocation, replacement, builder);
   return replacement;
 }
 
 std::optional<PromotableAllocationOpInterface> TestMultiSlotAlloca::handlePromotionComplete(
     const MemorySlot &slot, Value defaultValue, OpBuilder &builder) {
   if (defaultValue && defaultValue.use_empty())
-    defaultValue.getDefiningOp()->erase();
+    eraseOp(defaultValue.getDefiningOp(), defaultValue.getDefiningOp()->getNextNode(), builder);
   if (std::optional<TestMultiSlotAlloca> rest = withoutSlot(slot, builder, *this))
     return cast<PromotableAllocationOpInterface>(rest->getOperation());
   return std::nullopt;

@@ -7,10 +7,11 @@
 #include "pyxo/dialects/emitc/EmitCDialect.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/linalg/LinalgDialect.h"
+#include "pyxo/dialects/memref/MemRefDialect.h"
 #include "pyxo/dialects/tensor/TensorDialect.h"
 
 void pyxo::registerAllDialects(DialectRegistry &registry) {
-  registry
-      .insert<DLTIDialect, arith::ArithDialect, bufferization::BufferizationDialect, cf::ControlFlowDialect,
-              emitc::EmitCDialect, func::FuncDialect, linalg::LinalgDialect, tensor::TensorDialect>();
+  registry.insert<DLTIDialect, arith::ArithDialect, bufferization::BufferizationDialect,
+                  cf::ControlFlowDialect, emitc::EmitCDialect, func::FuncDialect, linalg::LinalgDialect,
+                  memref::MemRefDialect, tensor::TensorDialect>();
 }

@@ -3,14 +3,13 @@
 #include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
 #include "ops/MemorySlots.h"
+#include "pyxo/dialects/memref/MemRefDialect.h"
 #include "pyxo/interfaces/DataLayout.h"
-#include "pyxo/interfaces/PromotableMemOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/rewrite/MemorySlotPromotion.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
-#include "tests/unit/pyxo/SmallDialect.h"
 
 // What operations do while the memory that they work on is replaced by values, step by step as a pass would
 // ask them.
@@ -63,16 +62,18 @@ TEST_F(MemorySlotTest, PromotionTakesOneSlotAtATime) {
   Value unused = interface.getDefaultValue(slots[1], builder);
   std::optional<PromotableAllocationOpInterface> rest =
       interface.handlePromotionComplete(slots[1], unused, builder);
+  ASSERT_TRUE(rest);
+  EXPECT_EQ(builder.getInsertionOperation(), rest->getOperation());
   EXPECT_EQ(getText(), R"(
 %0:2 = test.multi_slot_alloca : () -> (memref<i32>, memref<i32>)
 "test.x"(%0#1, %0#0) : (memref<i32>, memref<i32>) -> ()
 )");
-  ASSERT_TRUE(rest);
 
   module->getRegion(0).front().back().erase();
   rest = rest->handlePromotionComplete(rest->getPromotableSlots()[0], Value(), builder);
   ASSERT_TRUE(rest);
   EXPECT_FALSE(rest->handlePromotionComplete(rest->getPromotableSlots()[0], Value(), builder));
+  EXPECT_EQ(builder.getInsertionOperation(), nullptr);
   EXPECT_EQ(getText(), "\n");
 }
 
@@ -166,52 +167,19 @@ test.slot_tracker %0, "here" : memref<i32>
 )");
 }
 
-/// The two operations that memory is for: `t.load` and `t.store` with the memory first.
-struct LoadOp : SmallOp<LoadOp, PromotableMemOpInterface::Trait> {
-  using SmallOp::SmallOp;
-  static constexpr dosk::StringRef getOperationName() { return "t.load"; }
-  bool loadsFrom(const MemorySlot &) { return true; }
-  Value getStored(const MemorySlot &) { return {}; }
-  bool canUsesBeRemoved(const MemorySlot &slot, const dosk::SmallPtrSetImpl<OpOperand *> &,
-                        dosk::SmallVectorImpl<OpOperand *> &, const DataLayout &) {
-    return getOperation()->getResult(0).getType() == slot.elementType;
-  }
-  DeletionKind removeBlockingUses(const MemorySlot &, const dosk::SmallPtrSetImpl<OpOperand *> &, OpBuilder &,
-                                  Value reachingDefinition) {
-    getOperation()->getResult(0).replaceAllUsesWith(reachingDefinition);
-    return DeletionKind::Delete;
-  }
-};
-struct StoreOp : SmallOp<StoreOp, PromotableMemOpInterface::Trait> {
-  using SmallOp::SmallOp;
-  static constexpr dosk::StringRef getOperationName() { return "t.store"; }
-  bool loadsFrom(const MemorySlot &) { return false; }
-  Value getStored(const MemorySlot &) { return getOperation()->getOperand(1); }
-  bool canUsesBeRemoved(const MemorySlot &slot, const dosk::SmallPtrSetImpl<OpOperand *> &uses,
-                        dosk::SmallVectorImpl<OpOperand *> &, const DataLayout &) {
-    return uses.size() == 1 && getOperation()->getOperand(1).getType() == slot.elementType;
-  }
-  DeletionKind removeBlockingUses(const MemorySlot &, const dosk::SmallPtrSetImpl<OpOperand *> &, OpBuilder &,
-                                  Value) {
-    return DeletionKind::Delete;
-  }
-};
-
-class PromotionTest : public SmallDialectTest<LoadOp, StoreOp> {
+class PromotionTest : public MemorySlotTest {
 protected:
   PromotionTest() {
-    context.getOrLoadDialect<TestDialect>();
+    context.getOrLoadDialect<memref::MemRefDialect>();
     context.allowUnregisteredDialects();
   }
 
   std::string promote(const std::string &text, size_t slots) {
-    OwnedOperation module = parseSourceText(&context, "test", text);
+    module = parseSourceText(&context, "test", text);
     EXPECT_TRUE(module);
     EXPECT_EQ(promoteMemorySlots(module.get()), slots);
-    EXPECT_TRUE(succeeded(verify(module.get()))) << errors.front();
-    dosk::raw_buffer_ostream stream;
-    printOperation(module.get(), stream);
-    return "\n" + stream.str().str();
+    EXPECT_TRUE(succeeded(verify(module.get())));
+    return getText();
   }
 };
 
@@ -219,21 +187,19 @@ TEST_F(PromotionTest, LoadsTakeWhatWasStoredLast) {
   EXPECT_EQ(promote(R"(
     %0:3 = test.multi_slot_alloca : () -> (memref<i32>, memref<i32>, memref<i32>)
     test.slot_tracker %0#1, "here" : memref<i32>
-    %1 = "t.load"(%0#1) : (memref<i32>) -> i32
+    %1 = memref.load %0#1 : memref<i32>
     %2 = "x.number"() : () -> i32
-    "t.store"(%0#1, %2) : (memref<i32>, i32) -> ()
-    %3 = "t.load"(%0#1) : (memref<i32>) -> i32
-    "t.store"(%0#2, %3) : (memref<i32>, i32) -> ()
+    memref.store %2, %0#1 : memref<i32>
+    %3 = memref.load %0#1 : memref<i32>
+    memref.store %3, %0#2 : memref<i32>
     "x.use"(%1, %3, %0#0) : (i32, i32, memref<i32>) -> ())",
                     2),
             R"(
-builtin.module {
-  %0 = "test.constant"() <{value = 42 : i32}> : () -> i32
-  %1 = test.multi_slot_alloca : () -> memref<i32>
-  %2 = "x.number"() : () -> i32
-  test.tracked_value %2, "here" : i32
-  "x.use"(%0, %2, %1) : (i32, i32, memref<i32>) -> ()
-}
+%0 = "test.constant"() <{value = 42 : i32}> : () -> i32
+%1 = test.multi_slot_alloca : () -> memref<i32>
+%2 = "x.number"() : () -> i32
+test.tracked_value %2, "here" : i32
+"x.use"(%0, %2, %1) : (i32, i32, memref<i32>) -> ()
 )");
 }
 
@@ -243,27 +209,23 @@ TEST_F(PromotionTest, ValuesPassThroughOtherNames) {
     %1 = test.transparent_cast_alias %0 : (memref<i32>) -> memref<f32>
     %2 = test.transparent_alias %1 : (memref<f32>) -> memref<f32>
     %3 = "x.number"() : () -> f32
-    "t.store"(%2, %3) : (memref<f32>, f32) -> ()
-    %4 = "t.load"(%0) : (memref<i32>) -> i32
+    memref.store %3, %2 : memref<f32>
+    %4 = memref.load %0 : memref<i32>
     "x.use"(%4) : (i32) -> ())",
                     1),
             R"(
-builtin.module {
-  %0 = "x.number"() : () -> f32
-  %1 = "builtin.unrealized_conversion_cast"(%0) : (f32) -> i32
-  "x.use"(%1) : (i32) -> ()
-}
+%0 = "x.number"() : () -> f32
+%1 = "builtin.unrealized_conversion_cast"(%0) : (f32) -> i32
+"x.use"(%1) : (i32) -> ()
 )");
 }
 
 TEST_F(PromotionTest, OneRefusalLeavesAllAsItWas) {
   const std::string kept = R"(
-builtin.module {
-  %0 = test.multi_slot_alloca : () -> memref<i32>
-  %1 = test.transparent_alias %0 : (memref<i32>) -> memref<i32>
-  %2 = "t.load"(%0) : (memref<i32>) -> i32
-  "x.use"(%1, %2) : (memref<i32>, i32) -> ()
-}
+%0 = test.multi_slot_alloca : () -> memref<i32>
+%1 = test.transparent_alias %0 : (memref<i32>) -> memref<i32>
+%2 = memref.load %0 : memref<i32>
+"x.use"(%1, %2) : (memref<i32>, i32) -> ()
 )";
   EXPECT_EQ(promote(kept, 0), kept);
 }

@@ -1,0 +1,37 @@
+#include "pyxo/dialects/memref/MemRefDialect.h"
+
+#include "pyxo/dialects/memref/MemRefOps.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
+
+PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::memref::MemRefDialect)
+
+namespace pyxo::memref {
+
+MemRefDialect::MemRefDialect(PYXOContext *context)
+    : Dialect(getDialectNamespace(), context, TypeID::get<MemRefDialect>()) {
+  registerOperations(this);
+  addInterfaces<UnrestrictedInlinerInterface>();
+}
+
+// A slot can do without them where it holds just what they take and give.
+
+using Uses = dosk::SmallPtrSetImpl<OpOperand *>;
+
+bool LoadOp::canUsesBeRemoved(const MemorySlot &slot, const Uses &, dosk::SmallVectorImpl<OpOperand *> &,
+                              const DataLayout &) {
+  return getValue().getType() == slot.elementType;
+}
+
+DeletionKind LoadOp::removeBlockingUses(const MemorySlot &, const Uses &, OpBuilder &,
+                                        Value reachingDefinition) {
+  getValue().replaceAllUsesWith(reachingDefinition);
+  return DeletionKind::Delete;
+}
+
+bool StoreOp::canUsesBeRemoved(const MemorySlot &slot, const Uses &uses, dosk::SmallVectorImpl<OpOperand *> &,
+                               const DataLayout &) {
+  // What stores the memory itself tells others of it.
+  return uses.size() == 1 && getValue().getType() == slot.elementType;
+}
+
+}  // namespace pyxo::memref

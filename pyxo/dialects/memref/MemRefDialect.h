@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pyxo/ir/Dialect.h"
+
+namespace pyxo::memref {
+
+/// Puts values into memory and takes them out again.
+class PYXO_EXPORT MemRefDialect : public Dialect {
+public:
+  static constexpr dosk::StringRef getDialectNamespace() { return "memref"; }
+
+  explicit MemRefDialect(PYXOContext *context);
+};
+
+}  // namespace pyxo::memref
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::memref::MemRefDialect)
