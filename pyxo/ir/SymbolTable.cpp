@@ -209,6 +209,21 @@ SymbolTable::UseRange SymbolTable::getSymbolUses(Operation *symbol, Operation *f
   return uses;
 }
 
+bool SymbolTable::keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables) {
+  Operation *parent = op->getParentOp();
+  if (parent != holder && getSymbolName(op))
+    return false;
+  if (getNearestSymbolTable(parent) == getNearestSymbolTable(holder))
+    return true;
+  bool isSame = true;
+  forEachReference(op, [&](Operation *user, SymbolRefAttr reference) {
+    Operation *symbol = tables.lookupNearestSymbolFrom(user, reference);
+    isSame &=
+        (symbol && op->isAncestor(symbol)) || symbol == tables.lookupNearestSymbolFrom(holder, reference);
+  });
+  return isSame;
+}
+
 static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr newName) {
   if (part == 0)
     return SymbolRefAttr::get(newName, reference.getNestedReferences());

@@ -8,6 +8,8 @@
 
 namespace pyxo {
 
+class SymbolTableCollection;
+
 /// Operations that are known by name. A symbol carries its name, and perhaps a visibility, as attributes; an
 /// operation with the symbol-table trait keeps the names in its regions apart from those outside.
 class PYXO_EXPORT SymbolTable {
@@ -61,6 +63,9 @@ public:
   static bool symbolKnownUseEmpty(Operation *symbol, Operation *from) {
     return getSymbolUses(symbol, from).empty();
   }
+  /// Whether the names that `op` uses would mean the same if it, or a copy of it, stood directly in a region
+  /// of `holder`. One that has a name itself belongs where it is.
+  static bool keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables);
   /// Lets the uses name another symbol; the symbol itself keeps its name.
   static dosk::LogicalResult replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from);
 

@@ -7,6 +7,7 @@
 #include "pyxo/interfaces/CallOpInterface.h"
 #include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
+#include "pyxo/interfaces/MemoryEffectOpInterface.h"
 #include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/IRMapping.h"
@@ -58,19 +59,22 @@ private:
 /// Everything that must be known, and everything that can fail, before a call is replaced.
 class InlinePlan {
 public:
-  explicit InlinePlan(Operation *call) : call(call), arguments(call->getLoc()), results(call->getLoc()) {}
+  InlinePlan(Operation *call, SymbolTableCollection &symbolTables)
+      : call(call), symbolTables(symbolTables), arguments(call->getLoc()), results(call->getLoc()) {}
 
   /// `budget` is how many operations may still be looked at, and copied; what this call takes is taken off.
-  bool prepare(SymbolTableCollection *symbolTables, size_t &budget) {
+  bool prepare(size_t &budget) {
     auto callInterface = dyn_cast<CallOpInterface>(call);
     if (!callInterface || !call->getBlock() || !call->getParentRegion())
       return false;
-    callee = callInterface.resolveCallableInTable(symbolTables);
+    callee = callInterface.resolveCallableInTable(&symbolTables);
     auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();
     body = callable ? callable.getCallableRegion() : nullptr;
     inliner = getInliner(call);
-    if (!body || body->empty() || !inliner || !takeBodyFrom(budget) || !staysShallow() || !isAllowed() ||
-        !(isSingleBlock() || mayHoldSeveralBlocks()))
+    // Control that went back to the start of the body would go back to before the call.
+    if (!body || body->empty() || !body->front().use_empty() || !inliner || hasEffects() ||
+        !takeBodyFrom(budget) || !staysShallow() || !isAllowed() ||
+        !(isSingleBlock() || mayHoldSeveralBlocks()) || !keepsMeaning())
       return false;
 
     for (Value operand : callInterface.getArgOperands()) {
@@ -116,6 +120,23 @@ private:
 
   bool isSingleBlock() const {
     return body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
+  }
+
+  /// Whether the call itself does something to memory, beside what the callee does.
+  bool hasEffects() const {
+    dosk::SmallVector<SideEffects::EffectInstance<MemoryEffects::Effect>, 4> effects;
+    if (auto interface = dyn_cast<MemoryEffectOpInterface>(call))
+      interface.getEffects(effects);
+    return !effects.empty();
+  }
+
+  /// Whether names mean where the call is what they mean in the callee.
+  bool keepsMeaning() {
+    for (Block &block : *body)
+      for (Operation &op : block)
+        if (!SymbolTable::keepsMeaningIn(&op, call->getParentOp(), symbolTables))
+          return false;
+    return true;
   }
 
   bool takeBodyFrom(size_t &budget) const {
@@ -321,6 +342,7 @@ private:
   }
 
   Operation *call;
+  SymbolTableCollection &symbolTables;
   Operation *callee = nullptr;
   Region *body = nullptr;
   DialectInlinerInterface *inliner = nullptr;
@@ -350,17 +372,18 @@ void collectCalls(Operation *op, std::vector<Operation *> &calls) {
 
 }  // namespace
 
-static LogicalResult inlineCall(Operation *call, SymbolTableCollection *symbolTables, size_t &budget) {
-  InlinePlan plan(call);
-  if (!plan.prepare(symbolTables, budget))
+static LogicalResult inlineCall(Operation *call, SymbolTableCollection &symbolTables, size_t &budget) {
+  InlinePlan plan(call, symbolTables);
+  if (!plan.prepare(budget))
     return dosk::failure();
   plan.apply();
   return dosk::success();
 }
 
 LogicalResult inlineCall(Operation *call) {
+  SymbolTableCollection symbolTables;
   size_t budget = std::numeric_limits<size_t>::max();
-  return inlineCall(call, /*symbolTables=*/nullptr, budget);
+  return inlineCall(call, symbolTables, budget);
 }
 
 void inlineCalls(Operation *op) {
@@ -375,7 +398,7 @@ void inlineCalls(Operation *op) {
     // Symbol tables in a call go with it, and others may come to lie where they were.
     if (call->getNumRegions() != 0)
       symbolTables = SymbolTableCollection();
-    static_cast<void>(inlineCall(call, &symbolTables, budget));
+    static_cast<void>(inlineCall(call, symbolTables, budget));
   }
 }
 

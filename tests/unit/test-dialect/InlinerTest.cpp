@@ -2,7 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "dialect/TestDialect.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/interfaces/CallOpInterface.h"
+#include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 
@@ -68,6 +73,178 @@ TEST_F(InlinerTest, StopsBeforeRegionsNestTooDeeply) {
   });
   EXPECT_GT(deepest, 100u);
   EXPECT_LT(deepest, 150u);
+}
+
+/// Runs functions, of which nobody knows more than in which order their operations follow each other and what
+/// each gets.
+class Machine {
+public:
+  /// What a function does when it is called with numbers that stand for nothing else.
+  static std::vector<size_t> run(Operation *function) {
+    Machine machine;
+    std::vector<size_t> arguments(cast<CallableOpInterface>(function).getArgumentTypes().size());
+    for (size_t i = 0; i < arguments.size(); ++i)
+      arguments[i] = i + 1;
+    std::vector<size_t> results = machine.call(function, arguments);
+    machine.events.insert(machine.events.end(), results.begin(), results.end());
+    return machine.events;
+  }
+
+private:
+  std::vector<size_t> call(Operation *function, const std::vector<size_t> &arguments) {
+    // Whoever calls the wrong function may never come to an end.
+    if (++callCount > 100'000)
+      return {0};
+    std::unordered_map<Value, size_t> outer = std::move(values);
+    values.clear();
+    std::vector<size_t> results = enter(*cast<CallableOpInterface>(function).getCallableRegion(), arguments);
+    values = std::move(outer);
+    return results;
+  }
+
+  std::vector<size_t> enter(Region &region, std::vector<size_t> arguments) {
+    for (Block *block = region.getEntryBlock();;) {
+      for (BlockArgument argument : block->getArguments())
+        values[argument] = arguments[argument.getArgNumber()];
+      for (Operation &op : *block)
+        arguments = step(op);
+      if (block->empty() || block->back().getNumSuccessors() == 0)
+        return arguments;
+      block = block->back().getSuccessor(0);
+    }
+  }
+
+  /// Gives the operands, which matter where a block ends.
+  std::vector<size_t> step(Operation &op) {
+    std::vector<size_t> operands;
+    for (Value operand : op.getOperands())
+      operands.push_back(values.at(operand));
+    if (op.isRegistered() && !isa<CallOpInterface>(&op)) {
+      // Casts and terminators hand on what they get.
+      for (OpResult result : op.getResults())
+        values[result] = operands[0];
+      return operands;
+    }
+    std::vector<size_t> results;
+    if (auto callOp = dyn_cast<CallOpInterface>(&op)) {
+      operands.resize(callOp.getArgOperands().size());
+      results = call(callOp.resolveCallable(), operands);
+    } else {
+      auto event = static_cast<size_t>(op.getAttrOfType<IntegerAttr>("number").getInt());
+      for (size_t operand : operands)
+        event = event * 31 + operand;
+      events.push_back(event);
+      results = {event};
+      for (Region &region : op.getRegions())
+        enter(region, {});
+    }
+    for (OpResult result : op.getResults())
+      values[result] = results[result.getResultNumber()];
+    return operands;
+  }
+
+  std::unordered_map<Value, size_t> values;
+  std::vector<size_t> events;
+  size_t callCount = 0;
+};
+
+/// Writes functions that call those before them, in a module and in one within it. The same name often means
+/// another function there.
+class RandomCalls {
+public:
+  explicit RandomCalls(unsigned seed) : random(seed) {}
+
+  std::string write() {
+    std::string text;
+    for (size_t count = 1 + roll(3); count != 0; --count)
+      text += writeFunction(callees.size());
+    const std::vector<std::string> outer = callees;
+    text += "\"builtin.module\"() ({\n";
+    size_t innerCount = 1 + roll(3);
+    callees.erase(callees.begin(),
+                  callees.begin() + static_cast<ptrdiff_t>(std::min(innerCount, outer.size())));
+    for (size_t i = 0; i < innerCount; ++i)
+      text += writeFunction(i);
+    text += "}) {sym_name = \"inner\"} : () -> ()\n";
+    callees = outer;
+    for (size_t i = 0; i < innerCount; ++i)
+      callees.push_back("@inner::@f" + std::to_string(i));
+    for (size_t i = 0; i < 2; ++i)
+      text += writeFunction(outer.size() + i);
+    return text;
+  }
+
+private:
+  size_t roll(size_t end) { return random() % end; }
+  std::string chooseValue() { return "%" + std::to_string(roll(valueCount)); }
+  std::string makeValue() { return "%" + std::to_string(valueCount++); }
+
+  std::string writeFunction(size_t number) {
+    valueCount = 2;
+    std::string name = "@f" + std::to_string(number);
+    std::string text =
+        "func.func " + name + "(%0: i32, %1: i32) -> i32 {\n" + writeOperations(1 + roll(3), 2);
+    if (roll(3) == 0) {
+      text += "\"cf.br\"(" + chooseValue() + ")[^next] : (i32) -> ()\n";
+      text += "^next(" + makeValue() + ": i32):\n";
+      text += writeOperations(roll(3), 2);
+    }
+    callees.push_back(name);
+    return text + "\"test.return\"(" + chooseValue() + ") : (i32) -> ()\n}\n";
+  }
+
+  std::string writeOperations(size_t count, size_t levels) {
+    std::string text;
+    for (; count != 0; --count) {
+      std::string operands = "(" + chooseValue() + ", " + chooseValue() + ")", operation;
+      if (!callees.empty() && roll(2) == 0) {
+        operation = "\"test.conversion_call_op\"" + operands +
+                    " <{callee = " + callees[roll(callees.size())] + (roll(3) == 0 ? "}> {noinline}" : "}>");
+      } else {
+        operation = "\"test.event\"" + operands;
+        if (levels != 0 && roll(3) == 0) {
+          size_t outerCount = valueCount;
+          operation += "({\n" + writeOperations(1 + roll(2), levels - 1) + "})";
+          valueCount = outerCount;
+        }
+        operation += " {number = " + std::to_string(roll(1'000'000)) + "}";
+      }
+      text += makeValue() + " = " + operation + " : (i32, i32) -> i32\n";
+    }
+    return text;
+  }
+
+  std::mt19937 random;
+  /// What can be called where the text has got to.
+  std::vector<std::string> callees;
+  size_t valueCount = 0;
+};
+
+TEST_F(InlinerTest, FunctionsDoWhatTheyDidBefore) {
+  size_t inlinedCount = 0;
+  for (unsigned seed = 0; seed < 300; ++seed) {
+    std::string text = RandomCalls(seed).write();
+    SCOPED_TRACE(text);
+    module = parseSourceText(&context, "input", text);
+    ASSERT_TRUE(module && succeeded(verify(module.get())));
+    auto runAll = [&] {
+      std::vector<std::vector<size_t>> events;
+      module->walk([&](func::FuncOp function) { events.push_back(Machine::run(function)); });
+      return events;
+    };
+    auto countCalls = [&] {
+      size_t count = 0;
+      module->walk([&](CallOpInterface) { ++count; });
+      return count;
+    };
+    std::vector<std::vector<size_t>> before = runAll();
+    size_t callCount = countCalls();
+    inlineCalls(module.get());
+    ASSERT_TRUE(succeeded(verify(module.get())));
+    ASSERT_EQ(runAll(), before);
+    inlinedCount += countCalls() != callCount;
+  }
+  EXPECT_GT(inlinedCount, 100u);
 }
 
 }  // namespace
