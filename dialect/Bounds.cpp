@@ -70,7 +70,13 @@ void TestIncrementOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operan
 static dosk::APInt fitUnsigned(const dosk::APInt &value, unsigned width) {
   return value.isIntN(width) ? value.zextOrTrunc(width) : ~dosk::APInt(width, 0);
 }
-static dosk::APInt fitSigned(const dosk::APInt &value, unsigned width) {
+static dosk::APInt fitSigned(IntegerAttr bound, unsigned width) {
+  dosk::APInt value = bound.getValue();
+  if (value.getBitWidth() == width)
+    return value;
+  // One more bit keeps a number of a type without sign from having one.
+  if (bound.getType().isUnsignedInteger())
+    value = value.zextOrTrunc(value.getBitWidth() + 1);
   if (value.isSignedIntN(width))
     return value.sextOrTrunc(width);
   dosk::APInt maximum = fitUnsigned(~dosk::APInt(width - 1, 0), width);
@@ -83,7 +89,7 @@ template <class ConcreteOp>
 static void stateBounds(ConcreteOp op, Value value, SetIntRangeFn setRange) {
   if (unsigned width = getIntegerWidth(value.getType()))
     setRange(value, {fitUnsigned(op.getUmin(), width), fitUnsigned(op.getUmax(), width),
-                     fitSigned(op.getSmin(), width), fitSigned(op.getSmax(), width)});
+                     fitSigned(op.getSminAttr(), width), fitSigned(op.getSmaxAttr(), width)});
 }
 
 void TestWithBoundsOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges>, SetIntRangeFn setRange) {

@@ -21,20 +21,17 @@ void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
   effects.back().setParameters(parameter);
 }
 
-/// Null for a word that names no effect.
+/// What nobody knows may do anything, so it counts as a write.
 static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
   auto text = dyn_cast_or_null<StringAttr>(name);
-  if (!text)
-    return nullptr;
-  if (text.getValue() == "allocate")
+  dosk::StringRef word = text ? text.getValue() : "";
+  if (word == "allocate")
     return MemoryEffects::Allocate::get();
-  if (text.getValue() == "free")
+  if (word == "free")
     return MemoryEffects::Free::get();
-  if (text.getValue() == "read")
+  if (word == "read")
     return MemoryEffects::Read::get();
-  if (text.getValue() == "write")
-    return MemoryEffects::Write::get();
-  return nullptr;
+  return MemoryEffects::Write::get();
 }
 
 static SideEffects::Resource *getResource(DictionaryAttr effect) {
@@ -75,9 +72,8 @@ static void appendListedEffects(Operation *op, MemoryEffectList &effects) {
   for (Attribute element : list) {
     auto effect = dyn_cast_or_null<DictionaryAttr>(element);
     if (!effect)
-      continue;
-    if (MemoryEffects::Effect *kind = getMemoryEffect(effect.get("effect")))
-      effects.emplace_back(kind, getTarget(op, effect), getResource(effect));
+      effect = DictionaryAttr::get(op->getContext());
+    effects.emplace_back(getMemoryEffect(effect.get("effect")), getTarget(op, effect), getResource(effect));
   }
 }
 

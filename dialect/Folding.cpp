@@ -34,8 +34,10 @@ OpFoldResult ManualCppOpWithFold::fold(dosk::ArrayRef<Attribute> operands) {
 OpFoldResult TestOpInPlaceFold::fold(FoldAdaptor adaptor) {
   if (!adaptor.getOp() || getAttrAttr())
     return {};
-  // A constant that is no integer leaves nothing behind, so the operation will say the same next time.
-  setAttrAttr(dyn_cast<IntegerAttr>(adaptor.getOp()));
+  // A constant that the attribute can't hold leaves nothing behind, so the operation will say the same next
+  // time.
+  auto constant = dyn_cast<IntegerAttr>(adaptor.getOp());
+  setAttrAttr(constant && constant.getType().isSignlessInteger(32) ? constant : IntegerAttr());
   return getResult();
 }
 

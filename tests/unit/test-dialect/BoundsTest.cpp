@@ -49,6 +49,12 @@ TEST_F(BoundsTest, StatedBoundsFitTheirValue) {
   auto op = test::TestWithBoundsOp::create(builder, location, Type(builder.getIntegerType(8)), bound(3, 8),
                                            bound(300, 16), bound(-300, 16), bound(300, 16));
   EXPECT_EQ(infer(op), ConstantIntRanges(number(3), number(255), number(-128), number(127)));
+
+  // A type without sign has none where there is more room either.
+  IntegerAttr large = builder.getIntegerAttr(builder.getIntegerType(8, false), number(200));
+  op = test::TestWithBoundsOp::create(builder, location, Type(builder.getIntegerType(16)), large, large,
+                                      large, bound(-56, 8));
+  EXPECT_EQ(infer(op), ConstantIntRanges(number(200, 16), number(200, 16), number(200, 16), number(-56, 16)));
 }
 
 TEST_F(BoundsTest, ReflectsWhatIsKnown) {

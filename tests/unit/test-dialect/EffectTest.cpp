@@ -90,7 +90,7 @@ TEST(EffectTest, FollowsFromTheAttributes) {
   // No value can point into such a resource.
   EXPECT_EQ(listed(R"([{effect = "read", on_result, test_nonaddressable_resource_a}])"),
             "read in <TestNonAddressableA>");
-  EXPECT_EQ(listed(R"([{effect = "look"}, 5, {effect = 5}, {}])"), "");
+  EXPECT_EQ(listed(R"([{effect = "look"}, 5, {effect = 5, on_result}])"), "write, write, write result 0");
   EXPECT_EQ(listed(R"("read")"), "");
 
   auto onRegion = [](const std::string &keys, const std::string &region) {
