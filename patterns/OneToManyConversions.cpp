@@ -1,7 +1,7 @@
 #include "ops/Conversions.h"
 #include "patterns/ConversionPatterns.h"
-#include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/Dominance.h"
 
 using namespace pyxo;
 using namespace test;
@@ -27,6 +27,9 @@ static LogicalResult convertAndDropRegion(Operation *op, Operands, const TypeCon
 
 static LogicalResult dropOperands(Operation *op, Operands, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
+  // What takes its place ends a block.
+  if (op->getNextNode())
+    return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, ValueRange());
   return success();
 }
@@ -66,21 +69,6 @@ static LogicalResult doubleResultsTwice(Operation *op, OperandRanges, const Type
   return success();
 }
 
-/// Whether a value can be used by an operation, as far as that shows without a look at the paths between
-/// blocks.
-static bool isVisibleTo(Value value, Operation *user) {
-  Region *region = value.getParentRegion();
-  Operation *ancestor = region ? region->findAncestorOpInRegion(*user) : nullptr;
-  if (!ancestor)
-    return false;
-  auto kind = dyn_cast<RegionKindInterface>(region->getParentOp());
-  if (kind && !kind.hasSSADominance(region->getRegionNumber()))
-    return true;
-  if (ancestor->getBlock() != value.getParentBlock())
-    return value.getParentBlock()->isEntryBlock();
-  return !value.getDefiningOp() || value.getDefiningOp()->isBeforeInBlock(ancestor);
-}
-
 /// Puts the second operand, twice, in the place of the first one, for all users or only for marked ones.
 static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
@@ -90,10 +78,11 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
   const Value twice[] = {op->getOperand(1), op->getOperand(1)};
   bool isConditional = op->hasAttr("conditional");
   auto isChosen = [&](OpOperand &use) { return !isConditional || use.getOwner()->hasAttr("replace_uses"); };
+  Dominance dominance;
   for (OpOperand &use : replaced.getUses()) {
     // The conversion leaves its own casts as they are.
     bool isCast = isa<UnrealizedConversionCastOp>(use.getOwner());
-    if (isChosen(use) && !isCast && !isVisibleTo(twice[0], use.getOwner()))
+    if (isChosen(use) && !isCast && !dominance.isDefined(twice[0], use.getOwner()))
       return failure();
   }
   rewriter.replaceUsesWithIf(replaced, ValueRange(twice), isChosen);

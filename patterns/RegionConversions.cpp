@@ -2,6 +2,7 @@
 #include "ops/Conversions.h"
 #include "ops/Properties.h"
 #include "patterns/ConversionPatterns.h"
+#include "patterns/SharedPatterns.h"
 
 using namespace pyxo;
 using namespace test;
@@ -12,7 +13,9 @@ using dosk::success;
 /// Puts an operation's blocks, or copies of them, at the end of the region that it stands in.
 static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
                                    ConversionPatternRewriter &rewriter) {
-  if (op->getNumRegions() == 0 || !op->getParentRegion())
+  Operation *holder = op->getParentOp();
+  if (op->getNumRegions() == 0 || !holder || holder->getName().getFacts().limitsBlocks ||
+      !keepsMeaningIn(op->getRegion(0), holder))
     return failure();
   Region &region = op->getRegion(0);
   Region &parent = *op->getParentRegion();

@@ -2,6 +2,7 @@
 #include "ops/Conversions.h"
 #include "ops/Effects.h"
 #include "patterns/ConversionPatterns.h"
+#include "patterns/SharedPatterns.h"
 #include "pyxo/dialects/arith/ArithOps.h"
 
 using namespace pyxo;
@@ -123,7 +124,7 @@ static LogicalResult replaceWithValidProducer(Operation *op, Operands, const Typ
 static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
                                               const TypeConverter *converter,
                                               ConversionPatternRewriter &rewriter) {
-  if (operands.empty() || op->hasAttr("with_converter") != (converter != nullptr))
+  if (operands.empty() || op->hasAttr("with_converter") != (converter != nullptr) || endsItsBlock(op))
     return failure();
   rewriter.replaceOpWithNewOp<TestValidConsumerOp>(op, operands[0]);
   return success();
@@ -131,7 +132,8 @@ static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
 
 static LogicalResult consumeAll(Operation *op, OperandRanges operands, const TypeConverter *,
                                 ConversionPatternRewriter &rewriter) {
-  if (op->getNumOperands() != 1)
+  // What takes its place ends a block.
+  if (op->getNumOperands() != 1 || op->getNextNode())
     return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, operands[0]);
   return success();

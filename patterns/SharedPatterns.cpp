@@ -1,6 +1,7 @@
 #include "patterns/SharedPatterns.h"
 
 #include "pyxo/interfaces/FunctionOpInterface.h"
+#include "pyxo/ir/SymbolTable.h"
 
 using namespace pyxo;
 
@@ -47,18 +48,52 @@ LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-bool canLeaveParent(Operation *op, bool staysBefore) {
+/// Whether each block of an operation must end in a terminator.
+static bool needsTerminators(Operation *holder) {
+  return holder && holder->isRegistered() && !holder->getName().getFacts().hasNoTerminator;
+}
+
+bool endsItsBlock(Operation *op) {
+  return !op->getNextNode() &&
+         (op->isKnownTerminator() || op->getNumSuccessors() > 0 || needsTerminators(op->getParentOp()));
+}
+
+bool canEndBlock(Operation *last, Operation *holder) {
+  return !needsTerminators(holder) || (last && last->mightBeTerminator());
+}
+
+bool needsValuesOfParent(Operation *op) {
   Operation *parent = op->getParentOp();
-  if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || op->getNumSuccessors() > 0)
-    return false;
-  for (Value operand : op->getOperands())
-    if (parent->isAncestor(operand.getParentBlock()->getParentOp()))
-      return false;
-  for (OpResult result : op->getResults())
-    for (OpOperand &use : result.getUses())
-      if (!staysBefore && parent->isAncestor(use.getOwner()))
+  WalkResult result = op->walk([&](Operation *nested) {
+    for (Value operand : nested->getOperands()) {
+      Operation *holder = operand.getParentBlock()->getParentOp();
+      if (parent->isAncestor(holder) && !op->isAncestor(holder))
+        return WalkResult::Interrupt;
+    }
+    return WalkResult::Advance;
+  });
+  return result == WalkResult::Interrupt;
+}
+
+bool keepsMeaningIn(Region &region, Operation *holder) {
+  SymbolTableCollection symbolTables;
+  for (Block &block : region)
+    for (Operation &op : block)
+      if (!SymbolTable::keepsMeaningIn(&op, holder, symbolTables))
         return false;
   return true;
+}
+
+bool canLeaveParent(Operation *op, bool staysBefore) {
+  Operation *parent = op->getParentOp();
+  if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || endsItsBlock(op) ||
+      needsValuesOfParent(op))
+    return false;
+  // Only what stands before its parent can still give it values, unless that takes none.
+  if (!op->use_empty() && (!staysBefore || parent->getName().getFacts().isIsolatedFromAbove))
+    return false;
+  SymbolTableCollection symbolTables;
+  return SymbolTable::keepsMeaningIn(op, parent->getParentOp(), symbolTables);
 }
 
 LogicalResult moveBeforeParentOp(Operation *op, PatternRewriter &rewriter) {

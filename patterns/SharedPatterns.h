@@ -26,8 +26,16 @@ dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter 
 /// Whether an operation is to be copied, as "test.clone_me" and "test.clone_region_before" are: it is no
 /// marked copy, nor does it hold many levels of others. There would be twice as many copies with each level.
 bool isToBeCloned(pyxo::Operation *op);
-/// Whether an operation can stand outside the one that holds it, which is no function: nothing inside may
-/// lead to it or, unless it then stands before, need it.
+/// Whether an operation is, or may be, the terminator that its block needs: it stays last.
+bool endsItsBlock(pyxo::Operation *op);
+/// Whether a block of `holder` could end with an operation, or be empty.
+bool canEndBlock(pyxo::Operation *last, pyxo::Operation *holder);
+/// Whether an operation, with all that it holds, needs a value that its parent holds beside it.
+bool needsValuesOfParent(pyxo::Operation *op);
+/// Whether all names in a region would mean the same if its blocks stood in a region of `holder`.
+bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *holder);
+/// Whether an operation can stand outside the one that holds it, which is no function: it needs nothing that
+/// is inside and, unless it then stands before, nothing inside needs it.
 bool canLeaveParent(pyxo::Operation *op, bool staysBefore);
 
 }  // namespace test

@@ -2,6 +2,7 @@
 #include "patterns/SharedPatterns.h"
 #include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/ir/Dominance.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
 using namespace pyxo;
@@ -12,12 +13,28 @@ using dosk::success;
 
 namespace {
 
+/// Whether whatever goes to `from` can go to `to` as well: it must pass the same arguments, and the values
+/// that are there in `to` now.
+bool canGoTo(Block *to, Block *from) {
+  if (to->getArgumentTypes() != from->getArgumentTypes())
+    return false;
+  DominatorTree tree(*to->getParent());
+  for (Block &block : *to->getParent())
+    if (&block != to && tree.dominates(&block, to))
+      for (BlockOperand &use : from->getUses())
+        if (!tree.dominates(&block, use.getOwner()->getBlock()))
+          return false;
+  return true;
+}
+
 /// Leads whatever goes to an operation's first successor to its second one.
 LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() < 2 || op->getSuccessor(0) == op->getSuccessor(1))
     return failure();
   Block *first = op->getSuccessor(0);
   Block *second = op->getSuccessor(1);
+  if (!canGoTo(second, first))
+    return failure();
   while (!first->use_empty()) {
     BlockOperand &use = *first->getUses().begin();
     rewriter.modifyOpInPlace(use.getOwner(), [&] { use.set(second); });
@@ -25,10 +42,26 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
+/// Whether copies of a region's blocks can stand before the block that holds the region.
+bool canStandBefore(Region &region, Block *block) {
+  Operation *holder = block->getParentOp();
+  if (region.empty() || !holder->isRegistered())
+    return true;
+  if (block->isEntryBlock() &&
+      (region.getArgumentTypes() != block->getArgumentTypes() || needsValuesOfParent(region.getParentOp())))
+    return false;
+  return !holder->getName().getFacts().limitsBlocks && keepsMeaningIn(region, holder) &&
+         std::all_of(region.begin(), region.end(),
+                     [&](Block &copied) { return canEndBlock(copied.getTerminator(), holder); });
+}
+
 /// Puts copies of an operation's blocks before the one that it stands in.
 LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
   if (!isToBeCloned(op))
     return failure();
+  for (Region &region : op->getRegions())
+    if (!canStandBefore(region, op->getBlock()))
+      return failure();
   for (Region &region : op->getRegions())
     rewriter.cloneRegionBefore(region, *op->getParentRegion(), op->getBlock());
   op->setAttr("was_cloned", rewriter.getUnitAttr());
@@ -36,6 +69,10 @@ LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
 }
 
 LogicalResult eraseOp(Operation *op, PatternRewriter &rewriter) {
+  // What takes the place of its results ends no block.
+  Operation *last = op->use_empty() ? op->getPrevNode() : nullptr;
+  if (!op->getNextNode() && !canEndBlock(last, op->getParentOp()))
+    return failure();
   rewriter.eraseOp(op);
   return success();
 }
@@ -52,8 +89,10 @@ LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
 LogicalResult inlineBlocksIntoParent(Operation *op, PatternRewriter &rewriter) {
   bool changed = false;
   for (Region &region : op->getRegions())
-    // There are no values for arguments.
-    while (!region.empty() && region.front().getNumArguments() == 0) {
+    // There are no values for arguments, and nothing can follow a terminator.
+    while (!region.empty() && region.front().getNumArguments() == 0 &&
+           (region.front().empty() || !endsItsBlock(&region.front().back())) &&
+           keepsMeaningIn(region, op->getParentOp())) {
       rewriter.inlineBlockBefore(&region.front(), op);
       changed = true;
     }
@@ -71,6 +110,9 @@ LogicalResult insertSameOp(Operation *op, PatternRewriter &rewriter) {
 }
 
 LogicalResult splitBlockHere(Operation *op, PatternRewriter &rewriter) {
+  Operation *holder = op->getParentOp();
+  if (holder->getName().getFacts().limitsBlocks || !canEndBlock(op->getPrevNode(), holder))
+    return failure();
   rewriter.splitBlock(op->getBlock(), op);
   rewriter.replaceOp(op,
                      rewriter.create(op->getLoc(), "test.new_op", op->getOperands(), op->getResultTypes()));

@@ -19,7 +19,7 @@ LogicalResult moveAfterParentOp(Operation *op, PatternRewriter &rewriter) {
   auto advance = op->getAttrOfType<IntegerAttr>("advance");
   for (int64_t steps = advance ? advance.getInt() : 0; steps > 0 && previous; --steps)
     previous = previous->getNextNode();
-  if (!previous)
+  if (!previous || endsItsBlock(previous))
     return failure();
   rewriter.moveOpAfter(op, previous);
   return success();
