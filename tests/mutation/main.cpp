@@ -12,6 +12,7 @@
 #include "tests/mutation/Alteration.h"
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
+#include "tests/mutation/ProgramMixer.h"
 #include "tests/random/Supervisor.h"
 #include "tests/runner/CaseRun.h"
 #include "tests/runner/Comparison.h"
@@ -23,7 +24,7 @@ namespace {
 
 constexpr const char *usage =
     R"help(usage: mutations [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--show=NUMBER] [--try=NUMBER]
-                 [--bytecode=1] [--read-back=1]
+                 [--bytecode=1] [--read-back=1] [--passes=1]
 
   --inputs=COUNT   how many inputs to try at most (1000000)
   --seconds=COUNT  how long to go on at most (10)
@@ -32,6 +33,7 @@ constexpr const char *usage =
   --try=NUMBER     tries one input in this process
   --bytecode=1     makes bytecode only, of which there is one in four inputs otherwise
   --read-back=1    also reads back what is printed, of these programs and of others that were changed in memory
+  --passes=1       makes sound programs instead, which passes must leave sound
 )help";
 
 /// A text from a case, with the options that it is run with.
@@ -53,13 +55,21 @@ std::vector<Seed> readSeeds() {
 
 class Campaign {
 public:
-  Campaign() : seeds(readSeeds()), mutator(getTexts()) {}
+  Campaign() : seeds(readSeeds()), texts(getTexts()), mutator(texts) {}
 
   /// Every fourth is bytecode of some version, as far as the case can be written as such, and every fourth
   /// goes through a pass that its case does not name.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
+    if (isCheckingPasses) {
+      if (seed.options.empty() || dice.roll(2) == 0)
+        seed.options = {"--" + dice.choose(passes).str()};
+      std::unique_ptr<PYXOContext> context = makeSilentContext();
+      OwnedOperation program = mixProgram(context.get(), chooseTextsFor(seed.options.front(), dice), dice);
+      seed.text = printGeneric(program.get(), /*wantsLocations=*/false);
+      return seed;
+    }
     std::string bytecode;
     if (dice.roll(4) == 0 || isBytecodeOnly) {
       std::vector<std::string> options = {"--emit=bytecode"};
@@ -83,10 +93,13 @@ public:
     transform(seed, isReadingBack && seed.readsBack);
     if (isReadingBack)
       alter(number);
+    if (isCheckingPasses)
+      checkThatItStaysValid(seed);
   }
 
   bool isBytecodeOnly = false;
   bool isReadingBack = false;
+  bool isCheckingPasses = false;
 
 private:
   /// Programs that no text gave must read back like all others.
@@ -123,6 +136,50 @@ private:
     return isFound;
   }
 
+  /// Half of them from cases of a pass, which hold what it looks for.
+  std::vector<std::string> chooseTextsFor(dosk::StringRef option, Dice &dice) const {
+    dosk::StringRef pass = option.split('=').first;
+    std::vector<std::string> chosen;
+    for (const Seed &seed : seeds)
+      for (dosk::StringRef other : seed.options)
+        if (other.split('=').first == pass)
+          chosen.push_back(seed.text);
+    for (size_t count = chosen.size() + 10; count != 0; --count)
+      chosen.push_back(dice.choose(texts));
+    return chosen;
+  }
+
+  static void checkThatItStaysValid(const Seed &seed) {
+    // These do what they are told to, valid or not: the patterns of some operations, and passes that erase a
+    // whole dialect with its terminators, or make operations for any arguments.
+    for (const char *name : {"test.create_block", "test.replace_non_root", "test.rewrite"})
+      if (seed.text.find(name) != std::string::npos)
+        return;
+    for (const char *option : {"--test-legalize-unknown-root-patterns", "--test-return-type"})
+      if (seed.options.front() == option)
+        return;
+    auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
+    std::unique_ptr<PYXOContext> context = makeSilentContext();
+    OwnedOperation module =
+        succeeded(line) ? host::read(context.get(), seed.text, "input") : OwnedOperation();
+    if (!module || failed(verify(module.get())))
+      return;
+    line->passes.enableVerifier(false);
+    dosk::OutsCapture standardOutput;
+    if (failed(line->passes.run(module.get())))
+      return;
+    std::string fault;
+    ScopedDiagnosticHandler handler(context->getDiagEngine(), [&](Diagnostic &diagnostic) {
+      fault += diagnostic.str() + "\n";
+      return dosk::success();
+    });
+    if (succeeded(verify(module.get())))
+      return;
+    std::fprintf(stderr, "%sin what it becomes:\n%s\n", fault.c_str(),
+                 printGeneric(module.get(), /*wantsLocations=*/false).c_str());
+    std::abort();
+  }
+
   static void checkThatNothingIsLost(Operation *program) {
     if (saysTooLittle(program))
       return;
@@ -133,10 +190,10 @@ private:
   }
 
   std::vector<std::string> getTexts() const {
-    std::vector<std::string> texts;
+    std::vector<std::string> all;
     for (const Seed &seed : seeds)
-      texts.push_back(seed.text);
-    return texts;
+      all.push_back(seed.text);
+    return all;
   }
 
   static std::unique_ptr<PYXOContext> makeSilentContext() {
@@ -168,10 +225,11 @@ private:
     std::abort();
   }
 
-  static std::string printGeneric(Operation *op) {
+  static std::string printGeneric(Operation *op, bool wantsLocations = true) {
     dosk::raw_buffer_ostream output;
     PrintOptions options;
-    options.genericForm = options.locations = true;
+    options.genericForm = true;
+    options.locations = wantsLocations;
     printOperation(op, output, options);
     return output.str().str();
   }
@@ -194,6 +252,7 @@ private:
 
   std::vector<Seed> seeds;
   std::vector<dosk::StringRef> passes = getRegisteredPassArguments();
+  std::vector<std::string> texts;
   Mutator mutator;
 };
 
@@ -241,7 +300,7 @@ int main(int argumentCount, char **argumentValues) {
                         .inputCount = 1'000'000,
                         .mostSeconds = 10,
                         .mostSecondsPerInput = 10,
-                        .mostDeaths = 60};
+                        .mostDeaths = 400};
   host::registerPasses();
   Campaign campaign;
   for (int index = 1; index < argumentCount; ++index) {
@@ -257,6 +316,8 @@ int main(int argumentCount, char **argumentValues) {
       campaign.isBytecodeOnly = number != 0;
     } else if (name == "--read-back") {
       campaign.isReadingBack = number != 0;
+    } else if (name == "--passes") {
+      campaign.isCheckingPasses = number != 0;
     } else if (name == "--show") {
       std::string text = campaign.makeInput(number).text;
       return std::fwrite(text.data(), 1, text.size(), stdout) != text.size();
