@@ -14,8 +14,7 @@ using dosk::success;
 static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
                                    ConversionPatternRewriter &rewriter) {
   Operation *holder = op->getParentOp();
-  if (op->getNumRegions() == 0 || !holder || holder->getName().getFacts().limitsBlocks ||
-      !keepsMeaningIn(op->getRegion(0), holder))
+  if (op->getNumRegions() == 0 || !holder || !canHoldBlocks(holder, op->getRegion(0)))
     return failure();
   Region &region = op->getRegion(0);
   Region &parent = *op->getParentRegion();

@@ -107,6 +107,8 @@ static LogicalResult createUnknownOp(ILLegalOpG op, PatternRewriter &rewriter) {
 
 static LogicalResult eraseOp(Operation *op, Operands, const TypeConverter *,
                              ConversionPatternRewriter &rewriter) {
+  if (!canBeErased(op))
+    return failure();
   rewriter.eraseOp(op);
   return success();
 }
@@ -114,7 +116,7 @@ static LogicalResult eraseOp(Operation *op, Operands, const TypeConverter *,
 static LogicalResult replaceWithValidProducer(Operation *op, Operands, const TypeConverter *,
                                               ConversionPatternRewriter &rewriter) {
   auto type = op->getAttrOfType<TypeAttr>("type");
-  if (!type)
+  if (!type || endsItsBlock(op))
     return failure();
   rewriter.replaceOpWithNewOp<TestValidProducerOp>(op, type.getValue());
   return success();

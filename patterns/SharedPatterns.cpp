@@ -1,5 +1,7 @@
 #include "patterns/SharedPatterns.h"
 
+#include <algorithm>
+
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/SymbolTable.h"
 
@@ -62,6 +64,10 @@ bool canEndBlock(Operation *last, Operation *holder) {
   return !needsTerminators(holder) || (last && last->mightBeTerminator());
 }
 
+bool canBeErased(Operation *op) {
+  return op->getNextNode() || canEndBlock(op->getPrevNode(), op->getParentOp());
+}
+
 bool needsValuesOfParent(Operation *op) {
   Operation *parent = op->getParentOp();
   WalkResult result = op->walk([&](Operation *nested) {
@@ -82,6 +88,14 @@ bool keepsMeaningIn(Region &region, Operation *holder) {
       if (!SymbolTable::keepsMeaningIn(&op, holder, symbolTables))
         return false;
   return true;
+}
+
+bool canHoldBlocks(Operation *holder, Region &region) {
+  if (region.empty())
+    return true;
+  return !holder->getName().getFacts().limitsBlocks && keepsMeaningIn(region, holder) &&
+         std::all_of(region.begin(), region.end(),
+                     [&](Block &block) { return canEndBlock(block.getTerminator(), holder); });
 }
 
 bool canLeaveParent(Operation *op, bool staysBefore) {

@@ -28,8 +28,12 @@ dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter 
 bool isToBeCloned(pyxo::Operation *op);
 /// Whether an operation is, or may be, the terminator that its block needs: it stays last.
 bool endsItsBlock(pyxo::Operation *op);
+/// Whether an operation could hold the blocks of a region beside those that it has.
+bool canHoldBlocks(pyxo::Operation *holder, pyxo::Region &region);
 /// Whether a block of `holder` could end with an operation, or be empty.
 bool canEndBlock(pyxo::Operation *last, pyxo::Operation *holder);
+/// Whether the rest of its block could do without an operation.
+bool canBeErased(pyxo::Operation *op);
 /// Whether an operation, with all that it holds, needs a value that its parent holds beside it.
 bool needsValuesOfParent(pyxo::Operation *op);
 /// Whether all names in a region would mean the same if its blocks stood in a region of `holder`.

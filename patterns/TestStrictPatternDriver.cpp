@@ -44,15 +44,10 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
 
 /// Whether copies of a region's blocks can stand before the block that holds the region.
 bool canStandBefore(Region &region, Block *block) {
-  Operation *holder = block->getParentOp();
-  if (region.empty() || !holder->isRegistered())
-    return true;
-  if (block->isEntryBlock() &&
-      (region.getArgumentTypes() != block->getArgumentTypes() || needsValuesOfParent(region.getParentOp())))
-    return false;
-  return !holder->getName().getFacts().limitsBlocks && keepsMeaningIn(region, holder) &&
-         std::all_of(region.begin(), region.end(),
-                     [&](Block &copied) { return canEndBlock(copied.getTerminator(), holder); });
+  bool isNewEntry = block->isEntryBlock() && !region.empty() && block->getParentOp()->isRegistered();
+  return canHoldBlocks(block->getParentOp(), region) &&
+         (!isNewEntry || (region.getArgumentTypes() == block->getArgumentTypes() &&
+                          !needsValuesOfParent(region.getParentOp())));
 }
 
 /// Puts copies of an operation's blocks before the one that it stands in.
@@ -69,9 +64,7 @@ LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
 }
 
 LogicalResult eraseOp(Operation *op, PatternRewriter &rewriter) {
-  // What takes the place of its results ends no block.
-  Operation *last = op->use_empty() ? op->getPrevNode() : nullptr;
-  if (!op->getNextNode() && !canEndBlock(last, op->getParentOp()))
+  if (!canBeErased(op))
     return failure();
   rewriter.eraseOp(op);
   return success();

@@ -52,10 +52,12 @@ void RewriterBase::eraseOp(Operation *op) {
     rewriteListener->notifyOperationErased(op);
   // What is nested in the operation goes with it; only uses outside need something in its place.
   op->dropAllReferences();
+  // Where the operation ends its block, the one before it may have to do so now.
+  Operation *place = op->getBlock() && !op->getNextNode() && op->getPrevNode() ? op->getPrevNode() : op;
   if (op->getBlock())
     for (OpResult result : op->getResults())
       if (!result.use_empty())
-        result.replaceAllUsesWith(makePlaceholder(result, op));
+        result.replaceAllUsesWith(makePlaceholder(result, place));
   op->erase();
 }
 

@@ -300,7 +300,7 @@ int main(int argumentCount, char **argumentValues) {
                         .inputCount = 1'000'000,
                         .mostSeconds = 10,
                         .mostSecondsPerInput = 10,
-                        .mostDeaths = 400};
+                        .mostDeaths = 60};
   host::registerPasses();
   Campaign campaign;
   for (int index = 1; index < argumentCount; ++index) {

@@ -1,6 +1,7 @@
 #include "pyxo/dialects/memref/MemRefDialect.h"
 
 #include "pyxo/dialects/memref/MemRefOps.h"
+#include "pyxo/dialects/memref/Operations.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::memref::MemRefDialect)
