@@ -50,7 +50,7 @@ AliasingValueList TestDummyTensorOp::getAliasingValues(OpOperand &, const Analys
 }
 
 AliasingOpOperandList TestDummyTensorOp::getAliasingOpOperands(Value value, const AnalysisState &) {
-  if (value != (*this)->getResult(0))
+  if (value != (*this)->getResult(0) || (*this)->getNumOperands() == 0)
     return {};
   return {{&(*this)->getOpOperand(0), relate(*this)}};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pyxo/interfaces/ShapedType.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Ranges.h"
 
@@ -9,6 +10,12 @@ namespace test {
 inline uint32_t countInitsPerTransform(pyxo::ValueRange inits, pyxo::DenseIntElementsAttr transforms) {
   int64_t count = transforms ? transforms.getNumElements() : 0;
   return count == 0 ? 0 : static_cast<uint32_t>(static_cast<int64_t>(inits.size()) / count);
+}
+
+/// None for a value that is not there.
+inline int64_t countElements(pyxo::Value value) {
+  auto type = pyxo::dyn_cast<pyxo::ShapedType>(value.getType());
+  return type ? type.getNumElements() : 0;
 }
 
 }  // namespace test

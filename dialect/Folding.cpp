@@ -55,6 +55,8 @@ dosk::LogicalResult TestOpInPlaceFoldSuccess::fold(FoldAdaptor, dosk::SmallVecto
 /// A weighted sum: the first operand once, the others twice, those in groups three times, each block four
 /// times. What is unknown adds nothing.
 OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
+  if (!getType())
+    return {};
   uint64_t sum = 0;
   auto add = [&](uint64_t weight, Attribute constant) {
     if (auto integer = dyn_cast_or_null<IntegerAttr>(constant))

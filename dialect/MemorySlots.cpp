@@ -35,7 +35,7 @@ static void eraseOp(Operation *op, Operation *next, OpBuilder &builder) {
 /// The same allocation without one of its slots, or nothing when that was the last one.
 static std::optional<TestMultiSlotAlloca> withoutSlot(const MemorySlot &slot, OpBuilder &builder,
                                                       TestMultiSlotAlloca allocation) {
-  if (allocation->getNumResults() == 1) {
+  if (allocation->getNumResults() <= 1) {
     eraseOp(allocation, allocation->getNextNode(), builder);
     return std::nullopt;
   }
@@ -55,8 +55,8 @@ static std::optional<TestMultiSlotAlloca> withoutSlot(const MemorySlot &slot, Op
 
 std::optional<PromotableAllocationOpInterface> TestMultiSlotAlloca::handlePromotionComplete(
     const MemorySlot &slot, Value defaultValue, OpBuilder &builder) {
-  if (defaultValue && defaultValue.use_empty())
-    eraseOp(defaultValue.getDefiningOp(), defaultValue.getDefiningOp()->getNextNode(), builder);
+  if (Operation *definition = defaultValue.getDefiningOp(); definition && defaultValue.use_empty())
+    eraseOp(definition, definition->getNextNode(), builder);
   if (std::optional<TestMultiSlotAlloca> rest = withoutSlot(slot, builder, *this))
     return cast<PromotableAllocationOpInterface>(rest->getOperation());
   return std::nullopt;

@@ -44,9 +44,13 @@ public:
     assert(start + length <= count && "slice past the end of the array");
     return Derived(first + start, length);
   }
-  constexpr Derived slice(size_t start) const { return slice(start, count - start); }
+  // What follows ends where the array does: dropping more than there is leaves nothing.
+  constexpr Derived slice(size_t start) const {
+    start = std::min(start, count);
+    return slice(start, count - start);
+  }
   constexpr Derived drop_front(size_t number = 1) const { return slice(number); }
-  constexpr Derived drop_back(size_t number = 1) const { return slice(0, count - number); }
+  constexpr Derived drop_back(size_t number = 1) const { return slice(0, count - std::min(number, count)); }
   constexpr Derived take_front(size_t number = 1) const { return slice(0, std::min(number, count)); }
   constexpr Derived take_back(size_t number = 1) const { return slice(count - std::min(number, count)); }
 

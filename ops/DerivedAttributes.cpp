@@ -9,8 +9,7 @@ static const Definitions operations = [] {
       .result("output", tensorOf(AnyType))
       .derivedAttribute("element_dtype", "pyxo::Type", "getElementTypeOrSelf(op.getOutput())",
                         "TypeAttr::get(value)")
-      .derivedAttribute("num_elements", "int64_t",
-                        "cast<ShapedType>(op.getOutput().getType()).getNumElements()",
+      .derivedAttribute("num_elements", "int64_t", "countElements(op.getOutput())",
                         "builder.getI32IntegerAttr(static_cast<int32_t>(value))");
   op("TestPropOp", "prop")
       .operand("upperInits", variadic(Index))

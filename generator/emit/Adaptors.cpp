@@ -100,7 +100,7 @@ static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
         out.line("pyxo::RegionRange get$0() const { return regions.drop_front($1); }",
                  toCamelCase(group.name), std::to_string(i));
       else
-        out.line("pyxo::Region &get$0() const { return *regions[$1]; }", toCamelCase(group.name),
+        out.line("pyxo::Region &get$0() const { return getRegionAt($1); }", toCamelCase(group.name),
                  std::to_string(i));
     }
     out.blank();

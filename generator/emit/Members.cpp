@@ -135,7 +135,8 @@ private:
       for (const auto &derived : op.derivedAttributes)
         out.block("{", "}", [&] {
           out.line("auto value = get$0();", toCamelCase(derived.name));
-          out.line("attributes.append($0, $1);", quote(derived.name), derived.attribute);
+          out.line("if (Attribute attribute = $1)\n  attributes.append($0, attribute);", quote(derived.name),
+                   derived.attribute);
         });
       out.line("return attributes.getDictionary(op->getContext());");
     });

@@ -90,10 +90,9 @@ void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
     if (group.isVariadic())
       out.line("pyxo::OperandRange $0() const { return getODSOperands($1); }", accessor, number);
     else if (facts.hasFixedPlace(op.operandGroups, i))
-      out.line("pyxo::Value $0() const { return pyxo::getOperandAt(op, $1); }", accessor, number);
+      out.line("pyxo::Value $0() const { return op->getOperand($1); }", accessor, number);
     else
-      out.line("pyxo::Value $0() const { return pyxo::getFirstValue(getODSOperands($1)); }", accessor,
-               number);
+      out.line("pyxo::Value $0() const { return getODSOperands($1).front(); }", accessor, number);
     if (!group.isSingle())
       out.line(
           "pyxo::MutableOperandRange $0Mutable() { return pyxo::getMutableOperandGroup(op, description, $1); "
@@ -111,10 +110,9 @@ void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
     if (group.isVariadic())
       out.line("pyxo::ResultRange $0() const { return getODSResults($1); }", accessor, number);
     else if (facts.hasFixedPlace(op.resultGroups, i))
-      out.line("$0 $1() const { return $0(pyxo::getResultAt(op, $2)); }", type, accessor, number);
+      out.line("$0 $1() const { return $0(op->getResult($2)); }", type, accessor, number);
     else
-      out.line("$0 $1() const { return $0(pyxo::getFirstValue(getODSResults($2))); }", type, accessor,
-               number);
+      out.line("$0 $1() const { return $0(getODSResults($2).front()); }", type, accessor, number);
   }
 }
 

@@ -89,6 +89,8 @@ InterfaceDefinition &InterfaceDefinition::byDefaultCalls(std::string function) {
   InterfaceMethod &method = lastMethod(*this);
   if (method.isStatic)
     refuse(*this, "the default of the static method " + method.name + " has no value to hand to a function");
+  if (function.empty())
+    function = "detail::" + lastMethod(*this).name;
   std::string call = function + "(self";
   for (const Parameter &parameter : method.parameters)
     call += ", " + parameter.name;

@@ -72,8 +72,9 @@ public:
   InterfaceDefinition &says(std::string comment);
   /// What it gives for classes without a version of their own. An empty text does nothing.
   InterfaceDefinition &byDefault(std::string expression);
-  /// The same, worked out by a hand-written function that takes `self` and the parameters.
-  InterfaceDefinition &byDefaultCalls(std::string function);
+  /// The same, worked out by a hand-written function that takes `self` and the parameters: the one of the
+  /// method's own name in `detail`, unless it is called something else.
+  InterfaceDefinition &byDefaultCalls(std::string function = {});
   /// What it gives for all classes.
   InterfaceDefinition &always(std::string expression);
 
@@ -83,7 +84,9 @@ public:
   /// A method of the interface that tells for each value whether its class's promise holds for it; where it
   /// does not, casts give null.
   InterfaceDefinition &onlyWhere(std::string method);
-  /// Members of the handle that need no entry in the method table, as they stand in the class.
+  /// What can't be a method, as it stands in the class: constants, templates, static functions, and short
+  /// functions that are asked too often for a table to stand between. Interfaces with this one as their base
+  /// would lack them, so it can't be one.
   InterfaceDefinition &members(std::string declarations);
 
   InterfaceKind kind;

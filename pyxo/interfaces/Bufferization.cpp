@@ -48,13 +48,13 @@ bool detail::defaultHasTensorSemantics(Operation *self) {
 
 AnalysisState::~AnalysisState() = default;
 
-LogicalResult BufferizableOpInterface::resolveTensorOpOperandConflicts(RewriterBase &,
-                                                                       const AnalysisState &analysis,
-                                                                       const BufferizationState &) const {
-  for (OpOperand &operand : getOperation()->getOpOperands())
+LogicalResult detail::resolveTensorOpOperandConflicts(Operation *self, RewriterBase &,
+                                                      const AnalysisState &analysis,
+                                                      const BufferizationState &) {
+  for (OpOperand &operand : self->getOpOperands())
     if (isTensor(operand.get()) && !analysis.isInPlace(operand))
-      return emitOpError() << "operand #" << operand.getOperandNumber()
-                           << " would need a copy of its tensor, and no operation makes one";
+      return self->emitOpError() << "operand #" << operand.getOperandNumber()
+                                 << " would need a copy of its tensor, and no operation makes one";
   return dosk::success();
 }
 

@@ -71,18 +71,18 @@ static void forEachBranchTerminator(Region &region, dosk::function_ref<void(Oper
       callback(terminator);
 }
 
-dosk::SmallVector<RegionBranchPoint, 4> RegionBranchOpInterface::getAllRegionBranchPoints() const {
+dosk::SmallVector<RegionBranchPoint, 4> detail::getAllRegionBranchPoints(Operation *self) {
   dosk::SmallVector<RegionBranchPoint, 4> points{RegionBranchPoint::parent()};
-  for (Region &region : getOperation()->getRegions())
+  for (Region &region : self->getRegions())
     forEachBranchTerminator(region,
                             [&](Operation *terminator) { points.push_back(RegionBranchPoint(terminator)); });
   return points;
 }
 
-OperandRange RegionBranchOpInterface::getSuccessorOperands(RegionBranchPoint point,
-                                                           RegionSuccessor successor) const {
+OperandRange detail::getSuccessorOperands(Operation *self, RegionBranchPoint point,
+                                          RegionSuccessor successor) {
   if (point.isParent())
-    return getEntrySuccessorOperands(successor);
+    return RegionBranchOpInterface(self).getEntrySuccessorOperands(successor);
   return RegionBranchTerminatorOpInterface(point.getTerminator()).getMutableSuccessorOperands(successor);
 }
 

@@ -5,10 +5,11 @@
 
 namespace pyxo::intrange::detail {
 
-// Each form of range inference ends in the other: a class has its own version of one of them.
+// Each form of range inference ends in the other, after which its default is named: a class has its own
+// version of one of them.
 
-void defaultInferResultRanges(Operation *self, dosk::ArrayRef<ConstantIntRanges> operands,
-                              SetIntRangeFn setRange) {
+void defaultInferResultRangesFromOptional(Operation *self, dosk::ArrayRef<ConstantIntRanges> operands,
+                                          SetIntRangeFn setRange) {
   dosk::SmallVector<IntegerValueRange, 2> known(operands.begin(), operands.end());
   InferIntRangeInterface(self).inferResultRangesFromOptional(
       known, [&](Value value, const IntegerValueRange &range) {
@@ -17,8 +18,8 @@ void defaultInferResultRanges(Operation *self, dosk::ArrayRef<ConstantIntRanges>
       });
 }
 
-void defaultInferResultRangesFromOptional(Operation *self, dosk::ArrayRef<IntegerValueRange> operands,
-                                          SetIntLatticeFn setRange) {
+void defaultInferResultRanges(Operation *self, dosk::ArrayRef<IntegerValueRange> operands,
+                              SetIntLatticeFn setRange) {
   dosk::SmallVector<ConstantIntRanges, 2> known;
   for (const IntegerValueRange &operand : operands) {
     if (operand.isUninitialized())

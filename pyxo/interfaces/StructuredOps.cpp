@@ -17,22 +17,22 @@ using dosk::SmallVectorImpl;
 
 // Inits.
 
-SmallVector<OpOperand *> DestinationStyleOpInterface::getDpsInputOperands() const {
+SmallVector<OpOperand *> detail::getDpsInputOperands(Operation *self) {
   SmallVector<OpOperand *> inputs;
-  for (OpOperand &operand : getOperation()->getOpOperands())
-    if (isDpsInput(&operand))
+  for (OpOperand &operand : self->getOpOperands())
+    if (DestinationStyleOpInterface(self).isDpsInput(&operand))
       inputs.push_back(&operand);
   return inputs;
 }
 
-bool DestinationStyleOpInterface::isDpsInit(OpOperand *operand) const {
-  MutableOperandRange inits = getDpsInitsMutable();
+bool detail::isDpsInit(Operation *self, OpOperand *operand) {
+  MutableOperandRange inits = DestinationStyleOpInterface(self).getDpsInitsMutable();
   return operand >= inits.begin() && operand < inits.end();
 }
 
-OpResult DestinationStyleOpInterface::getTiedOpResult(OpOperand *init) const {
-  size_t number = static_cast<size_t>(init - getDpsInitsMutable().begin());
-  ResultRange results = getOperation()->getResults();
+OpResult detail::getTiedOpResult(Operation *self, OpOperand *init) {
+  size_t number = static_cast<size_t>(init - DestinationStyleOpInterface(self).getDpsInitsMutable().begin());
+  ResultRange results = self->getResults();
   return number < results.size() ? results[number] : OpResult();
 }
 
@@ -47,9 +47,9 @@ LogicalResult detail::verifyDestinationStyleOpInterface(Operation *self) {
 
 // Indexing maps.
 
-SmallVector<AffineMap, 4> IndexingMapOpInterface::getIndexingMapsArray() const {
+SmallVector<AffineMap, 4> detail::getIndexingMapsArray(Operation *self) {
   SmallVector<AffineMap, 4> maps;
-  if (ArrayAttr attributes = getIndexingMaps())
+  if (ArrayAttr attributes = IndexingMapOpInterface(self).getIndexingMaps())
     for (Attribute attribute : attributes) {
       auto map = dyn_cast_or_null<AffineMapAttr>(attribute);
       maps.push_back(map ? map.getValue() : AffineMap());
@@ -57,38 +57,38 @@ SmallVector<AffineMap, 4> IndexingMapOpInterface::getIndexingMapsArray() const {
   return maps;
 }
 
-static AffineMap getMap(IndexingMapOpInterface op, size_t number) {
-  SmallVector<AffineMap, 4> maps = op.getIndexingMapsArray();
+static AffineMap getMap(Operation *self, size_t number) {
+  SmallVector<AffineMap, 4> maps = IndexingMapOpInterface(self).getIndexingMapsArray();
   return number < maps.size() ? maps[number] : AffineMap();
 }
 
-AffineMap IndexingMapOpInterface::getMatchingIndexingMap(OpOperand *operand) const {
-  return getMap(*this, operand->getOperandNumber());
+AffineMap detail::getMatchingIndexingMap(Operation *self, OpOperand *operand) {
+  return getMap(self, operand->getOperandNumber());
 }
 
-AffineMap IndexingMapOpInterface::getLoopsToShapesMap() const {
-  SmallVector<AffineMap, 4> maps = getIndexingMapsArray();
+AffineMap detail::getLoopsToShapesMap(Operation *self) {
+  SmallVector<AffineMap, 4> maps = IndexingMapOpInterface(self).getIndexingMapsArray();
   bool isComplete =
       std::all_of(maps.begin(), maps.end(), [](AffineMap map) { return static_cast<bool>(map); });
   return isComplete ? concatAffineMaps(maps) : AffineMap();
 }
 
-AffineMap IndexingMapOpInterface::getShapesToLoopsMap() const {
-  AffineMap loopsToShapes = getLoopsToShapesMap();
+AffineMap detail::getShapesToLoopsMap(Operation *self) {
+  AffineMap loopsToShapes = IndexingMapOpInterface(self).getLoopsToShapesMap();
   return loopsToShapes ? inversePermutation(loopsToShapes) : AffineMap();
 }
 
-ArrayRef<int64_t> IndexingMapOpInterface::getStaticOperandShape(OpOperand *operand) const {
+ArrayRef<int64_t> detail::getStaticOperandShape(Operation *, OpOperand *operand) {
   Type type = operand->get().getType();
   auto shaped = dyn_cast<ShapedType>(type);
   return shaped && !isa<VectorType>(type) ? shaped.getShape() : ArrayRef<int64_t>();
 }
 
-SmallVector<int64_t, 4> IndexingMapOpInterface::getStaticLoopRanges() const {
+SmallVector<int64_t, 4> detail::getStaticLoopRanges(Operation *self) {
   SmallVector<int64_t, 8> sizes;
-  for (OpOperand &operand : getOperation()->getOpOperands())
-    sizes.append(getStaticOperandShape(&operand));
-  AffineMap shapesToLoops = getShapesToLoopsMap();
+  for (OpOperand &operand : self->getOpOperands())
+    sizes.append(IndexingMapOpInterface(self).getStaticOperandShape(&operand));
+  AffineMap shapesToLoops = IndexingMapOpInterface(self).getShapesToLoopsMap();
   if (!shapesToLoops || shapesToLoops.getNumInputs() != sizes.size())
     return {};
   return SmallVector<int64_t, 4>(ArrayRef<int64_t>(shapesToLoops.compose(sizes)));
@@ -100,97 +100,89 @@ using utils::IteratorType;
 
 // Loops.
 
-unsigned LinalgOp::getNumLoops() const { return static_cast<unsigned>(getIteratorTypesArray().size()); }
-
-static SmallVector<unsigned> findLoops(LinalgOp op, IteratorType type) {
+static SmallVector<unsigned> findLoops(Operation *self, IteratorType type) {
   SmallVector<unsigned> positions;
-  SmallVector<IteratorType> types = op.getIteratorTypesArray();
+  SmallVector<IteratorType> types = LinalgOp(self).getIteratorTypesArray();
   for (unsigned i = 0; i < types.size(); ++i)
     if (types[i] == type)
       positions.push_back(i);
   return positions;
 }
 
-unsigned LinalgOp::getNumParallelLoops() const {
-  return static_cast<unsigned>(findLoops(*this, IteratorType::parallel).size());
+unsigned detail::getNumParallelLoops(Operation *self) {
+  return static_cast<unsigned>(findLoops(self, IteratorType::parallel).size());
 }
-unsigned LinalgOp::getNumReductionLoops() const {
-  return static_cast<unsigned>(findLoops(*this, IteratorType::reduction).size());
+unsigned detail::getNumReductionLoops(Operation *self) {
+  return static_cast<unsigned>(findLoops(self, IteratorType::reduction).size());
 }
-void LinalgOp::getParallelDims(SmallVectorImpl<unsigned> &positions) const {
-  positions.append(findLoops(*this, IteratorType::parallel));
+void detail::getParallelDims(Operation *self, SmallVectorImpl<unsigned> &positions) {
+  positions.append(findLoops(self, IteratorType::parallel));
 }
-void LinalgOp::getReductionDims(SmallVectorImpl<unsigned> &positions) const {
-  positions.append(findLoops(*this, IteratorType::reduction));
+void detail::getReductionDims(Operation *self, SmallVectorImpl<unsigned> &positions) {
+  positions.append(findLoops(self, IteratorType::reduction));
 }
 
 // The block with the work of one step.
 
-Block *LinalgOp::getBlock() const {
-  return getOperation()->getNumRegions() == 0 ? nullptr : getOperation()->getRegion(0).getEntryBlock();
-}
+Block *detail::getBlock(Operation *self) { return self->getRegion(0).getEntryBlock(); }
 
-static ArrayRef<BlockArgument> getBlockArguments(LinalgOp op) {
-  Block *block = op.getBlock();
+static ArrayRef<BlockArgument> getBlockArguments(Operation *self) {
+  Block *block = LinalgOp(self).getBlock();
   return block ? block->getArguments() : ArrayRef<BlockArgument>();
 }
 
-ArrayRef<BlockArgument> LinalgOp::getRegionInputArgs() const {
-  return getBlockArguments(*this).take_front(getNumDpsInputs());
+ArrayRef<BlockArgument> detail::getRegionInputArgs(Operation *self) {
+  return getBlockArguments(self).take_front(LinalgOp(self).getNumDpsInputs());
 }
-ArrayRef<BlockArgument> LinalgOp::getRegionOutputArgs() const {
-  return getBlockArguments(*this).take_back(getNumDpsInits());
+ArrayRef<BlockArgument> detail::getRegionOutputArgs(Operation *self) {
+  return getBlockArguments(self).take_back(LinalgOp(self).getNumDpsInits());
 }
 
-BlockArgument LinalgOp::getMatchingBlockArgument(OpOperand *operand) const {
-  ArrayRef<BlockArgument> arguments = getBlockArguments(*this);
+BlockArgument detail::getMatchingBlockArgument(Operation *self, OpOperand *operand) {
+  ArrayRef<BlockArgument> arguments = getBlockArguments(self);
   unsigned number = operand->getOperandNumber();
   return number < arguments.size() ? arguments[number] : BlockArgument();
 }
 
-OpOperand *LinalgOp::getMatchingOpOperand(BlockArgument argument) const {
+OpOperand *detail::getMatchingOpOperand(Operation *self, BlockArgument argument) {
   unsigned number = argument.getArgNumber();
-  return number < getOperation()->getNumOperands() ? &getOperation()->getOpOperand(number) : nullptr;
+  return number < self->getNumOperands() ? &self->getOpOperand(number) : nullptr;
 }
 
-OpOperand *LinalgOp::getMatchingYieldValue(OpOperand *init) const {
-  Block *block = getBlock();
+OpOperand *detail::getMatchingYieldValue(Operation *self, OpOperand *init) {
+  Block *block = LinalgOp(self).getBlock();
   Operation *terminator = block ? block->getTerminator() : nullptr;
-  unsigned inputs = getNumDpsInputs();
+  unsigned inputs = LinalgOp(self).getNumDpsInputs();
   unsigned number = init->getOperandNumber();
   if (!terminator || number < inputs || number - inputs >= terminator->getNumOperands())
     return nullptr;
   return &terminator->getOpOperand(number - inputs);
 }
 
-AffineMap LinalgOp::getIndexingMapMatchingResult(OpResult result) const {
-  return getMap(IndexingMapOpInterface(*this), getNumDpsInputs() + result.getResultNumber());
+AffineMap detail::getIndexingMapMatchingResult(Operation *self, OpResult result) {
+  return getMap(self, LinalgOp(self).getNumDpsInputs() + result.getResultNumber());
 }
 
-SmallVector<OpOperand *> LinalgOp::getOpOperandsMatchingBBargs() const {
+SmallVector<OpOperand *> detail::getOpOperandsMatchingBBargs(Operation *self) {
   SmallVector<OpOperand *> operands;
-  for (OpOperand &operand : getOperation()->getOpOperands())
+  for (OpOperand &operand : self->getOpOperands())
     operands.push_back(&operand);
   return operands;
 }
 
-bool LinalgOp::payloadUsesValueFromOperand(OpOperand *operand) const {
-  BlockArgument argument = getMatchingBlockArgument(operand);
+bool detail::payloadUsesValueFromOperand(Operation *self, OpOperand *operand) {
+  BlockArgument argument = LinalgOp(self).getMatchingBlockArgument(operand);
   return argument && !argument.use_empty();
 }
 
-bool LinalgOp::isInitTensor(OpOperand *operand) const {
-  return DestinationStyleOpInterface(*this).isDpsInit(operand) && payloadUsesValueFromOperand(operand);
+bool detail::isInitTensor(Operation *self, OpOperand *operand) {
+  return LinalgOp(self).isDpsInit(operand) && LinalgOp(self).payloadUsesValueFromOperand(operand);
 }
 
 // Shapes.
 
-ArrayRef<int64_t> LinalgOp::getShape(OpOperand *operand) const {
-  return IndexingMapOpInterface(*this).getStaticOperandShape(operand);
-}
-
-bool LinalgOp::hasDynamicShape() const {
-  for (Type type : getOperation()->getOperandTypes())
+bool detail::hasDynamicShape(Operation *self) {
+  for (Type type : self->getOperandTypes())
     if (auto shaped = dyn_cast_or_null<ShapedType>(type)) {
       ArrayRef<int64_t> shape = shaped.getShape();
       if (std::any_of(shape.begin(), shape.end(), ShapedType::isDynamic))
@@ -199,27 +191,28 @@ bool LinalgOp::hasDynamicShape() const {
   return false;
 }
 
-void LinalgOp::mapIterationSpaceDimToAllOperandDims(
-    unsigned loop, SmallVectorImpl<std::pair<Value, unsigned>> &dimensions) const {
-  SmallVector<AffineMap, 4> maps = IndexingMapOpInterface(*this).getIndexingMapsArray();
-  for (unsigned i = 0; i < maps.size() && i < getOperation()->getNumOperands(); ++i) {
+void detail::mapIterationSpaceDimToAllOperandDims(Operation *self, unsigned loop,
+                                                  SmallVectorImpl<std::pair<Value, unsigned>> &dimensions) {
+  SmallVector<AffineMap, 4> maps = LinalgOp(self).getIndexingMapsArray();
+  for (unsigned i = 0; i < maps.size() && i < self->getNumOperands(); ++i) {
     if (!maps[i] || !maps[i].isProjectedPermutation())
       continue;
     if (std::optional<unsigned> position = maps[i].getResultPosition(loop))
-      dimensions.push_back({getOperation()->getOperand(i), *position});
+      dimensions.push_back({self->getOperand(i), *position});
   }
 }
 
-dosk::FailureOr<std::pair<Value, unsigned>> LinalgOp::mapIterationSpaceDimToOperandDim(unsigned loop) const {
+dosk::FailureOr<std::pair<Value, unsigned>> detail::mapIterationSpaceDimToOperandDim(Operation *self,
+                                                                                     unsigned loop) {
   SmallVector<std::pair<Value, unsigned>> dimensions;
-  mapIterationSpaceDimToAllOperandDims(loop, dimensions);
+  LinalgOp(self).mapIterationSpaceDimToAllOperandDims(loop, dimensions);
   if (dimensions.empty())
     return dosk::failure();
   return dimensions.front();
 }
 
-bool LinalgOp::hasOnlyProjectedPermutations() const {
-  SmallVector<AffineMap, 4> maps = IndexingMapOpInterface(*this).getIndexingMapsArray();
+bool detail::hasOnlyProjectedPermutations(Operation *self) {
+  SmallVector<AffineMap, 4> maps = LinalgOp(self).getIndexingMapsArray();
   return std::all_of(maps.begin(), maps.end(),
                      [](AffineMap map) { return map && map.isProjectedPermutation(); });
 }

@@ -58,7 +58,10 @@ public:
   void moveBefore(Region *region, Block *before);
 
   dosk::ArrayRef<BlockArgument> getArguments() const { return arguments; }
-  BlockArgument getArgument(unsigned index) const { return arguments[index]; }
+  /// Null when there are fewer.
+  BlockArgument getArgument(unsigned index) const {
+    return index < arguments.size() ? arguments[index] : BlockArgument();
+  }
   unsigned getNumArguments() const { return static_cast<unsigned>(arguments.size()); }
   bool args_empty() const { return arguments.empty(); }
   TypeRange getArgumentTypes() const;

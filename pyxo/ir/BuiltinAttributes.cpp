@@ -209,7 +209,7 @@ FloatAttr FloatAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<T
 
 // Types, symbols and maps.
 
-TypeAttr TypeAttr::get(Type type) { return Base::get(type.getContext(), type); }
+TypeAttr TypeAttr::get(Type type) { return type ? Base::get(type.getContext(), type) : TypeAttr(); }
 Type TypeAttr::getValue() const { return getImpl()->get<0>(); }
 void TypeAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
   walkTypes(getValue());

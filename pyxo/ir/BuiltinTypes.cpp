@@ -136,8 +136,9 @@ TupleType TupleType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<T
 FunctionType FunctionType::get(PYXOContext *context, ArrayRef<Type> inputs, ArrayRef<Type> results) {
   return Base::get(context, inputs, results);
 }
-ArrayRef<Type> FunctionType::getInputs() const { return getImpl()->get<0>(); }
-ArrayRef<Type> FunctionType::getResults() const { return getImpl()->get<1>(); }
+// None for a null type: a function that was never verified may lack its own.
+ArrayRef<Type> FunctionType::getInputs() const { return *this ? getImpl()->get<0>() : ArrayRef<Type>(); }
+ArrayRef<Type> FunctionType::getResults() const { return *this ? getImpl()->get<1>() : ArrayRef<Type>(); }
 FunctionType FunctionType::clone(ArrayRef<Type> inputs, ArrayRef<Type> results) const {
   return get(getContext(), inputs, results);
 }

@@ -11,6 +11,8 @@ namespace pyxo {
 /// A target class takes part with the static functions `classof(source)` and `castFrom(source)`. Sources are
 /// seen through `CastSource`, which turns any operation handle into its `Operation *` and any attribute or
 /// type class into the plain handle.
+///
+/// Null is of no class: operations that were never verified may lack what is asked about.
 template <class From, class = void>
 struct CastSource {
   static const From &get(const From &from) { return from; }
@@ -37,16 +39,16 @@ To castImpl(const From &from) {
 
 }  // namespace detail
 
-/// Whether a handle, which must not be null, is of one of the classes.
+/// Whether a handle is of one of the classes.
 template <class... To, class From>
 [[nodiscard]] bool isa(const From &from) {
-  assert(from && "isa on a null handle");
-  return (detail::isaImpl<To>(from) || ...);
+  return from && (detail::isaImpl<To>(from) || ...);
 }
 
+/// The same, and says that null is expected.
 template <class... To, class From>
 [[nodiscard]] bool isa_and_nonnull(const From &from) {
-  return from && (detail::isaImpl<To>(from) || ...);
+  return isa<To...>(from);
 }
 
 template <class To, class From>
@@ -63,17 +65,17 @@ template <class To, class From>
 /// The handle as `To`, or the null handle when it is of another class.
 template <class To, class From>
 [[nodiscard]] To dyn_cast(const From &from) {
-  assert(from && "dyn_cast on a null handle");
   // Interfaces find their method table once and answer null when there is none.
   if constexpr (requires { To::dynCastFrom(CastSource<From>::get(from)); })
     return To::dynCastFrom(CastSource<From>::get(from));
   else
-    return detail::isaImpl<To>(from) ? detail::castImpl<To>(from) : To();
+    return isa<To>(from) ? detail::castImpl<To>(from) : To();
 }
 
+/// The same, and says that null is expected.
 template <class To, class From>
 [[nodiscard]] To dyn_cast_or_null(const From &from) {
-  return from ? dyn_cast<To>(from) : To();
+  return dyn_cast<To>(from);
 }
 
 }  // namespace pyxo

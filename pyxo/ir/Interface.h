@@ -60,7 +60,8 @@ public:
   using typename InterfaceHandle<Concrete, ValueT, Traits>::Concept;
   using InterfaceHandle<Concrete, ValueT, Traits>::InterfaceHandle;
 
-  static bool classof(ValueT value) { return getInterfaceFor(value) != nullptr; }
+  /// Asks `Concrete`, whose answer may differ from one value of a class to the next.
+  static bool classof(ValueT value) { return Concrete::getInterfaceFor(value) != nullptr; }
   static Concrete castFrom(ValueT value) { return Concrete(value); }
   static Concrete dynCastFrom(ValueT value) { return Concrete(value); }
 

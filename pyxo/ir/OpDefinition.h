@@ -62,7 +62,8 @@ public:
   using typename Handle::Concept;
   OpInterface(Operation *op) : Handle(OpState(op)) {}
 
-  static bool classof(Operation *op) { return getInterfaceFor(OpState(op)) != nullptr; }
+  /// Asks `Concrete`, whose answer may differ from one operation of a class to the next.
+  static bool classof(Operation *op) { return Concrete::getInterfaceFor(OpState(op)) != nullptr; }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
   static Concrete dynCastFrom(Operation *op) { return Concrete(op); }
 
@@ -259,109 +260,98 @@ private:
   }
 };
 
+/// What the framework calls of a class of operations. Null stands for what the class does not have.
+struct OperationHooks {
+  TypeID (*getTypeID)();
+  dosk::ArrayRef<TypeID> (*getTraits)();
+  detail::InterfaceMap (*getInterfaces)();
+  dosk::ArrayRef<dosk::StringRef> (*getAttributeNames)();
+  dosk::ParseResult (*parse)(OpAsmParser &parser, OperationState &state);
+  void (*print)(Operation *op, OpAsmPrinter &printer);
+  dosk::LogicalResult (*verify)(Operation *op);
+  dosk::LogicalResult (*verifyRegions)(Operation *op);
+  dosk::LogicalResult (*fold)(Operation *op, dosk::ArrayRef<Attribute> constants,
+                              OperationName::FoldResults &results);
+  void (*getCanonicalizationPatterns)(RewritePatternSet &patterns, PYXOContext *context);
+};
+
 namespace detail {
 
 template <class X>
-concept HasProperties = requires {
-  typename X::Properties;
+constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
+  if constexpr (requires(X concrete, OpAsmPrinter & printer) { concrete.print(printer); })
+    return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
+  else
+    return nullptr;
 }
-&&!std::is_same_v<typename X::Properties, EmptyProperties>;
-
-/// The half of a model that deals with properties, for a class that has them: each hook forwards to the
-/// static member of the class.
 template <class X>
-class PropertyOperationModel : public PropertylessOperationModel {
-public:
-  using Properties = typename X::Properties;
-  using PropertylessOperationModel::PropertylessOperationModel;
-
-  std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) final {
-    return X::getInherentAttr(op->getContext(), op->getProperties<Properties>(), name);
-  }
-  void setInherentAttr(Operation *op, StringAttr name, Attribute value) final {
-    X::setInherentAttr(op->getProperties<Properties>(), name.getValue(), value);
-  }
-  void populateInherentAttrs(Operation *op, NamedAttrList &attributes) final {
-    X::populateInherentAttrs(op->getContext(), op->getProperties<Properties>(), attributes);
-  }
-  dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
-                                          EmitErrorFn emitError) final {
-    return X::verifyInherentAttrs(name, attributes, emitError);
-  }
-  int getOpPropertyByteSize() final { return sizeof(Properties); }
-  void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) final {
-    if (initial)
-      new (storage.getStorage()) Properties(get(initial));
-    else
-      new (storage.getStorage()) Properties();
-    populateDefaultProperties(name, storage);
-  }
-  void deleteProperties(PropertyRef storage) final { get(storage).~Properties(); }
-  void populateDefaultProperties(OperationName name, PropertyRef storage) final {
-    if constexpr (requires { X::populateDefaultProperties(name, get(storage)); })
-      X::populateDefaultProperties(name, get(storage));
-  }
-  dosk::LogicalResult setPropertiesFromAttr(OperationName, PropertyRef storage, Attribute value,
-                                            EmitErrorFn emitError) final {
-    return X::setPropertiesFromAttr(get(storage), value, emitError);
-  }
-  Attribute getPropertiesAsAttr(Operation *op) final {
-    return X::getPropertiesAsAttr(op->getContext(), op->getProperties<Properties>());
-  }
-  void copyProperties(PropertyRef destination, PropertyRef source) final { get(destination) = get(source); }
-  bool compareProperties(PropertyRef left, PropertyRef right) final { return get(left) == get(right); }
-  dosk::hash_code hashProperties(PropertyRef storage) final { return X::computePropertiesHash(get(storage)); }
-
-private:
-  static Properties &get(PropertyRef storage) { return *static_cast<Properties *>(storage.getStorage()); }
-};
+constexpr auto findCanonicalizer() -> void (*)(RewritePatternSet &, PYXOContext *) {
+  if constexpr (requires(RewritePatternSet & patterns, PYXOContext * context) {
+                  X::getCanonicalizationPatterns(patterns, context);
+                })
+    return &X::getCanonicalizationPatterns;
+  else
+    return nullptr;
+}
 
 }  // namespace detail
 
 template <class X>
-class RegisteredOperationName::Model
-    : public std::conditional_t<detail::HasProperties<X>, detail::PropertyOperationModel<X>,
-                                PropertylessOperationModel> {
-  using ModelBase = std::conditional_t<detail::HasProperties<X>, detail::PropertyOperationModel<X>,
-                                       PropertylessOperationModel>;
+inline constexpr OperationHooks operationHooks = {
+    [] { return TypeID::get<X>(); },
+    &X::Base::getTraits,
+    &X::Base::getInterfaceMap,
+    &X::getAttributeNames,
+    &X::parse,
+    detail::findPrinter<X>(),
+    &X::Base::verifyInvariants,
+    X::Base::checksRegions() ? &X::Base::verifyRegionInvariants : nullptr,
+    X::Base::folds() ? &X::Base::foldHook : nullptr,
+    detail::findCanonicalizer<X>(),
+};
 
+/// Whether an operation's own text says all that there is to say of it; null where it always does.
+using TextCondition = bool (*)(Operation *op);
+
+/// The registration model that all classes of operations share: what they are is data. Those with properties
+/// add tables of them; see ops/OperationModel.cpp.
+class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {
 public:
-  explicit Model(Dialect *dialect)
-      : ModelBase(X::getOperationName(), dialect, TypeID::get<X>(), X::Base::getInterfaceMap()) {
-    if constexpr (detail::HasProperties<X>)
-      this->propertiesTypeID = TypeID::get<typename X::Properties>();
-    else
-      this->propertiesTypeID = TypeID::get<EmptyProperties>();
-  }
+  /// `limitsBlocks` for a class that demands a number of blocks by other means than a trait.
+  ClassOperationModel(dosk::StringRef name, Dialect *dialect, const OperationHooks &hooks,
+                      bool limitsBlocks = false, TextCondition condition = nullptr);
 
   dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
-                               OperationName::FoldResults &results) final {
-    return X::Base::foldHook(op, constants, results);
-  }
-  void getCanonicalizationPatterns([[maybe_unused]] RewritePatternSet &patterns,
-                                   [[maybe_unused]] PYXOContext *context) final {
-    if constexpr (requires { X::getCanonicalizationPatterns(patterns, context); })
-      X::getCanonicalizationPatterns(patterns, context);
-  }
-  bool hasTrait(TypeID trait) final { return X::Base::hasTrait(trait); }
-  OperationName::ParseAssemblyFn getParseAssemblyFn() final { return &X::parse; }
-  void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) final {
-    if constexpr (requires(X concrete) { concrete.print(printer); }) {
-      OpState::printOpName(op, printer, defaultDialect);
-      X(op).print(printer);
-    } else {
-      OpState::print(op, printer, defaultDialect);
-    }
-  }
-  dosk::LogicalResult verifyInvariants(Operation *op) final { return X::Base::verifyInvariants(op); }
-  dosk::LogicalResult verifyRegionInvariants(Operation *op) final {
-    return X::Base::verifyRegionInvariants(op);
-  }
+                               OperationName::FoldResults &results) final;
+  void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) final;
+  bool hasTrait(TypeID trait) final;
+  OperationName::ParseAssemblyFn getParseAssemblyFn() final;
+  void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) final;
+  dosk::LogicalResult verifyInvariants(Operation *op) final;
+  dosk::LogicalResult verifyRegionInvariants(Operation *op) final;
+
+private:
+  const OperationHooks &hooks;
+  TextCondition hasTextFor;
+  dosk::ArrayRef<TypeID> traits;
+};
+
+/// The model of a class that was written by hand.
+template <class X>
+class RegisteredOperationName::Model final : public ClassOperationModel {
+  static_assert(
+      !requires { typename X::Properties; }, "properties need the tables of a generated class");
+
+public:
+  explicit Model(Dialect *dialect) : ClassOperationModel(X::getOperationName(), dialect, operationHooks<X>) {}
 };
 
 template <class X>
 void RegisteredOperationName::insert(Dialect &dialect) {
-  insert(std::make_unique<Model<X>>(&dialect), X::getAttributeNames());
+  if constexpr (requires { X::description; })
+    registerOperation(dialect, X::description, operationHooks<X>);
+  else
+    insert(std::make_unique<Model<X>>(&dialect), X::getAttributeNames());
 }
 
 template <class... Operations>

@@ -185,7 +185,8 @@ void Operation::moveBefore(Block *newBlock, Operation *before) {
   if (before == this)
     return;
   // One operation finds a number between its new neighbours; those of the whole block stay good.
-  block->remove(this);
+  if (block)
+    block->remove(this);
   newBlock->insert(before, this);
 }
 

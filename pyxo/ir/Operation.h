@@ -93,10 +93,15 @@ public:
   void moveBefore(Block *newBlock, Operation *before);
   void remove() { block->remove(this); }
 
+  // Parts. An operation that was never verified may have fewer than its class promises: an operand, a result
+  // or a successor that is not there is null, a region that is not there is without blocks.
+
   // Operands.
 
   unsigned getNumOperands() const { return numOperands; }
-  Value getOperand(unsigned index) const { return getOpOperands()[index].get(); }
+  Value getOperand(unsigned index) const {
+    return index < numOperands ? getFirstOperand()[index].get() : Value();
+  }
   void setOperand(unsigned index, Value value) { getOpOperands()[index].set(value); }
   OperandRange getOperands() const { return OperandRange(getFirstOperand(), numOperands); }
   dosk::MutableArrayRef<OpOperand> getOpOperands() const { return {getFirstOperand(), numOperands}; }
@@ -114,8 +119,7 @@ public:
 
   unsigned getNumResults() const { return numResults; }
   OpResult getResult(unsigned index) const {
-    assert(index < numResults && "no such result");
-    return OpResult(getFirstResult() - index);
+    return index < numResults ? OpResult(getFirstResult() - index) : OpResult();
   }
   ResultRange getResults() const { return ResultRange(detail::ResultSource{getFirstResult()}, numResults); }
   ResultRange getOpResults() const { return getResults(); }
@@ -130,13 +134,17 @@ public:
 
   unsigned getNumRegions() const { return numRegions == manyParts ? getPartCounts().regions : numRegions; }
   dosk::MutableArrayRef<Region> getRegions() const;
-  Region &getRegion(unsigned index) const { return getRegions()[index]; }
+  Region &getRegion(unsigned index) const {
+    return index < getNumRegions() ? getRegions()[index] : detail::getMissingRegion();
+  }
   unsigned getNumSuccessors() const {
     return numSuccessors == manyParts ? getPartCounts().successors : numSuccessors;
   }
   bool hasSuccessors() const { return numSuccessors != 0; }
   dosk::MutableArrayRef<BlockOperand> getBlockOperands() const;
-  Block *getSuccessor(unsigned index) const { return getBlockOperands()[index].get(); }
+  Block *getSuccessor(unsigned index) const {
+    return index < getNumSuccessors() ? getBlockOperands()[index].get() : nullptr;
+  }
   void setSuccessor(Block *successor, unsigned index) { getBlockOperands()[index].set(successor); }
   SuccessorRange getSuccessors() const {
     dosk::MutableArrayRef<BlockOperand> successors = getBlockOperands();

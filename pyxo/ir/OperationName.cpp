@@ -1,10 +1,13 @@
 #include "pyxo/ir/OperationName.h"
 
+#include <algorithm>
+
 #include "dosk/Stream.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/ir/OperationNameRegistry.h"
 #include "pyxo/ir/Traits.h"
+#include "pyxo/text/OpAsmPrinter.h"
 
 namespace pyxo {
 
@@ -68,6 +71,43 @@ Attribute PropertylessOperationModel::getPropertiesAsAttr(Operation *) { return 
 void PropertylessOperationModel::copyProperties(PropertyRef, PropertyRef) {}
 bool PropertylessOperationModel::compareProperties(PropertyRef, PropertyRef) { return true; }
 dosk::hash_code PropertylessOperationModel::hashProperties(PropertyRef) { return dosk::hash_code(0); }
+
+// Classes.
+
+ClassOperationModel::ClassOperationModel(StringRef name, Dialect *dialect, const OperationHooks &hooks,
+                                         bool limitsBlocks, TextCondition condition)
+    : PropertylessOperationModel(name, dialect, hooks.getTypeID(), hooks.getInterfaces()),
+      hooks(hooks),
+      hasTextFor(condition),
+      traits(hooks.getTraits()) {
+  propertiesTypeID = TypeID::get<EmptyProperties>();
+  this->limitsBlocks = limitsBlocks;
+}
+
+LogicalResult ClassOperationModel::foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
+                                            OperationName::FoldResults &results) {
+  return hooks.fold ? hooks.fold(op, constants, results) : failure();
+}
+void ClassOperationModel::getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) {
+  if (hooks.getCanonicalizationPatterns)
+    hooks.getCanonicalizationPatterns(patterns, context);
+}
+bool ClassOperationModel::hasTrait(TypeID trait) {
+  return std::find(traits.begin(), traits.end(), trait) != traits.end();
+}
+OperationName::ParseAssemblyFn ClassOperationModel::getParseAssemblyFn() { return hooks.parse; }
+void ClassOperationModel::printAssembly(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) {
+  if (!hooks.print)
+    return OpState::print(op, printer, defaultDialect);
+  if (hasTextFor && !hasTextFor(op))
+    return printer.printGenericOperation(op);
+  OpState::printOpName(op, printer, defaultDialect);
+  hooks.print(op, printer);
+}
+LogicalResult ClassOperationModel::verifyInvariants(Operation *op) { return hooks.verify(op); }
+LogicalResult ClassOperationModel::verifyRegionInvariants(Operation *op) {
+  return hooks.verifyRegions ? hooks.verifyRegions(op) : success();
+}
 
 // Names.
 

@@ -30,9 +30,10 @@ OperandRange OperandRangeRange::join() const {
 
 MutableOperandRange::MutableOperandRange(Operation *owner, unsigned start, unsigned length,
                                          dosk::ArrayRef<OperandSegment> segments)
-    : owner(owner), start(start), length(length), segments(segments.begin(), segments.end()) {
-  assert(start + length <= owner->getNumOperands() && "no such operands");
-}
+    : owner(owner),
+      start(std::min(start, owner->getNumOperands())),
+      length(std::min(length, owner->getNumOperands() - this->start)),
+      segments(segments.begin(), segments.end()) {}
 
 MutableOperandRange::MutableOperandRange(Operation *owner)
     : MutableOperandRange(owner, 0, owner->getNumOperands()) {}
@@ -92,7 +93,7 @@ OpOperand *MutableOperandRange::begin() const { return owner->getOpOperands().da
 OpOperand *MutableOperandRange::end() const { return begin() + length; }
 
 void MutableOperandRange::updateLength(unsigned newLength) {
-  int32_t change = static_cast<int32_t>(newLength) - static_cast<int32_t>(length);
+  uint32_t change = newLength - length;
   length = newLength;
   if (!change)
     return;
@@ -101,7 +102,8 @@ void MutableOperandRange::updateLength(unsigned newLength) {
     if (!old || index >= static_cast<size_t>(old.size()))
       continue;
     dosk::SmallVector<int32_t, 8> updated(old.asArrayRef().begin(), old.asArrayRef().end());
-    updated[index] += change;
+    // A size that nobody has verified may be any number.
+    updated[index] = static_cast<int32_t>(static_cast<uint32_t>(updated[index]) + change);
     sizes.setValue(DenseI32ArrayAttr::get(owner->getContext(), updated));
     owner->setAttr(sizes.getName(), sizes.getValue());
   }

@@ -68,9 +68,9 @@ public:
 
   size_t size() const { return count; }
   bool empty() const { return count == 0; }
+  /// Null past the end: an operation that was never verified may have less than its class promises.
   Element operator[](size_t index) const {
-    assert(index < count && "past the end of the range");
-    return source.get(static_cast<std::ptrdiff_t>(index));
+    return index < count ? source.get(static_cast<std::ptrdiff_t>(index)) : Element();
   }
   Element front() const { return (*this)[0]; }
   Element back() const { return (*this)[count - 1]; }
@@ -81,10 +81,14 @@ public:
     assert(start + length <= count && "slice past the end of the range");
     return Derived(source.advance(static_cast<std::ptrdiff_t>(start)), length);
   }
-  Derived drop_front(size_t number = 1) const { return slice(number, count - number); }
-  Derived drop_back(size_t number = 1) const { return slice(0, count - number); }
-  Derived take_front(size_t number = 1) const { return slice(0, number); }
-  Derived take_back(size_t number = 1) const { return slice(count - number, number); }
+  // Dropping more than there is leaves nothing, taking more gives all.
+  Derived drop_front(size_t number = 1) const { return take_back(count - std::min(number, count)); }
+  Derived drop_back(size_t number = 1) const { return take_front(count - std::min(number, count)); }
+  Derived take_front(size_t number = 1) const { return slice(0, std::min(number, count)); }
+  Derived take_back(size_t number = 1) const {
+    number = std::min(number, count);
+    return slice(count - number, number);
+  }
 
   template <class Other>
   friend bool operator==(const IndexedRange &left, const Other &right) requires requires {
@@ -304,6 +308,7 @@ public:
   /// The position of this group in an array of sizes, and that array with the name it stands under.
   using OperandSegment = std::pair<unsigned, NamedAttribute>;
 
+  /// Cut to the operands that there are.
   MutableOperandRange(Operation *owner, unsigned start, unsigned length,
                       dosk::ArrayRef<OperandSegment> segments = {});
   explicit MutableOperandRange(Operation *owner);

@@ -20,7 +20,7 @@ PYXOContext *Region::getContext() const {
 }
 
 unsigned Region::getRegionNumber() const {
-  return static_cast<unsigned>(this - container->getRegions().data());
+  return container ? static_cast<unsigned>(this - container->getRegions().data()) : 0;
 }
 
 size_t Region::size() const {
@@ -98,6 +98,12 @@ void Region::walk(dosk::function_ref<void(Operation *)> callback) {
       nested.walk([&](Operation *found) { callback(found); });
     }
   }
+}
+
+Region &detail::getMissingRegion() {
+  static thread_local Region missing;
+  missing.clear();
+  return missing;
 }
 
 }  // namespace pyxo

@@ -52,7 +52,9 @@ public:
   /// The arguments of the entry block; none without a block.
   dosk::ArrayRef<BlockArgument> getArguments() const;
   unsigned getNumArguments() const { return static_cast<unsigned>(getArguments().size()); }
-  BlockArgument getArgument(unsigned index) const { return getArguments()[index]; }
+  BlockArgument getArgument(unsigned index) const {
+    return empty() ? BlockArgument() : front().getArgument(index);
+  }
   TypeRange getArgumentTypes() const;
 
   /// Whether this region is `other` or lies in it, at any depth.
@@ -71,5 +73,12 @@ private:
   detail::IntrusiveList<Block> blocks;
   Operation *container;
 };
+
+namespace detail {
+
+/// Stands for a region that an operation does not have: without blocks, and what is put into it is lost.
+PYXO_EXPORT Region &getMissingRegion();
+
+}  // namespace detail
 
 }  // namespace pyxo

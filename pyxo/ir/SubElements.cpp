@@ -1,36 +1,12 @@
 #include "pyxo/ir/SubElements.h"
 
-#include <unordered_set>
+#include <unordered_map>
 
 #include "dosk/SmallVector.h"
 
 namespace pyxo::detail {
 
 namespace {
-
-class AttributeWalker {
-public:
-  explicit AttributeWalker(dosk::function_ref<bool(Attribute)> callback) : callback(callback) {}
-
-  void walk(Attribute attribute) {
-    if (callback(attribute))
-      walkInside(attribute);
-  }
-
-private:
-  template <class Handle>
-  void walkInside(Handle value) {
-    value.walkImmediateSubElements([&](Attribute nested) { walk(nested); },
-                                   [&](Type nested) {
-                                     // A type may contain itself.
-                                     if (seenTypes.insert(nested.getAsOpaquePointer()).second)
-                                       walkInside(nested);
-                                   });
-  }
-
-  dosk::function_ref<bool(Attribute)> callback;
-  std::unordered_set<const void *> seenTypes;
-};
 
 class AttributeReplacer {
 public:
@@ -41,11 +17,12 @@ public:
     return replaced ? replaced : rebuild(attribute);
   }
   Type replace(Type type) {
-    if (!openTypes.insert(type.getAsOpaquePointer()).second)
-      return type;
+    // Until it is rebuilt, a type stands for itself.
+    auto [known, isNew] = rebuiltTypes.emplace(type.getAsOpaquePointer(), type);
+    if (!isNew)
+      return known->second;
     Type replaced = rebuild(type);
-    openTypes.erase(type.getAsOpaquePointer());
-    return replaced;
+    return rebuiltTypes[type.getAsOpaquePointer()] = replaced;
   }
 
 private:
@@ -64,14 +41,10 @@ private:
   }
 
   dosk::function_ref<Attribute(Attribute)> replaceOne;
-  std::unordered_set<const void *> openTypes;
+  std::unordered_map<const void *, Type> rebuiltTypes;
 };
 
 }  // namespace
-
-void walkAttributes(Attribute attribute, dosk::function_ref<bool(Attribute)> callback) {
-  AttributeWalker(callback).walk(attribute);
-}
 
 Attribute replaceAttributes(Attribute attribute, dosk::function_ref<Attribute(Attribute)> replace) {
   return AttributeReplacer(replace).replace(attribute);

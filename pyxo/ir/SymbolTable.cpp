@@ -184,17 +184,21 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
   return std::nullopt;
 }
 
-/// Shows each reference in the attributes of operations from `from` inwards.
-static void forEachReference(Operation *from, dosk::function_ref<void(Operation *, SymbolRefAttr)> callback) {
+/// Shows each reference in the attributes of operations from `from` inwards, and puts what the callback
+/// answers in its place.
+static void forEachReference(Operation *from,
+                             dosk::function_ref<SymbolRefAttr(Operation *, SymbolRefAttr)> callback) {
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    for (NamedAttribute attribute : op->getAttrs())
-      detail::walkAttributes(attribute.getValue(), [&](Attribute nested) {
-        auto reference = dyn_cast<SymbolRefAttr>(nested);
-        if (reference)
-          callback(op, reference);
-        // The parts of a reference are references too, but mean nothing by themselves.
-        return !reference;
-      });
+    for (NamedAttribute attribute : op->getAttrs()) {
+      Attribute replaced =
+          detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
+            // The parts of a reference are references too, but mean nothing by themselves.
+            auto reference = dyn_cast<SymbolRefAttr>(nested);
+            return reference ? callback(op, reference) : SymbolRefAttr();
+          });
+      if (replaced != attribute.getValue())
+        op->setAttr(attribute.getName(), replaced);
+    }
   });
 }
 
@@ -205,6 +209,7 @@ SymbolTable::UseRange SymbolTable::getSymbolUses(Operation *symbol, Operation *f
     forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
       if (findPart(user, reference, symbol, name, tables))
         uses.push_back({user, reference});
+      return reference;
     });
   return uses;
 }
@@ -237,18 +242,9 @@ LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr ne
   if (!name)
     return dosk::success();
   SymbolTableCollection tables;
-  from->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    for (NamedAttribute attribute : op->getAttrs()) {
-      Attribute replaced =
-          detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
-            auto reference = dyn_cast<SymbolRefAttr>(nested);
-            std::optional<size_t> part =
-                reference ? findPart(op, reference, symbol, name, tables) : std::nullopt;
-            return part ? renamePart(reference, *part, newName) : Attribute();
-          });
-      if (replaced != attribute.getValue())
-        op->setAttr(attribute.getName(), replaced);
-    }
+  forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
+    std::optional<size_t> part = findPart(user, reference, symbol, name, tables);
+    return part ? renamePart(reference, *part, newName) : reference;
   });
   return dosk::success();
 }

@@ -72,11 +72,12 @@ public:
   static bool classof(Value) { return true; }
   static Value castFrom(Value value) { return value; }
 
-  Type getType() const { return impl->getType(); }
+  /// Null for a value that is not there.
+  Type getType() const { return impl ? impl->getType() : Type(); }
   void setType(Type type) { impl->setType(type); }
   PYXOContext *getContext() const { return getType().getContext(); }
 
-  /// The operation whose result it is; null for a block argument.
+  /// The operation whose result it is; null for a block argument, and where there is no value.
   Operation *getDefiningOp() const;
   template <class OpT>
   OpT getDefiningOp() const {
@@ -178,7 +179,7 @@ private:
 };
 
 inline Operation *Value::getDefiningOp() const {
-  return OpResult::classof(*this) ? OpResult::castFrom(*this).getOwner() : nullptr;
+  return isa<OpResult>(*this) ? OpResult::castFrom(*this).getOwner() : nullptr;
 }
 
 /// A value whose type is known to the compiler. What operations hand out keeps that promise once they are
@@ -192,7 +193,8 @@ public:
   static bool classof(Value value) { return isa<T>(value.getType()); }
   static TypedValue castFrom(Value value) { return TypedValue(value); }
 
-  T getType() const { return cast<T>(Value::getType()); }
+  /// Null as well for a value of another type, which an operation that was never verified may have.
+  T getType() const { return dyn_cast_or_null<T>(Value::getType()); }
 };
 
 template <class From>

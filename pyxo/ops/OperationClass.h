@@ -24,6 +24,10 @@ public:
 protected:
   explicit AdaptorBase(Operation *op);
   AdaptorBase(DictionaryAttr attributes, dosk::StringRef operationName, RegionRange regions = {});
+  /// Without blocks where there is no such region.
+  Region &getRegionAt(unsigned index) const {
+    return index < regions.size() ? *regions[index] : detail::getMissingRegion();
+  }
 
   /// The discardable ones.
   DictionaryAttr attributes;
@@ -161,6 +165,10 @@ private:
     return static_cast<const OpState *>(static_cast<const Concrete *>(this))->getOperation();
   }
 };
+
+/// Adds a generated class to its dialect.
+PYXO_EXPORT void registerOperation(Dialect &dialect, const OperationDescription &description,
+                                   const OperationHooks &hooks, TextCondition condition = nullptr);
 
 /// An attribute that may be absent, as a value.
 template <class AttributeT>

@@ -86,19 +86,6 @@ PYXO_EXPORT MutableOperandRangeRange getMutableOperandGroups(Operation *op,
                                                              const OperationDescription &description,
                                                              unsigned index);
 
-// Single members. They give null where an operation that was never verified has fewer.
-
-inline Value getOperandAt(Operation *op, unsigned index) {
-  return index < op->getNumOperands() ? op->getOperand(index) : Value();
-}
-inline Value getResultAt(Operation *op, unsigned index) {
-  return index < op->getNumResults() ? Value(op->getResult(index)) : Value();
-}
-template <class Range>
-Value getFirstValue(const Range &values) {
-  return values.empty() ? Value() : Value(values[0]);
-}
-
 /// Everything that the definition demands, up to the first failure, which is reported.
 PYXO_EXPORT dosk::LogicalResult verifyDescription(Operation *op, const OperationDescription &description);
 /// The same for the properties alone, before there is an operation.

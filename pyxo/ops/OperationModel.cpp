@@ -1,63 +1,16 @@
-#include "pyxo/ops/OperationModel.h"
-
-#include <algorithm>
-
-#include "pyxo/ops/PropertyTable.h"
-#include "pyxo/text/OpAsmPrinter.h"
+#include "pyxo/ops/OperationClass.h"
 
 namespace pyxo {
 
 namespace {
 
-class DescribedModel : public PropertylessOperationModel {
+/// Adds what a class keeps in its properties.
+class ModelWithProperties final : public ClassOperationModel {
 public:
-  DescribedModel(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks,
-                 TextCondition condition)
-      : PropertylessOperationModel(description.name, &dialect, hooks.getTypeID(), hooks.getInterfaces()),
-        hooks(hooks),
-        hasTextFor(condition),
-        traits(hooks.getTraits()) {
-    propertiesTypeID = TypeID::get<EmptyProperties>();
-    for (const RegionGroup &group : description.regions)
-      limitsBlocks |= group.blocks >= 0;
-  }
-
-  dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
-                               OperationName::FoldResults &results) override {
-    return hooks.fold ? hooks.fold(op, constants, results) : dosk::failure();
-  }
-  void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) override {
-    if (hooks.getCanonicalizationPatterns)
-      hooks.getCanonicalizationPatterns(patterns, context);
-  }
-  bool hasTrait(TypeID trait) override {
-    return std::find(traits.begin(), traits.end(), trait) != traits.end();
-  }
-  OperationName::ParseAssemblyFn getParseAssemblyFn() override { return hooks.parse; }
-  void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) override {
-    if (!hooks.print)
-      return OpState::print(op, printer, defaultDialect);
-    if (hasTextFor && !hasTextFor(op))
-      return printer.printGenericOperation(op);
-    OpState::printOpName(op, printer, defaultDialect);
-    hooks.print(op, printer);
-  }
-  dosk::LogicalResult verifyInvariants(Operation *op) override { return hooks.verify(op); }
-  dosk::LogicalResult verifyRegionInvariants(Operation *op) override {
-    return hooks.verifyRegions ? hooks.verifyRegions(op) : dosk::success();
-  }
-
-private:
-  const OperationHooks &hooks;
-  TextCondition hasTextFor;
-  dosk::ArrayRef<TypeID> traits;
-};
-
-class ModelWithProperties final : public DescribedModel {
-public:
-  ModelWithProperties(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks,
-                      TextCondition condition)
-      : DescribedModel(dialect, description, hooks, condition), table(description.properties) {
+  ModelWithProperties(Dialect *dialect, const OperationDescription &description, const OperationHooks &hooks,
+                      bool limitsBlocks, TextCondition condition)
+      : ClassOperationModel(description.name, dialect, hooks, limitsBlocks, condition),
+        table(description.properties) {
     propertiesTypeID = table->lifetime->getTypeID();
   }
 
@@ -113,11 +66,13 @@ private:
 
 void registerOperation(Dialect &dialect, const OperationDescription &description, const OperationHooks &hooks,
                        TextCondition condition) {
-  std::unique_ptr<DescribedModel> model;
+  bool limitsBlocks = std::any_of(description.regions.begin(), description.regions.end(),
+                                  [](const RegionGroup &group) { return group.blocks >= 0; });
+  std::unique_ptr<OperationName::Impl> model;
   if (description.properties)
-    model = std::make_unique<ModelWithProperties>(dialect, description, hooks, condition);
+    model = std::make_unique<ModelWithProperties>(&dialect, description, hooks, limitsBlocks, condition);
   else
-    model = std::make_unique<DescribedModel>(dialect, description, hooks, condition);
+    model = std::make_unique<ClassOperationModel>(description.name, &dialect, hooks, limitsBlocks, condition);
   RegisteredOperationName::insert(std::move(model), hooks.getAttributeNames());
 }
 

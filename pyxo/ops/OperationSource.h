@@ -8,7 +8,7 @@
 #include "pyxo/ops/FormParser.h"
 #include "pyxo/ops/FormPrinter.h"
 #include "pyxo/ops/OperationBuilding.h"
+#include "pyxo/ops/OperationClass.h"
 #include "pyxo/ops/OperationEffects.h"
-#include "pyxo/ops/OperationModel.h"
 #include "pyxo/ops/PropertyKinds.h"
 #include "pyxo/ops/TextConditions.h"

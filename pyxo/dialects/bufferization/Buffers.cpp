@@ -18,6 +18,8 @@ dosk::FailureOr<Value> getBuffer(RewriterBase &, Value value, const Bufferizatio
 
 dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOptions &options,
                                               const BufferizationState &state) {
+  if (!value)
+    return failure();
   if (auto buffer = dyn_cast<BufferLikeType>(value.getType()))
     return buffer;
   auto tensor = dyn_cast<TensorLikeType>(value.getType());

@@ -54,7 +54,10 @@ dosk::LogicalResult FromElementsOp::verify() {
 
 OpFoldResult getMixedSize(OpBuilder &builder, Location location, Value value, int64_t dimension) {
   // A type without rank tells no size.
-  dosk::ArrayRef<int64_t> shape = cast<ShapedType>(value.getType()).getShape();
+  auto type = dyn_cast<ShapedType>(value.getType());
+  if (!type)
+    return {};
+  dosk::ArrayRef<int64_t> shape = type.getShape();
   auto index = static_cast<size_t>(dimension);
   if (index < shape.size() && !ShapedType::isDynamic(shape[index]))
     return builder.getIndexAttr(shape[index]);

@@ -17,10 +17,10 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
       .method("void", "inferResultRanges",
               {{"dosk::ArrayRef<ConstantIntRanges>", "operands"}, {"SetIntRangeFn", "setRange"}})
       .says("May also speak of arguments of its blocks, and run again whenever more is known.")
-      .byDefaultCalls("intrange::detail::defaultInferResultRanges")
+      .byDefaultCalls("intrange::detail::defaultInferResultRangesFromOptional")
       .method("void", "inferResultRangesFromOptional",
               {{"dosk::ArrayRef<IntegerValueRange>", "operands"}, {"SetIntLatticeFn", "setRange"}})
-      .byDefaultCalls("intrange::detail::defaultInferResultRangesFromOptional");
+      .byDefaultCalls("intrange::detail::defaultInferResultRanges");
 
   interfaces.op("pyxo::ValueBoundsOpInterface", "An operation that knows limits of its results.")
       .include("pyxo/interfaces/ValueBounds.h")

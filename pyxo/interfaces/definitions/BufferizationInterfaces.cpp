@@ -59,7 +59,10 @@ void defineBufferizationInterfaces(generator::InterfaceSet &interfaces) {
       .byDefaultCalls("detail::defaultHasTensorSemantics")
       .method("bool", "supportsUnstructuredControlFlow")
       .byDefault("false")
-      .members(
-          R"(dosk::LogicalResult resolveTensorOpOperandConflicts(RewriterBase &rewriter, const AnalysisState &analysis,
-                                                    const BufferizationState &state) const;)");
+      .method("dosk::LogicalResult", "resolveTensorOpOperandConflicts",
+              {{"RewriterBase &", "rewriter"},
+               {"const AnalysisState &", "analysis"},
+               {"const BufferizationState &", "state"}})
+      .says("What most classes do to resolve conflicts.")
+      .byDefaultCalls();
 }

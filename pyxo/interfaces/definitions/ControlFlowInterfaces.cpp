@@ -49,12 +49,17 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("bounds.append(self->getNumRegions(), InvocationBounds::getUnknown())")
       .method("bool", "areTypesCompatible", {{"Type", "value"}, {"Type", "input"}})
       .byDefault("value == input")
-      .verifiedWithRegionsBy("detail::verifyRegionBranchOpInterface")
-      .members(
-          R"(/// The operation itself, then the terminators in its regions that say where control goes on, in their order.
-dosk::SmallVector<RegionBranchPoint, 4> getAllRegionBranchPoints() const;
-/// The values that go along from one point to a successor.
-OperandRange getSuccessorOperands(RegionBranchPoint point, RegionSuccessor successor) const;)");
+      .method("dosk::SmallVector<RegionBranchPoint, 4>", "getAllRegionBranchPoints")
+      .says(
+          "The operation itself, then the terminators in its regions that say where control goes on, in "
+          "their "
+          "order.")
+      .byDefaultCalls()
+      .method("OperandRange", "getSuccessorOperands",
+              {{"RegionBranchPoint", "point"}, {"RegionSuccessor", "successor"}})
+      .says("The values that go along from one point to a successor.")
+      .byDefaultCalls()
+      .verifiedWithRegionsBy("detail::verifyRegionBranchOpInterface");
 
   interfaces
       .op("pyxo::RegionBranchTerminatorOpInterface",

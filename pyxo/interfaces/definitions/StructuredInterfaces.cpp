@@ -6,15 +6,22 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
           "An operation that is given the values which its results start from, as its inits.")
       .method("MutableOperandRange", "getDpsInitsMutable")
       .verifiedWithRegionsBy("detail::verifyDestinationStyleOpInterface")
-      .members(R"(OperandRange getDpsInits() const { return getDpsInitsMutable(); }
-unsigned getNumDpsInits() const { return getDpsInitsMutable().size(); }
-/// All operands that are no inits, in order.
-dosk::SmallVector<OpOperand *> getDpsInputOperands() const;
-unsigned getNumDpsInputs() const { return getOperation()->getNumOperands() - getNumDpsInits(); }
-bool isDpsInit(OpOperand *operand) const;
-bool isDpsInput(OpOperand *operand) const { return !isDpsInit(operand); }
-/// The result that starts from an init; null when there is none of that number.
-OpResult getTiedOpResult(OpOperand *init) const;)");
+      .method("OperandRange", "getDpsInits")
+      .byDefault("DestinationStyleOpInterface(self).getDpsInitsMutable()")
+      .method("unsigned", "getNumDpsInits")
+      .byDefault("DestinationStyleOpInterface(self).getDpsInitsMutable().size()")
+      .method("dosk::SmallVector<OpOperand *>", "getDpsInputOperands")
+      .says("All operands that are no inits, in order.")
+      .byDefaultCalls()
+      .method("unsigned", "getNumDpsInputs")
+      .byDefault("self->getNumOperands() - DestinationStyleOpInterface(self).getNumDpsInits()")
+      .method("bool", "isDpsInit", {{"OpOperand *", "operand"}})
+      .byDefaultCalls()
+      .method("bool", "isDpsInput", {{"OpOperand *", "operand"}})
+      .byDefault("!DestinationStyleOpInterface(self).isDpsInit(operand)")
+      .method("OpResult", "getTiedOpResult", {{"OpOperand *", "init"}})
+      .says("The result that starts from an init; null when there is none of that number.")
+      .byDefaultCalls();
 
   interfaces
       .op("pyxo::IndexingMapOpInterface",
@@ -22,19 +29,25 @@ OpResult getTiedOpResult(OpOperand *init) const;)");
           "looks at.")
       .include("pyxo/ir/AffineMap.h")
       .method("ArrayAttr", "getIndexingMaps")
-      .says("Null when the operation has none.")
-      .members(R"(// Where a map is missing or unfit, the answers are empty or null.
-
-/// The maps in the order of the operands.
-dosk::SmallVector<AffineMap, 4> getIndexingMapsArray() const;
-AffineMap getMatchingIndexingMap(OpOperand *operand) const;
-/// From the counters of the loops to all sizes of all operands.
-AffineMap getLoopsToShapesMap() const;
-AffineMap getShapesToLoopsMap() const;
-/// The sizes of an operand of a shaped type that is no vector; else none.
-dosk::ArrayRef<int64_t> getStaticOperandShape(OpOperand *operand) const;
-/// How often each loop runs.
-dosk::SmallVector<int64_t, 4> getStaticLoopRanges() const;)");
+      .says(
+          "Null when the operation has none. Where a map is missing or unfit, the answers below are empty or "
+          "null.")
+      .method("dosk::SmallVector<AffineMap, 4>", "getIndexingMapsArray")
+      .says("The maps in the order of the operands.")
+      .byDefaultCalls()
+      .method("AffineMap", "getMatchingIndexingMap", {{"OpOperand *", "operand"}})
+      .byDefaultCalls()
+      .method("AffineMap", "getLoopsToShapesMap")
+      .says("From the counters of the loops to all sizes of all operands.")
+      .byDefaultCalls()
+      .method("AffineMap", "getShapesToLoopsMap")
+      .byDefaultCalls()
+      .method("dosk::ArrayRef<int64_t>", "getStaticOperandShape", {{"OpOperand *", "operand"}})
+      .says("The sizes of an operand of a shaped type that is no vector; else none.")
+      .byDefaultCalls()
+      .method("dosk::SmallVector<int64_t, 4>", "getStaticLoopRanges")
+      .says("How often each loop runs.")
+      .byDefaultCalls();
 
   interfaces
       .op("pyxo::linalg::LinalgOp", "A loop nest over operands, with the work of one step as its region.")
@@ -60,58 +73,79 @@ dosk::SmallVector<int64_t, 4> getStaticLoopRanges() const;)");
       .method("bool", "hasUserDefinedMaps")
       .byDefault("false")
       .verifiedWithRegionsBy("detail::verifyStructuredOpInterface")
-      .members(R"(unsigned getNumLoops() const;
-unsigned getNumParallelLoops() const;
-unsigned getNumReductionLoops() const;
-/// Appends the positions of the parallel loops.
-void getParallelDims(dosk::SmallVectorImpl<unsigned> &positions) const;
-void getReductionDims(dosk::SmallVectorImpl<unsigned> &positions) const;
-bool isAllParallelLoops() const { return getNumParallelLoops() == getNumLoops(); }
-/// Whether its only loop is a reduction.
-bool hasSingleReductionLoop() const { return getNumLoops() == 1 && getNumReductionLoops() == 1; }
-
-/// The block of the region, or null.
-Block *getBlock() const;
-dosk::ArrayRef<BlockArgument> getRegionInputArgs() const;
-dosk::ArrayRef<BlockArgument> getRegionOutputArgs() const;
-/// What a step sees of the operand; null when the block has no such argument.
-BlockArgument getMatchingBlockArgument(OpOperand *operand) const;
-OpOperand *getMatchingOpOperand(BlockArgument argument) const;
-/// The operand of the terminator that becomes the next value of an init, or null.
-OpOperand *getMatchingYieldValue(OpOperand *init) const;
-AffineMap getIndexingMapMatchingResult(OpResult result) const;
-dosk::SmallVector<OpOperand *> getOpOperandsMatchingBBargs() const;
-bool payloadUsesValueFromOperand(OpOperand *operand) const;
-/// Whether the operand is an init whose value is looked at.
-bool isInitTensor(OpOperand *operand) const;
-bool isSingleInputOutput() const { return getNumDpsInputs() == 1 && getNumDpsInits() == 1; }
-unsigned getNumDpsInits() const { return getDpsInitsMutable().size(); }
-unsigned getNumDpsInputs() const { return getOperation()->getNumOperands() - getNumDpsInits(); }
-
-dosk::ArrayRef<int64_t> getShape(OpOperand *operand) const;
-int64_t getRank(OpOperand *operand) const { return static_cast<int64_t>(getShape(operand).size()); }
-bool hasDynamicShape() const;
-/// The first operand with a dimension that counts along with a loop, and that dimension.
-dosk::FailureOr<std::pair<Value, unsigned>> mapIterationSpaceDimToOperandDim(unsigned loop) const;
-void mapIterationSpaceDimToAllOperandDims(unsigned loop,
-                                          dosk::SmallVectorImpl<std::pair<Value, unsigned>> &dimensions) const;
-bool hasOnlyProjectedPermutations() const;)");
+      .method("unsigned", "getNumLoops")
+      .byDefault("static_cast<unsigned>(LinalgOp(self).getIteratorTypesArray().size())")
+      .method("unsigned", "getNumParallelLoops")
+      .byDefaultCalls()
+      .method("unsigned", "getNumReductionLoops")
+      .byDefaultCalls()
+      .method("void", "getParallelDims", {{"dosk::SmallVectorImpl<unsigned> &", "positions"}})
+      .says("Appends the positions of the parallel loops.")
+      .byDefaultCalls()
+      .method("void", "getReductionDims", {{"dosk::SmallVectorImpl<unsigned> &", "positions"}})
+      .byDefaultCalls()
+      .method("bool", "isAllParallelLoops")
+      .byDefault("LinalgOp(self).getNumParallelLoops() == LinalgOp(self).getNumLoops()")
+      .method("bool", "hasSingleReductionLoop")
+      .says("Whether its only loop is a reduction.")
+      .byDefault("LinalgOp(self).getNumLoops() == 1 && LinalgOp(self).getNumReductionLoops() == 1")
+      .method("Block *", "getBlock")
+      .says("The block of the region, or null.")
+      .byDefaultCalls()
+      .method("dosk::ArrayRef<BlockArgument>", "getRegionInputArgs")
+      .byDefaultCalls()
+      .method("dosk::ArrayRef<BlockArgument>", "getRegionOutputArgs")
+      .byDefaultCalls()
+      .method("BlockArgument", "getMatchingBlockArgument", {{"OpOperand *", "operand"}})
+      .says("What a step sees of the operand; null when the block has no such argument.")
+      .byDefaultCalls()
+      .method("OpOperand *", "getMatchingOpOperand", {{"BlockArgument", "argument"}})
+      .byDefaultCalls()
+      .method("OpOperand *", "getMatchingYieldValue", {{"OpOperand *", "init"}})
+      .says("The operand of the terminator that becomes the next value of an init, or null.")
+      .byDefaultCalls()
+      .method("AffineMap", "getIndexingMapMatchingResult", {{"OpResult", "result"}})
+      .byDefaultCalls()
+      .method("dosk::SmallVector<OpOperand *>", "getOpOperandsMatchingBBargs")
+      .byDefaultCalls()
+      .method("bool", "payloadUsesValueFromOperand", {{"OpOperand *", "operand"}})
+      .byDefaultCalls()
+      .method("bool", "isInitTensor", {{"OpOperand *", "operand"}})
+      .says("Whether the operand is an init whose value is looked at.")
+      .byDefaultCalls()
+      .method("bool", "isSingleInputOutput")
+      .byDefault("LinalgOp(self).getNumDpsInputs() == 1 && LinalgOp(self).getNumDpsInits() == 1")
+      .method("dosk::ArrayRef<int64_t>", "getShape", {{"OpOperand *", "operand"}})
+      .byDefault("LinalgOp(self).getStaticOperandShape(operand)")
+      .method("int64_t", "getRank", {{"OpOperand *", "operand"}})
+      .byDefault("static_cast<int64_t>(LinalgOp(self).getShape(operand).size())")
+      .method("bool", "hasDynamicShape")
+      .byDefaultCalls()
+      .method("dosk::FailureOr<std::pair<Value, unsigned>>", "mapIterationSpaceDimToOperandDim",
+              {{"unsigned", "loop"}})
+      .says("The first operand with a dimension that counts along with a loop, and that dimension.")
+      .byDefaultCalls()
+      .method("void", "mapIterationSpaceDimToAllOperandDims",
+              {{"unsigned", "loop"}, {"dosk::SmallVectorImpl<std::pair<Value, unsigned>> &", "dimensions"}})
+      .byDefaultCalls()
+      .method("bool", "hasOnlyProjectedPermutations")
+      .byDefaultCalls();
 
   interfaces.op("pyxo::linalg::ConvolutionOpInterface", "A convolution of an image with a filter.")
       .method("Value", "image")
-      .byDefault("self->getNumOperands() > 0 ? self->getOperand(0) : Value()")
+      .byDefault("self->getOperand(0)")
       .method("Value", "filter")
-      .byDefault("self->getNumOperands() > 1 ? self->getOperand(1) : Value()")
+      .byDefault("self->getOperand(1)")
       .verifiedBy("detail::verifyConvolutionInterface");
 
   interfaces.op("pyxo::linalg::FillOpInterface", "Fills an output with copies of one value.")
       .method("Value", "value")
-      .byDefault("self->getNumOperands() > 0 ? self->getOperand(0) : Value()")
+      .byDefault("self->getOperand(0)")
       .method("Value", "output")
-      .byDefault("self->getNumOperands() > 1 ? self->getOperand(1) : Value()")
+      .byDefault("self->getOperand(1)")
       .method("Value", "result")
       .says("Null for an operation without results.")
-      .byDefault("self->getNumResults() == 0 ? Value() : Value(self->getResult(0))")
+      .byDefault("self->getResult(0)")
       .verifiedBy("detail::verifyFillInterface");
 
   interfaces.op("pyxo::TilingInterface", "An operation that can do its work piece by piece.")

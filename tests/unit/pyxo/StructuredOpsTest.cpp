@@ -31,6 +31,7 @@ struct Nest : SmallOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInt
   linalg::RegionBuilder getRegionBuilder() const { return nullptr; }
   std::string getLibraryCallName() const { return ""; }
   bool hasIndexSemantics() const { return false; }
+  bool hasDynamicShape() const { return true; }
 };
 
 /// A product of matrices of 2 by 3 and 3 by 4 elements.
@@ -68,7 +69,10 @@ TEST_F(StructuredOpsTest, AnswersFollowFromMapsAndLoops) {
   dosk::SmallVector<unsigned> reductions;
   op.getReductionDims(reductions);
   EXPECT_EQ(reductions, dosk::SmallVector<unsigned>{2u});
-  EXPECT_EQ(cast<IndexingMapOpInterface>(op).getStaticLoopRanges(), (dosk::SmallVector<int64_t, 4>{2, 4, 3}));
+  EXPECT_EQ(op.getStaticLoopRanges(), (dosk::SmallVector<int64_t, 4>{2, 4, 3})) << "offered by a base";
+  EXPECT_EQ(op.getDpsInits()[0], op->getOperand(2));
+  EXPECT_EQ(Nest(op).getNumLoops(), 3u) << "offered by the class as well";
+  EXPECT_TRUE(op.hasDynamicShape()) << "as the class has it";
 
   OpOperand &init = op->getOpOperand(2);
   EXPECT_EQ(op.getRegionInputArgs().size(), 2u);
@@ -104,10 +108,10 @@ TEST_F(StructuredOpsTest, UnfitAttributesAreReportedAndBreakNothing) {
       op->setAttr(test.attribute, test.value);
     EXPECT_EQ(getComplaint(op), test.complaint);
     for (OpOperand &operand : op->getOpOperands()) {
-      cast<IndexingMapOpInterface>(op).getMatchingIndexingMap(&operand);
+      op.getMatchingIndexingMap(&operand);
       op.getMatchingYieldValue(&operand);
     }
-    cast<IndexingMapOpInterface>(op).getStaticLoopRanges();
+    op.getStaticLoopRanges();
     op.mapIterationSpaceDimToOperandDim(7).has_value();
     op->setAttr(test.attribute, before);
   }

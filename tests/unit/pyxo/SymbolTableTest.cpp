@@ -98,8 +98,11 @@ TEST_F(SymbolTableTest, UsesAreFoundAndRenamedWhereverTheyAre) {
   EXPECT_TRUE(SymbolTable::symbolKnownUseEmpty(innerA, outer));
   EXPECT_EQ(users[1]->getAttr("deep"), builder.getArrayAttr({refer("z"), TypeAttr::get(i32)}));
   EXPECT_EQ(users[0]->getAttr("deep"), builder.getArrayAttr({refer("a"), TypeAttr::get(i32)}));
-  EXPECT_TRUE(succeeded(SymbolTable::replaceAllSymbolUses(innerB, builder.getStringAttr("y"), outer)));
-  EXPECT_EQ(users[0]->getAttr("ref"), refer("inner", "y"));
+  EXPECT_TRUE(succeeded(SymbolTable::replaceAllSymbolUses(innerB, builder.getStringAttr("a"), outer)));
+  EXPECT_EQ(users[0]->getAttr("ref"), refer("inner", "a"));
+  EXPECT_TRUE(succeeded(SymbolTable::replaceAllSymbolUses(outerA, builder.getStringAttr("y"), outer)));
+  EXPECT_EQ(users[0]->getAttr("deep"), builder.getArrayAttr({refer("y"), TypeAttr::get(i32)}));
+  EXPECT_EQ(users[0]->getAttr("ref"), refer("inner", "a")) << "the @a in it is another symbol";
 }
 
 TEST_F(SymbolTableTest, ATableJudgesItsNamesAndUses) {

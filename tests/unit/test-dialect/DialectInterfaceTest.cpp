@@ -2,6 +2,7 @@
 
 #include "dialect/TestDialect.h"
 #include "dialect/interfaces/TestEffectOpInterface.h"
+#include "dialect/interfaces/TestOptionallyImplementedOpInterface.h"
 #include "ops/Calls.h"
 #include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
@@ -88,6 +89,19 @@ TEST_F(DialectInterfaceTest, AnswersForTheEffectsOfOneUnregisteredOperation) {
       EXPECT_EQ(effect.getParameters(), op.getAttr("effect_parameter"));
   }
   EXPECT_EQ(effectCounts, (std::vector<int>{1, 0, -1}));
+}
+
+TEST_F(DialectInterfaceTest, AnOperationMaySayThatItLacksAnInterface) {
+  OwnedOperation module = parse(R"(
+    "test.op_optionally_implementing_interface"() <{implementsInterface = true}> : () -> ()
+    "test.op_optionally_implementing_interface"() <{implementsInterface = false}> : () -> ())");
+  ASSERT_TRUE(module);
+  bool isExpected = true;
+  for (Operation &op : module->getRegion(0).front()) {
+    EXPECT_EQ(isa<TestOptionallyImplementedOpInterface>(&op), isExpected);
+    EXPECT_EQ(static_cast<bool>(dyn_cast<TestOptionallyImplementedOpInterface>(&op)), isExpected);
+    isExpected = false;
+  }
 }
 
 TEST_F(DialectInterfaceTest, ConvertsItsMemoryElementsAndNothingElse) {

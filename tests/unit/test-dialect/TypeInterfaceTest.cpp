@@ -99,9 +99,11 @@ TEST_F(TypeInterfaceTest, CastsHeedWhatTheTypeSays) {
   Type type = Undecided::get(&context);
   Undecided::answer = false;
   EXPECT_FALSE(dyn_cast<TestOptionallyImplementedTypeInterface>(type));
+  EXPECT_FALSE(isa<TestOptionallyImplementedTypeInterface>(type));
   EXPECT_TRUE(type.hasPromiseOrImplementsInterface<TestOptionallyImplementedTypeInterface>());
   Undecided::answer = true;
   EXPECT_TRUE(dyn_cast<TestOptionallyImplementedTypeInterface>(type));
+  EXPECT_TRUE(isa<TestOptionallyImplementedTypeInterface>(type));
 }
 
 TEST_F(TypeInterfaceTest, ModelsFromOutsideAnswerOverloadsApart) {

@@ -1,0 +1,157 @@
+// Reads the generated headers and writes a source that calls every accessor of every class of operations and
+// its adaptors, and lists the methods of every interface that operations implement.
+
+#include <algorithm>
+#include <fstream>
+#include <iostream>
+#include <map>
+#include <regex>
+#include <set>
+#include <sstream>
+
+#include "generator/SourceWriter.h"
+
+using generator::SourceWriter;
+
+namespace {
+
+/// A pair of braces: what stands before it, the declarations in it, and the pairs in it.
+struct Scope {
+  std::string head;
+  std::vector<std::string> declarations;
+  std::vector<Scope> scopes;
+};
+
+std::string readWithoutComments(const std::filesystem::path &path) {
+  std::ifstream file(path);
+  std::string text;
+  for (std::string line; std::getline(file, line);)
+    if (line[0] != '#')
+      text += line.substr(0, line.find("//")) + "\n";
+  return text;
+}
+
+Scope readScope(const std::string &text, size_t &at) {
+  Scope scope;
+  std::string head;
+  for (; at < text.size() && text[at] != '}'; ++at) {
+    if (text[at] == '{') {
+      scope.scopes.push_back(readScope(text, ++at));
+      scope.scopes.back().head = head;
+    }
+    if (text[at] == '}' || text[at] == ';') {
+      scope.declarations.push_back(head);
+      head.clear();
+    } else {
+      head += text[at] == '\n' ? ' ' : text[at];
+    }
+  }
+  return scope;
+}
+
+/// The first group of the expression in each declaration that it is found in.
+std::vector<std::string> findNames(const Scope &scope, const char *expression) {
+  std::vector<std::string> names;
+  std::smatch match;
+  for (const std::string &declaration : scope.declarations)
+    if (std::regex_search(declaration, match, std::regex(expression)))
+      names.push_back(match[1]);
+  return names;
+}
+
+class Lister {
+public:
+  void addHeader(const std::filesystem::path &path, const std::string &name) {
+    size_t at = 0, known = operations.size() + interfaces.size();
+    visit(readScope(readWithoutComments(path), at), "");
+    if (operations.size() + interfaces.size() > known)
+      headers.insert(name);
+  }
+
+  std::string write() {
+    SourceWriter out;
+    out.line("#include \"tests/unverified/Questions.h\"");
+    for (const std::string &header : headers)
+      out.line("#include \"$0\"", header);
+    out.inNamespace("pyxo::tests");
+    for (const std::string &operation : operations)
+      writeAccessors(operation, out);
+    out.line("const std::vector<Question> accessorQuestions = {");
+    for (const std::string &operation : operations)
+      out.line("  {\"accessors\", &callAccessors<$0>, $0::getOperationName()},", operation);
+    out.line("};");
+    out.line("const std::vector<Question> interfaceQuestions = {");
+    for (const auto &[interface, methods] : interfaces)
+      for (const std::string &method : methods)
+        out.line("  ask<$0, &$0::Concept::$1>(\"$0::$1\"),", interface, method);
+    out.line("};");
+    out.inNamespace("");
+    return out.str();
+  }
+
+private:
+  void visit(const Scope &scope, const std::string &nameSpace) {
+    std::smatch match;
+    for (const Scope &inner : scope.scopes) {
+      if (std::regex_search(inner.head, match, std::regex("^ *namespace ([\\w:]+)")))
+        visit(inner, match[1].str() + "::");
+      else if (std::regex_search(inner.head, match, std::regex("class (?:\\w+_EXPORT )?(\\w+) *:")))
+        addClass(inner, nameSpace, match[1]);
+      else if (std::regex_search(inner.head, match, std::regex("struct (\\w+)InterfaceTraits *$")))
+        methodTables[match[1]] = inner.scopes.front();
+    }
+  }
+
+  void addClass(const Scope &scope, const std::string &nameSpace, const std::string &name) {
+    if (scope.head.find("OpInterface<" + name + ",") != std::string::npos)
+      interfaces[nameSpace + name] = findNames(methodTables[name], "\\(\\*(\\w+)\\)\\(");
+    std::string owner = nameSpace;
+    if (owner.ends_with("detail::"))
+      owner.resize(owner.size() - 8);
+    accessors[owner + name] = findNames(scope, "\\b(get[A-Z]\\w*)\\(\\)");
+    if (scope.head.find("Op<" + name + ",") != std::string::npos)
+      operations.push_back(nameSpace + name);
+  }
+
+  /// What the class, and then its adaptors, can be asked without an argument.
+  void writeAccessors(const std::string &operation, SourceWriter &out) {
+    std::vector<std::string> ofAdaptors = accessors[operation + "GenericAdaptorBase"];
+    const std::vector<std::string> &ofOperands = accessors[operation + "GenericAdaptor"];
+    ofAdaptors.insert(ofAdaptors.end(), ofOperands.begin(), ofOperands.end());
+    out.line("template <>\nstruct Accessors<$0> {", operation);
+    for (const auto &[function, names] : {std::pair("call(auto it)", &accessors[operation]),
+                                          std::pair("callAdaptor(const auto &it)", &ofAdaptors)}) {
+      out.line("  static void $0 {", function);
+      out.line("    look(it);");
+      for (const std::string &accessor : *names)
+        out.line("    look(it.$0());", accessor);
+      out.line("  }");
+    }
+    out.line("};");
+  }
+
+  std::set<std::string> headers;
+  std::vector<std::string> operations;
+  std::map<std::string, std::vector<std::string>> accessors;
+  std::map<std::string, std::vector<std::string>> interfaces;
+  std::map<std::string, Scope> methodTables;
+};
+
+}  // namespace
+
+int main(int count, char **arguments) {
+  if (count != 3) {
+    std::cerr << "usage: " << arguments[0] << " GENERATED-HEADERS OUTPUT\n";
+    return 1;
+  }
+  std::filesystem::path root = arguments[1];
+  std::set<std::filesystem::path> paths;
+  for (const auto &entry : std::filesystem::recursive_directory_iterator(root))
+    if (entry.path().extension() == ".h")
+      paths.insert(entry.path());
+  Lister lister;
+  for (const std::filesystem::path &path : paths)
+    lister.addHeader(path, path.lexically_relative(root).string());
+  generator::writeIfChanged(arguments[2], lister.write());
+  return 0;
+}

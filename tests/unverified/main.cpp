@@ -1,0 +1,179 @@
+// Asks operations that nothing has verified for everything: each class for operations that lack what it
+// demands, or have it in odd ways. Whoever reads a file and walks what is in it does just that.
+
+#include <cstdio>
+
+#include "host/Transform.h"
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/ir/ContextImpl.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/pass/PassManager.h"
+#include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
+#include "tests/random/Supervisor.h"
+#include "tests/unverified/Questions.h"
+
+using namespace pyxo;
+using namespace pyxo::tests;
+
+namespace {
+
+struct Shape {
+  const char *words;
+  /// Adds what the operation is made of. `block` is where it will stand.
+  void (*fill)(OperationState &state, Block *block);
+  /// What its inherent attributes are set to, as far as they take it; null for nothing.
+  Attribute (*makeAttribute)(Builder &builder) = nullptr;
+};
+
+void addNothing(OperationState &, Block *) {}
+
+/// Operands that are null, regions without blocks.
+void addEmptyParts(OperationState &state, Block *block) {
+  for (unsigned i = 0; i < 4; ++i) {
+    state.addOperands(ValueRange{Value()});
+    state.addTypes(block->getArgument(0).getType());
+    state.addRegion();
+    state.addSuccessors(block);
+  }
+}
+
+/// One of each, of types that few expect, with an empty block.
+void addOneOfEach(OperationState &state, Block *block) {
+  state.addOperands(block->getArgument(0));
+  state.addTypes(block->getArgument(0).getType());
+  state.addRegion()->emplaceBlock();
+  state.addSuccessors(block);
+}
+
+constexpr Shape shapes[] = {
+    {"nothing", addNothing},
+    {"empty parts", addEmptyParts},
+    {"one of each part", addOneOfEach},
+    {"too large segments", addEmptyParts,
+     [](Builder &builder) -> Attribute {
+       return builder.getDenseI32ArrayAttr({INT32_MAX, INT32_MAX});
+     }},
+    {"negative segments", addEmptyParts,
+     [](Builder &builder) -> Attribute {
+       return builder.getDenseI32ArrayAttr({INT32_MIN, -1, 3});
+     }},
+    {"empty arrays", addOneOfEach, [](Builder &builder) -> Attribute { return builder.getArrayAttr({}); }},
+    {"arrays of nothing", addOneOfEach,
+     [](Builder &builder) -> Attribute {
+       return builder.getArrayAttr({Attribute(), Attribute()});
+     }},
+    {"arrays of anything", addOneOfEach,
+     [](Builder &builder) -> Attribute {
+       return builder.getArrayAttr({builder.getUnitAttr(), builder.getArrayAttr({})});
+     }},
+    {"types", addOneOfEach,
+     [](Builder &builder) -> Attribute { return TypeAttr::get(builder.getIndexType()); }},
+    {"numbers", addOneOfEach, [](Builder &builder) -> Attribute { return builder.getI64IntegerAttr(-1); }},
+};
+
+void runPass(const char *name, Operation *root) {
+  PassManager passes(root->getName().getStringRef());
+  passes.enableVerifier(false);
+  passes.addPass(createRegisteredPass(name));
+  (void)passes.run(root);
+}
+
+const std::vector<Question> hooks = {
+    {"fold",
+     [](Operation *op) {
+       std::vector<Attribute> constants(op->getNumOperands());
+       dosk::SmallVector<OpFoldResult> results;
+       (void)op->fold(constants, results);
+     }},
+    {"verification", [](Operation *op) { (void)verify(op); }},
+    {"text",
+     [](Operation *op) {
+       dosk::raw_buffer_ostream stream;
+       printOperation(op, stream);
+     }},
+    {"bytecode",
+     [](Operation *op) {
+       dosk::raw_buffer_ostream stream;
+       (void)writeBytecode(op, stream);
+     }},
+    {"attributes", [](Operation *op) { look(op->getAttrs()); }},
+    {"clone", [](Operation *op) { op->clone()->destroy(); }},
+    {"patterns", [](Operation *op) { runPass("test-greedy-patterns", op->getBlock()->getParentOp()); }},
+    {"canonicalization", [](Operation *op) { runPass("canonicalize", op->getBlock()->getParentOp()); }},
+};
+
+/// A question to an operation of a class, in one of the shapes.
+struct Trial {
+  OperationName name;
+  const Shape *shape;
+  const Question *question;
+
+  std::string describe() const {
+    return name.getStringRef().str() + " with " + shape->words + ", asked for " + question->words;
+  }
+};
+
+class Interview {
+public:
+  Interview() : context(host::makeContext()) {
+    host::registerPasses();
+    for (OperationName name : context->getImpl().operationNames.getRegisteredNames())
+      for (const Shape &shape : shapes)
+        for (const std::vector<Question> *questions : {&accessorQuestions, &interfaceQuestions, &hooks})
+          for (const Question &question : *questions)
+            if ((question.operationName.empty() || question.operationName == name.getStringRef()) &&
+                (!question.interface || name.getInterface(question.interface)))
+              trials.push_back({name, &shape, &question});
+  }
+
+  void run(uint64_t number) {
+    const Trial &trial = trials[number];
+    DiagnosticSilence silence;
+    OwnedOperation module = parseSourceText(context.get(), "around",
+                                            "\"a.holder\"() ({ ^bb0(%0: index): \"a.neighbour\"() : () -> () "
+                                            "\"an.end\"() : () -> () }) : () -> ()");
+    Block *block = module->getRegion(0).front().front().getRegion(0).getEntryBlock();
+    OperationState state(module->getLoc(), trial.name);
+    trial.shape->fill(state, block);
+    Operation *op = Operation::create(state);
+    block->insert(&block->back(), op);
+    if (trial.shape->makeAttribute) {
+      Builder builder(op);
+      for (StringAttr name : trial.name.getAttributeNames())
+        op->setInherentAttr(name, trial.shape->makeAttribute(builder));
+    }
+    trial.question->ask(op);
+  }
+
+  const std::vector<Trial> &getTrials() const { return trials; }
+
+private:
+  std::unique_ptr<PYXOContext> context;
+  std::vector<Trial> trials;
+};
+
+}  // namespace
+
+int main(int count, char **arguments) {
+  Interview interview;
+  if (count > 1) {
+    interview.run(std::stoul(arguments[1]));
+    return 0;
+  }
+  uint64_t tried = 0;
+  Supervision limits = {.inputCount = interview.getTrials().size(),
+                        .mostSeconds = 300,
+                        .mostSecondsPerInput = 20,
+                        .mostDeaths = 100};
+  std::vector<Death> deaths = superviseInputs(
+      limits, [&](uint64_t number) { interview.run(number); }, tried);
+  for (const Death &death : deaths)
+    if (death.input)
+      std::printf("%lu: %s: %s\n%s", *death.input, interview.getTrials()[*death.input].describe().c_str(),
+                  death.reason.c_str(), death.words.c_str());
+    else
+      std::printf("at the end: %s\n%s", death.reason.c_str(), death.words.c_str());
+  std::printf("%lu questions, %zu faults\n", tried, deaths.size());
+  return deaths.empty() ? 0 : 1;
+}
