@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cstdlib>
-#include <iostream>
 
 #include "generator/SourceWriter.h"
 
@@ -13,19 +11,14 @@ namespace {
 
 using Bases = std::vector<const InterfaceDefinition *>;
 
-[[noreturn]] void refuse(const InterfaceDefinition &definition, const std::string &reason) {
-  std::cerr << "interface " << definition.qualifiedName() << ": " << reason << '\n';
-  std::exit(EXIT_FAILURE);
-}
-
 /// Gathers the bases of an interface, indirect ones too, each after its own bases.
 void collectBases(const InterfaceDefinition &definition, const InterfaceSet &interfaces, Bases &bases) {
   for (const std::string &name : definition.bases) {
     const InterfaceDefinition *base = interfaces.find(name);
     if (!base)
-      refuse(definition, "its base " + name + " is not defined");
+      definition.refuse("its base " + name + " is not defined");
     if (!base->extraMembers.empty())
-      refuse(definition, "would lack the members of its base " + name + "; make them methods");
+      definition.refuse("would lack the members of its base " + name + "; make them methods");
     collectBases(*base, interfaces, bases);
     if (std::find(bases.begin(), bases.end(), base) == bases.end())
       bases.push_back(base);

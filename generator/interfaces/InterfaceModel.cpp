@@ -7,25 +7,25 @@ namespace generator {
 
 namespace {
 
-[[noreturn]] void refuse(const InterfaceDefinition &definition, const std::string &reason) {
-  std::cerr << "interface " << definition.qualifiedName() << ": " << reason << '\n';
-  std::exit(EXIT_FAILURE);
-}
-
 InterfaceMethod &lastMethod(InterfaceDefinition &definition) {
   if (definition.methods.empty())
-    refuse(definition, "speaks of a method before it names one");
+    definition.refuse("speaks of a method before it names one");
   return definition.methods.back();
 }
 
 }  // namespace
+
+void InterfaceDefinition::refuse(const std::string &reason) const {
+  std::cerr << "interface " << qualifiedName() << ": " << reason << '\n';
+  std::exit(EXIT_FAILURE);
+}
 
 InterfaceDefinition::InterfaceDefinition(InterfaceKind kind, std::string qualifiedName, std::string summary)
     : kind(kind), summary(std::move(summary)) {
   size_t separator = qualifiedName.rfind("::");
   if (separator == std::string::npos) {
     name = std::move(qualifiedName);
-    refuse(*this, "needs a name with its namespace");
+    refuse("needs a name with its namespace");
   }
   nameSpace = qualifiedName.substr(0, separator);
   name = qualifiedName.substr(separator + 2);
@@ -88,7 +88,7 @@ InterfaceDefinition &InterfaceDefinition::byDefault(std::string expression) {
 InterfaceDefinition &InterfaceDefinition::byDefaultCalls(std::string function) {
   InterfaceMethod &method = lastMethod(*this);
   if (method.isStatic)
-    refuse(*this, "the default of the static method " + method.name + " has no value to hand to a function");
+    refuse("the default of the static method " + method.name + " has no value to hand to a function");
   if (function.empty())
     function = "detail::" + lastMethod(*this).name;
   std::string call = function + "(self";
@@ -150,7 +150,7 @@ InterfaceDefinition &InterfaceSet::add(InterfaceKind kind, std::string name, std
   definitions.back().folder = folder;
   const InterfaceDefinition &added = definitions.back();
   if (find(added.qualifiedName()) != &added)
-    refuse(added, "is defined twice");
+    added.refuse("is defined twice");
   return definitions.back();
 }
 

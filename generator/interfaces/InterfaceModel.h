@@ -113,6 +113,9 @@ public:
   /// Where its header is generated.
   std::string folder;
 
+  /// Ends the program, saying what is wrong with the definition.
+  [[noreturn]] void refuse(const std::string &reason) const;
+
   std::string qualifiedName() const { return nameSpace + "::" + name; }
   std::string header() const { return folder + name + ".h"; }
   /// The C++ type of `self`, as the framework's own namespace names it.

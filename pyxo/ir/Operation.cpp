@@ -200,7 +200,9 @@ unsigned Operation::getOperandCapacity() const {
 }
 
 void Operation::setOperands(unsigned start, unsigned length, ValueRange values) {
-  assert(start + length <= numOperands && "no such operands");
+  // Whoever counted them may not know that some have gone.
+  start = std::min(start, numOperands);
+  length = std::min(length, numOperands - start);
   // The values may come from the very operands that change.
   dosk::SmallVector<Value, 8> newValues(values.begin(), values.end());
   unsigned newLength = static_cast<unsigned>(values.size());

@@ -78,7 +78,7 @@ void MutableOperandRange::clear() {
 }
 
 OperandRange MutableOperandRange::getAsOperandRange() const {
-  return owner->getOperands().slice(start, length);
+  return owner->getOperands().drop_front(start).take_front(length);
 }
 
 MutableOperandRangeRange MutableOperandRange::split(NamedAttribute sizes) const {

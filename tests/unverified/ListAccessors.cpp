@@ -50,11 +50,11 @@ Scope readScope(const std::string &text, size_t &at) {
 }
 
 /// The first group of the expression in each declaration that it is found in.
-std::vector<std::string> findNames(const Scope &scope, const char *expression) {
+std::vector<std::string> findNames(const Scope &scope, const std::regex &expression) {
   std::vector<std::string> names;
   std::smatch match;
   for (const std::string &declaration : scope.declarations)
-    if (std::regex_search(declaration, match, std::regex(expression)))
+    if (std::regex_search(declaration, match, expression))
       names.push_back(match[1]);
   return names;
 }
@@ -66,6 +66,13 @@ public:
     visit(readScope(readWithoutComments(path), at), "");
     if (operations.size() + interfaces.size() > known)
       headers.insert(name);
+  }
+
+  /// Whether the headers read as expected: every class has accessors, and there are interfaces.
+  bool isComplete() {
+    return !operations.empty() && !interfaces.empty() &&
+           std::none_of(operations.begin(), operations.end(),
+                        [&](const std::string &operation) { return accessors[operation].empty(); });
   }
 
   std::string write() {
@@ -91,24 +98,27 @@ public:
 
 private:
   void visit(const Scope &scope, const std::string &nameSpace) {
+    static const std::regex nameSpaces("^ *namespace ([\\w:]+)"), classes("class (?:\\w+_EXPORT )?(\\w+) *:"),
+        tables("struct (\\w+)InterfaceTraits *$");
     std::smatch match;
     for (const Scope &inner : scope.scopes) {
-      if (std::regex_search(inner.head, match, std::regex("^ *namespace ([\\w:]+)")))
+      if (std::regex_search(inner.head, match, nameSpaces))
         visit(inner, match[1].str() + "::");
-      else if (std::regex_search(inner.head, match, std::regex("class (?:\\w+_EXPORT )?(\\w+) *:")))
+      else if (std::regex_search(inner.head, match, classes))
         addClass(inner, nameSpace, match[1]);
-      else if (std::regex_search(inner.head, match, std::regex("struct (\\w+)InterfaceTraits *$")))
+      else if (std::regex_search(inner.head, match, tables))
         methodTables[match[1]] = inner.scopes.front();
     }
   }
 
   void addClass(const Scope &scope, const std::string &nameSpace, const std::string &name) {
+    static const std::regex entries("\\(\\*(\\w+)\\)\\("), getters("\\b(get[A-Z]\\w*)\\(\\)");
     if (scope.head.find("OpInterface<" + name + ",") != std::string::npos)
-      interfaces[nameSpace + name] = findNames(methodTables[name], "\\(\\*(\\w+)\\)\\(");
+      interfaces[nameSpace + name] = findNames(methodTables[name], entries);
     std::string owner = nameSpace;
     if (owner.ends_with("detail::"))
       owner.resize(owner.size() - 8);
-    accessors[owner + name] = findNames(scope, "\\b(get[A-Z]\\w*)\\(\\)");
+    accessors[owner + name] = findNames(scope, getters);
     if (scope.head.find("Op<" + name + ",") != std::string::npos)
       operations.push_back(nameSpace + name);
   }
@@ -140,18 +150,17 @@ private:
 }  // namespace
 
 int main(int count, char **arguments) {
-  if (count != 3) {
-    std::cerr << "usage: " << arguments[0] << " GENERATED-HEADERS OUTPUT\n";
+  if (count < 4) {
+    std::cerr << "usage: " << arguments[0] << " OUTPUT INCLUDE-FOLDER HEADER...\n";
     return 1;
   }
-  std::filesystem::path root = arguments[1];
-  std::set<std::filesystem::path> paths;
-  for (const auto &entry : std::filesystem::recursive_directory_iterator(root))
-    if (entry.path().extension() == ".h")
-      paths.insert(entry.path());
   Lister lister;
-  for (const std::filesystem::path &path : paths)
-    lister.addHeader(path, path.lexically_relative(root).string());
-  generator::writeIfChanged(arguments[2], lister.write());
+  for (int i = 3; i < count; ++i)
+    lister.addHeader(arguments[i], std::filesystem::path(arguments[i]).lexically_relative(arguments[2]));
+  if (!lister.isComplete()) {
+    std::cerr << "the generated headers are not written as ListAccessors.cpp expects\n";
+    return 1;
+  }
+  generator::writeIfChanged(arguments[1], lister.write());
   return 0;
 }

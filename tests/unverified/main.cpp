@@ -1,5 +1,7 @@
 // Asks operations that nothing has verified for everything: each class for operations that lack what it
 // demands, or have it in odd ways. Whoever reads a file and walks what is in it does just that.
+//
+// Each question has a number; with that as its argument the program puts this one alone, as for a debugger.
 
 #include <cstdio>
 
