@@ -87,7 +87,8 @@ static dosk::APInt fitSigned(IntegerAttr bound, unsigned width) {
 /// another width would state a false range.
 template <class ConcreteOp>
 static void stateBounds(ConcreteOp op, Value value, SetIntRangeFn setRange) {
-  if (unsigned width = getIntegerWidth(value.getType()))
+  unsigned width = getIntegerWidth(value.getType());
+  if (width != 0 && op.getSminAttr() && op.getSmaxAttr())
     setRange(value, {fitUnsigned(op.getUmin(), width), fitUnsigned(op.getUmax(), width),
                      fitSigned(op.getSminAttr(), width), fitSigned(op.getSmaxAttr(), width)});
 }

@@ -225,6 +225,7 @@ bool SymbolTable::keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCo
     Operation *symbol = tables.lookupNearestSymbolFrom(user, reference);
     isSame &=
         (symbol && op->isAncestor(symbol)) || symbol == tables.lookupNearestSymbolFrom(holder, reference);
+    return reference;
   });
   return isSame;
 }

@@ -245,9 +245,9 @@ void callAccessors(Operation *op) {
     look(it.getSuccessor());
 
   std::vector<Attribute> constants(op->getNumOperands());
-  Accessors<OpT>::callAdaptor(typename OpT::Adaptor(op));
+  Accessors<OpT>::callAdaptor(typename OpT::Adaptor(it));
   Accessors<OpT>::callAdaptor(typename OpT::Adaptor(ValueRange()));
-  Accessors<OpT>::callAdaptor(typename OpT::FoldAdaptor(constants, op));
+  Accessors<OpT>::callAdaptor(typename OpT::FoldAdaptor(constants, it));
 }
 
 }  // namespace pyxo::tests

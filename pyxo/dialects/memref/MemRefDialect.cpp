@@ -25,7 +25,8 @@ bool LoadOp::canUsesBeRemoved(const MemorySlot &slot, const Uses &, dosk::SmallV
 
 DeletionKind LoadOp::removeBlockingUses(const MemorySlot &, const Uses &, OpBuilder &,
                                         Value reachingDefinition) {
-  getValue().replaceAllUsesWith(reachingDefinition);
+  if (Value value = getValue())
+    value.replaceAllUsesWith(reachingDefinition);
   return DeletionKind::Delete;
 }
 
