@@ -6,8 +6,7 @@ static const Definitions operations = [] {
   op("LoadOp", "load")
       .operand("memory", memrefOfRank({0}, AnyType))
       .result("value", AnyType)
-      .typeFrom("value", "memory", "the value has the type of the elements",
-                "cast<MemRefType>(type).getElementType()")
+      .typeFrom("value", "memory", "the value has the type of the elements", "getElementTypeOrSelf(type)")
       .effect("Read", "memory")
       .implements("PromotableMemOpInterface", {{"loadsFrom", "return true;"},
                                                {"getStored", "return Value();"},
@@ -17,8 +16,7 @@ static const Definitions operations = [] {
   op("StoreOp", "store")
       .operand("value", AnyType)
       .operand("memory", memrefOfRank({0}, AnyType))
-      .typeFrom("value", "memory", "the value has the type of the elements",
-                "cast<MemRefType>(type).getElementType()")
+      .typeFrom("value", "memory", "the value has the type of the elements", "getElementTypeOrSelf(type)")
       .effect("Write", "memory")
       .implements("PromotableMemOpInterface", {{"loadsFrom", "return false;"},
                                                {"getStored", "return getValue();"},
