@@ -1,5 +1,6 @@
 #include "generator/SourceWriter.h"
 
+#include <cctype>
 #include <cstdlib>
 #include <fstream>
 #include <iostream>
@@ -42,6 +43,19 @@ std::string format(std::string_view text, const std::vector<std::string_view> &a
     }
   }
   return result;
+}
+
+bool isWordCharacter(char character) {
+  return std::isalnum(static_cast<unsigned char>(character)) || character == '_';
+}
+
+bool mentions(std::string_view text, std::string_view name) {
+  for (size_t at = text.find(name); at != std::string_view::npos; at = text.find(name, at + 1)) {
+    size_t end = at + name.size();
+    if ((at == 0 || !isWordCharacter(text[at - 1])) && (end == text.size() || !isWordCharacter(text[end])))
+      return true;
+  }
+  return false;
 }
 
 void SourceWriter::comment(std::string_view comment, std::string_view prefix) {

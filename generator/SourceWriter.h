@@ -10,6 +10,11 @@ namespace generator {
 /// Replaces `$0`, `$1`, ... in `text` by the arguments. Any other `$` stands for itself.
 std::string format(std::string_view text, const std::vector<std::string_view> &arguments);
 
+/// Whether a character can stand in a name.
+bool isWordCharacter(char character);
+/// Whether an expression uses a name.
+bool mentions(std::string_view text, std::string_view name);
+
 /// Writes C++ that reads as if written by hand: indented, wrapped at the project's line width, with single
 /// blank lines between its parts.
 class SourceWriter {

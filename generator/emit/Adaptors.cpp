@@ -15,12 +15,9 @@ std::string declareVariable(const std::string &type, const std::string &name) {
 }
 
 static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) {
-  if (!facts.hasProperties) {
-    out.line("using Properties = pyxo::EmptyProperties;");
-    return;
-  }
   const OperationDefinition &op = facts.op;
-  out.block("struct Properties {", "};", [&] {
+  out.line("/// The properties of \"$0\".", facts.fullName());
+  out.block(format("struct PropertiesOf$0 {", {op.className}), "};", [&] {
     for (size_t number : facts.sortedAttributes)
       out.line("$0 $1;", op.attributes[number].constraint.storageClass,
                toIdentifier(op.attributes[number].name));
@@ -35,8 +32,10 @@ static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) 
     for (const auto &property : op.propertyMembers)
       out.line("void set$0($1) { $2 = newValue; }", toCamelCase(property.name),
                declareVariable(property.constraint.valueType, "newValue"), toIdentifier(property.name));
-    out.line("friend bool operator==(const Properties &, const Properties &) = default;");
+    out.line("friend bool operator==(const PropertiesOf$0 &, const PropertiesOf$0 &) = default;",
+             op.className);
   });
+  out.blank();
 }
 
 void emitAttributeGetters(const OperationFacts &facts, const std::string &properties, SourceWriter &out) {
@@ -70,27 +69,16 @@ void emitAttributeGetters(const OperationFacts &facts, const std::string &proper
 }
 
 static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
-  std::string name = facts.adaptorBase(), operationName = quote(facts.fullName());
-  out.line("/// The properties of $0, and what its adaptors share.", operationName);
-  out.block(format("class $0 $1 : public pyxo::AdaptorBase {", {facts.library.exportMacro, name}), "};", [&] {
-    out.label("public:");
+  if (facts.hasProperties)
     emitPropertiesClass(facts, out);
+  out.line("/// What the adaptors of \"$0\" share.", facts.fullName());
+  out.line("class $0 $1", facts.library.exportMacro, facts.adaptorBase());
+  out.line("    : public pyxo::DescribedAdaptor<$0, $1, $2> {", facts.qualifiedClass(), facts.adaptorBase(),
+           facts.hasProperties ? "PropertiesOf" + facts.op.className : "pyxo::EmptyProperties");
+  out.block("public:", "};", [&] {
+    out.line("using DescribedAdaptor::DescribedAdaptor;");
     out.line("static const pyxo::OperationDescription description;");
     out.blank();
-    out.line("$0($1 op);", name, facts.qualifiedClass());
-    out.line(
-        "explicit $0(pyxo::DictionaryAttr attributes = {}) : AdaptorBase(attributes, description.name) {}",
-        name);
-    out.line(
-        "$0(pyxo::DictionaryAttr attributes, const Properties &properties, pyxo::RegionRange regions = {})",
-        name);
-    out.line("    : AdaptorBase(attributes, description.name, regions), properties(properties) {}");
-    out.blank();
-    out.line("/// The place of a group among `count` operands.");
-    out.line("pyxo::GroupSlice getODSOperandIndexAndLength(unsigned index, unsigned count) const {");
-    out.line("  return pyxo::findGroup(description.operands, index, count, $0);",
-             facts.hasOperandSizes ? "properties.operandSegmentSizes" : "{}");
-    out.line("}");
     emitAttributeGetters(facts, "properties", out);
     for (size_t i = 0; i < facts.op.regionGroups.size(); ++i) {
       const auto &group = facts.op.regionGroups[i];
@@ -103,9 +91,6 @@ static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
         out.line("pyxo::Region &get$0() const { return getRegionAt($1); }", toCamelCase(group.name),
                  std::to_string(i));
     }
-    out.blank();
-    out.label("protected:");
-    out.line("Properties properties;");
   });
 }
 

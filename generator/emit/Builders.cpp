@@ -1,4 +1,3 @@
-#include <cctype>
 #include <set>
 
 #include "generator/emit/Emitters.h"
@@ -39,8 +38,6 @@ std::string handOn(const std::vector<Variable> &variables) {
     result.push_back(variable.isMoved ? "std::move(" + variable.name + ")" : variable.name);
   return withComma(joinTexts(result));
 }
-
-bool isWordCharacter(char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; }
 
 /// Cuts parameters as they stand in a definition.
 std::vector<Variable> parseParameters(const std::string &text) {
@@ -221,7 +218,6 @@ private:
 
   /// Lists of operands and attributes. The attributes hold the properties too, unless those are given.
   void addGenericForms() {
-    std::string regions = facts.hasVariadicRegions ? "regionCount" : std::to_string(facts.singleRegions);
     // The operand whose type the result takes, where nothing else says how to infer it.
     bool takesOperandType = !facts.infersTypes() && op.hasTrait(SameOperandsAndResultType) &&
                             op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
@@ -239,14 +235,15 @@ private:
       if (facts.hasVariadicRegions)
         arguments.push_back({"unsigned", "regionCount"});
 
-      std::string body = "addGenericArguments(state, operands, attributes, " + regions + ");\n";
+      std::string body =
+          "state.addOperands(operands);\nstate.addAttributes(attributes);\n" + writeRegions("regionCount");
       if (hasProperties)
         body += "state.useProperties(properties);\n";
       else if (facts.hasProperties)
         body += "convertAttributesToProperties(state, description);\n";
       add({resultTypes}, arguments, body + "state.addTypes(resultTypes);", endsEarlyWithTypes);
       if (facts.infersTypes())
-        add({}, arguments, body + "addInferredTypes(state, &inferReturnTypes, true);", endsEarly);
+        add({}, arguments, body + "addTypesInferredFromLists(state, &inferReturnTypes);", endsEarly);
       else if (takesOperandType)
         add({}, arguments, body + "addTypeOfFirstOperand(state);", endsEarly);
     }
@@ -273,17 +270,24 @@ private:
     }
     if (facts.hasProperties)
       writeProperties(sizes, out);
+    std::string regions = writeRegions(facts.hasVariadicRegions ? regionCountName() : "");
+    for (const auto &group : op.successorGroups)
+      out.line("state.addSuccessors($0);", variableName(group.name, "successor"));
+    return out.str() + regions;
+  }
+
+  std::string writeRegions(const std::string &count) const {
+    SourceWriter out;
     for (size_t i = 0; i < facts.singleRegions; ++i)
       out.line("state.addRegion();");
     if (facts.hasVariadicRegions)
-      out.line("for (unsigned i = 0; i < $0; ++i)\n  state.addRegion();", regionCountName());
-    for (const auto &group : op.successorGroups)
-      out.line("state.addSuccessors($0);", variableName(group.name, "successor"));
+      out.line("for (unsigned i = 0; i < $0; ++i)\n  state.addRegion();", count);
     return out.str();
   }
 
   void writeProperties(const std::vector<std::string> &sizes, SourceWriter &out) const {
-    out.line("[[maybe_unused]] auto &properties = state.getOrAddProperties<Properties>();");
+    bool isAssigned = facts.hasOperandSizes || !op.attributes.empty() || !op.propertyMembers.empty();
+    out.line("$0state.getOrAddProperties<Properties>();", isAssigned ? "auto &properties = " : "");
     if (facts.hasOperandSizes)
       out.line("properties.operandSegmentSizes = {$0};", joinTexts(sizes));
     for (const auto &group : op.operandGroups)
@@ -343,15 +347,11 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {
     std::string parameters = declareAll(function.parameters), arguments = handOn(function.parameters);
     if (!function.body.empty())
-      out.block(format("void $0::build([[maybe_unused]] OpBuilder &builder, OperationState &state$1) {",
-                       {name, parameters}),
+      out.block(format("void $0::build(OpBuilder &$1, OperationState &state$2) {",
+                       {name, mentions(function.body, "builder") ? "builder" : "", parameters}),
                 "}", [&] { out.line(function.body); });
     out.block(format("$0 $0::create(OpBuilder &builder, Location location$1) {", {name, parameters}), "}",
-              [&] {
-                out.line("OperationState state = builder.makeState<$0>(location);", name);
-                out.line("build(builder, state$0);", arguments);
-                out.line("return dyn_cast<$0>(builder.create(state));", name);
-              });
+              [&] { out.line("return builder.create<$0>(location$1);", name, arguments); });
     out.block(format("$0 $0::create(ImplicitLocOpBuilder &builder$1) {", {name, parameters}), "}", [&] {
       out.line("return create(static_cast<OpBuilder &>(builder), builder.getLoc()$0);", arguments);
     });

@@ -43,11 +43,10 @@ const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const s
 
 using InterfaceUses = std::vector<OperationDefinition::InterfaceUse>;
 /// Declares those methods of interfaces that a class has its own version of.
-void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, bool areConst,
-                          SourceWriter &out);
+void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, SourceWriter &out);
 /// Those among them whose body stands in the definition.
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
-                      bool areConst, SourceWriter &out);
+                      SourceWriter &out);
 /// Reports interfaces and methods that do not exist.
 void checkInterfaceMethods(const std::string &className, const InterfaceUses &uses,
                            const InterfaceSet &interfaces, Problems &problems);

@@ -83,7 +83,8 @@ public:
       emitValue(value);
     for (const OperationDefinition &op : file.operations)
       emitOperation(op);
-    classes.inNamespace("");
+    for (SourceWriter *writer : {&classes, &bodies, &registrations})
+      writer->inNamespace("");
     return {{file.path + ".h", writeHeader()}, {file.path + ".cpp", writeSource()}};
   }
 
@@ -110,8 +111,7 @@ private:
     emitValueClass(value, library, interfaces, classes);
     bodies.inNamespace(library.nameSpace);
     emitValueMembers(value, form, library, interfaces, bodies);
-    bodies.inNamespace("");
-    bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value.className);
+    identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value.className);
   }
 
   void emitOperation(const OperationDefinition &op) {
@@ -155,6 +155,7 @@ private:
 
   void emitOperationSource(const OperationFacts &facts, const std::vector<FormElement> &form) {
     bodies.inNamespace(library.nameSpace);
+    bodies.blank();
     bodies.line("// \"$0\".", facts.fullName());
     bodies.blank();
     emitDescription(facts, form, constants, bodies);
@@ -170,16 +171,15 @@ private:
     }
     bodies.blank();
     std::string condition = emitTextCondition(facts, form, bodies);
-    bodies.inNamespace(library.nameSpace + "::detail");
-    bodies.line(
+    registrations.inNamespace(library.nameSpace + "::detail");
+    registrations.line(
         "void register$0(Dialect &dialect) {\n  registerOperation(dialect, $0::description, "
         "operationHooks<$0>$1);\n}",
         facts.op.className, condition.empty() ? "" : ", " + condition);
-    bodies.inNamespace("");
-    bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
+    identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0)", facts.qualifiedClass());
     if (facts.hasProperties)
-      bodies.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
-                  facts.adaptorBase());
+      identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
+                      facts.adaptorBase());
   }
 
   std::string writeHeader() const {
@@ -213,7 +213,7 @@ private:
     source.blank();
     source.line("using namespace pyxo;");
     constants.emit(library.nameSpace, source);
-    return source.str() + "\n" + bodies.str();
+    return source.str() + "\n" + bodies.str() + registrations.str() + "\n" + identities.str();
   }
 
   const DefinitionFile &file;
@@ -222,7 +222,7 @@ private:
   const InterfaceSet &interfaces;
   Problems &problems;
   std::set<std::string> headers, namedHeaders, sourceHeaders;
-  SourceWriter classes, bodies;
+  SourceWriter classes, bodies, registrations, identities;
   SourceConstants constants;
 };
 

@@ -33,25 +33,29 @@ static std::string declareMethod(const InterfaceDefinition &interface, const Int
          joinTexts(parameters) + ")";
 }
 
-void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, bool areConst,
-                          SourceWriter &out) {
+/// Handles of operations change what they refer to; attributes and types never change.
+static bool isConst(const InterfaceDefinition &interface, const InterfaceMethod &method) {
+  return !method.isStatic && interface.kind != InterfaceKind::Operation;
+}
+
+void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, SourceWriter &out) {
   forEachMethod(
       uses, interfaces,
       [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &) {
         out.line("$0$1$2;", method.isStatic ? "static " : "", declareMethod(interface, method, "", ""),
-                 areConst && !method.isStatic ? " const" : "");
+                 isConst(interface, method) ? " const" : "");
       });
 }
 
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
-                      bool areConst, SourceWriter &out) {
+                      SourceWriter &out) {
   forEachMethod(
       uses, interfaces,
       [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &body) {
         if (body.empty())
           return;
         out.block(format("$0$1 {", {declareMethod(interface, method, className + "::", "[[maybe_unused]] "),
-                                    areConst && !method.isStatic ? " const" : ""}),
+                                    isConst(interface, method) ? " const" : ""}),
                   "}", [&] { out.line(body); });
       });
 }

@@ -12,8 +12,6 @@ public:
       : facts(facts), op(facts.op), name(facts.op.className), interfaces(interfaces), out(out) {}
 
   void emit() {
-    out.line("detail::$0::$0($1 op) : AdaptorBase(op)$2 {}", facts.adaptorBase(), name,
-             facts.hasProperties ? ", properties(op->getProperties<Properties>())" : "");
     emitAttributeNames();
     for (const auto &attribute : op.attributes)
       emitPlainAccessors(attribute);
@@ -26,7 +24,7 @@ public:
       emitEffects();
     if (!op.derivedAttributes.empty())
       emitDerivedAttributes();
-    emitMethodBodies(name, op.interfaces, interfaces, false, out);
+    emitMethodBodies(name, op.interfaces, interfaces, out);
   }
 
 private:
@@ -77,7 +75,8 @@ private:
                   out.line("if (!given)\n  return set$0Attr({});", accessor);
                   out.line("$0 value = *given;", constraint.plainType);
                 }
-                out.line("[[maybe_unused]] Builder builder(op->getContext());");
+                if (mentions(constraint.write, "builder"))
+                  out.line("Builder builder(op->getContext());");
                 out.line("set$0Attr($1);", accessor, constraint.write);
               });
   }

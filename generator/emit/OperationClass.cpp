@@ -180,7 +180,7 @@ void declareAdaptorInference(const std::string &function, const std::string &res
 
 void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
   const OperationDefinition &op = facts.op;
-  emitInterfaceMethods(op.interfaces, interfaces, false, out);
+  emitInterfaceMethods(op.interfaces, interfaces, out);
   if (facts.infersTypes() && facts.inference != OperationFacts::Inference::Own)
     declareInference("inferReturnTypes", "pyxo::ValueRange", "pyxo::Type> &types", out);
   if (facts.inference == OperationFacts::Inference::FromAdaptor)

@@ -28,15 +28,12 @@ std::string qualifyNames(const std::string &text, const std::string &nameSpace) 
   const std::string outermost[] = {"std", "dosk", "pyxo", nameSpace.substr(0, nameSpace.find("::"))};
   std::string result;
   for (size_t i = 0; i < text.size();) {
-    auto isWordCharacter = [&](size_t at) {
-      return at < text.size() && (std::isalnum(static_cast<unsigned char>(text[at])) || text[at] == '_');
-    };
-    if (!isWordCharacter(i)) {
+    if (!isWordCharacter(text[i])) {
       result += text[i++];
       continue;
     }
     size_t start = i;
-    while (isWordCharacter(i))
+    while (i < text.size() && isWordCharacter(text[i]))
       ++i;
     std::string word = text.substr(start, i - start);
     bool isMember = start >= 2 && text.compare(start - 2, 2, "::") == 0;

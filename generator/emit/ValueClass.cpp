@@ -110,7 +110,7 @@ void emitValueClass(const ValueDefinition &value, const LibraryDescription &libr
       out.line("void print(pyxo::AsmPrinter &printer) const;");
     }
     out.blank();
-    emitInterfaceMethods(value.interfaces, interfaces, true, out);
+    emitInterfaceMethods(value.interfaces, interfaces, out);
     for (const std::string &declaration : value.memberDeclarations)
       out.line(declaration);
   });
@@ -149,7 +149,7 @@ public:
       emitParse();
       emitPrint();
     }
-    emitMethodBodies(name, value.interfaces, interfaces, true, out);
+    emitMethodBodies(name, value.interfaces, interfaces, out);
     out.blank();
     out.line("void detail::register$0($1 &dialect) { dialect.add$2<$0>(); }", name, library.dialectClass,
              rootOf(value));

@@ -298,16 +298,6 @@ private:
     return join(declared);
   }
 
-  static bool mentions(const std::string &text, const std::string &name) {
-    auto isWord = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == '_'; };
-    for (size_t at = text.find(name); at != std::string::npos; at = text.find(name, at + 1)) {
-      size_t end = at + name.size();
-      if ((at == 0 || !isWord(text[at - 1])) && (end == text.size() || !isWord(text[end])))
-        return true;
-    }
-    return false;
-  }
-
   std::string concreteName() const {
     switch (definition.kind) {
     case InterfaceKind::Operation:

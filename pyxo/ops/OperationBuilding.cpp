@@ -6,29 +6,30 @@
 
 namespace pyxo {
 
-void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes, bool isGeneric) {
+static dosk::LogicalResult tryToInferTypes(OperationState &state, InferReturnTypesFn inferTypes) {
   dosk::SmallVector<Type> types;
   PYXOContext *context = state.getContext();
-  if (succeeded(inferTypes(context, state.location, state.operands, state.attributes.getDictionary(context),
-                           state.getRawProperties(), state.regions, types)))
-    return state.addTypes(types);
-  if (isGeneric)
+  if (failed(inferTypes(context, state.location, state.operands, state.attributes.getDictionary(context),
+                        state.getRawProperties(), state.regions, types)))
+    return dosk::failure();
+  state.addTypes(types);
+  return dosk::success();
+}
+
+void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes) {
+  if (failed(tryToInferTypes(state, inferTypes)))
+    detail::reportFatalInferReturnTypesError(state);
+}
+
+void addTypesInferredFromLists(OperationState &state, InferReturnTypesFn inferTypes) {
+  if (failed(tryToInferTypes(state, inferTypes)))
     dosk::report_fatal_error("Failed to infer result type(s).");
-  detail::reportFatalInferReturnTypesError(state);
 }
 
 void addTypeOfFirstOperand(OperationState &state) {
   if (state.operands.empty())
     dosk::report_fatal_error("Failed to infer result type(s).");
   state.addTypes(state.operands.front().getType());
-}
-
-void addGenericArguments(OperationState &state, ValueRange operands,
-                         dosk::ArrayRef<NamedAttribute> attributes, unsigned regions) {
-  state.addOperands(operands);
-  state.addAttributes(attributes);
-  for (unsigned i = 0; i < regions; ++i)
-    state.addRegion();
 }
 
 void convertAttributesToProperties(OperationState &state, const OperationDescription &description) {

@@ -13,16 +13,13 @@ using InferReturnTypesFn = dosk::LogicalResult (*)(PYXOContext *, std::optional<
                                                    dosk::SmallVectorImpl<Type> &);
 
 /// Adds the result types that follow from the state so far. Arguments from which none follow are a fatal
-/// error.
-PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes,
-                                  bool isGeneric = false);
+/// error, which says what they were.
+PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes);
+/// The same for builders that take lists of operands and attributes.
+PYXO_EXPORT void addTypesInferredFromLists(OperationState &state, InferReturnTypesFn inferTypes);
 
 /// The same for an operation whose only result has the type of its operands.
 PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
-
-/// Fills a state from lists.
-PYXO_EXPORT void addGenericArguments(OperationState &state, ValueRange operands,
-                                     dosk::ArrayRef<NamedAttribute> attributes, unsigned regions);
 
 /// Takes the properties from the attributes of the state. Attributes that do not fit the class are a fatal
 /// error.

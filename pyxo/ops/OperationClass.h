@@ -36,6 +36,39 @@ protected:
   RegionRange regions;
 };
 
+/// What the adaptors of the class `X` share, whatever stands for the operands. `P` is the class of its
+/// properties; the description is that of `Concrete`.
+template <class X, class Concrete, class P>
+class DescribedAdaptor : public AdaptorBase {
+public:
+  using Properties = P;
+
+  DescribedAdaptor(X op) : AdaptorBase(op), properties(copyProperties(op)) {}
+  explicit DescribedAdaptor(DictionaryAttr attributes = {})
+      : AdaptorBase(attributes, Concrete::description.name) {}
+  DescribedAdaptor(DictionaryAttr attributes, const P &properties, RegionRange regions = {})
+      : AdaptorBase(attributes, Concrete::description.name, regions), properties(properties) {}
+
+  /// The place of a group among `count` operands.
+  GroupSlice getODSOperandIndexAndLength(unsigned index, unsigned count) const {
+    if constexpr (requires { properties.operandSegmentSizes; })
+      return findGroup(Concrete::description.operands, index, count, properties.operandSegmentSizes);
+    else
+      return findGroup(Concrete::description.operands, index, count, {});
+  }
+
+protected:
+  P properties;
+
+private:
+  static P copyProperties(X op) {
+    if constexpr (std::is_same_v<P, EmptyProperties>)
+      return {};
+    else
+      return op->template getProperties<P>();
+  }
+};
+
 namespace detail {
 
 template <class Range>
