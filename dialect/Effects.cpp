@@ -47,25 +47,38 @@ static SideEffects::Resource *getResource(DictionaryAttr effect) {
 }
 
 /// What an effect applies to, as far as it is there.
-static SideEffects::EffectTarget getTarget(Operation *op, DictionaryAttr effect) {
+static SideEffects::EffectTarget getResultOrSymbol(Operation *op, DictionaryAttr effect) {
   if (effect.contains("on_result")) {
     if (op->getNumResults() > 0)
       return OpResult(op->getResult(0));
-  } else if (effect.contains("on_operand") && op->getNumRegions() > 0) {
-    if (op->getNumOperands() > 0)
-      return &op->getOpOperand(0);
-  } else if (effect.contains("on_argument") && op->getNumRegions() > 0) {
-    Region &region = op->getRegion(0);
-    if (!region.empty() && region.getNumArguments() > 0)
-      return region.getArgument(0);
   } else if (auto symbol = dyn_cast_or_null<SymbolRefAttr>(effect.get("on_reference"))) {
     return symbol;
   }
   return std::monostate();
 }
 
+static SideEffects::EffectTarget getTarget(SideEffectOp op, DictionaryAttr effect) {
+  return getResultOrSymbol(op, effect);
+}
+/// This one has an operand and a body too.
+static SideEffects::EffectTarget getTarget(SideEffectWithRegionOp op, DictionaryAttr effect) {
+  if (effect.contains("on_result"))
+    return getResultOrSymbol(op, effect);
+  if (effect.contains("on_operand")) {
+    if (op->getNumOperands() > 0)
+      return &op->getOpOperand(0);
+  } else if (effect.contains("on_argument")) {
+    if (Region &body = op.getBody(); !body.empty() && body.getNumArguments() > 0)
+      return body.getArgument(0);
+  } else {
+    return getResultOrSymbol(op, effect);
+  }
+  return std::monostate();
+}
+
 /// One effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
-static void appendListedEffects(Operation *op, MemoryEffectList &effects) {
+template <class OpT>
+static void appendListedEffects(OpT op, MemoryEffectList &effects) {
   auto list = dyn_cast_or_null<ArrayAttr>(op->getAttr("effects"));
   if (!list)
     return;

@@ -98,20 +98,22 @@ bool canHoldBlocks(Operation *holder, Region &region) {
                      [&](Block &block) { return canEndBlock(block.getTerminator(), holder); });
 }
 
-bool canLeaveParent(Operation *op, bool staysBefore) {
+/// Whether nothing that an operation needs is in its parent alone.
+static bool canLeaveParent(Operation *op) {
   Operation *parent = op->getParentOp();
   if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || endsItsBlock(op) ||
       needsValuesOfParent(op))
-    return false;
-  // Only what stands before its parent can still give it values, unless that takes none.
-  if (!op->use_empty() && (!staysBefore || parent->getName().getFacts().isIsolatedFromAbove))
     return false;
   SymbolTableCollection symbolTables;
   return SymbolTable::keepsMeaningIn(op, parent->getParentOp(), symbolTables);
 }
 
+bool canMoveAfterParent(Operation *op) { return op->use_empty() && canLeaveParent(op); }
+
 LogicalResult moveBeforeParentOp(Operation *op, PatternRewriter &rewriter) {
-  if (!canLeaveParent(op, true))
+  // What stands before its parent can still give it values, unless that takes none.
+  if (!canLeaveParent(op) ||
+      (!op->use_empty() && op->getParentOp()->getName().getFacts().isIsolatedFromAbove))
     return failure();
   rewriter.moveOpBefore(op, op->getParentOp());
   return success();

@@ -38,8 +38,8 @@ bool canBeErased(pyxo::Operation *op);
 bool needsValuesOfParent(pyxo::Operation *op);
 /// Whether all names in a region would mean the same if its blocks stood in a region of `holder`.
 bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *holder);
-/// Whether an operation can stand outside the one that holds it, which is no function: it needs nothing that
-/// is inside and, unless it then stands before, nothing inside needs it.
-bool canLeaveParent(pyxo::Operation *op, bool staysBefore);
+/// Whether an operation can stand behind the one that holds it, which is no function: it needs nothing that
+/// is inside, and nothing inside needs it.
+bool canMoveAfterParent(pyxo::Operation *op);
 
 }  // namespace test

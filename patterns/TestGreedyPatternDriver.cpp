@@ -52,10 +52,9 @@ LogicalResult hoistEligibleOps(OneRegionOp op, PatternRewriter &rewriter) {
   Operation *terminator = region.empty() || region.front().empty() ? nullptr : &region.front().back();
   Operation *given =
       terminator && terminator->getNumOperands() > 0 ? terminator->getOperand(0).getDefiningOp() : nullptr;
-  if (!given || given->getParentOp() != op || !given->hasAttr("eligible") || !canLeaveParent(given, true))
+  if (!given || given->getParentOp() != op || !given->hasAttr("eligible"))
     return failure();
-  rewriter.moveOpBefore(given, op);
-  return success();
+  return moveBeforeParentOp(given, rewriter);
 }
 
 LogicalResult makeOpEligible(Operation *op, PatternRewriter &rewriter) {

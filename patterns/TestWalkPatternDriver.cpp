@@ -13,7 +13,7 @@ namespace {
 
 /// Moves an operation behind the one that holds it, and past as many others as "advance" says.
 LogicalResult moveAfterParentOp(Operation *op, PatternRewriter &rewriter) {
-  if (!canLeaveParent(op, false))
+  if (!canMoveAfterParent(op))
     return failure();
   Operation *previous = op->getParentOp();
   auto advance = op->getAttrOfType<IntegerAttr>("advance");
