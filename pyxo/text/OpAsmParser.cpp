@@ -32,7 +32,7 @@ size_t OpAsmParser::getNumResults() const {
 StringRef OpAsmParser::getResultName(size_t index) const {
   ArrayRef<detail::OperationReader::ResultGroup> groups = getReader().resultGroups;
   auto group = std::partition_point(groups.begin(), groups.end(),
-                                    [&](const auto &group) { return group.getEnd() <= index; });
+                                    [&](const auto &other) { return other.getEnd() <= index; });
   return group == groups.end() ? StringRef() : group->name;
 }
 

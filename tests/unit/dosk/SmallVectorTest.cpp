@@ -173,10 +173,10 @@ TEST(SmallVectorDeathTest, EndsTheProcessWhenNoMemoryCanBeHad) {
 
 TEST(ArrayRef, ViewsWhateverLiesInARow) {
   auto sum = [](ArrayRef<int> numbers) {
-    int sum = 0;
+    int digits = 0;
     for (int number : numbers)
-      sum = sum * 10 + number;
-    return sum;
+      digits = digits * 10 + number;
+    return digits;
   };
   int array[] = {1, 2, 3};
   std::vector<int> vector = {1, 2, 3};
