@@ -46,8 +46,8 @@ std::string ValueNames::join(const std::vector<std::string> &groups) {
       if (!isWhole)
         break;
       joined.resize(joined.size() - count);
-      for (const std::string &part : split(whole))
-        joined.push_back(part);
+      for (const std::string &piece : split(whole))
+        joined.push_back(piece);
     }
   }
   if (joined.size() == 1)

@@ -109,8 +109,8 @@ public:
     return interfaceID == OpAsmOpInterface::getInterfaceID() ? &model : nullptr;
   }
 
-  PrintOpHook getOperationPrinter(Operation *op) const override {
-    StringRef name = op->getName().stripDialect();
+  PrintOpHook getOperationPrinter(Operation *printed) const override {
+    StringRef name = printed->getName().stripDialect();
     if (name == "word" || name == "dotted.word")
       return [](Operation *, OpAsmPrinter &) {};
     if (name == "bare_region")
