@@ -236,7 +236,8 @@ private:
         arguments.push_back({"unsigned", "regionCount"});
 
       std::string body =
-          "state.addOperands(operands);\nstate.addAttributes(attributes);\n" + writeRegions("regionCount");
+          "state.addOperands(operands);\nstate.addAttributes(attributes);\n" +
+          (facts.hasVariadicRegions ? writeRegions(0, "regionCount") : writeRegions(facts.singleRegions));
       if (hasProperties)
         body += "state.useProperties(properties);\n";
       else if (facts.hasProperties)
@@ -270,17 +271,19 @@ private:
     }
     if (facts.hasProperties)
       writeProperties(sizes, out);
-    std::string regions = writeRegions(facts.hasVariadicRegions ? regionCountName() : "");
+    std::string regions =
+        writeRegions(facts.singleRegions, facts.hasVariadicRegions ? regionCountName() : "");
     for (const auto &group : op.successorGroups)
       out.line("state.addSuccessors($0);", variableName(group.name, "successor"));
     return out.str() + regions;
   }
 
-  std::string writeRegions(const std::string &count) const {
+  /// Adds some regions, and as many more as an expression says.
+  static std::string writeRegions(size_t fixedCount, const std::string &count = "") {
     SourceWriter out;
-    for (size_t i = 0; i < facts.singleRegions; ++i)
+    for (size_t i = 0; i < fixedCount; ++i)
       out.line("state.addRegion();");
-    if (facts.hasVariadicRegions)
+    if (!count.empty())
       out.line("for (unsigned i = 0; i < $0; ++i)\n  state.addRegion();", count);
     return out.str();
   }
