@@ -1,6 +1,7 @@
 #include "pyxo/ir/BuiltinOps.h"
 
 #include "pyxo/ir/BuiltinDialect.h"
+#include "pyxo/ops/TextConditions.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
@@ -9,7 +10,15 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnrealizedConversionCastOp)
 
 namespace pyxo {
 
-void BuiltinDialect::registerOperations() { addOperations<ModuleOp, UnrealizedConversionCastOp>(); }
+void BuiltinDialect::registerOperations() {
+  // The text of a module always gives it a block.
+  RegisteredOperationName::insert(
+      std::make_unique<ClassOperationModel>(ModuleOp::getOperationName(), this, operationHooks<ModuleOp>,
+                                            /*limitsBlocks=*/false,
+                                            [](Operation *op) { return haveBlocks(op->getRegions()); }),
+      ModuleOp::getAttributeNames());
+  addOperations<UnrealizedConversionCastOp>();
+}
 
 // Modules.
 

@@ -88,7 +88,9 @@ public:
   void tryInput(uint64_t number) const {
     Seed seed = makeInput(number);
     constexpr size_t context = 8 << 20, bytesPerByte = 1000;
-    MemoryWatch watch(context + bytesPerByte * seed.text.size());
+    // A pattern that never has enough may make an attribute each time, until its driver cuts it off.
+    size_t rewrites = runsPass(seed) ? 100 << 20 : 0;
+    MemoryWatch watch(context + rewrites + bytesPerByte * seed.text.size());
     passOnUnverified(seed.text);
     transform(seed, isReadingBack && seed.readsBack);
     if (isReadingBack)
@@ -102,6 +104,12 @@ public:
   bool isCheckingPasses = false;
 
 private:
+  bool runsPass(const Seed &seed) const {
+    return std::any_of(seed.options.begin(), seed.options.end(), [&](dosk::StringRef option) {
+      return std::find(passes.begin(), passes.end(), option.split('=').first.drop_front(2)) != passes.end();
+    });
+  }
+
   /// Programs that no text gave must read back like all others.
   void alter(uint64_t number) const {
     Dice dice(number);
@@ -122,6 +130,18 @@ private:
     checkThatNothingIsLost(program.get());
   }
 
+  /// A set without any bits is printed as no words at all, which read as the default, or not at all.
+  static bool holdsEmptyBitSet(Operation *op) {
+    dosk::StringRef name = op->getName().getStringRef();
+    if (name != "test.op_with_bit_enum_prop" && name != "test.op_with_bit_enum_prop_named" &&
+        name != "test.op_with_two_default_bit_enum_props")
+      return false;
+    DictionaryAttr properties = cast<DictionaryAttr>(op->getPropertiesAsAttribute());
+    return std::any_of(properties.begin(), properties.end(), [](NamedAttribute property) {
+      return cast<IntegerAttr>(property.getValue()).getNumber() == 0;
+    });
+  }
+
   /// Whether the program holds operations whose text is meant to say too little for some of what they hold.
   static bool saysTooLittle(Operation *program) {
     static constexpr dosk::StringRef names[] = {
@@ -130,6 +150,7 @@ private:
         "test.format_optional_result_c_op",     "test.format_types_match_optional"};
     bool isFound = false;
     program->walk([&](Operation *op) {
+      isFound |= holdsEmptyBitSet(op);
       for (dosk::StringRef name : names)
         isFound |= op->getName().getStringRef() == name;
     });
