@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pyxo/interfaces/FunctionOpInterface.h"
+#include "pyxo/ir/Dominance.h"
 #include "pyxo/ir/SymbolTable.h"
 
 using namespace pyxo;
@@ -108,12 +109,18 @@ static bool canLeaveParent(Operation *op) {
   return SymbolTable::keepsMeaningIn(op, parent->getParentOp(), symbolTables);
 }
 
-bool canMoveAfterParent(Operation *op) { return op->use_empty() && canLeaveParent(op); }
+/// Whether values that are made beside the parent can be used inside it.
+static bool canSeeOut(Operation *parent) { return !parent->getName().getFacts().isIsolatedFromAbove; }
+
+bool canMoveAfterParent(Operation *op) {
+  // What comes later can still give its parent values where order means nothing.
+  return canLeaveParent(op) && (op->use_empty() || (canSeeOut(op->getParentOp()) &&
+                                                    !hasSSADominance(*op->getParentOp()->getParentRegion())));
+}
 
 LogicalResult moveBeforeParentOp(Operation *op, PatternRewriter &rewriter) {
   // What stands before its parent can still give it values, unless that takes none.
-  if (!canLeaveParent(op) ||
-      (!op->use_empty() && op->getParentOp()->getName().getFacts().isIsolatedFromAbove))
+  if (!canLeaveParent(op) || !(op->use_empty() || canSeeOut(op->getParentOp())))
     return failure();
   rewriter.moveOpBefore(op, op->getParentOp());
   return success();

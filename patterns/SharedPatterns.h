@@ -39,7 +39,7 @@ bool needsValuesOfParent(pyxo::Operation *op);
 /// Whether all names in a region would mean the same if its blocks stood in a region of `holder`.
 bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *holder);
 /// Whether an operation can stand behind the one that holds it, which is no function: it needs nothing that
-/// is inside, and nothing inside needs it.
+/// is inside, and what inside needs it can wait.
 bool canMoveAfterParent(pyxo::Operation *op);
 
 }  // namespace test

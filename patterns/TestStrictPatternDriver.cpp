@@ -1,7 +1,10 @@
+#include <algorithm>
+
 #include "patterns/DumpNotifications.h"
 #include "patterns/SharedPatterns.h"
 #include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/interfaces/BranchOpInterface.h"
 #include "pyxo/ir/Dominance.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
@@ -13,18 +16,27 @@ using dosk::success;
 
 namespace {
 
-/// Whether whatever goes to `from` can go to `to` as well: it must pass the same arguments, and the values
-/// that are there in `to` now.
+/// Whether whatever goes to `from` can go to `to` as well: branches must pass the same arguments, and all
+/// values must still be there for who needs them.
 bool canGoTo(Block *to, Block *from) {
-  if (to->getArgumentTypes() != from->getArgumentTypes())
-    return false;
-  DominatorTree tree(*to->getParent());
-  for (Block &block : *to->getParent())
-    if (&block != to && tree.dominates(&block, to))
-      for (BlockOperand &use : from->getUses())
-        if (!tree.dominates(&block, use.getOwner()->getBlock()))
-          return false;
-  return true;
+  dosk::SmallVector<BlockOperand *, 4> uses;
+  for (BlockOperand &use : from->getUses()) {
+    if (isa<BranchOpInterface>(use.getOwner()) && to->getArgumentTypes() != from->getArgumentTypes())
+      return false;
+    uses.push_back(&use);
+  }
+  for (BlockOperand *use : uses)
+    use->set(to);
+  Dominance dominance;
+  WalkResult result = to->getParentOp()->walk([&](Operation *op) {
+    bool hasOperands = std::all_of(op->getOperands().begin(), op->getOperands().end(),
+                                   [&](Value operand) { return dominance.isDefined(operand, op); });
+    return hasOperands ? WalkResult::Advance : WalkResult::Interrupt;
+  });
+  // The latest use comes first.
+  for (size_t i = uses.size(); i-- > 0;)
+    uses[i]->set(from);
+  return result != WalkResult::Interrupt;
 }
 
 /// Leads whatever goes to an operation's first successor to its second one.
