@@ -6,6 +6,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/TextWriter.h"
 
 namespace pyxo::detail {
 
@@ -104,14 +105,31 @@ OwnedOperation OperationReader::readFile() {
 
   // A text that is one module needs no other around it.
   bool isModule = !block.empty() && &block.front() == &block.back() && block.front().getName() == state.name;
-  if (!isModule) {
-    // Whoever prints it writes the module, too.
-    OwnedOperation module(Operation::create(state));
-    return checkLevelAround() ? nullptr : std::move(module);
-  }
-  Operation *op = &block.front();
-  op->remove();
-  return OwnedOperation(op);
+  Operation *op = isModule ? &block.front() : Operation::create(state);
+  if (isModule)
+    op->remove();
+  OwnedOperation program(op);
+  return checkOtherForms(op) ? nullptr : std::move(program);
+}
+
+ParseResult OperationReader::checkOtherForms(Operation *program) {
+  if (isCopy || getDeepestLevel() + differenceOfForms <= maximumDepth)
+    return success();
+  PrintOptions options;
+  options.genericForm = true;
+  options.locations = true;
+  PrintedDocument document(getContext(), options, /*usesAliases=*/true);
+  dosk::raw_buffer_ostream text;
+  printProgram(program, document, text);
+
+  SourceBuffer copy(getContext(), "copy", text.str().str());
+  DiagnosticSilence silence;
+  OperationReader reader(getContext(), copy, nullptr);
+  reader.isCopy = true;
+  (void)reader.readFile();
+  return reader.getDeepestLevel() <= maximumDepth
+             ? success()
+             : ParseResult(emitError(getDeepestPosition(), "text is nested too deeply"));
 }
 
 ParseResult OperationReader::readAliases() {

@@ -7,20 +7,23 @@
 
 namespace pyxo {
 
-void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options) {
-  PrintOptions checkedOptions = options;
-  checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
-  detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
-
+void detail::printProgram(Operation *op, PrintedDocument &document, dosk::raw_ostream &stream) {
   // Aliases are defined in front of the text that turns out to use them.
   dosk::raw_buffer_ostream body;
-  detail::TextWriter writer(body, &document);
+  TextWriter writer(body, &document);
   OpAsmPrinter printer(writer);
   document.names.nameResults(op);
   printer.printOperation(op);
   printer.printNewline();
   stream << document.aliases->getDefinitions();
   stream.take(std::move(body));
+}
+
+void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options) {
+  PrintOptions checkedOptions = options;
+  checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
+  detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
+  detail::printProgram(op, document, stream);
 
   // Resources name no aliases, and may be too large to be kept waiting.
   detail::TextWriter resourceWriter(stream, &document);

@@ -174,11 +174,12 @@ protected:
     aliasedLength = 0;
     isBehindAliases = true;
   }
-  /// Fails when the operations would be nested too deeply with another level around them.
-  dosk::ParseResult checkLevelAround() {
-    return deepest < maximumDepth ? dosk::success()
-                                  : emitError(getPosition(deepestPlace), "text is nested too deeply");
-  }
+  /// How deep a program may be nested, in the generic form. Its other forms nest a few levels more or less: a
+  /// signature, for instance, has its types in attributes there.
+  static constexpr unsigned maximumDepth = 256;
+  static constexpr unsigned differenceOfForms = 8;
+  unsigned getDeepestLevel() const { return deepest; }
+  SourcePosition getDeepestPosition() const { return getPosition(deepestPlace); }
 
 private:
   /// What a name stands for, and how long and how deep that would be in full. Aliases can use each other, so
@@ -195,7 +196,6 @@ private:
     // Where it is used, the alias itself is a level, in place of the value's own.
     return {value, length, std::exchange(deepest, 0) - 1};
   }
-  static constexpr unsigned maximumDepth = 256;
   /// Fails when something with so many levels can't stand here.
   dosk::ParseResult checkDepth(unsigned levels) {
     unsigned reached = depth + bodyDepth + levels;
@@ -203,7 +203,8 @@ private:
       deepest = reached;
       deepestPlace = token.begin;
     }
-    return reached <= maximumDepth ? dosk::success() : emitError("text is nested too deeply");
+    return reached <= maximumDepth + differenceOfForms ? dosk::success()
+                                                       : emitError("text is nested too deeply");
   }
   /// Consumes the name. Null after an error.
   template <class ValueT>

@@ -53,4 +53,7 @@ public:
   dosk::StringRef defaultDialect;
 };
 
+/// Writes an operation and the aliases that it uses, and remembers its resources.
+void printProgram(Operation *op, PrintedDocument &document, dosk::raw_ostream &stream);
+
 }  // namespace pyxo::detail

@@ -1,5 +1,6 @@
 #include "tests/random/Supervisor.h"
 
+#include <sched.h>
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
@@ -13,6 +14,12 @@
 namespace pyxo::tests {
 
 namespace {
+
+/// Those that this process may use; `taskset` can leave others to others.
+size_t countCores() {
+  cpu_set_t cores;
+  return sched_getaffinity(0, sizeof cores, &cores) == 0 ? static_cast<size_t>(CPU_COUNT(&cores)) : 1;
+}
 
 double getSeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
@@ -134,7 +141,7 @@ private:
   const Supervision &limits;
   const std::function<void(uint64_t)> &tryInput;
   const uint64_t end;
-  const uint64_t step = std::max(1u, std::thread::hardware_concurrency());
+  const uint64_t step = countCores();
   const double deadline = getSeconds() + limits.mostSeconds;
   std::vector<Worker> workers;
   size_t runningCount = 0;

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "dosk/APFloat.h"
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -333,22 +335,41 @@ TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
 )");
 }
 
+/// What is read nests a little deeper, or less, in other forms.
 TEST_F(PrinterTest, ReadsWhatItPrintsAtTheDeepestLevel) {
-  context.getDiagEngine().registerHandler([](Diagnostic &) { return dosk::success(); });
-  int levels = 200;
-  auto read = [&] {
-    std::string text = "\"some.op\"() : () -> ()";
-    for (int level = 0; level < levels; ++level)
-      text = "\"some.op\"() ({ " + text + " }) : () -> ()";
-    return parseSourceText(&context, "test", text);
+  struct {
+    const char *before, *opening, *innermost, *closing, *after;
+  } texts[] = {
+      {"", "\"some.op\"() ({ ", "\"some.op\"() : () -> ()", " }) : () -> ()", ""},
+      {"", "builtin.module { ", "\"some.op\"() {a = [1]} : () -> ()", " }", ""},
+      {"\"some.op\"() {a = ", "[", "1", "]", "} : () -> ()"},
+      {"func.func private @f(i32 {lab.a = ", "[", "1", "]", "})"},
+      {"func.func private @f(", "tuple<", "i32", ">", ")"},
+      {"\"some.op\"() : () -> () ", "name_loc<\"a\", ", "unknown_loc", ">", ""},
   };
-  OwnedOperation deepest;
-  for (OwnedOperation module; (module = read()); ++levels) {
-    ASSERT_LT(levels, 1000);
-    deepest = std::move(module);
+  context.getOrLoadDialect<func::FuncDialect>();
+  context.getDiagEngine().registerHandler([](Diagnostic &) { return dosk::success(); });
+  for (const auto &text : texts) {
+    auto read = [&](unsigned levels) {
+      std::string opening, closing;
+      for (; levels != 0; --levels) {
+        opening += text.opening;
+        closing += text.closing;
+      }
+      return parseSourceText(&context, "test", text.before + opening + text.innermost + closing + text.after);
+    };
+    unsigned levels = 200;
+    while (levels < 1000 && read(levels + 1))
+      ++levels;
+    OwnedOperation deepest = read(levels);
+    ASSERT_TRUE(deepest && levels < 1000) << text.opening;
+    for (bool isGeneric : {false, true})
+      for (bool hasLocations : {false, true})
+        EXPECT_TRUE(parseSourceText(&context, "test", print(deepest.get(), {isGeneric, hasLocations})))
+            << text.opening;
+    dosk::raw_buffer_ostream bytecode;
+    EXPECT_TRUE(succeeded(writeBytecode(deepest.get(), bytecode))) << text.opening;
   }
-  ASSERT_TRUE(deepest);
-  EXPECT_TRUE(parseSourceText(&context, "test", print(deepest.get())));
 }
 
 TEST_F(PrinterTest, WritesTheResourcesThatWerePrinted) {
