@@ -82,6 +82,25 @@ bool needsValuesOfParent(Operation *op) {
   return result == WalkResult::Interrupt;
 }
 
+bool findsItsValues(Block &block, dosk::function_ref<bool(Block *)> comesBefore) {
+  Region *region = block.getParent();
+  for (Operation &op : block) {
+    WalkResult result = op.walk([&](Operation *nested) {
+      for (Value operand : nested->getOperands()) {
+        Operation *definition = operand.getDefiningOp();
+        if (operand.getParentRegion() == region &&
+            (operand.getParentBlock() == &block ? definition && !definition->isBeforeInBlock(&op)
+                                                : !comesBefore(operand.getParentBlock())))
+          return WalkResult::Interrupt;
+      }
+      return WalkResult::Advance;
+    });
+    if (result == WalkResult::Interrupt)
+      return false;
+  }
+  return true;
+}
+
 bool keepsMeaningIn(Region &region, Operation *holder) {
   SymbolTableCollection symbolTables;
   for (Block &block : region)

@@ -36,6 +36,9 @@ bool canEndBlock(pyxo::Operation *last, pyxo::Operation *holder);
 bool canBeErased(pyxo::Operation *op);
 /// Whether an operation, with all that it holds, needs a value that its parent holds beside it.
 bool needsValuesOfParent(pyxo::Operation *op);
+/// Whether the operations of a block would have the values that they need of their region if order meant
+/// something there; `comesBefore` tells whether another block would run first.
+bool findsItsValues(pyxo::Block &block, dosk::function_ref<bool(pyxo::Block *)> comesBefore);
 /// Whether all names in a region would mean the same if its blocks stood in a region of `holder`.
 bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *holder);
 /// Whether an operation can stand behind the one that holds it, which is no function: it needs nothing that

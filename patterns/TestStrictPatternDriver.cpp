@@ -56,10 +56,18 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
 
 /// Whether copies of a region's blocks can stand before the block that holds the region.
 bool canStandBefore(Region &region, Block *block) {
-  bool isNewEntry = block->isEntryBlock() && !region.empty() && block->getParentOp()->isRegistered();
-  return canHoldBlocks(block->getParentOp(), region) &&
-         (!isNewEntry || (region.getArgumentTypes() == block->getArgumentTypes() &&
-                          !needsValuesOfParent(region.getParentOp())));
+  if (!canHoldBlocks(block->getParentOp(), region))
+    return false;
+  if (region.empty() || !block->isEntryBlock() || !block->getParentOp()->isRegistered())
+    return true;
+  // The first copy takes over as the entry block.
+  DominatorTree tree(region);
+  return region.getArgumentTypes() == block->getArgumentTypes() &&
+         !needsValuesOfParent(region.getParentOp()) &&
+         std::all_of(region.begin(), region.end(), [&](Block &copied) {
+           return !tree.isReachable(&copied) ||
+                  findsItsValues(copied, [&](Block *other) { return tree.dominates(other, &copied); });
+         });
 }
 
 /// Puts copies of an operation's blocks before the one that it stands in.
@@ -94,9 +102,11 @@ LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
 LogicalResult inlineBlocksIntoParent(Operation *op, PatternRewriter &rewriter) {
   bool changed = false;
   for (Region &region : op->getRegions())
-    // There are no values for arguments, and nothing can follow a terminator.
+    // There are no values for arguments, and nothing can follow a terminator. What a block needs of later
+    // ones stays behind.
     while (!region.empty() && region.front().getNumArguments() == 0 &&
            (region.front().empty() || !endsItsBlock(&region.front().back())) &&
+           findsItsValues(region.front(), [](Block *) { return false; }) &&
            keepsMeaningIn(region, op->getParentOp())) {
       rewriter.inlineBlockBefore(&region.front(), op);
       changed = true;

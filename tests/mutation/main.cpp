@@ -8,6 +8,7 @@
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/Pass.h"
+#include "pyxo/text/Keyword.h"
 #include "pyxo/text/Printer.h"
 #include "tests/mutation/Alteration.h"
 #include "tests/mutation/MemoryWatch.h"
@@ -130,15 +131,20 @@ private:
     checkThatNothingIsLost(program.get());
   }
 
-  /// A set without any bits is printed as no words at all, which read as the default, or not at all.
-  static bool holdsEmptyBitSet(Operation *op) {
-    dosk::StringRef name = op->getName().getStringRef();
-    if (name != "test.op_with_bit_enum_prop" && name != "test.op_with_bit_enum_prop_named" &&
-        name != "test.op_with_two_default_bit_enum_props")
+  /// Some texts are printed as they are, without quotes, and sets without any bits as no words at all: they
+  /// may read as something else, or not at all.
+  static bool holdsWhatNoWordSays(Operation *op) {
+    static constexpr dosk::StringRef names[] = {
+        "test.op_with_bit_enum_prop", "test.op_with_bit_enum_prop_named",
+        "test.op_with_two_default_bit_enum_props", "test.parse_custom_operation_name_api",
+        "test.parse_wrapped_keyword"};
+    if (std::find(std::begin(names), std::end(names), op->getName().getStringRef()) == std::end(names))
       return false;
     DictionaryAttr properties = cast<DictionaryAttr>(op->getPropertiesAsAttribute());
     return std::any_of(properties.begin(), properties.end(), [](NamedAttribute property) {
-      return cast<IntegerAttr>(property.getValue()).getNumber() == 0;
+      StringAttr word = dyn_cast<StringAttr>(property.getValue());
+      return word ? !detail::isKeyword(word.getValue())
+                  : cast<IntegerAttr>(property.getValue()).getNumber() == 0;
     });
   }
 
@@ -150,7 +156,7 @@ private:
         "test.format_optional_result_c_op",     "test.format_types_match_optional"};
     bool isFound = false;
     program->walk([&](Operation *op) {
-      isFound |= holdsEmptyBitSet(op);
+      isFound |= holdsWhatNoWordSays(op);
       for (dosk::StringRef name : names)
         isFound |= op->getName().getStringRef() == name;
     });
