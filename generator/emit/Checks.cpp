@@ -44,6 +44,8 @@ private:
   void checkNames() {
     std::set<std::string> known;
     auto add = [&](const std::string &name, const std::string &suffix, const Place &place) {
+      if (suffix.empty())
+        requireName(name, op.className, place, problems);
       std::string accessor = "get" + toCamelCase(name) + suffix;
       if (!name.empty() && !known.insert(accessor).second)
         report(place,
@@ -383,6 +385,14 @@ private:
 
 }  // namespace
 
+void requireName(const std::string &name, const std::string &className, const Place &place,
+                 Problems &problems) {
+  auto isPart = [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; };
+  if (!std::all_of(name.begin(), name.end(), isPart) || (!name.empty() && name[0] >= '0' && name[0] <= '9'))
+    problems.push_back({place, className + ": \"" + name +
+                                   "\" can't be a name; use letters, \"_\" and, behind them, digits"});
+}
+
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems) {
   Checker(facts, form, interfaces, problems).check();
@@ -400,10 +410,16 @@ void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryD
     for (const EnumerationDefinition &enumeration : file.enumerations)
       claim(classes, enumeration.qualifiedName(), "the class", enumeration.place);
     for (const ValueDefinition &value : file.values) {
+      requireName(value.className, value.className, value.place, problems);
+      requireName(value.mnemonic, value.className, value.place, problems);
       claim(classes, library.nameSpace + "::" + value.className, "the class", value.place);
       claim(value.isAttribute() ? attributes : types, value.mnemonic, "the mnemonic", value.place);
     }
     for (const OperationDefinition &op : file.operations) {
+      requireName(op.className, op.className, op.place, problems);
+      std::string name = op.operationName;
+      std::replace(name.begin(), name.end(), '.', '_');
+      requireName(name, op.className, op.place, problems);
       claim(classes, library.nameSpace + "::" + op.className, "the class", op.place);
       claim(operations, op.operationName, "the operation", op.place);
       if (op.operationName.starts_with(library.dialect + "."))

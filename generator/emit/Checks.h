@@ -7,6 +7,10 @@
 
 namespace generator {
 
+/// Refuses what C++ and the text of IR take for no name, or for several.
+void requireName(const std::string &name, const std::string &className, const Place &place,
+                 Problems &problems);
+
 /// Reports what makes no sense in a definition, each with what to do about it.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);

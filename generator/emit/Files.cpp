@@ -93,7 +93,9 @@ private:
     size_t known = problems.size();
     std::vector<FormElement> form =
         value.hasForm ? readForm(value.formText, value.formPlace, problems) : std::vector<FormElement>();
-    checkValue(value, form, interfaces, problems);
+    // Whatever else is wrong may only follow from a form that can't be read.
+    if (problems.size() == known)
+      checkValue(value, form, interfaces, problems);
     if (problems.size() > known)
       return;
 
@@ -119,7 +121,8 @@ private:
     OperationFacts facts(op, library);
     std::vector<FormElement> form =
         op.hasForm ? readForm(op.formText, op.formPlace, problems) : std::vector<FormElement>();
-    checkOperation(facts, form, interfaces, problems);
+    if (problems.size() == known)
+      checkOperation(facts, form, interfaces, problems);
     includeNamedOperations(op);
     if (problems.size() > known)
       return;

@@ -5,6 +5,7 @@
 #include <bit>
 #include <set>
 
+#include "generator/emit/Checks.h"
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormFacts.h"
 
@@ -590,9 +591,11 @@ void checkValue(const ValueDefinition &value, const std::vector<FormElement> &fo
     problems.push_back({place, value.className + ": " + text});
   };
   std::set<std::string> known;
-  for (const ValueParameter &parameter : value.parameters)
+  for (const ValueParameter &parameter : value.parameters) {
+    requireName(parameter.name, value.className, parameter.place, problems);
     if (!known.insert(parameter.name).second)
       report(parameter.place, "there are two parameters \"" + parameter.name + "\"; choose another name");
+  }
   std::set<std::string> written;
   auto hasAnchor = [](const std::vector<FormElement> &elements) {
     return std::any_of(elements.begin(), elements.end(), [](auto &element) { return element.isAnchor; });

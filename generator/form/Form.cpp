@@ -94,10 +94,13 @@ private:
     }
     std::string literal = text.substr(start, end - start);
     bool isKnown = !literal.empty() && isLetter(literal[0]);
-    for (const char *known : punctuation)
+    std::string choices;
+    for (const char *known : punctuation) {
       isKnown |= literal == known;
+      choices += std::string(" ") + known;
+    }
     if (!isKnown)
-      fail("`" + literal + "` is neither a keyword nor punctuation");
+      fail("`" + literal + "` is neither a keyword nor one of" + choices);
     else
       position = end + 1;
     return {Kind::Literal, literal};

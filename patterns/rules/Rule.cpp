@@ -1,6 +1,7 @@
 #include "patterns/rules/Rule.h"
 
 #include <algorithm>
+#include <set>
 
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Matchers.h"
@@ -43,6 +44,10 @@ static bool hasProperty(const OperationClass &operationClass, StringRef name) {
                                [&](const PropertyField &field) { return field.name == name; }));
 }
 
+static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) {
+  return std::all_of(groups.begin(), groups.end(), [](const ValueGroup &group) { return group.isSingle(); });
+}
+
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
   mentions.operations.push_back(operationClass.getName());
@@ -54,8 +59,10 @@ Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     if (!argument.attributeName.empty() && !hasProperty(operationClass, argument.attributeName))
       refuseRule(operationClass.getName(), "has no attribute '" + argument.attributeName.str() + "'");
   }
-  const PropertyTable *table = operationClass.description->properties;
-  if (table && table->operandSizes.count > 0 && groups > table->operandSizes.count)
+  const OperationDescription &description = *operationClass.description;
+  bool isEachGiven = areAllSingle(description.operands) ||
+                     (description.properties && description.properties->operandSizes.count > 0);
+  if (isEachGiven && groups > description.operands.size())
     refuseRule(operationClass.getName(), "takes fewer operands");
 }
 
@@ -118,9 +125,7 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
 /// The types of those results of the root that an operation with these groups of results will stand for.
 static TypeRange getReplacedTypes(const Rewrite &rewrite, dosk::ArrayRef<ValueGroup> groups) {
   TypeRange rest = TypeRange(rewrite.getRoot()->getResultTypes()).drop_front(rewrite.replacements.size());
-  bool isFixed =
-      std::all_of(groups.begin(), groups.end(), [](const ValueGroup &group) { return group.isSingle(); });
-  return isFixed ? rest.take_front(std::min(groups.size(), rest.size())) : rest;
+  return areAllSingle(groups) ? rest.take_front(std::min(groups.size(), rest.size())) : rest;
 }
 
 Replacement::Replacement(const char *name)
@@ -248,8 +253,12 @@ private:
 NamedRule Rule::named(const char *name) && { return {name, std::move(*this)}; }
 
 RuleSet::RuleSet(dosk::ArrayRef<NamedRule> rules) : rules(rules) {
-  for (const NamedRule &entry : rules)
+  std::set<StringRef> names;
+  for (const NamedRule &entry : rules) {
     entry.rule.check(entry.name);
+    if (!names.insert(entry.name).second)
+      refuseRule(entry.name, "is the name of two rules");
+  }
 }
 
 static void addPattern(RewritePatternSet &patterns, const NamedRule &entry) {

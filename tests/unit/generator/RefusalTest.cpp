@@ -39,6 +39,12 @@ static const Refusal refusals[] = {
     {[] { x(), op("Y", "x"); }, {"the operation x is defined a second time; choose another name"}},
     {[] { op("X", "test.x"); },
      {R"(X: the dialect's prefix comes by itself; leave "test." out of the name)"}},
+    {[] { x().operand("two words", I32); },
+     {R"(X: "two words" can't be a name; use letters, "_" and, behind them, digits)"}},
+    {[] { op("X", "2.x"); }, {R"(X: "2_x" can't be a name; use letters, "_" and, behind them, digits)"}},
+    {[] { attribute("Y", "y").parameter("a-b", "int").form("`a`"); },
+     {R"(Y: "a-b" can't be a name; use letters, "_" and, behind them, digits)",
+      R"(Y: the form never writes the parameter "a-b"; add it)"}},
     {[] { x().after("Y"); }, {"X: there is no class Y that it could come after; mend the name"}},
 
     // Groups.
@@ -91,8 +97,10 @@ static const Refusal refusals[] = {
     // Its text.
     {[] { x().form("`(` attr-dict )"); },
      {"the form can't be read: there is no \"(\" for this \")\" before \")\""}},
-    {[] { x().form("`%` attr-dict"); },
-     {"the form can't be read: `%` is neither a keyword nor punctuation before \"`%` attr-dict\""}},
+    {[] { x().attribute("a", I32Attr).form("`%` a"); },
+     {"the form can't be read: `%` is neither a keyword nor one of -> ... : , = < > ( ) [ ] { } ? + * / | "
+      "before "
+      "\"`%` a\""}},
     {[] { x().form("attr-dict").ownText(); }, {"X: has a form and ownText(); keep one of them"}},
     {[] { x().form("a attr-dict"); },
      {R"(X: the form names "a", which the definition does not; add it or mend the name)"}},

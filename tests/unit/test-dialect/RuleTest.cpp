@@ -27,6 +27,12 @@ TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
   expectRefusal([] { return match<OpD>("x").becomes(make<OpB>("x", attr("attr"))); },
                 "takes over the attribute 'attr', which 'test.op_d' does not have");
   expectRefusal([] { return match<OpD>("x", "y").becomes("x"); }, "'test.op_d' takes fewer operands");
+  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x", "x")); },
+                "'test.op_e' takes fewer operands");
+
+  const NamedRule twins[] = {match<OpD>("x").becomes("x").named("Twin"),
+                             match<OpE>("x").becomes("x").named("Twin")};
+  EXPECT_DEATH(RuleSet{twins}, "'Twin' is the name of two rules");
 }
 
 }  // namespace
