@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "pyxo/interfaces/BranchOpInterface.h"
 #include "pyxo/ir/Folding.h"
 
 namespace pyxo {
@@ -281,6 +282,22 @@ void ConversionDriver::report(Operation *op, Legality legality) {
   op->emitOpError(reason).report();
 }
 
+/// Whether blocks get what they take. Where one has other arguments now, whoever leads there must have been
+/// converted too.
+static bool areBranchesSound(Operation *root) {
+  auto isSound = [](Operation *op) {
+    DiagnosticSilence silence;
+    return succeeded(verifyBranchOpInterface(op));
+  };
+  WalkResult result = root->walk([&](Operation *op) {
+    if (!op->hasSuccessors() || !isa<BranchOpInterface>(op) || isSound(op))
+      return WalkResult::Advance;
+    op->emitOpError("does not pass what its successor takes after the conversion").report();
+    return WalkResult::Interrupt;
+  });
+  return result != WalkResult::Interrupt;
+}
+
 LogicalResult ConversionDriver::giveUp(const std::vector<Operation *> &unlegalized) {
   undo(0);
   if (config.unlegalizedOps)
@@ -332,7 +349,7 @@ LogicalResult ConversionDriver::run() {
     return success();
   }
   ConversionCasts casts(log, promises, materializer, config);
-  if (failed(casts.make()))
+  if (!areBranchesSound(root) || failed(casts.make()))
     return giveUp(unlegalized);
   log.keepAll();
   recordUnlegalized(casts);

@@ -41,7 +41,7 @@ PYXO_EXPORT dosk::LogicalResult applyFullConversion(Operation *op, const Convers
                                                     ConversionConfig config = {});
 /// Nothing may stay that is illegal. What the target says nothing about may. Each operation that can't be
 /// made legal is reported, and the others are converted all the same, unless a value is left in a type that
-/// nothing can make.
+/// nothing can make, or a branch that doesn't pass what its successor takes by now.
 PYXO_EXPORT dosk::LogicalResult applyPartialConversion(Operation *op, const ConversionTarget &target,
                                                        const FrozenRewritePatternSet &patterns,
                                                        ConversionConfig config = {});

@@ -92,7 +92,9 @@ std::string ValueNames::find(Value value) {
     return cast<StringAttr>(names[number]).getValue().str();
   OperandRange inputs = op->getOperands();
   if (op->getName().getStringRef() == "r.call")
-    return get(op->getRegion(0).front().getTerminator()->getOperand(number));
+    // The body may just have moved out.
+    return op->getRegion(0).empty() ? "nothing"
+                                    : get(op->getRegion(0).front().getTerminator()->getOperand(number));
   std::vector<std::string> parts;
   for (Value input : inputs)
     parts.push_back(get(input));

@@ -37,7 +37,7 @@ static Operation *makeCast(OpBuilder &builder, Location location, TypeRange type
   return cast;
 }
 
-RandomConverter::RandomConverter(uint64_t seed) {
+RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow) {
   // Each type has its fate.
   auto getDice = [seed](Type type) { return Dice(seed * 1000 + type.getIntOrFloatBitWidth()); };
   addConversion([=](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
@@ -52,6 +52,12 @@ RandomConverter::RandomConverter(uint64_t seed) {
       for (size_t i = 0; i < counts[fate]; ++i)
         results.push_back(makeRandomType(type.getContext(), dice));
     return success();
+  });
+  addConversion([this, &flow](Value value, dosk::SmallVectorImpl<Type> &) -> ConversionResult {
+    SmallVector<Type, 2> types;
+    if (isa<BlockArgument>(value) && succeeded(convertType(value.getType(), types)) && types.empty())
+      flow.addDropped(ValueNames().get(value));
+    return std::nullopt;
   });
   bool isPicky = Dice(seed).roll(4) == 0;
   addSourceMaterialization([=](OpBuilder &builder, Type type, ValueRange inputs, Location location) {

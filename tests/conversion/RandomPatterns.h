@@ -6,10 +6,11 @@
 
 namespace pyxo::tests {
 
-/// Keeps, changes, splits and drops types, and makes casts "x.cast" in all the ways in which one may.
+/// Keeps, changes, splits and drops types, and makes casts "x.cast" in all the ways in which one may. Tells
+/// `flow` which block arguments it drops.
 class RandomConverter : public TypeConverter {
 public:
-  explicit RandomConverter(uint64_t seed);
+  RandomConverter(uint64_t seed, DataFlow &flow);
 };
 
 /// Patterns that do to a random program whatever patterns may do, and tell `flow` where that changes what

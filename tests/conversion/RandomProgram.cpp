@@ -1,5 +1,6 @@
 #include "tests/conversion/RandomProgram.h"
 
+#include "pyxo/dialects/cf/ControlFlowOps.h"
 #include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinOps.h"
@@ -39,17 +40,25 @@ public:
       addHolder(dice.roll(3) ? "r.scope" : "r.graph", 0);
     // Now that all is there, each may use what it can see.
     Dominance dominance;
-    for (Operation *op : operations) {
-      dosk::SmallVector<Value, 4> operands;
+    auto findVisible = [&](Operation *op, Type type) {
       std::vector<Value> visible;
       for (Value value : values)
-        if (dominance.isDefined(value, op))
+        if ((!type || value.getType() == type) && dominance.isDefined(value, op))
           visible.push_back(value);
+      return visible;
+    };
+    for (Operation *op : operations) {
+      dosk::SmallVector<Value, 4> operands;
+      std::vector<Value> visible = findVisible(op, {});
       size_t count = wantedOperands[op];
       while (!visible.empty() && operands.size() < count)
         operands.push_back(dice.choose(visible));
       op->setOperands(ValueRange(operands));
     }
+    for (Operation *branch : branches)
+      for (OpOperand &operand : branch->getOpOperands())
+        if (std::vector<Value> visible = findVisible(branch, operand.get().getType()); !visible.empty())
+          operand.set(dice.choose(visible));
     return module;
   }
 
@@ -84,6 +93,15 @@ private:
     }
   }
 
+  /// Ends a block with a branch that must pass what the other one takes, however that is converted.
+  void addBranch(Block *successor) {
+    dosk::SmallVector<Value, 4> operands;
+    for (Type type : successor->getArgumentTypes())
+      operands.push_back(builder.create(builder.getUnknownLoc(), "x.value", {}, type)->getResult(0));
+    branches.push_back(
+        builder.create<cf::BranchOp>(builder.getUnknownLoc(), ValueRange(operands), successor));
+  }
+
   void addHolder(dosk::StringRef name, unsigned depth) {
     OpBuilder::InsertionGuard guard(builder);
     bool isCall = name == "r.call";
@@ -100,6 +118,10 @@ private:
       builder.setInsertionPointToEnd(block);
       for (size_t operations = dice.roll(5); operations > 0; --operations)
         addOperation(depth);
+      if (name == "r.scope" && dice.roll(8) == 0) {
+        addBranch(dice.choose(blocks));
+        continue;
+      }
       dosk::SmallVector<Block *, 2> successors;
       for (size_t i = dice.roll(3); i > 0 && blocks.size() > 1; --i)
         successors.push_back(blocks[1 + dice.roll(blocks.size() - 1)]);
@@ -128,6 +150,7 @@ private:
   Dice &dice;
   std::vector<Value> values;
   std::vector<Operation *> operations;
+  std::vector<Operation *> branches;
   std::unordered_map<Operation *, size_t> wantedOperands;
   int64_t nextId = 0;
 };

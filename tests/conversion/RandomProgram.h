@@ -16,8 +16,8 @@ public:
   static dosk::StringRef getDialectNamespace() { return "r"; }
 };
 
-/// A valid program of operations "x.old", "x.copy" and "x.br" in scopes, graphs and calls. Whatever is not
-/// "done" waits to be converted.
+/// A valid program of operations "x.old", "x.copy", "x.br" and "cf.br" in scopes, graphs and calls. Whatever
+/// is not "done" waits to be converted.
 OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice);
 
 /// One of a few.

@@ -6,8 +6,10 @@
 
 #include "dosk/OptionValue.h"
 #include "dosk/Stream.h"
+#include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
+#include "pyxo/rewrite/StructuralConversions.h"
 #include "tests/conversion/RandomPatterns.h"
 #include "tests/conversion/RandomProgram.h"
 #include "tests/random/Supervisor.h"
@@ -68,6 +70,7 @@ void convertProgram(uint64_t number, bool isVerbose) {
   PYXOContext context;
   context.allowUnregisteredDialects();
   context.getOrLoadDialect<ScopeDialect>();
+  context.getOrLoadDialect<cf::ControlFlowDialect>();
   std::string errors;
   context.getDiagEngine().registerHandler([&](Diagnostic &diagnostic) {
     errors += diagnostic.str() + "\n";
@@ -82,10 +85,12 @@ void convertProgram(uint64_t number, bool isVerbose) {
     fail("it makes no valid programs: " + errors, module.get());
 
   DataFlow flow(module.get());
-  RandomConverter first(number * 2), second(number * 2 + 1);
+  RandomConverter first(number * 2, flow), second(number * 2 + 1, flow);
   RewritePatternSet patterns(&context);
   addRandomPatterns(patterns, {&first, &second}, flow, dice);
   ConversionTarget target(&context);
+  if (dice.roll(4))
+    cf::populateCFStructuralTypeConversionsAndLegality(first, patterns, target);
   auto isDone = [](Operation *op) { return op->hasAttr("done"); };
   for (const char *name : {"x.old", "x.copy", "x.br", "r.scope", "r.call"})
     if (dice.roll(3))
@@ -107,6 +112,7 @@ void convertProgram(uint64_t number, bool isVerbose) {
   bool isUndone =
       mode == 0 || (!succeeds && (mode == 1 || errors.find("conversion still needs") != errors.npos ||
                                   errors.find("before its definition") != errors.npos ||
+                                  errors.find("after the conversion") != errors.npos ||
                                   errors.find("is not allowed") != errors.npos));
   if (isUndone) {
     if (print(module.get()) != before)
