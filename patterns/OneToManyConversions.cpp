@@ -1,5 +1,6 @@
 #include "ops/Conversions.h"
 #include "patterns/ConversionPatterns.h"
+#include "patterns/SharedPatterns.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Dominance.h"
 
@@ -14,7 +15,7 @@ using OperandRanges = dosk::ArrayRef<ValueRange>;
 /// Converts the signatures of an operation's region before it goes with it.
 static LogicalResult convertAndDropRegion(Operation *op, Operands, const TypeConverter *converter,
                                           ConversionPatternRewriter &rewriter) {
-  if (op->getNumRegions() == 0 || op->getRegion(0).empty())
+  if (op->getNumRegions() == 0 || op->getRegion(0).empty() || !canBeErased(op))
     return failure();
   Region &region = op->getRegion(0);
   TypeConverter::SignatureConversion conversion(region.getNumArguments());

@@ -14,7 +14,7 @@ using dosk::success;
 static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
                                    ConversionPatternRewriter &rewriter) {
   Operation *holder = op->getParentOp();
-  if (op->getNumRegions() == 0 || !holder || !canHoldBlocks(holder, op->getRegion(0)))
+  if (op->getNumRegions() == 0 || !holder || !canHoldBlocks(holder, op->getRegion(0)) || !canBeErased(op))
     return failure();
   Region &region = op->getRegion(0);
   Region &parent = *op->getParentRegion();

@@ -61,13 +61,18 @@ bool endsItsBlock(Operation *op) {
          (op->isKnownTerminator() || op->getNumSuccessors() > 0 || needsTerminators(op->getParentOp()));
 }
 
-bool canEndBlock(Operation *last, Operation *holder) {
+/// Whether a block of `holder` could end with an operation, or be empty.
+static bool canEndBlock(Operation *last, Operation *holder) {
   return !needsTerminators(holder) || (last && last->mightBeTerminator());
 }
 
-bool canBeErased(Operation *op) {
-  return op->getNextNode() || canEndBlock(op->getPrevNode(), op->getParentOp());
+bool canEndBlockBefore(Operation *op) {
+  Operation *last = op->getPrevNode();
+  // Successors mean something only at the end.
+  return canEndBlock(last, op->getParentOp()) && !(last && last->hasSuccessors());
 }
+
+bool canBeErased(Operation *op) { return op->getNextNode() || canEndBlockBefore(op); }
 
 bool needsValuesOfParent(Operation *op) {
   Operation *parent = op->getParentOp();
@@ -121,8 +126,8 @@ bool canHoldBlocks(Operation *holder, Region &region) {
 /// Whether nothing that an operation needs is in its parent alone.
 static bool canLeaveParent(Operation *op) {
   Operation *parent = op->getParentOp();
-  if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || endsItsBlock(op) ||
-      needsValuesOfParent(op))
+  if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || op->isKnownTerminator() ||
+      op->hasSuccessors() || !canBeErased(op) || needsValuesOfParent(op))
     return false;
   SymbolTableCollection symbolTables;
   return SymbolTable::keepsMeaningIn(op, parent->getParentOp(), symbolTables);

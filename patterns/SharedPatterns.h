@@ -30,8 +30,8 @@ bool isToBeCloned(pyxo::Operation *op);
 bool endsItsBlock(pyxo::Operation *op);
 /// Whether an operation could hold the blocks of a region beside those that it has.
 bool canHoldBlocks(pyxo::Operation *holder, pyxo::Region &region);
-/// Whether a block of `holder` could end with an operation, or be empty.
-bool canEndBlock(pyxo::Operation *last, pyxo::Operation *holder);
+/// Whether the block of an operation could end before it.
+bool canEndBlockBefore(pyxo::Operation *op);
 /// Whether the rest of its block could do without an operation.
 bool canBeErased(pyxo::Operation *op);
 /// Whether an operation, with all that it holds, needs a value that its parent holds beside it.

@@ -125,8 +125,7 @@ LogicalResult insertSameOp(Operation *op, PatternRewriter &rewriter) {
 }
 
 LogicalResult splitBlockHere(Operation *op, PatternRewriter &rewriter) {
-  Operation *holder = op->getParentOp();
-  if (holder->getName().getFacts().limitsBlocks || !canEndBlock(op->getPrevNode(), holder))
+  if (op->getParentOp()->getName().getFacts().limitsBlocks || !canEndBlockBefore(op))
     return failure();
   rewriter.splitBlock(op->getBlock(), op);
   rewriter.replaceOp(op,

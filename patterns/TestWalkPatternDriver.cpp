@@ -19,7 +19,7 @@ LogicalResult moveAfterParentOp(Operation *op, PatternRewriter &rewriter) {
   auto advance = op->getAttrOfType<IntegerAttr>("advance");
   for (int64_t steps = advance ? advance.getInt() : 0; steps > 0 && previous; --steps)
     previous = previous->getNextNode();
-  if (!previous || endsItsBlock(previous))
+  if (!previous || previous->isKnownTerminator() || previous->hasSuccessors())
     return failure();
   rewriter.moveOpAfter(op, previous);
   return success();
