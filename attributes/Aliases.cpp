@@ -5,8 +5,7 @@ using namespace generator;
 static const Definitions attributes = [] {
   attribute("TestConditionalAliasAttr", "conditional_alias")
       .parameter("value", "pyxo::StringAttr")
-      .form("`<` custom AliasOrText(value) `>`")
-      .includeInSource("dialect/ValueText.h");
+      .form("`<` custom AliasOrText(value) `>`");
   attribute("TestNestedAliasAttr", "nested_alias")
       .named("TestNestedAliasAttr")
       .parameter("value", "pyxo::StringAttr")
@@ -19,7 +18,7 @@ static const Definitions attributes = [] {
       .parameter("copy_count", "test::CopyCount",
                  {.declaredType = "CopyCount",
                   .getterType = "const test::CopyCount &",
-                  .header = "dialect/CopyCount.h"})
+                  .header = "dialect/Aliases.h"})
       .form("`<` copy_count `>`")
       .verifier();
 };

@@ -16,7 +16,7 @@ static const Definitions attributes = [] {
       .named("TestExtern1DI64ElementsAttr")
       .requiredSelfType("type", "pyxo::ShapedType")
       .parameter("handle", "test::TestDialectResourceBlobHandle",
-                 {.declaredType = "TestDialectResourceBlobHandle", .header = "dialect/TestResources.h"})
+                 {.declaredType = "TestDialectResourceBlobHandle", .header = "dialect/Elements.h"})
       .implements("ElementsAttr", {{"getShapedType", "return getType();"},
                                    {"isSplat", "return getType().getNumElements() == 1;"},
                                    "getValuesImpl"})

@@ -47,7 +47,6 @@ static const Definitions enumerations = [] {
   attribute("TestEnumAttr", "enum")
       .named("TestEnumAttr")
       .parameter("value", "test::TestEnum", namedCase)
-      .includeInSource("dialect/ValueText.h")
       .blankAfterMnemonic()
       .form("value");
   attribute("TestBitEnumAttr", "bit_enum")
@@ -61,7 +60,6 @@ static const Definitions enumerations = [] {
   attribute("IteratorTypeAttr", "iterator_type")
       .named("Test_IteratorTypeEnum")
       .parameter("value", "pyxo::utils::IteratorType", iteratorType)
-      .includeInSource("dialect/ValueText.h")
       .form("`<` value `>`");
   attribute("TestAttrWithOptionalEnumAttr", "attr_with_optional_enum")
       .parameter("value", "std::optional<test::SimpleEnum>", {.declaredType = "std::optional<SimpleEnum>"})
@@ -72,7 +70,6 @@ static const Definitions enumerations = [] {
       .named("TestSimpleEnumAttr")
       .parameter("value", "test::SimpleEnum", {.declaredType = "::test::SimpleEnum"})
       .blankAfterMnemonic("pyxo::detail::isKeyword(stringifySimpleEnum(value.getValue()))")
-      .includeInSource("pyxo/text/Keyword.h")
       .form("value");
   attribute("SimpleEnum8Attr", "simple_enum_8")
       .named("TestSimpleEnum8Attr")

@@ -30,13 +30,11 @@ static const Definitions attributes = [] {
   attribute("TestCustomAnchorAttr", "custom_anchor")
       .parameter("a", "int")
       .parameter("b", "std::optional<int>")
-      .form("`<` a (`>`)? : (`,` custom TrueFalse(b)^ `>`)")
-      .includeInSource("dialect/ValueText.h");
+      .form("`<` a (`>`)? : (`,` custom TrueFalse(b)^ `>`)");
   attribute("TestCustomFloatAttr", "custom_float")
       .parameter("type_str", "pyxo::StringAttr")
       .parameter("value", "dosk::APFloat", {.header = "dosk/APFloat.h"})
-      .form("`<` custom NamedFloat(type_str, value) `>`")
-      .includeInSource("dialect/ValueText.h");
+      .form("`<` custom NamedFloat(type_str, value) `>`");
   attribute("TestAttrNewlineAndIndentAttr", "newline_and_indent")
       .parameter("indentType", "pyxo::Type")
       .ownText();

@@ -24,7 +24,6 @@ static const Definitions attributes = [] {
                   .printer = "printTypedIntegers",
                   .header = "attributes/Compound.h"})
       .verifier()
-      .includeInSource("dialect/ValueText.h")
       .form(
           "`<` one `:` struct(two, four) `:` three `:` five `:` `[` six `]` `,` `[` "
           "arrayOfAttrWithTypeBuilderAttr `]` "
@@ -52,6 +51,5 @@ static const Definitions attributes = [] {
       .parameter("type_str", "pyxo::StringAttr")
       .parameter("value", "int64_t")
       .parameter("opt_value", "pyxo::ArrayAttr", {.isOptional = true})
-      .includeInSource("dialect/ValueText.h")
       .form("`<` struct(type_str, custom DynamicIndex(value), custom IntegerOrArray(opt_value)) `>`");
 };

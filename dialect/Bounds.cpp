@@ -1,6 +1,5 @@
 #include "ops/Bounds.h"
 
-#include "dialect/IntegerWidth.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/OpAsmParser.h"
@@ -56,6 +55,12 @@ Variable ReifyBoundOp::getVariable() {
 }
 
 // Ranges of integers.
+
+/// The bits in which an integer of a type, or an element of it, is kept; 0 when it is none.
+static unsigned getIntegerWidth(Type type) {
+  Type element = getElementTypeOrSelf(type);
+  return element.isIndex() ? 64 : element.isInteger() ? element.getIntOrFloatBitWidth() : 0;
+}
 
 void TestIncrementOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands, SetIntRangeFn setRange) {
   if (operands.empty())

@@ -1,5 +1,6 @@
 #include "ops/Folding.h"
-#include "dialect/ManualCppOpWithFold.h"
+
+#include "dialect/Folding.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 

@@ -1,8 +1,8 @@
 #include "dialect/TestDialect.h"
 
 #include "attributes/Attributes.h"
-#include "dialect/ManualCppOpWithFold.h"
-#include "dialect/RecursiveTypes.h"
+#include "dialect/Folding.h"
+#include "dialect/Recursive.h"
 #include "dialect/TestDialectInterfaces.h"
 #include "dialect/interfaces/TestEffectOpInterface.h"
 #include "ops/Folding.h"

@@ -7,3 +7,11 @@ template <class Concrete>
 class TestAttrTrait {};
 
 }  // namespace pyxo::AttributeTrait
+
+namespace pyxo::TypeTrait {
+
+/// Marks types that an operation asks of its result.
+template <class Concrete>
+class TestTypeTrait {};
+
+}  // namespace pyxo::TypeTrait

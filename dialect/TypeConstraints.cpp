@@ -1,6 +1,6 @@
 #include "ops/TypeConstraints.h"
 
-#include "dialect/TestTypeTrait.h"
+#include "dialect/TestTraits.h"
 
 using namespace pyxo;
 

@@ -41,6 +41,6 @@ static const Definitions types = [] {
       .parameter("two", "dosk::ArrayRef<int64_t>", numbers)
       .parameter("three", "dosk::StringRef", {.declaredType = "::dosk::StringRef"})
       .parameter("four", "test::CustomParam",
-                 {.declaredType = "::test::CustomParam", .header = "dialect/CustomParam.h"})
+                 {.declaredType = "::test::CustomParam", .header = "dialect/Checked.h"})
       .form("`<` one `,` `[` two `]` `,` three `,` four `>`");
 };

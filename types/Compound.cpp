@@ -31,12 +31,12 @@ static const Definitions types = [] {
 
   type("TestIntegerType", "int")
       .parameter("width", "unsigned")
-      .parameter("signedness", "test::Signedness", {.header = "dialect/TypeParameters.h"})
+      .parameter("signedness", "test::Signedness", {.header = "dialect/Compound.h"})
       .members("using SignednessSemantics = Signedness;")
       .verifier()
       .ownText();
   type("StructType", "struct")
-      .parameter("fields", "dosk::ArrayRef<test::FieldInfo>", {.header = "dialect/TypeParameters.h"})
+      .parameter("fields", "dosk::ArrayRef<test::FieldInfo>", {.header = "dialect/Compound.h"})
       .ownText();
   type("TestStructTypeCaptureAllType", "struct_capture_all")
       .named("TestTypeStructCaptureAll")

@@ -11,7 +11,7 @@ static const Definitions types = [] {
   type("TestBaseBodyType", "test_base_body").implements("test::TestBaseTypeInterfacePrintTypeA");
   type("TestTypeWithTraitType", "test_type_with_trait")
       .traits("pyxo::TypeTrait::TestTypeTrait")
-      .include("dialect/TestTypeTrait.h");
+      .include("dialect/TestTraits.h");
 
   // Names for values and for the type itself.
   type("TestTypeOpAsmTypeInterfaceType", "op_asm_type_interface")

@@ -3,11 +3,11 @@
 using namespace generator;
 
 static const Definitions types = [] {
-  // Its sibling without a mnemonic is in dialect/RecursiveTypes.h.
+  // Its sibling without a mnemonic is in dialect/Recursive.h.
   type("TestRecursiveAliasType", "test_rec_alias")
       .traits("pyxo::TypeTrait::IsMutable")
-      .ownStorage("test::TestRecursiveTypeStorage", "dialect/RecursiveTypes.h")
-      .include("dialect/RecursiveTypes.h")
+      .ownStorage("test::TestRecursiveTypeStorage")
+      .include("dialect/Recursive.h")
       .onlyBuilder("TestRecursiveAliasType", "dosk::StringRef name", "return Base::get(context, name);")
       .members(R"(dosk::StringRef getName() const { return getImpl()->name; }
 /// Null while nobody has set it.

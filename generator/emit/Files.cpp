@@ -109,7 +109,6 @@ private:
     for (const auto &use : value.interfaces)
       headers.insert(findInterface(interfaces, use.name)->header());
     sourceHeaders.insert("pyxo/ops/ValueSource.h");
-    sourceHeaders.insert(value.sourceHeaders.begin(), value.sourceHeaders.end());
     emitValueClass(value, library, interfaces, classes);
     bodies.inNamespace(library.nameSpace);
     emitValueMembers(value, form, library, interfaces, bodies);

@@ -53,7 +53,6 @@ struct DefinitionFile {
   std::deque<OperationDefinition> operations = {};
   std::deque<ValueDefinition> values = {};
   std::deque<EnumerationDefinition> enumerations = {};
-  std::vector<std::string> sourceHeaders = {};
 };
 
 }  // namespace generator

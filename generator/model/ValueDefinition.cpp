@@ -67,9 +67,8 @@ Value &Value::base(std::string cppClass, std::string header) {
   headers.push_back(std::move(header));
   return *this;
 }
-Value &Value::ownStorage(std::string cppClass, std::string header) {
+Value &Value::ownStorage(std::string cppClass) {
   storageClass = std::move(cppClass);
-  sourceHeaders.push_back(std::move(header));
   return *this;
 }
 Value &Value::onlyBuilder(std::string result, std::string parameters, std::string body) {
@@ -82,10 +81,6 @@ Value &Value::members(std::string declarations) {
 }
 Value &Value::include(std::string header) {
   headers.push_back(std::move(header));
-  return *this;
-}
-Value &Value::includeInSource(std::string header) {
-  sourceHeaders.push_back(std::move(header));
   return *this;
 }
 

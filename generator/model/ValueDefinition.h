@@ -68,13 +68,12 @@ public:
   ValueDefinition &implements(std::string interface, std::vector<Method> methods = {}, Place place = {});
   /// A class between this one and `pyxo::Attribute` or `pyxo::Type`.
   ValueDefinition &base(std::string cppClass, std::string header = {});
-  /// Storage that is written by hand, as a class that `header` defines.
-  ValueDefinition &ownStorage(std::string cppClass, std::string header);
+  /// Storage that is written by hand.
+  ValueDefinition &ownStorage(std::string cppClass);
   /// Replaces `get`: its result, its parameters after the context, and its body.
   ValueDefinition &onlyBuilder(std::string result, std::string parameters, std::string body);
   ValueDefinition &members(std::string declarations);
   ValueDefinition &include(std::string header);
-  ValueDefinition &includeInSource(std::string header);
 
   struct Parameter {
     std::string name, cppType;
@@ -103,7 +102,7 @@ public:
   std::vector<OperationDefinition::InterfaceUse> interfaces;
   std::string baseClass, storageClass;
   std::vector<OwnBuilder> builders;
-  std::vector<std::string> memberDeclarations, headers, sourceHeaders;
+  std::vector<std::string> memberDeclarations, headers;
 
   bool isAttribute() const { return kind == Kind::Attribute; }
   /// Whether there is a text after the mnemonic.

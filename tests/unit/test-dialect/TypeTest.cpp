@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "dialect/RecursiveTypes.h"
+#include "dialect/Recursive.h"
 #include "dialect/TestDialect.h"
-#include "dialect/TestTypeTrait.h"
+#include "dialect/TestTraits.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/interfaces/DataLayout.h"
 #include "pyxo/interfaces/PointerElementTypeInterface.h"

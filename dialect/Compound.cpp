@@ -1,18 +1,74 @@
-#include "dialect/TypeParameters.h"
-#include "dialect/ValueText.h"
+#include "dialect/Compound.h"
+
+#include "attributes/Compound.h"
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 #include "types/Compound.h"
-#include "types/Interfaces.h"
-
-// The bodies of those types that no form describes.
 
 using namespace pyxo;
 
 namespace test {
 
+/// "[1, 2]". A comma may stand at the end, and nothing at all between the brackets.
+static dosk::ParseResult parseOpenIntegers(AsmParser &parser, dosk::SmallVectorImpl<int> &integers) {
+  if (parser.parseLeftSquare())
+    return dosk::failure();
+  do {
+    int integer = 0;
+    OptionalParseResult read = parser.parseOptionalInteger(integer);
+    if (!read.has_value())
+      break;
+    if (*read)
+      return dosk::failure();
+    integers.push_back(integer);
+  } while (succeeded(parser.parseOptionalComma()));
+  return parser.parseRightSquare();
+}
+
+/// <1, i32, [2, 3]>, for the attribute and the type with such a body.
+template <class Compound>
+static Compound parseCompound(AsmParser &parser) {
+  int width = 0;
+  Type type;
+  dosk::SmallVector<int> integers;
+  if (parser.parseLess() || parser.parseInteger(width) || parser.parseComma() || parser.parseType(type) ||
+      parser.parseComma() || parseOpenIntegers(parser, integers) || parser.parseGreater())
+    return {};
+  return Compound::get(parser.getContext(), width, type, integers);
+}
+template <class Compound>
+static void printCompound(AsmPrinter &printer, Compound value) {
+  printer << "<" << value.getWidthOfSomething() << ", " << value.getOneType() << ", ["
+          << value.getArrayOfInts() << "]>";
+}
+
+Attribute CompoundAAttr::parse(AsmParser &parser, Type) { return parseCompound<CompoundAAttr>(parser); }
+void CompoundAAttr::print(AsmPrinter &printer) const { printCompound(printer, *this); }
 Type CompoundAType::parse(AsmParser &parser) { return parseCompound<CompoundAType>(parser); }
 void CompoundAType::print(AsmPrinter &printer) const { printCompound(printer, *this); }
+
+Attribute TestSubElementsAccessAttr::parse(AsmParser &parser, Type) {
+  Attribute first, second, third;
+  if (parser.parseLess() || parser.parseAttribute(first) || parser.parseComma() ||
+      parser.parseAttribute(second) || parser.parseComma() || parser.parseAttribute(third) ||
+      parser.parseGreater())
+    return {};
+  return get(parser.getContext(), first, second, third);
+}
+
+void TestSubElementsAccessAttr::print(AsmPrinter &printer) const {
+  printer << "<" << getFirst() << ", " << getSecond() << ", " << getThird() << ">";
+}
+
+Attribute SlashAttr::parse(AsmParser &parser, Type) {
+  int left = 0, right = 0;
+  if (parser.parseLess() || parser.parseInteger(left) || parser.parseSlash() || parser.parseInteger(right) ||
+      parser.parseGreater())
+    return {};
+  return get(parser.getContext(), left, right);
+}
+
+void SlashAttr::print(AsmPrinter &printer) const { printer << "<" << getLhs() << " / " << getRhs() << ">"; }
 
 static std::optional<Signedness> symbolizeSignedness(dosk::StringRef word) {
   auto isOneOf = [&](dosk::StringRef shortWord, dosk::StringRef longWord) {
@@ -89,16 +145,6 @@ void StructType::print(AsmPrinter &printer) const {
   });
   printer << ">";
 }
-
-/// <10>
-Type TestTypeWithLayoutType::parse(AsmParser &parser) {
-  unsigned key = 0;
-  if (parser.parseLess() || parser.parseInteger(key) || parser.parseGreater())
-    return {};
-  return get(parser.getContext(), key);
-}
-
-void TestTypeWithLayoutType::print(AsmPrinter &printer) const { printer << "<" << getKey() << ">"; }
 
 Type TestTypeNewlineAndIndentType::parse(AsmParser &parser) {
   if (parser.parseLess() || parser.parseKeyword("indented_content") || parser.parseGreater())

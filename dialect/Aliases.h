@@ -32,6 +32,10 @@ struct TEST_EXPORT CopyCount {
 
 TEST_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, const CopyCount &count);
 
+/// A string by its alias, else as a word or in quotes.
+dosk::ParseResult parseAliasOrText(pyxo::AsmParser &parser, pyxo::StringAttr &value);
+void printAliasOrText(pyxo::AsmPrinter &printer, pyxo::StringAttr value);
+
 }  // namespace test
 
 /// One keyword.

@@ -1,8 +1,13 @@
+#include "attributes/Interfaces.h"
+#include "pyxo/interfaces/SymbolOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/SymbolTable.h"
+#include "pyxo/text/AsmParser.h"
+#include "pyxo/text/AsmPrinter.h"
 #include "types/Interfaces.h"
 
-// What types answer to those who ask through interfaces.
+// What attributes and types answer to those who ask through interfaces.
 
 namespace test {
 
@@ -16,6 +21,16 @@ void TestType::printTypeC(Location location, int value) const {
 }
 
 // Layout.
+
+/// <10>
+Type TestTypeWithLayoutType::parse(AsmParser &parser) {
+  unsigned key = 0;
+  if (parser.parseLess() || parser.parseInteger(key) || parser.parseGreater())
+    return {};
+  return get(parser.getContext(), key);
+}
+
+void TestTypeWithLayoutType::print(AsmPrinter &printer) const { printer << "<" << getKey() << ">"; }
 
 /// An entry's value is an array such as ["size", 12].
 uint64_t TestTypeWithLayoutType::extractKind(dosk::ArrayRef<DataLayoutEntryInterface> entries,
@@ -78,6 +93,17 @@ ShapedType TestTensorType::cloneWith(std::optional<dosk::ArrayRef<int64_t>> shap
 }
 ShapedType TestMemrefType::cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const {
   return get(getContext(), shape.value_or(getShape()), elementType, getMemSpace());
+}
+
+// Symbols.
+
+dosk::LogicalResult TestSymbolRefAttr::verifySymbolUses(Operation *op,
+                                                        SymbolTableCollection &symbolTables) const {
+  Operation *symbol = symbolTables.lookupNearestSymbolFrom(op, getSymbol());
+  if (symbol && isa<SymbolOpInterface>(symbol) && symbol->hasAttr("sym_name"))
+    return dosk::success();
+  return op->emitOpError() << "TestSymbolRefAttr::verifySymbolUses: '" << getSymbol()
+                           << "' does not reference a valid symbol";
 }
 
 }  // namespace test

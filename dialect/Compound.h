@@ -2,8 +2,6 @@
 
 #include "pyxo/ir/Type.h"
 
-// What types of the dialect hold besides numbers and other types.
-
 namespace test {
 
 /// How a `TestIntegerType` reads its bits.

@@ -1,4 +1,4 @@
-#include "dialect/RecursiveTypes.h"
+#include "dialect/Recursive.h"
 
 #include "dialect/TestDialect.h"
 #include "pyxo/text/AsmParser.h"

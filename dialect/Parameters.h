@@ -1,0 +1,16 @@
+#pragma once
+
+#include "pyxo/text/AsmParser.h"
+#include "pyxo/text/AsmPrinter.h"
+
+namespace test {
+
+/// `true` or `false` for 1 or 0.
+dosk::ParseResult parseTrueFalse(pyxo::AsmParser &parser, std::optional<int> &value);
+void printTrueFalse(pyxo::AsmPrinter &printer, std::optional<int> value);
+
+/// "double" : 1.5
+dosk::ParseResult parseNamedFloat(pyxo::AsmParser &parser, pyxo::StringAttr &format, dosk::APFloat &value);
+void printNamedFloat(pyxo::AsmPrinter &printer, pyxo::StringAttr format, const dosk::APFloat &value);
+
+}  // namespace test
