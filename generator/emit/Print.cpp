@@ -12,7 +12,7 @@ using Kind = FormElement::Kind;
 class PrintEmitter : PrintStatements {
 public:
   PrintEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)
-      : PrintStatements(out), facts(facts), op(facts.op), form(form) {}
+      : PrintStatements(out, BlankRule::forOperations()), facts(facts), op(facts.op), form(form) {}
 
   void emit() {
     out.block(format("void $0::print(OpAsmPrinter &printer) {", {op.className}), "}", [&] {
@@ -29,18 +29,9 @@ private:
   }
 
   void emitElement(const FormElement &element) {
-    switch (element.kind) {
-    case Kind::Literal:
-      write(blanks.beforeLiteral(element.text) ? " " + element.text : element.text);
+    if (writeText(element))
       return;
-    case Kind::Space:
-      write(" ");
-      [[fallthrough]];
-    case Kind::NoSpace:
-      return blanks.afterLayout(element.kind);
-    case Kind::Newline:
-      statement("printer.printNewline();");
-      return blanks.afterLayout(element.kind);
+    switch (element.kind) {
     case Kind::Group:
       return emitGroup(element);
     case Kind::ClauseSet:
@@ -319,7 +310,6 @@ private:
   const OperationFacts &facts;
   const OperationDefinition &op;
   const std::vector<FormElement> &form;
-  BlankRule blanks = BlankRule::forOperations();
 };
 
 }  // namespace

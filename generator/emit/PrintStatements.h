@@ -4,6 +4,7 @@
 
 #include "generator/SourceWriter.h"
 #include "generator/emit/SourceConstants.h"
+#include "generator/form/Form.h"
 
 namespace generator {
 
@@ -11,7 +12,7 @@ namespace generator {
 /// written.
 class PrintStatements {
 protected:
-  explicit PrintStatements(SourceWriter &out) : out(out) {}
+  PrintStatements(SourceWriter &out, BlankRule blanks) : out(out), blanks(blanks) {}
 
   void write(const std::string &text) { pending += text; }
   void flush() {
@@ -24,7 +25,21 @@ protected:
     out.line(text);
   }
 
+  /// Writes a word, punctuation or layout. False for an element that stands for something else.
+  bool writeText(const FormElement &element) {
+    if (element.kind == FormElement::Kind::Literal)
+      write(blanks.beforeLiteral(element.text) ? " " + element.text : element.text);
+    if (element.kind == FormElement::Kind::Space)
+      write(" ");
+    if (element.kind == FormElement::Kind::Newline)
+      statement("printer.printNewline();");
+    if (element.isLayout())
+      blanks.afterLayout(element.kind);
+    return element.kind == FormElement::Kind::Literal || element.isLayout();
+  }
+
   SourceWriter &out;
+  BlankRule blanks;
 
 private:
   std::string pending;

@@ -124,7 +124,7 @@ class ValueEmitter : PrintStatements {
 public:
   ValueEmitter(const ValueDefinition &value, const std::vector<FormElement> &form,
                const LibraryDescription &library, const InterfaceSet &interfaces, SourceWriter &out)
-      : PrintStatements(out),
+      : PrintStatements(out, BlankRule::forAttributesAndTypes()),
         value(value),
         name(value.className),
         form(form),
@@ -473,25 +473,13 @@ private:
   }
 
   void emitWrite(const FormElement &element) {
-    switch (element.kind) {
-    case Kind::Literal:
-      write(blanks.beforeLiteral(element.text) ? " " + element.text : element.text);
+    if (writeText(element))
       return;
-    case Kind::Space:
-      write(" ");
-      return blanks.afterLayout(element.kind);
-    case Kind::NoSpace:
-      return blanks.afterLayout(element.kind);
-    case Kind::Newline:
-      statement("printer.printNewline();");
-      return blanks.afterLayout(element.kind);
-    case Kind::Group:
+    if (element.kind == Kind::Group)
       return emitWriteGroup(element);
-    default:
-      if (blanks.beforeValue())
-        write(" ");
-      return statement(writeValue(element));
-    }
+    if (blanks.beforeValue())
+      write(" ");
+    statement(writeValue(element));
   }
 
   std::string writeParameter(const ValueParameter &parameter, bool isQualified = false) const {
@@ -575,7 +563,6 @@ private:
   const LibraryDescription &library;
   const InterfaceSet &interfaces;
   std::vector<std::string> chain;
-  BlankRule blanks = BlankRule::forAttributesAndTypes();
 };
 
 }  // namespace
