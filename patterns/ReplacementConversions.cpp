@@ -62,7 +62,7 @@ static LogicalResult updateConsumerType(Operation *op, Operands operands, const 
 /// Replaces an operation and then its replacement.
 static LogicalResult replaceNonRoot(Operation *op, PatternRewriter &rewriter) {
   Type type = getFirstResultType(op);
-  if (!type)
+  if (!type || endsItsBlock(op))
     return failure();
   Operation *illegal = rewriter.create<ILLegalOpF>(op->getLoc(), type);
   Operation *legal = rewriter.create<LegalOpB>(op->getLoc(), type);

@@ -2,6 +2,7 @@
 #include "dialect/TestDialect.h"
 #include "ops/Conversions.h"
 #include "patterns/ConversionPatterns.h"
+#include "patterns/SharedPatterns.h"
 #include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
@@ -179,7 +180,7 @@ private:
 
 static LogicalResult replaceWithLegalOp(Operation *op, dosk::ArrayRef<ValueRange> operands,
                                         const TypeConverter *, ConversionPatternRewriter &rewriter) {
-  if (operands.empty() || operands[0].empty() || op->getNumResults() != 0)
+  if (operands.empty() || operands[0].empty() || op->getNumResults() != 0 || endsItsBlock(op))
     return failure();
   rewriter.replaceOpWithNewOp<LegalOpD>(op, operands[0].front());
   return success();

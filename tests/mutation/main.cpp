@@ -150,10 +150,13 @@ private:
 
   /// Whether the program holds operations whose text is meant to say too little for some of what they hold.
   static bool saysTooLittle(Operation *program) {
-    static constexpr dosk::StringRef names[] = {
-        "test.format_custom_directive_regions", "test.format_infer_type_all_types_two_operands",
-        "test.format_optional_result_a_op",     "test.format_optional_result_b_op",
-        "test.format_optional_result_c_op",     "test.format_types_match_optional"};
+    static constexpr dosk::StringRef names[] = {"test.format_custom_directive_regions",
+                                                "test.format_infer_type_all_types_two_operands",
+                                                "test.format_optional_result_a_op",
+                                                "test.format_optional_result_b_op",
+                                                "test.format_optional_result_c_op",
+                                                "test.format_types_match_optional",
+                                                "test.wrapping_region"};
     bool isFound = false;
     program->walk([&](Operation *op) {
       isFound |= holdsWhatNoWordSays(op);
