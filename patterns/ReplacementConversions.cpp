@@ -116,7 +116,7 @@ static LogicalResult eraseOp(Operation *op, Operands, const TypeConverter *,
 static LogicalResult replaceWithValidProducer(Operation *op, Operands, const TypeConverter *,
                                               ConversionPatternRewriter &rewriter) {
   auto type = op->getAttrOfType<TypeAttr>("type");
-  if (!type || endsItsBlock(op))
+  if (!type || isa<TokenType>(type.getValue()) || endsItsBlock(op))
     return failure();
   rewriter.replaceOpWithNewOp<TestValidProducerOp>(op, type.getValue());
   return success();
@@ -126,7 +126,8 @@ static LogicalResult replaceWithValidProducer(Operation *op, Operands, const Typ
 static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
                                               const TypeConverter *converter,
                                               ConversionPatternRewriter &rewriter) {
-  if (operands.empty() || op->hasAttr("with_converter") != (converter != nullptr) || endsItsBlock(op))
+  if (operands.empty() || isa<TokenType>(operands[0].getType()) ||
+      op->hasAttr("with_converter") != (converter != nullptr) || endsItsBlock(op))
     return failure();
   rewriter.replaceOpWithNewOp<TestValidConsumerOp>(op, operands[0]);
   return success();
@@ -135,7 +136,7 @@ static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
 static LogicalResult consumeAll(Operation *op, OperandRanges operands, const TypeConverter *,
                                 ConversionPatternRewriter &rewriter) {
   // What takes its place ends a block.
-  if (op->getNumOperands() != 1 || op->getNextNode())
+  if (op->getNumOperands() != 1 || isa<TokenType>(op->getOperand(0).getType()) || op->getNextNode())
     return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, operands[0]);
   return success();

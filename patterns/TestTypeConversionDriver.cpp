@@ -180,7 +180,8 @@ private:
 
 static LogicalResult replaceWithLegalOp(Operation *op, dosk::ArrayRef<ValueRange> operands,
                                         const TypeConverter *, ConversionPatternRewriter &rewriter) {
-  if (operands.empty() || operands[0].empty() || op->getNumResults() != 0 || endsItsBlock(op))
+  if (operands.empty() || operands[0].empty() || isa<TokenType>(operands[0].front().getType()) ||
+      op->getNumResults() != 0 || endsItsBlock(op))
     return failure();
   rewriter.replaceOpWithNewOp<LegalOpD>(op, operands[0].front());
   return success();
