@@ -44,7 +44,8 @@ public:
 /// convert them.
 class PYXO_EXPORT UnrealizedConversionCastOp
     : public Op<UnrealizedConversionCastOp, OpTrait::ZeroRegions, OpTrait::VariadicResults,
-                OpTrait::ZeroSuccessors, OpTrait::VariadicOperands, MemoryEffectOpInterface::Trait> {
+                OpTrait::ZeroSuccessors, OpTrait::VariadicOperands, OpTrait::TokenProducerTrait,
+                OpTrait::TokenConsumerTrait, MemoryEffectOpInterface::Trait> {
 public:
   using Op::Op;
   static constexpr dosk::StringRef getOperationName() { return "builtin.unrealized_conversion_cast"; }
