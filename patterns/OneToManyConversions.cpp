@@ -1,7 +1,6 @@
 #include "ops/Conversions.h"
 #include "patterns/ConversionPatterns.h"
 #include "patterns/SharedPatterns.h"
-#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Dominance.h"
 
 using namespace pyxo;
@@ -80,12 +79,14 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
   bool isConditional = op->hasAttr("conditional");
   auto isChosen = [&](OpOperand &use) { return !isConditional || use.getOwner()->hasAttr("replace_uses"); };
   Dominance dominance;
-  for (OpOperand &use : replaced.getUses()) {
-    // The conversion leaves its own casts as they are.
-    bool isCast = isa<UnrealizedConversionCastOp>(use.getOwner());
-    if (isChosen(use) && !isCast && !dominance.isDefined(twice[0], use.getOwner()))
-      return failure();
-  }
+  bool comesInTime = true;
+  // Only the rewriter knows which uses are its own.
+  rewriter.replaceUsesWithIf(replaced, ValueRange(twice), [&](OpOperand &use) {
+    comesInTime &= !isChosen(use) || dominance.isDefined(twice[0], use.getOwner());
+    return false;
+  });
+  if (!comesInTime)
+    return failure();
   rewriter.replaceUsesWithIf(replaced, ValueRange(twice), isChosen);
   rewriter.modifyOpInPlace(op, [&] {
     if (!op->hasAttr("trigger_rollback"))
