@@ -55,6 +55,8 @@ void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
   Change &change = add(previous.isSet() ? Kind::Moved : Kind::Made, op);
   change.block = previous.getBlock();
   change.before = previous.getOperation();
+  if (change.kind == Kind::Made)
+    addBirth(op);
 }
 
 void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext) {
@@ -62,13 +64,16 @@ void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext)
   change.block = block;
   if (previous)
     rememberPlace(change, previous, previousNext);
+  else
+    for (Operation &op : *block)
+      addBirth(&op);
 }
 
 // Changes that are made here.
 
 void ChangeLog::dropReferences(Change &change, Operation *op) {
   op->walk([&](Operation *nested) {
-    erased.insert(nested, true);
+    lives.insert(nested, {changes.size(), 0}).first->isErased = true;
     if (!change.references && (nested->getNumOperands() != 0 || nested->hasSuccessors()))
       change.references = std::make_unique<References>();
     for (OpOperand &operand : nested->getOpOperands()) {
@@ -84,7 +89,7 @@ void ChangeLog::dropReferences(Change &change, Operation *op) {
 
 void ChangeLog::restoreReferences(Change &change, Operation *op) {
   op->walk([&](Operation *nested) {
-    erased.erase(nested);
+    lives.find(nested)->isErased = false;
     for (OpOperand &operand : nested->getOpOperands())
       if (Value value = change.references->operands[change.references->restoredOperands++])
         operand.set(value);
@@ -265,6 +270,12 @@ void ChangeLog::undo(size_t start) {
     undo(changes.back());
     changes.pop_back();
   }
+  auto forget = [&](Operation *op) { op->walk([&](Operation *nested) { lives.erase(nested); }); };
+  for (Operation *op : unmadeOperations)
+    forget(op);
+  for (Block *block : unmadeBlocks)
+    for (Operation &op : *block)
+      forget(&op);
   destroy(unmadeOperations, unmadeBlocks);
   unmadeOperations.clear();
   unmadeBlocks.clear();
@@ -282,7 +293,7 @@ void ChangeLog::keepAll() {
       blocks.push_back(change.block);
   }
   changes.clear();
-  erased.clear();
+  lives.clear();
   destroy(operations, blocks);
 }
 
@@ -327,8 +338,8 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {
   auto addMade = [&](Operation *op) {
     if (!isErased(op))
       op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
-        // What has only moved into a new operation is no product.
-        if (!isOriginal(nested))
+        // What has only moved into a new operation or block is no product.
+        if (isMadeSince(nested, start))
           products.insert(nested);
       });
   };

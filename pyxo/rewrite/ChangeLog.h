@@ -38,9 +38,7 @@ private:
 /// entry names is alive as long as the entry is.
 class ChangeLog {
 public:
-  explicit ChangeLog(Operation *root) {
-    root->walk([&](Operation *op) { originals.insert(op, true); });
-  }
+  explicit ChangeLog(Operation *root) { addBirth(root); }
   ~ChangeLog() { keepAll(); }
 
   size_t size() const { return changes.size(); }
@@ -88,7 +86,10 @@ public:
 
   // What has happened since a place in the log.
 
-  bool isErased(const Operation *op) const { return erased.find(op) != nullptr; }
+  bool isErased(const Operation *op) const {
+    const Life *life = lives.find(op);
+    return life && life->isErased;
+  }
   /// What stands for a value that was replaced; null for others.
   Value getReplacement(Value value) const {
     const Value *replacement = replacements.find(value.getAsOpaquePointer());
@@ -104,7 +105,7 @@ public:
   /// Operations made or modified since then that are still there, each once, those in an operation behind it.
   dosk::SetVector<Operation *> getProducts(size_t start) const;
   /// Whether the operation was there before the first change.
-  bool isOriginal(const Operation *op) const { return originals.find(op) != nullptr; }
+  bool isOriginal(const Operation *op) const { return !isMadeSince(op, 0); }
 
 private:
   enum class Kind : uint8_t {
@@ -134,6 +135,11 @@ private:
     size_t restoredOperands = 0;
     size_t restoredSuccessors = 0;
   };
+  struct Life {
+    /// How long the log was when the operation was first heard of.
+    size_t birth : 63;
+    size_t isErased : 1;
+  };
   struct Change {
     Kind kind;
     /// Which operand or successor.
@@ -161,6 +167,13 @@ private:
     change.op = op;
     return change;
   }
+  void addBirth(Operation *op) {
+    op->walk([&](Operation *nested) { lives.insert(nested, {changes.size(), 0}); });
+  }
+  bool isMadeSince(const Operation *op, size_t start) const {
+    const Life *life = lives.find(op);
+    return !life || life->birth > start;
+  }
   static void rememberPlace(Change &change, Region *region, Block *next);
   void dropReferences(Change &change, Operation *op);
   void restoreReferences(Change &change, Operation *op);
@@ -169,8 +182,7 @@ private:
   static void destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks);
 
   std::deque<Change> changes;
-  PointerMap<bool> erased;
-  PointerMap<bool> originals;
+  PointerMap<Life> lives;
   PointerMap<Value> replacements;
   /// What is being taken back has been unlinked, and is destroyed at the end of it.
   std::vector<Operation *> unmadeOperations;

@@ -42,9 +42,6 @@ public:
   /// The first operation in the program that computes from something else than before; empty for none.
   std::string findDifference(Operation *root) const;
 
-  /// How often patterns have changed the program so far.
-  unsigned matches = 0;
-
 private:
   bool isSame(const std::string &before, const std::string &now, unsigned depth = 0) const;
 

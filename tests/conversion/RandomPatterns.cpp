@@ -96,12 +96,10 @@ public:
   LogicalResult matchAndRewrite(Operation *op, Operands operands,
                                 ConversionPatternRewriter &rewriter) const override {
     Dice dice = getDice(op);
-    // Not everybody takes everything, nor sees it through. Where nearly all fails in the end, the conversion
-    // has more ways to try than anybody can wait for.
-    constexpr unsigned mostMatches = 200;
-    // Nor should an operation have ever more operands, because each of them becomes several again.
+    // Not everybody takes everything, nor sees it through. Nor should an operation have ever more operands,
+    // because each of them becomes several again.
     constexpr unsigned mostOperands = 50;
-    if (dice.roll(3) == 0 || op->getNumOperands() > mostOperands || ++flow.matches > mostMatches)
+    if (dice.roll(3) == 0 || op->getNumOperands() > mostOperands)
       return failure();
     for (unsigned i = 0; i < operands.size(); ++i)
       if (operands[i].empty())

@@ -213,6 +213,25 @@ TEST_F(DialectConversionTest, Ends) {
   EXPECT_EQ(find("count")->getAttrOfType<IntegerAttr>("n").getInt(), 5);
 }
 
+/// What one pattern has made is nothing new when another one moves it to a new block. Patterns that convert
+/// blocks and copy their holders would go on for ever.
+TEST_F(DialectConversionTest, OffersProductsOnce) {
+  parse(R"("x.holder"() ({ "x.first"() : () -> ()  "x.second"() : () -> () }) : () -> ())");
+  addRenaming("x.first", "x.made");
+  addPattern("x.second", [](Operation *op, PatternRewriter &rewriter) {
+    TypeConverter::SignatureConversion conversion(0);
+    static_cast<ConversionPatternRewriter &>(rewriter).applySignatureConversion(op->getBlock(), conversion);
+    return success();
+  });
+  unsigned count = 0;
+  addPattern("x.made", [&](Operation *, PatternRewriter &) {
+    ++count;
+    return failure();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(count, 1u);
+}
+
 /// Each value becomes two of the next one. Nobody may wait for all of them.
 TEST_F(DialectConversionTest, DoesNotFollowEndlessSplits) {
   std::string text = "%0 = \"x.value\"() : () -> i32\n";
