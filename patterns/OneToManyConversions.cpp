@@ -129,9 +129,9 @@ struct TestConvertBlockArgs : OpConversionPattern<ConvertBlockArgsOp> {
     TypeConverter::SignatureConversion conversion(entry->getNumArguments());
     for (unsigned i = 0; i < entry->getNumArguments(); ++i) {
       Type type = entry->getArgument(i).getType();
-      if (op.getReplaceWithOperand())
+      if (op.getReplaceWithOperand() && adaptor.getVal())
         conversion.remapInput(i, {adaptor.getVal(), adaptor.getVal()});
-      else if (op.getDuplicate())
+      else if (op.getDuplicate() && !op.getReplaceWithOperand())
         conversion.addInputs(i, {type, type});
       else
         return failure();
