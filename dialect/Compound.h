@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dialect/Export.h"
 #include "pyxo/ir/Type.h"
 
 namespace test {
@@ -19,7 +20,7 @@ struct FieldInfo {
 };
 
 /// A type keeps the names of its fields, too.
-dosk::ArrayRef<FieldInfo> keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator,
-                                        dosk::ArrayRef<FieldInfo> &&fields);
+TEST_EXPORT dosk::ArrayRef<FieldInfo> keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator,
+                                                    dosk::ArrayRef<FieldInfo> &&fields);
 
 }  // namespace test

@@ -80,13 +80,15 @@ void TestDialect::initialize() {
 }
 
 void TestDialect::registerAttributes() {
-  registerAttributeClasses(*this);
+  for (const AttributeClassEntry *entry : getAttributeClasses())
+    entry->addTo(*this);
   registerDynamicAttributes();
 }
 
 void TestDialect::registerTypes() {
   addType<TestRecursiveType>();
-  registerTypeClasses(*this);
+  for (const TypeClassEntry *entry : getTypeClasses())
+    entry->addTo(*this);
   DOSK::PointerElementTypeInterface::attachModel<SimpleAType, PointerElement>(getContext());
   registerDynamicTypes();
 }

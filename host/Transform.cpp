@@ -13,7 +13,7 @@ namespace pyxo::host {
 static DialectRegistry getDialects() {
   DialectRegistry dialects;
   registerAllDialects(dialects);
-  ::test::registerTestDialect(dialects);
+  test::registerTestDialect(dialects);
   return dialects;
 }
 
@@ -28,7 +28,7 @@ std::unique_ptr<PYXOContext> makeContext() {
 void registerPasses() {
   registerTransformPasses();
   registerTestTraitsPass();
-  pyxo::test::registerPatternsTestPass();
+  test::registerPatternsTestPass();
 }
 
 /// Bytecode may hold any operation; passes and text want a module around it.

@@ -19,12 +19,7 @@ void registerTestMergeBlocksPatternDriver();
 void registerTestSelectiveReplacementPatternDriver();
 void registerTestFoldTypeConvertingOp();
 
-}  // namespace test
-
-void pyxo::registerTestTraitsPass() { ::test::registerTestTraitFolder(); }
-
-void pyxo::test::registerPatternsTestPass() {
-  using namespace ::test;
+void registerPatternsTestPass() {
   registerTestReturnTypeDriver();
   registerTestDerivedAttributeDriver();
   registerTestGreedyPatternDriver();
@@ -40,3 +35,7 @@ void pyxo::test::registerPatternsTestPass() {
   registerTestSelectiveReplacementPatternDriver();
   registerTestFoldTypeConvertingOp();
 }
+
+}  // namespace test
+
+void pyxo::registerTestTraitsPass() { test::registerTestTraitFolder(); }

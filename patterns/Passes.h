@@ -2,17 +2,20 @@
 
 #include "dialect/Export.h"
 
+namespace test {
+
+/// Makes the passes known that drive patterns, with and without dialect conversion. Libraries know it as
+/// `pyxo::test::registerPatternsTestPass`.
+TEST_EXPORT void registerPatternsTestPass() __asm__("_ZN4pyxo4test24registerPatternsTestPassEv");
+
+}  // namespace test
+
 namespace pyxo {
 
 /// Makes the pass "test-trait-folder" known.
 TEST_EXPORT void registerTestTraitsPass();
 
-// The dialect's own namespace is `::test`: files that use all of `pyxo` have to write the colons.
-namespace test {
-
-/// Makes the passes known that drive patterns, with and without dialect conversion.
-TEST_EXPORT void registerPatternsTestPass();
-
-}  // namespace test
+// Both names are one namespace, so that files that use all of `pyxo` can still say `test`.
+namespace test = ::test;
 
 }  // namespace pyxo

@@ -270,34 +270,21 @@ std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
   header.line("#include \"$0\"", library.exportHeader);
   header.line("#include \"pyxo/ops/ValueClasses.h\"");
   header.inNamespace(library.nameSpace);
-  header.line("class $0;", library.dialectClass);
   for (const ValueDefinition *value : values)
     header.line("class $0;", value->className);
   header.inNamespace("");
   for (const ValueDefinition *value : values)
     header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value->className);
-  header.inNamespace(library.nameSpace + "::detail");
-  header.line("// How the dialect registers and finds each class.");
-  for (const ValueDefinition *value : values) {
-    header.line("void register$0($1 &dialect);", value->className, library.dialectClass);
-    header.line("extern const pyxo::$0ClassEntry $1Entry;", root, value->className);
-  }
   header.inNamespace(library.nameSpace);
-  header.line("void register$0Classes($1 &dialect);", root, library.dialectClass);
-  header.line("/// In the order in which mnemonics are tried.");
-  header.line("dosk::ArrayRef<const pyxo::$0ClassEntry *> get$0Classes();", root);
+  header.line("/// In the order in which they are registered, and their mnemonics tried.");
+  header.line("$0 dosk::ArrayRef<const pyxo::$1ClassEntry *> get$1Classes();", library.exportMacro, root);
   header.inNamespace("");
 
   source.line("#include \"$0\"", path);
-  source.blank();
-  emitIncludes({library.sourceHeaders.begin(), library.sourceHeaders.end()}, source);
+  source.inNamespace(library.nameSpace + "::detail");
+  for (const ValueDefinition *value : values)
+    source.line("extern const pyxo::$0ClassEntry $1Entry;", root, value->className);
   source.inNamespace(library.nameSpace);
-  source.block(format("void register$0Classes([[maybe_unused]] $1 &dialect) {", {root, library.dialectClass}),
-               "}", [&] {
-                 for (const ValueDefinition *value : values)
-                   source.line("detail::register$0(dialect);", value->className);
-               });
-  source.blank();
   source.block(format("dosk::ArrayRef<const pyxo::$0ClassEntry *> get$0Classes() {", {root}), "}", [&] {
     if (values.empty()) {
       source.line("return {};");

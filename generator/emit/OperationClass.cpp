@@ -143,11 +143,11 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
   for (const auto &argument : facts.op.arguments) {
     if (argument.kind == OperationDefinition::Argument::Kind::Property) {
       const auto &property = facts.op.propertyMembers[argument.index];
-      out.line("void set$0($1) { op->getProperties<Properties>().set$0(value); }", toCamelCase(property.name),
+      out.line("void set$0($1) { getProperties().set$0(value); }", toCamelCase(property.name),
                declareVariable(property.constraint.valueType, "value"));
     } else if (argument.kind == OperationDefinition::Argument::Kind::Attribute) {
       const auto &[name, constraint, place] = facts.op.attributes[argument.index];
-      out.line("void set$0Attr($1 value) { op->getProperties<Properties>().$2 = value; }", toCamelCase(name),
+      out.line("void set$0Attr($1 value) { getProperties().$2 = value; }", toCamelCase(name),
                constraint.storageClass, toIdentifier(name));
       if (constraint.write.empty())
         continue;
@@ -259,7 +259,7 @@ void emitOperationClass(const OperationFacts &facts, const InterfaceSet &interfa
     out.blank();
     emitValueAccessors(facts, out);
     emitRegionAccessors(facts, out);
-    emitAttributeGetters(facts, "op->getProperties<Properties>()", out);
+    emitAttributeGetters(facts, "getProperties()", out);
     emitSetters(facts, out);
     out.blank();
     emitBuilderDeclarations(facts, out);

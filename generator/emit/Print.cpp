@@ -51,7 +51,7 @@ private:
     switch (element.kind) {
     case Kind::PropertyDictionary:
       if (op.hasOwnPropertyText)
-        return statement("printProperties(op->getContext(), printer, op->getProperties<Properties>(), " +
+        return statement("printProperties(op->getContext(), printer, getProperties(), " +
                          listWrittenNames(false) + ");");
       return statement("printPropertyDictionary(printer, op, description, " + listWrittenNames(false) + ");");
     case Kind::FunctionType:
@@ -86,7 +86,7 @@ private:
       return emitAttribute(op.attributes[subject.number]);
     case Subject::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
-      return statement(property.constraint.kind + "::print(printer, op->getProperties<Properties>()." +
+      return statement(property.constraint.kind + "::print(printer, getProperties()." +
                        toIdentifier(property.name) + ");");
     }
     case Subject::Kind::Region:
@@ -239,7 +239,7 @@ private:
     }
     case Subject::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
-      std::string field = "op->getProperties<Properties>()." + toIdentifier(property.name);
+      std::string field = "getProperties()." + toIdentifier(property.name);
       if (property.constraint.isFlag)
         return field;
       if (property.constraint.isOptional)

@@ -152,10 +152,11 @@ public:
     }
     emitMethodBodies(name, value.interfaces, interfaces, out);
     out.blank();
-    out.line("void detail::register$0($1 &dialect) { dialect.add$2<$0>(); }", name, library.dialectClass,
-             rootOf(value));
-    out.line("constinit const $0ClassEntry detail::$1Entry = {$2, $3, &TypeID::get<$1>, $4, $5};",
-             rootOf(value), name, quote(value.mnemonic),
+    out.inNamespace(library.nameSpace + "::detail");
+    out.line("extern constinit const $0ClassEntry $1Entry = {$2,\n"
+             "    [](Dialect &dialect) { static_cast<$3 &>(dialect).add$0<$1>(); }, $4, &TypeID::get<$1>, $5, "
+             "$6};",
+             rootOf(value), name, quote(value.mnemonic), library.dialectClass,
              value.blankCondition.empty() ? "nullptr"
                                           : format("[]([[maybe_unused]] $0 handle) { [[maybe_unused]] $1 "
                                                    "value = cast<$1>(handle); return $2; }",

@@ -133,7 +133,7 @@ private:
 namespace detail {
 
 /// Entries of the same name keep their order.
-void sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries);
+PYXO_EXPORT void sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries);
 
 }  // namespace detail
 

@@ -51,6 +51,8 @@ Dialect *PYXOContext::getOrLoadDialect(StringRef name, TypeID dialectID,
       dosk::report_fatal_error("two dialects have the namespace '" + name.str() + "'");
     return dialect;
   }
+  if (!impl->canLoadDialects())
+    dosk::report_fatal_error("dialect '" + name.str() + "' is not loaded, and other threads use the context");
   impl->loadingDialects.push_back(name.str());
   std::unique_ptr<Dialect> made = construct();
   std::erase(impl->loadingDialects, name.str());
@@ -80,6 +82,7 @@ void PYXOContext::enableMultithreading(bool enable) {
   if (enable)
     loadAllAvailableDialects();
   impl->isMultithreaded = enable;
+  impl->loadingThread = std::this_thread::get_id();
   impl->uniquer.enableThreading(enable);
 }
 bool PYXOContext::isMultithreadingEnabled() const { return impl->isMultithreaded; }

@@ -61,7 +61,7 @@ public:
   /// until asked for, since a single thread pays nothing then.
   ///
   /// Whatever is loaded or registered has to be there before the threads begin. Dialects that are recorded
-  /// are therefore loaded right away, also those recorded later; no text can load another.
+  /// are therefore loaded right away, also those recorded later. The other threads can't load any.
   void enableMultithreading(bool enable = true);
   bool isMultithreadingEnabled() const;
 

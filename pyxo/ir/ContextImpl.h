@@ -3,6 +3,7 @@
 #include <map>
 #include <set>
 #include <string>
+#include <thread>
 #include <unordered_map>
 #include <vector>
 
@@ -47,8 +48,13 @@ public:
   StorageUniquer uniquer;
   CommonValues common;
 
+  /// Whether this thread may load dialects. Those that others use at the same time may not change.
+  bool canLoadDialects() const { return !isMultithreaded || std::this_thread::get_id() == loadingThread; }
+
   bool allowsUnregisteredDialects = false;
   bool isMultithreaded = false;
+  /// The one that let others use the context too.
+  std::thread::id loadingThread;
 };
 
 }  // namespace pyxo

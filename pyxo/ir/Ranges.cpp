@@ -4,11 +4,6 @@
 
 namespace pyxo {
 
-unsigned OperandRange::getBeginOperandIndex() const {
-  assert(!empty() && "an empty range stands nowhere");
-  return getOperandStart()->getOperandNumber();
-}
-
 OperandRangeRange::OperandRangeRange(OperandRange operands, Attribute sizes) : operands(operands) {
   auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes);
   if (!array)

@@ -232,7 +232,10 @@ public:
   TypeRange getType() const;
   OpOperand *getOperandStart() const { return getSource().first; }
   /// The number of its first operand in the operation; it must not be empty.
-  unsigned getBeginOperandIndex() const;
+  unsigned getBeginOperandIndex() const {
+    assert(!empty() && "an empty range stands nowhere");
+    return getOperandStart()->getOperandNumber();
+  }
 };
 
 /// The results of an operation, or some of them in a row.

@@ -20,7 +20,7 @@ namespace detail {
 
 /// The operations directly in a symbol table that concern symbols. Whoever is verifying the table has just
 /// met them all, which saves another way through the memory of a large program.
-std::vector<Operation *> findSymbolOperations(Operation *table);
+PYXO_EXPORT std::vector<Operation *> findSymbolOperations(Operation *table);
 
 }  // namespace detail
 }  // namespace pyxo

@@ -129,6 +129,10 @@ class DescribedOperation {
 public:
   using Properties = P;
 
+  P &getProperties() const requires(!std::is_same_v<P, EmptyProperties>) {
+    return getOp()->template getProperties<P>();
+  }
+
   // Groups, by their numbers.
 
   std::pair<unsigned, unsigned> getODSOperandIndexAndLength(unsigned index) const {

@@ -7,13 +7,15 @@ namespace pyxo {
 
 class AsmParser;
 class AsmPrinter;
+class Dialect;
 class DialectAsmParser;
 class DialectAsmPrinter;
 
-/// How a dialect finds one of its classes of attributes or types in text, and writes it.
+/// How a dialect registers one of its classes of attributes or types, finds it in text, and writes it.
 template <class Handle>
 struct ValueClassEntry {
   dosk::StringRef mnemonic;
+  void (*addTo)(Dialect &dialect);
   /// Whether a blank stands between the mnemonic and the body; null where there never is one.
   bool (*hasBlank)(Handle value);
   TypeID (*getTypeID)();

@@ -1,5 +1,6 @@
 #include "pyxo/pass/PassManager.h"
 
+#include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Verifier.h"
 
 namespace pyxo {
@@ -107,13 +108,20 @@ dosk::LogicalResult PassManager::addPipeline(dosk::StringRef text, Pass::ErrorHa
   return dosk::success();
 }
 
-dosk::LogicalResult PassManager::prepare(PYXOContext *context) {
+dosk::LogicalResult PassManager::prepare(Operation *root) {
+  PYXOContext *context = root->getContext();
   DialectRegistry dependencies;
   for (const Step &step : steps)
     step.pass->getDependentDialects(dependencies);
-  context->appendDialectRegistry(dependencies);
-  for (dosk::StringRef name : dependencies.getDialectNames())
-    context->getOrLoadDialect(name);
+  bool canLoad = context->getImpl().canLoadDialects();
+  if (canLoad)
+    context->appendDialectRegistry(dependencies);
+  for (dosk::StringRef name : dependencies.getDialectNames()) {
+    if (canLoad)
+      context->getOrLoadDialect(name);
+    else if (!context->getLoadedDialect(name))
+      return root->emitError("dialect '" + name.str() + "' has to be loaded before several threads run passes");
+  }
 
   for (const Step &step : steps)
     if (failed(step.pass->initialize(context)))
@@ -168,7 +176,7 @@ dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
 }
 
 dosk::LogicalResult PassManager::run(Operation *root, bool isVerified) {
-  if (failed(prepare(root->getContext())) || (isVerifying && !isVerified && failed(verify(root))))
+  if (failed(prepare(root)) || (isVerifying && !isVerified && failed(verify(root))))
     return dosk::failure();
   for (Step &step : steps) {
     if (failed(run(step, root)))

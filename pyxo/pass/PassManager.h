@@ -38,7 +38,7 @@ private:
   };
   class PipelineReader;
 
-  dosk::LogicalResult prepare(PYXOContext *context);
+  dosk::LogicalResult prepare(Operation *root);
   dosk::LogicalResult run(Step &step, Operation *root);
 
   std::string rootName;

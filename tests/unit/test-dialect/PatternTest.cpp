@@ -30,7 +30,7 @@ protected:
   PatternTest() {
     context.allowUnregisteredDialects();
     context.getOrLoadDialect("test");
-    ::test::populateTestReductionPatterns(patterns);
+    test::populateTestReductionPatterns(patterns);
   }
 
   const RewritePattern &find(const std::string &name) {
@@ -43,7 +43,7 @@ protected:
 
   static DialectRegistry makeRegistry() {
     DialectRegistry registry;
-    ::test::registerTestDialect(registry);
+    test::registerTestDialect(registry);
     return registry;
   }
 
@@ -72,7 +72,7 @@ TEST_F(PatternTest, SayWhatTheyMatchAndMake) {
   EXPECT_EQ(describe(find("GeneratedConvert70")),
             "test.prop_pattern_op_2 2 test.prop_pattern_op_1 test.prop_pattern_op_2");
 
-  ::test::populateTestReductionPatterns(patterns);
+  test::populateTestReductionPatterns(patterns);
   EXPECT_EQ(patterns.size(), 158u);
 }
 
@@ -245,7 +245,7 @@ TEST_F(PatternTest, SayWhyTheyDontMatch) {
 
 /// Each operation would be copied with all copies of what it holds.
 TEST_F(PatternTest, StopBeforeCopiesOfCopiesGrowWithoutBounds) {
-  pyxo::test::registerPatternsTestPass();
+  test::registerPatternsTestPass();
   for (std::string name : {"test.clone_me", "test.clone_region_before"}) {
     std::string text;
     for (int i = 0; i < 60; ++i)
