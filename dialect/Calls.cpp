@@ -20,10 +20,10 @@ void ConversionFuncOp::print(OpAsmPrinter &printer) {
 }
 
 dosk::LogicalResult TestCallOp::verifySymbolUses(SymbolTableCollection &symbolTables) {
-  auto callee = dyn_cast_or_null<FlatSymbolRefAttr>(getOperation()->getAttr("callee"));
+  auto callee = dyn_cast<FlatSymbolRefAttr>(getOperation()->getAttr("callee"));
   if (!callee)
     return emitOpError("requires a 'callee' symbol reference attribute");
-  if (!isa_and_nonnull<FunctionOpInterface>(symbolTables.lookupNearestSymbolFrom(*this, callee)))
+  if (!isa<FunctionOpInterface>(symbolTables.lookupNearestSymbolFrom(*this, callee)))
     return emitOpError() << "'" << callee.getValue() << "' does not reference a valid function";
   return dosk::success();
 }

@@ -14,7 +14,7 @@ using MemoryEffectList = dosk::SmallVectorImpl<MemoryEffects::EffectInstance>;
 using TestEffectList = dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>>;
 
 void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
-  auto parameter = dyn_cast_or_null<AffineMapAttr>(op->getAttr("effect_parameter"));
+  auto parameter = dyn_cast<AffineMapAttr>(op->getAttr("effect_parameter"));
   if (!parameter)
     return;
   effects.emplace_back(SideEffects::Effect::get<TestEffects::Concrete>());
@@ -23,7 +23,7 @@ void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
 
 /// What nobody knows may do anything, so it counts as a write.
 static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
-  auto text = dyn_cast_or_null<StringAttr>(name);
+  auto text = dyn_cast<StringAttr>(name);
   dosk::StringRef word = text ? text.getValue() : "";
   if (word == "allocate")
     return MemoryEffects::Allocate::get();
@@ -51,7 +51,7 @@ static SideEffects::EffectTarget getResultOrSymbol(Operation *op, DictionaryAttr
   if (effect.contains("on_result")) {
     if (op->getNumResults() > 0)
       return OpResult(op->getResult(0));
-  } else if (auto symbol = dyn_cast_or_null<SymbolRefAttr>(effect.get("on_reference"))) {
+  } else if (auto symbol = dyn_cast<SymbolRefAttr>(effect.get("on_reference"))) {
     return symbol;
   }
   return std::monostate();
@@ -79,11 +79,11 @@ static SideEffects::EffectTarget getTarget(SideEffectWithRegionOp op, Dictionary
 /// One effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
 template <class OpT>
 static void appendListedEffects(OpT op, MemoryEffectList &effects) {
-  auto list = dyn_cast_or_null<ArrayAttr>(op->getAttr("effects"));
+  auto list = dyn_cast<ArrayAttr>(op->getAttr("effects"));
   if (!list)
     return;
   for (Attribute element : list) {
-    auto effect = dyn_cast_or_null<DictionaryAttr>(element);
+    auto effect = dyn_cast<DictionaryAttr>(element);
     if (!effect)
       effect = DictionaryAttr::get(op->getContext());
     effects.emplace_back(getMemoryEffect(effect.get("effect")), getTarget(op, effect), getResource(effect));
@@ -104,9 +104,8 @@ void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
 /// A constant may be worked out wherever it suits.
 Speculatability ConditionallySpeculatableOp::getSpeculatability() {
   Value operand = getOperand();
-  return operand && isa_and_nonnull<arith::ConstantOp>(operand.getDefiningOp())
-             ? Speculatability::Speculatable
-             : Speculatability::NotSpeculatable;
+  return operand && isa<arith::ConstantOp>(operand.getDefiningOp()) ? Speculatability::Speculatable
+                                                                    : Speculatability::NotSpeculatable;
 }
 
 void SideEffectOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }

@@ -55,7 +55,7 @@ Attribute TestI64ElementsAttr::parse(AsmParser &parser, Type type) {
   if (parser.parseRightSquare() || parser.parseGreater())
     return {};
 
-  ShapedType shapedType = dyn_cast_or_null<ShapedType>(type);
+  ShapedType shapedType = dyn_cast<ShapedType>(type);
   if (!shapedType) {
     (void)parser.emitError(start, type ? "invalid kind of type specified" : "expected a trailing type");
     return {};

@@ -60,7 +60,7 @@ OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
     return {};
   uint64_t sum = 0;
   auto add = [&](uint64_t weight, Attribute constant) {
-    if (auto integer = dyn_cast_or_null<IntegerAttr>(constant))
+    if (auto integer = dyn_cast<IntegerAttr>(constant))
       sum += weight * static_cast<uint64_t>(integer.getValue().getSExtValue());
   };
   add(1, adaptor.getOp());

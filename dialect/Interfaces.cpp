@@ -36,11 +36,11 @@ void TestTypeWithLayoutType::print(AsmPrinter &printer) const { printer << "<" <
 uint64_t TestTypeWithLayoutType::extractKind(dosk::ArrayRef<DataLayoutEntryInterface> entries,
                                              dosk::StringRef kind) const {
   for (DataLayoutEntryInterface entry : entries) {
-    auto value = dyn_cast_or_null<ArrayAttr>(entry.getValue());
+    auto value = dyn_cast<ArrayAttr>(entry.getValue());
     if (!value || value.empty())
       continue;
-    auto name = dyn_cast_or_null<StringAttr>(value[0]);
-    auto number = dyn_cast_or_null<IntegerAttr>(value[value.size() - 1]);
+    auto name = dyn_cast<StringAttr>(value[0]);
+    auto number = dyn_cast<IntegerAttr>(value[value.size() - 1]);
     if (name && number && name.getValue() == kind)
       return number.getValue().getZExtValue();
   }
@@ -65,7 +65,7 @@ Attribute TestDenseElementType::convertToAttribute(dosk::ArrayRef<char> data) co
 
 dosk::LogicalResult TestDenseElementType::convertFromAttribute(Attribute attribute,
                                                                dosk::SmallVectorImpl<char> &data) const {
-  auto integer = dyn_cast_or_null<IntegerAttr>(attribute);
+  auto integer = dyn_cast<IntegerAttr>(attribute);
   if (!integer || !integer.getType().isInteger(32))
     return dosk::failure();
   auto value = static_cast<int32_t>(integer.getValue().getSExtValue());

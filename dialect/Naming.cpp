@@ -95,7 +95,7 @@ static bool printsAs(ResultRange results, ArrayAttr names, OpAsmPrinter &printer
     std::string printed;
     dosk::raw_string_ostream stream(printed);
     printer.printOperand(results[i], stream);
-    auto name = dyn_cast_or_null<StringAttr>(names[i]);
+    auto name = dyn_cast<StringAttr>(names[i]);
     if (!name || dosk::StringRef(printed).drop_front(1) != name.getValue())
       return false;
   }

@@ -36,7 +36,7 @@ const std::string &PropertiesWithCustomPrint::getLabel() const {
 
 LogicalResult setPropertiesFromAttribute(PropertiesWithCustomPrint &properties, Attribute attribute,
                                          EmitErrorFn emitError) {
-  auto dictionary = dyn_cast_or_null<DictionaryAttr>(attribute);
+  auto dictionary = dyn_cast<DictionaryAttr>(attribute);
   if (!dictionary)
     return fail(emitError, "expected DictionaryAttr to set TestProperties");
   auto label = dictionary.getAs<StringAttr>("label");
@@ -79,7 +79,7 @@ ParseResult customParseProperties(OpAsmParser &parser, PropertiesWithCustomPrint
 
 LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attribute attribute,
                                          EmitErrorFn emitError) {
-  auto dictionary = dyn_cast_or_null<DictionaryAttr>(attribute);
+  auto dictionary = dyn_cast<DictionaryAttr>(attribute);
   if (!dictionary)
     return fail(emitError, "expected DictionaryAttr to set VersionedProperties");
   auto value1 = dictionary.getAs<IntegerAttr>("value1");
@@ -123,7 +123,7 @@ Attribute MyPropStruct::asAttribute(PYXOContext *context) const { return StringA
 
 LogicalResult MyPropStruct::setFromAttr(MyPropStruct &properties, Attribute attribute,
                                         EmitErrorFn emitError) {
-  auto text = dyn_cast_or_null<StringAttr>(attribute);
+  auto text = dyn_cast<StringAttr>(attribute);
   if (!text) {
     if (emitError)
       emitError() << "Expect StringAttr but got " << attribute;

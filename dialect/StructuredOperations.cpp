@@ -8,15 +8,13 @@ using namespace pyxo;
 
 namespace test {
 
-ArrayAttr findIndexingMaps(Operation *op) {
-  return dyn_cast_or_null<ArrayAttr>(op->getAttr("indexing_maps"));
-}
+ArrayAttr findIndexingMaps(Operation *op) { return dyn_cast<ArrayAttr>(op->getAttr("indexing_maps")); }
 
 dosk::SmallVector<utils::IteratorType> findIteratorTypes(Operation *op) {
   dosk::SmallVector<utils::IteratorType> types;
-  if (auto list = dyn_cast_or_null<ArrayAttr>(op->getAttr("iterator_types")))
+  if (auto list = dyn_cast<ArrayAttr>(op->getAttr("iterator_types")))
     for (Attribute element : list)
-      if (auto type = dyn_cast_or_null<IteratorTypeAttr>(element))
+      if (auto type = dyn_cast<IteratorTypeAttr>(element))
         types.push_back(type.getValue());
   return types;
 }

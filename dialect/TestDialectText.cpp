@@ -73,7 +73,7 @@ struct TestOpAsmInterface : OpAsmDialectInterface {
 
   AliasResult getAlias(Attribute attribute, dosk::raw_ostream &stream) const final {
     if (auto nested = dyn_cast<TestNestedAliasAttr>(attribute)) {
-      auto text = dyn_cast_or_null<StringAttr>(Attribute(nested.getValue()));
+      auto text = dyn_cast<StringAttr>(Attribute(nested.getValue()));
       return text ? findAlias(nestedAliases, text.getValue(), stream) : AliasResult::NoAlias;
     }
     if (auto text = dyn_cast<StringAttr>(attribute))

@@ -15,7 +15,7 @@ using dosk::LogicalResult;
 using dosk::success;
 
 LogicalResult incrementIntAttribute(AnyAttrOfOp op, PatternRewriter &rewriter) {
-  auto attribute = dyn_cast_or_null<IntegerAttr>(op.getAttr());
+  auto attribute = dyn_cast<IntegerAttr>(op.getAttr());
   if (!attribute || attribute.getInt() >= 3)
     return failure();
   rewriter.modifyOpInPlace(op, [&] {

@@ -20,7 +20,7 @@ static APInt getSign(const APFloat &value) {
 static APInt isLess(const APFloat &left, const APFloat &right) { return APInt(1, left.compare(right) < 0); }
 
 static LogicalResult replaceByConstant(Operation *op, Attribute value, PatternRewriter &rewriter) {
-  auto typed = dyn_cast_or_null<TypedAttr>(value);
+  auto typed = dyn_cast<TypedAttr>(value);
   if (!typed)
     return dosk::failure();
   rewriter.replaceOpWithNewOp<arith::ConstantOp>(op, typed);

@@ -38,7 +38,7 @@ LogicalResult castConstantAtBlockStart(TestCastOp op, PatternRewriter &rewriter)
 
 /// Relies on the constants among the operands being behind the others.
 LogicalResult useInnerConstant(TestCommutative2Op op, PatternRewriter &rewriter) {
-  auto inner = dyn_cast_or_null<TestCommutative2Op>(op->getOperand(0).getDefiningOp());
+  auto inner = dyn_cast<TestCommutative2Op>(op->getOperand(0).getDefiningOp());
   if (!inner || !matchPattern(inner->getOperand(1), m_Constant()))
     return failure();
   Value constant = inner->getOperand(1);

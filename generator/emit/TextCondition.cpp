@@ -57,7 +57,7 @@ private:
     if (constraint.storageClass == "pyxo::StringAttr" && constraint.test.empty())
       add("isUntyped(" + value + ")");
     else if (constraint.text == AttributeText::Location && constraint.storageClass == "pyxo::Attribute")
-      add("isa_and_nonnull<LocationAttr>(" + value + ")");
+      add("isa<LocationAttr>(" + value + ")");
     else if (constraint.text == AttributeText::Plain && constraint.expectedType.empty() && hasAnyType)
       add("hasTypeWithoutParentheses(" + value + ")");
   }

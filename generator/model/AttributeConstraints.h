@@ -109,7 +109,7 @@ inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
           .storageClass = "pyxo::TypeAttr",
           .test = "testType(attribute.getValue(), " + asFunction(type) + ")",
           .plainType = type.cppClass,
-          .read = "dyn_cast_or_null<" + type.cppClass + ">(attribute.getValue())",
+          .read = "dyn_cast<" + type.cppClass + ">(attribute.getValue())",
           .write = "TypeAttr::get(value)",
           .expectedType = noType};
 }

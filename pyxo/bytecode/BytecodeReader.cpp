@@ -263,7 +263,7 @@ private:
       Attribute operationName, discardable;
       uint8_t hasProperties;
       uint64_t operands, successors, regions, results;
-      if (!readValue(cursor, operationName) || !isa_and_nonnull<StringAttr>(operationName) ||
+      if (!readValue(cursor, operationName) || !isa<StringAttr>(operationName) ||
           cast<StringAttr>(operationName).getValue().empty() || !readValue(cursor, discardable) ||
           (discardable && !isa<DictionaryAttr>(discardable)) || !cursor.readByte(hasProperties) ||
           hasProperties > 1 || !cursor.readUnsigned(operands) || !cursor.readUnsigned(successors) ||

@@ -97,7 +97,7 @@ void detail::appendSuccessorsOfRegion(Operation *self, Region &region,
 void detail::appendSuccessorsOfTerminator(Operation *self, dosk::ArrayRef<Attribute>,
                                           SmallVectorImpl<RegionSuccessor> &successors) {
   Operation *parent = self->getParentOp();
-  if (auto branch = dyn_cast_or_null<RegionBranchOpInterface>(parent))
+  if (auto branch = dyn_cast<RegionBranchOpInterface>(parent))
     branch.getSuccessorRegions(RegionBranchPoint(self), successors);
 }
 

@@ -129,7 +129,7 @@ Attribute detail::getDefaultGlobalMemorySpace(DataLayoutEntryInterface entry) {
   return getValueOrNull(entry);
 }
 uint64_t detail::getDefaultStackAlignment(DataLayoutEntryInterface entry) {
-  auto value = dyn_cast_or_null<IntegerAttr>(getValueOrNull(entry));
+  auto value = dyn_cast<IntegerAttr>(getValueOrNull(entry));
   return value ? static_cast<uint64_t>(value.getInt()) : 0;
 }
 Attribute detail::getDefaultFunctionPointerAlignment(DataLayoutEntryInterface entry) {

@@ -51,7 +51,7 @@ SmallVector<AffineMap, 4> detail::getIndexingMapsArray(Operation *self) {
   SmallVector<AffineMap, 4> maps;
   if (ArrayAttr attributes = IndexingMapOpInterface(self).getIndexingMaps())
     for (Attribute attribute : attributes) {
-      auto map = dyn_cast_or_null<AffineMapAttr>(attribute);
+      auto map = dyn_cast<AffineMapAttr>(attribute);
       maps.push_back(map ? map.getValue() : AffineMap());
     }
   return maps;
@@ -183,7 +183,7 @@ bool detail::isInitTensor(Operation *self, OpOperand *operand) {
 
 bool detail::hasDynamicShape(Operation *self) {
   for (Type type : self->getOperandTypes())
-    if (auto shaped = dyn_cast_or_null<ShapedType>(type)) {
+    if (auto shaped = dyn_cast<ShapedType>(type)) {
       ArrayRef<int64_t> shape = shaped.getShape();
       if (std::any_of(shape.begin(), shape.end(), ShapedType::isDynamic))
         return true;

@@ -34,7 +34,7 @@ Operation *call_interface_impl::resolveCallable(Operation *call, SymbolTableColl
 }
 
 CallInterfaceCallable call_interface_impl::getNamedCallee(Operation *call) {
-  return dyn_cast_or_null<SymbolRefAttr>(call->getAttr("callee"));
+  return dyn_cast<SymbolRefAttr>(call->getAttr("callee"));
 }
 
 void call_interface_impl::setNamedCallee(Operation *call, CallInterfaceCallable callee) {
@@ -63,7 +63,7 @@ constexpr SignaturePart results{"result", "results", &Dialect::verifyRegionResul
 /// Judges what a function says of one of its arguments or results.
 static LogicalResult verifySignatureEntry(Operation *op, const SignaturePart &part, unsigned index,
                                           Attribute entry) {
-  auto attributes = dyn_cast_or_null<DictionaryAttr>(entry);
+  auto attributes = dyn_cast<DictionaryAttr>(entry);
   if (!attributes)
     return op->emitOpError() << "expects " << part.singular
                              << " attribute dictionary to be a DictionaryAttr, but got `" << entry << "`";

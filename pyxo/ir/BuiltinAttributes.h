@@ -153,7 +153,7 @@ public:
   Attribute get(StringAttr key) const;
   template <class AttributeT>
   AttributeT getAs(dosk::StringRef key) const {
-    return dyn_cast_or_null<AttributeT>(get(key));
+    return dyn_cast<AttributeT>(get(key));
   }
   bool contains(dosk::StringRef key) const { return static_cast<bool>(get(key)); }
   bool contains(StringAttr key) const { return static_cast<bool>(get(key)); }

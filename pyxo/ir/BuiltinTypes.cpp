@@ -215,7 +215,7 @@ RankedTensorType RankedTensorType::getChecked(EmitErrorFn emitError, Shape shape
 }
 LogicalResult RankedTensorType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType,
                                                  Attribute encoding) {
-  if (auto judge = dyn_cast_or_null<VerifiableTensorEncoding>(encoding))
+  if (auto judge = dyn_cast<VerifiableTensorEncoding>(encoding))
     return judge.verifyEncoding(shape, elementType, emitError);
   return dosk::success();
 }
@@ -282,7 +282,7 @@ static LogicalResult verifyMemRefElement(EmitErrorFn emitError, Type elementType
 
 MemRefType MemRefType::get(Shape shape, Type elementType, Attribute layout, Attribute memorySpace) {
   // The identity layout is kept as none, and made when somebody asks for it.
-  auto map = dyn_cast_or_null<AffineMapAttr>(layout);
+  auto map = dyn_cast<AffineMapAttr>(layout);
   if (map && map.getValue().getNumDims() == shape.size() && map.isIdentity())
     layout = Attribute();
   return Base::get(elementType.getContext(), shape, elementType, layout, memorySpace);

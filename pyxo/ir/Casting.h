@@ -45,21 +45,10 @@ template <class... To, class From>
   return from && (detail::isaImpl<To>(from) || ...);
 }
 
-/// The same, and says that null is expected.
-template <class... To, class From>
-[[nodiscard]] bool isa_and_nonnull(const From &from) {
-  return isa<To...>(from);
-}
-
 template <class To, class From>
 [[nodiscard]] To cast(const From &from) {
   assert(isa<To>(from) && "cast to a class that the handle is not of");
   return detail::castImpl<To>(from);
-}
-
-template <class To, class From>
-[[nodiscard]] To cast_or_null(const From &from) {
-  return from ? cast<To>(from) : To();
 }
 
 /// The handle as `To`, or the null handle when it is of another class.
@@ -70,12 +59,6 @@ template <class To, class From>
     return To::dynCastFrom(CastSource<From>::get(from));
   else
     return isa<To>(from) ? detail::castImpl<To>(from) : To();
-}
-
-/// The same, and says that null is expected.
-template <class To, class From>
-[[nodiscard]] To dyn_cast_or_null(const From &from) {
-  return dyn_cast<To>(from);
 }
 
 }  // namespace pyxo

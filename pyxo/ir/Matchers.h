@@ -18,7 +18,7 @@ struct constant_op_binder {
 
   bool match(Value value) const {
     Attribute found = getConstantValue(value);
-    if (!isa_and_nonnull<AttributeT>(found))
+    if (!isa<AttributeT>(found))
       return false;
     if (bound)
       *bound = cast<AttributeT>(found);

@@ -171,7 +171,7 @@ public:
   Attribute getAttr(StringAttr attributeName) const { return getAttr(attributeName.getValue()); }
   template <class AttributeT>
   AttributeT getAttrOfType(dosk::StringRef attributeName) const {
-    return dyn_cast_or_null<AttributeT>(getAttr(attributeName));
+    return dyn_cast<AttributeT>(getAttr(attributeName));
   }
   bool hasAttr(dosk::StringRef attributeName) const { return static_cast<bool>(getAttr(attributeName)); }
   void setAttr(StringAttr attributeName, Attribute value);

@@ -23,7 +23,7 @@ LogicalResult fail(EmitErrorFn emitError, dosk::StringRef expected) {
 /// against one: it is read as the storage has it.
 template <class T>
 LogicalResult readInteger(T &storage, Attribute attribute, EmitErrorFn emitError) {
-  auto integer = dyn_cast_or_null<IntegerAttr>(attribute);
+  auto integer = dyn_cast<IntegerAttr>(attribute);
   if (!integer)
     return fail(emitError, "IntegerAttr");
   constexpr bool isSigned = std::is_signed_v<T>;
@@ -40,7 +40,7 @@ LogicalResult readInteger(T &storage, Attribute attribute, EmitErrorFn emitError
 
 template <class T>
 LogicalResult readList(SmallVectorImpl<T> &storage, Attribute attribute, EmitErrorFn emitError) {
-  auto array = dyn_cast_or_null<detail::DenseArrayAttrImpl<T>>(attribute);
+  auto array = dyn_cast<detail::DenseArrayAttrImpl<T>>(attribute);
   if (!array)
     return fail(emitError, sizeof(T) == 8 ? "DenseI64ArrayAttr" : "DenseI32ArrayAttr");
   storage.assign(array.asArrayRef());
@@ -81,14 +81,14 @@ LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute, EmitEr
   return readInteger(storage, attribute, emitError);
 }
 LogicalResult convertFromAttribute(bool &storage, Attribute attribute, EmitErrorFn emitError) {
-  auto truth = dyn_cast_or_null<BoolAttr>(attribute);
+  auto truth = dyn_cast<BoolAttr>(attribute);
   if (!truth)
     return fail(emitError, "BoolAttr");
   storage = truth.getValue();
   return success();
 }
 LogicalResult convertFromAttribute(std::string &storage, Attribute attribute, EmitErrorFn emitError) {
-  auto text = dyn_cast_or_null<StringAttr>(attribute);
+  auto text = dyn_cast<StringAttr>(attribute);
   if (!text)
     return fail(emitError, "StringAttr");
   storage = text.str();
@@ -104,7 +104,7 @@ LogicalResult convertFromAttribute(SmallVectorImpl<int32_t> &storage, Attribute 
 }
 LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage, Attribute attribute,
                                    EmitErrorFn emitError) {
-  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(attribute);
+  auto array = dyn_cast<DenseI32ArrayAttr>(attribute);
   if (!array)
     return fail(emitError, "DenseI32ArrayAttr");
   if (static_cast<size_t>(array.size()) != storage.size())

@@ -5,7 +5,7 @@
 namespace pyxo {
 
 OperandRangeRange::OperandRangeRange(OperandRange operands, Attribute sizes) : operands(operands) {
-  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes);
+  auto array = dyn_cast<DenseI32ArrayAttr>(sizes);
   if (!array)
     return;
   size_t start = 0;
@@ -93,7 +93,7 @@ void MutableOperandRange::updateLength(unsigned newLength) {
   if (!change)
     return;
   for (auto &[index, sizes] : segments) {
-    auto old = dyn_cast_or_null<DenseI32ArrayAttr>(sizes.getValue());
+    auto old = dyn_cast<DenseI32ArrayAttr>(sizes.getValue());
     if (!old || index >= static_cast<size_t>(old.size()))
       continue;
     dosk::SmallVector<int32_t, 8> updated(old.asArrayRef().begin(), old.asArrayRef().end());
@@ -106,7 +106,7 @@ void MutableOperandRange::updateLength(unsigned newLength) {
 
 MutableOperandRangeRange::MutableOperandRangeRange(const MutableOperandRange &all, NamedAttribute sizes)
     : all(all), sizes(sizes), operandsBehind(all.owner->getNumOperands() - all.start - all.length) {
-  auto array = dyn_cast_or_null<DenseI32ArrayAttr>(sizes.getValue());
+  auto array = dyn_cast<DenseI32ArrayAttr>(sizes.getValue());
   count = array ? array.size() : 0;
 }
 

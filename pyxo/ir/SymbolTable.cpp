@@ -277,7 +277,7 @@ static LogicalResult verifyUsesOf(Operation *op, SymbolTableCollection &tables) 
   NamedAttrList attributes(op->getDiscardableAttrDictionary());
   op->getName().getImpl()->populateInherentAttrs(op, attributes);
   for (NamedAttribute attribute : attributes)
-    if (auto user = dyn_cast_or_null<SymbolUserAttrInterface>(attribute.getValue());
+    if (auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
         user && failed(user.verifySymbolUses(op, tables)))
       return dosk::failure();
   return dosk::success();

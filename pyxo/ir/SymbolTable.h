@@ -86,7 +86,7 @@ public:
   Operation *lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference);
   template <class OpT>
   OpT lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference) {
-    return dyn_cast_or_null<OpT>(lookupNearestSymbolFrom(from, reference));
+    return dyn_cast<OpT>(lookupNearestSymbolFrom(from, reference));
   }
 
 private:

@@ -78,7 +78,7 @@ namespace {
 /// `where` tells of the group that the sizes split; empty for all operands or results.
 LogicalResult verifySizes(Operation *op, Attribute attribute, StringRef name, const std::string &where,
                           size_t expected) {
-  auto sizes = dyn_cast_or_null<DenseI32ArrayAttr>(attribute);
+  auto sizes = dyn_cast<DenseI32ArrayAttr>(attribute);
   int64_t sum = 0;
   for (int32_t size : sizes ? sizes.asArrayRef() : ArrayRef<int32_t>()) {
     if (size < 0)

@@ -81,7 +81,7 @@ public:
   Operation *getDefiningOp() const;
   template <class OpT>
   OpT getDefiningOp() const {
-    return dyn_cast_or_null<OpT>(getDefiningOp());
+    return dyn_cast<OpT>(getDefiningOp());
   }
   Location getLoc() const;
   Block *getParentBlock() const;
@@ -194,7 +194,7 @@ public:
   static TypedValue castFrom(Value value) { return TypedValue(value); }
 
   /// Null as well for a value of another type, which an operation that was never verified may have.
-  T getType() const { return dyn_cast_or_null<T>(Value::getType()); }
+  T getType() const { return dyn_cast<T>(Value::getType()); }
 };
 
 template <class From>

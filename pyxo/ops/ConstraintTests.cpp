@@ -113,7 +113,7 @@ bool haveSameRank(std::initializer_list<Type> types) {
 bool haveSameShape(std::initializer_list<Type> types) { return agreeOn(types, &getShapeOf); }
 bool haveSameElementCount(std::initializer_list<Type> types) {
   for (Type type : types) {
-    ShapedType shaped = dyn_cast_or_null<ShapedType>(type);
+    ShapedType shaped = dyn_cast<ShapedType>(type);
     if (!shaped || !shaped.hasStaticShape())
       return false;
   }

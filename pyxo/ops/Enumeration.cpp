@@ -180,7 +180,7 @@ Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXO
 
 dosk::LogicalResult convertToEnumeration(const EnumerationDescription &enumeration, Attribute attribute,
                                          EmitErrorFn emitError, uint64_t &value) {
-  if (IntegerAttr integer = dyn_cast_or_null<IntegerAttr>(attribute)) {
+  if (IntegerAttr integer = dyn_cast<IntegerAttr>(attribute)) {
     value = static_cast<uint64_t>(integer.getNumber());
     return dosk::success();
   }

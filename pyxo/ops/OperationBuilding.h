@@ -78,7 +78,7 @@ AttributeT findInherentAttribute(const OperationDescription &description, dosk::
         getInherentAttr(description.properties, nullptr, properties.getStorage(), name).value_or(Attribute());
   else if (attributes)
     found = attributes.get(name);
-  return dyn_cast_or_null<AttributeT>(found);
+  return dyn_cast<AttributeT>(found);
 }
 
 }  // namespace pyxo

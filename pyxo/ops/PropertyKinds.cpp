@@ -9,11 +9,11 @@ using dosk::success;
 // Units.
 
 dosk::LogicalResult UnitProperty::fromAttribute(bool &value, Attribute attribute, EmitErrorFn emitError) {
-  if (isa_and_nonnull<UnitAttr>(attribute)) {
+  if (isa<UnitAttr>(attribute)) {
     value = true;
     return success();
   }
-  if (BoolAttr boolean = dyn_cast_or_null<BoolAttr>(attribute)) {
+  if (BoolAttr boolean = dyn_cast<BoolAttr>(attribute)) {
     value = boolean.getValue();
     return success();
   }

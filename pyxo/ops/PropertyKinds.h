@@ -156,7 +156,7 @@ struct ArrayProperty : detail::ListText<Element, dosk::SmallVector<typename Elem
   using Storage = dosk::SmallVector<typename Element::Storage>;
 
   static dosk::LogicalResult fromAttribute(Storage &elements, Attribute attribute, EmitErrorFn emitError) {
-    ArrayAttr array = dyn_cast_or_null<ArrayAttr>(attribute);
+    ArrayAttr array = dyn_cast<ArrayAttr>(attribute);
     if (!array) {
       if (emitError)
         emitError() << "expected array attribute";
@@ -189,7 +189,7 @@ struct OptionalProperty {
   using Storage = std::optional<typename Inner::Storage>;
 
   static dosk::LogicalResult fromAttribute(Storage &value, Attribute attribute, EmitErrorFn emitError) {
-    ArrayAttr array = dyn_cast_or_null<ArrayAttr>(attribute);
+    ArrayAttr array = dyn_cast<ArrayAttr>(attribute);
     if (!array || array.size() > 1) {
       if (emitError)
         emitError() << (array ? "expected optional properties to become 0- or 1-element arrays"
@@ -330,11 +330,11 @@ struct EnumProperty {
 template <class E, class EnumAttr>
 struct EnumOrAttributeProperty : EnumProperty<E> {
   static dosk::LogicalResult fromAttribute(E &value, Attribute attribute, EmitErrorFn emitError) {
-    if (EnumAttr given = dyn_cast_or_null<EnumAttr>(attribute)) {
+    if (EnumAttr given = dyn_cast<EnumAttr>(attribute)) {
       value = given.getValue();
       return dosk::success();
     }
-    if (!isa_and_nonnull<IntegerAttr>(attribute) && emitError) {
+    if (!isa<IntegerAttr>(attribute) && emitError) {
       emitError() << "expected ::" << dosk::getTypeName<EnumAttr>() << " or IntegerAttr storage for "
                   << EnumerationOf<E>::description.name;
       return dosk::failure();
@@ -438,7 +438,7 @@ inline constexpr AttributeClass attributeClass = {
     [](const void *field) -> Attribute { return *static_cast<const T *>(field); },
     [](void *field, Attribute value) {
       T &target = *static_cast<T *>(field);
-      target = dyn_cast_or_null<T>(value);
+      target = dyn_cast<T>(value);
       return static_cast<bool>(target) == static_cast<bool>(value);
     },
     [](DialectBytecodeReader &reader, void *field, bool isOptional) {

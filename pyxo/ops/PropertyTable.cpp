@@ -96,7 +96,7 @@ void forEachSizes(const PropertyTable &table, const Visit &visit) {
 
 LogicalResult setPropertiesFromAttr(const PropertyTable *table, void *properties, Attribute value,
                                     EmitErrorFn emitError) {
-  DictionaryAttr dictionary = dyn_cast_or_null<DictionaryAttr>(value);
+  DictionaryAttr dictionary = dyn_cast<DictionaryAttr>(value);
   if (!dictionary)
     return reportNoDictionary(emitError);
   if (!table)
@@ -122,7 +122,7 @@ LogicalResult setPropertiesFromAttr(const PropertyTable *table, void *properties
 
 LogicalResult setPropertiesFromParsedAttr(const PropertyTable *table, void *properties, Attribute value,
                                           EmitErrorFn emitError) {
-  DictionaryAttr dictionary = dyn_cast_or_null<DictionaryAttr>(value);
+  DictionaryAttr dictionary = dyn_cast<DictionaryAttr>(value);
   if (!dictionary)
     return reportNoDictionary(emitError);
 
@@ -218,7 +218,7 @@ void setInherentAttr(const PropertyTable *table, void *properties, StringRef nam
     return;
   }
   forEachSizes(*table, [&](const SegmentSizes &sizes, const SizesName &sizesName) {
-    auto array = sizesName.matches(name) ? dyn_cast_or_null<DenseI32ArrayAttr>(value) : DenseI32ArrayAttr();
+    auto array = sizesName.matches(name) ? dyn_cast<DenseI32ArrayAttr>(value) : DenseI32ArrayAttr();
     if (array && array.asArrayRef().size() == sizes.count)
       std::copy(array.asArrayRef().begin(), array.asArrayRef().end(), sizes.get(properties).begin());
   });
@@ -255,7 +255,7 @@ LogicalResult verifyInherentAttrs(const PropertyTable *table, const NamedAttrLis
 bool differsFromSizes(const PropertyTable &table, const void *properties, NamedAttribute entry) {
   bool differs = false;
   forEachSizes(table, [&](const SegmentSizes &sizes, const SizesName &name) {
-    auto given = dyn_cast_or_null<DenseI32ArrayAttr>(entry.getValue());
+    auto given = dyn_cast<DenseI32ArrayAttr>(entry.getValue());
     if (name.matches(entry.getName().getValue()))
       differs = !given || given.asArrayRef() != sizes.get(properties);
   });

@@ -15,7 +15,7 @@ bool haveIndexArguments(Region &region) {
 }
 
 bool isReadableAs(Type type, Attribute attribute) {
-  TypedAttr typed = dyn_cast_or_null<TypedAttr>(attribute);
+  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
   // Few attributes are written under another type, and nothing but the reader knows which it takes.
@@ -30,10 +30,10 @@ bool isReadableAs(Type type, Attribute attribute) {
 
 bool hasTypeWithoutParentheses(Attribute attribute) {
   // Nearly all are numbers.
-  if (isa_and_nonnull<IntegerAttr>(attribute))
+  if (isa<IntegerAttr>(attribute))
     return true;
-  TypedAttr typed = dyn_cast_or_null<TypedAttr>(attribute);
-  return !typed || !isa_and_nonnull<FunctionType>(typed.getType());
+  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
+  return !typed || !isa<FunctionType>(typed.getType());
 }
 
 }  // namespace pyxo

@@ -73,7 +73,7 @@ public:
   /// The type given for an attribute that can't do without one.
   template <class T>
   dosk::ParseResult checkSelfType(Type given, T &selfType) {
-    selfType = dyn_cast_or_null<T>(given);
+    selfType = dyn_cast<T>(given);
     return selfType ? dosk::success() : reportSelfType(given);
   }
   /// What became of a parameter that a function of its own has read.

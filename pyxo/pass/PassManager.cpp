@@ -120,7 +120,8 @@ dosk::LogicalResult PassManager::prepare(Operation *root) {
     if (canLoad)
       context->getOrLoadDialect(name);
     else if (!context->getLoadedDialect(name))
-      return root->emitError("dialect '" + name.str() + "' has to be loaded before several threads run passes");
+      return root->emitError("dialect '" + name.str() +
+                             "' has to be loaded before several threads run passes");
   }
 
   for (const Step &step : steps)

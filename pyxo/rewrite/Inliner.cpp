@@ -235,8 +235,8 @@ private:
           return false;
         value = converted->getResult(0);
       }
-      auto own = attributes && i < attributes.size() ? dyn_cast_or_null<DictionaryAttr>(attributes[i])
-                                                     : DictionaryAttr();
+      auto own =
+          attributes && i < attributes.size() ? dyn_cast<DictionaryAttr>(attributes[i]) : DictionaryAttr();
       if (!own)
         own = DictionaryAttr::get(call->getContext());
       outputs.push_back((inliner->*handle)(builder, call, callee, value, own));

@@ -39,7 +39,7 @@ public:
                                 ConversionPatternRewriter &rewriter) const final {
     FunctionOpInterface function(op);
     const TypeConverter &converter = *getTypeConverter();
-    FunctionType type = dyn_cast_or_null<FunctionType>(function.getFunctionType());
+    FunctionType type = dyn_cast<FunctionType>(function.getFunctionType());
     if (!type || converter.isSignatureLegal(type))
       return failure();
     TypeConverter::SignatureConversion arguments(static_cast<unsigned>(type.getInputs().size()));

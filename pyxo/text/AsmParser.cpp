@@ -260,13 +260,13 @@ OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type ty
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(StringAttr &result, Type type) {
-  if (!isOptionalString(reader, isInOperation) && !isa_and_nonnull<StringAttr>(reader.peekAlias()))
+  if (!isOptionalString(reader, isInOperation) && !isa<StringAttr>(reader.peekAlias()))
     return std::nullopt;
   return parseAttribute(result, type);
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(SymbolRefAttr &result, Type type) {
-  if (!reader.isNext(TokenKind::Symbol) && !isa_and_nonnull<SymbolRefAttr>(reader.peekAlias()))
+  if (!reader.isNext(TokenKind::Symbol) && !isa<SymbolRefAttr>(reader.peekAlias()))
     return std::nullopt;
   return parseAttribute(result, type);
 }

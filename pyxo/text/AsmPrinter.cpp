@@ -30,7 +30,7 @@ Type getTypeToPrint(Attribute attribute) {
   if (!typed || isa<BoolAttr>(attribute))
     return Type();
   Type type = typed.getType();
-  bool isImplied = isa_and_nonnull<NoneType>(type) && !attribute.hasTrait<AttributeTrait::HasImpliedType>();
+  bool isImplied = isa<NoneType>(type) && !attribute.hasTrait<AttributeTrait::HasImpliedType>();
   return isImplied ? Type() : type;
 }
 
@@ -145,7 +145,7 @@ void AsmPrinter::printFunctionalType(TypeRange inputs, TypeRange results) {
 
 void AsmPrinter::printArrowTypeList(TypeRange results) {
   stream << " -> ";
-  if (results.size() == 1 && !isa_and_nonnull<FunctionType>(results[0]))
+  if (results.size() == 1 && !isa<FunctionType>(results[0]))
     return printType(results[0]);
   stream << '(';
   *this << results;

@@ -29,7 +29,7 @@ ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_re
                             Type &type) {
   bool isTaken = expected && !isa<NoneType>(expected) && canHave(expected);
   type = isTaken ? expected : Type();
-  if (isa_and_nonnull<NoneType>(expected))
+  if (isa<NoneType>(expected))
     return success();
   SourcePosition start = reader.getPosition(reader.lookAhead().next().begin);
   TextReader::TypeSuffix suffix;
@@ -76,7 +76,7 @@ Attribute readInteger(TextReader &reader, Type expected) {
   Type type;
   if (readLiteralType(reader, expected, canHave, type))
     return Attribute();
-  if (FloatType floatType = dyn_cast_or_null<FloatType>(type))
+  if (FloatType floatType = dyn_cast<FloatType>(type))
     return readFloatOfType(reader, begin, floatType);
   if (!type)
     type = IntegerType::get(reader.getContext(), 64);
@@ -140,7 +140,7 @@ Attribute readDense(TextReader &reader, AsmParser &parser, Type expected) {
     return Attribute();
   }
   TextReader::TypeSuffix suffix;
-  if (!isa_and_nonnull<NoneType>(expected) && reader.findTypeSuffixAfterBrackets(suffix))
+  if (!isa<NoneType>(expected) && reader.findTypeSuffixAfterBrackets(suffix))
     return Attribute();
   reader.consume();
   Attribute elements = readDenseElements(reader, suffix.type ? suffix.type : expected);

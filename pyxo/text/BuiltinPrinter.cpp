@@ -55,7 +55,7 @@ void printMemRefType(MemRefType type, AsmPrinter &printer) {
   printer << type.getElementType();
 
   // A lone attribute that could be a layout is read as one.
-  if (!type.hasIdentityLayout() || isa_and_nonnull<MemRefLayoutAttrInterface>(type.getMemorySpace()))
+  if (!type.hasIdentityLayout() || isa<MemRefLayoutAttrInterface>(type.getMemorySpace()))
     printer << ", " << type.getLayout();
   printMemorySpace(type.getMemorySpace(), printer);
   printer << '>';
@@ -181,7 +181,7 @@ void printDictionary(DictionaryAttr dictionary, AsmPrinter &printer) {
     printer << separator;
     separator = ", ";
     printer.printKeywordOrString(entry.getName().getValue());
-    if (!isa_and_nonnull<UnitAttr>(entry.getValue()))
+    if (!isa<UnitAttr>(entry.getValue()))
       printer << " = " << entry.getValue();
   }
   printer << '}';

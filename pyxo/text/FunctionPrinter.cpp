@@ -10,7 +10,7 @@ namespace pyxo::function_interface_impl {
 namespace {
 
 bool hasAttributes(Attribute dictionary) {
-  DictionaryAttr attributes = dyn_cast_or_null<DictionaryAttr>(dictionary);
+  DictionaryAttr attributes = dyn_cast<DictionaryAttr>(dictionary);
   return attributes && !attributes.empty();
 }
 
@@ -18,7 +18,7 @@ bool hasAttributes(Attribute dictionary) {
 void printElementAttributes(ArrayAttr dictionaries, unsigned index, OpAsmPrinter &printer) {
   if (!dictionaries || index >= dictionaries.size())
     return;
-  if (DictionaryAttr attributes = dyn_cast_or_null<DictionaryAttr>(dictionaries.getValue()[index]))
+  if (DictionaryAttr attributes = dyn_cast<DictionaryAttr>(dictionaries.getValue()[index]))
     printer.printOptionalAttributeDictionary(attributes.getValue());
 }
 

@@ -38,7 +38,7 @@ void printEntries(OpAsmPrinter &printer, StringRef before, ArrayRef<NamedAttribu
     printer << separator;
     separator = ", ";
     printer.printKeywordOrString(attribute.getName().getValue());
-    if (isa_and_nonnull<UnitAttr>(attribute.getValue()) && !(spellsLoneUnit && count == 1))
+    if (isa<UnitAttr>(attribute.getValue()) && !(spellsLoneUnit && count == 1))
       continue;
     printer << " = " << attribute.getValue();
   }
@@ -56,7 +56,7 @@ bool needsEntryHeader(Block &block, bool showsArguments, bool showsEmptyBlock) {
 StringRef getDefaultDialect(Region &region, const detail::PrintedDocument &document) {
   if (!document.options.isVerified)
     return {};
-  OpAsmOpInterface hooks = dyn_cast_or_null<OpAsmOpInterface>(region.getParentOp());
+  OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(region.getParentOp());
   return hooks ? hooks.getDefaultDialect() : StringRef();
 }
 

@@ -239,8 +239,7 @@ bool TextReader::beginsAttribute() const {
 }
 
 bool TextReader::beginsLocation() {
-  return token.is(TokenKind::Keyword) ? isLocationWord(token.getText())
-                                      : isa_and_nonnull<LocationAttr>(peekAlias());
+  return token.is(TokenKind::Keyword) ? isLocationWord(token.getText()) : isa<LocationAttr>(peekAlias());
 }
 
 Attribute TextReader::peekAlias() {
@@ -307,7 +306,7 @@ Attribute TextReader::readDialectAttribute(Type expected) {
 /// find. Any other body has to be read to know where it ends, and is read again if a type follows.
 Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expected) {
   // Whoever expects no type wants to read the colon himself.
-  if (isa_and_nonnull<NoneType>(expected))
+  if (isa<NoneType>(expected))
     return readDialectAttributeBody(dialect, expected);
 
   const char *body = token.begin;

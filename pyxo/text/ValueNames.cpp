@@ -157,7 +157,7 @@ void ValueNames::nameArguments(Region &region, Operation *op) {
       nextNumber = std::max(nextNumber, name->name + 1);
   }
 
-  OpAsmOpInterface hooks = dyn_cast_or_null<OpAsmOpInterface>(op);
+  OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(op);
   if (!hooks)
     return;
   hooks.getAsmBlockArgumentNames(region, [&](Value value, dosk::StringRef wish) {
@@ -167,7 +167,7 @@ void ValueNames::nameArguments(Region &region, Operation *op) {
 }
 
 void ValueNames::nameBlocks(Region &region, Operation *op) {
-  OpAsmOpInterface hooks = dyn_cast_or_null<OpAsmOpInterface>(op);
+  OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(op);
   if (!hooks)
     return;
   // The names of blocks belong to their region.

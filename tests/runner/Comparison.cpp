@@ -24,7 +24,7 @@ bool isSame(Handle left, Handle right) {
 /// Functions may keep dictionaries for their arguments and results in which nothing stands: they say as
 /// little as none.
 Attribute getProperties(Operation *op) {
-  DictionaryAttr properties = dyn_cast_or_null<DictionaryAttr>(op->getPropertiesAsAttribute());
+  DictionaryAttr properties = dyn_cast<DictionaryAttr>(op->getPropertiesAsAttribute());
   if (!properties || !isa<FunctionOpInterface>(op))
     return op->getPropertiesAsAttribute();
   auto isEmpty = [](Attribute element) {

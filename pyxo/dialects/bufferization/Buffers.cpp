@@ -10,7 +10,7 @@ dosk::FailureOr<Value> getBuffer(RewriterBase &, Value value, const Bufferizatio
                                  const BufferizationState &) {
   if (isa<BufferLikeType>(value.getType()))
     return value;
-  auto cast = dyn_cast_or_null<UnrealizedConversionCastOp>(value.getDefiningOp());
+  auto cast = dyn_cast<UnrealizedConversionCastOp>(value.getDefiningOp());
   if (!cast || cast->getNumOperands() != 1 || !isa<BufferLikeType>(cast->getOperand(0).getType()))
     return failure();
   return cast->getOperand(0);
@@ -25,7 +25,7 @@ dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOp
   auto tensor = dyn_cast<TensorLikeType>(value.getType());
   if (!tensor || !options.convertTensorType)
     return emitError(value.getLoc()) << "no buffer type is known for " << value.getType();
-  if (auto definition = dyn_cast_or_null<BufferizableOpInterface>(value.getDefiningOp())) {
+  if (auto definition = dyn_cast<BufferizableOpInterface>(value.getDefiningOp())) {
     dosk::SmallVector<Value, 6> invocationStack;
     return definition.getBufferType(value, options, state, invocationStack);
   }

@@ -30,7 +30,7 @@ void DimOp::build(OpBuilder &builder, OperationState &state, Value source, int64
 }
 
 OpFoldResult DimOp::fold(FoldAdaptor adaptor) {
-  auto index = dyn_cast_or_null<IntegerAttr>(adaptor.getIndex());
+  auto index = dyn_cast<IntegerAttr>(adaptor.getIndex());
   auto type = dyn_cast<RankedTensorType>(getSource().getType());
   if (!index || !type || index.getInt() < 0 || index.getInt() >= type.getRank())
     return {};

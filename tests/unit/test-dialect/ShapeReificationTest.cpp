@@ -30,7 +30,7 @@ protected:
   }
   /// The number, or "dim" of the matrix that is asked for when the program runs.
   std::string describe(OpFoldResult size) {
-    if (auto number = dyn_cast_or_null<IntegerAttr>(size.getAttribute()))
+    if (auto number = dyn_cast<IntegerAttr>(size.getAttribute()))
       return std::to_string(number.getInt());
     auto dim = size.getValue().getDefiningOp<tensor::DimOp>();
     return dim && dim.getSource() == matrix ? "dim" : "another value";

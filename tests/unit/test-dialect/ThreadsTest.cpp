@@ -7,6 +7,7 @@
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/ir/Verifier.h"
+#include "pyxo/pass/PassManager.h"
 #include "pyxo/text/Printer.h"
 
 using namespace pyxo;
@@ -67,6 +68,34 @@ TEST(ThreadsTest, ShareAContextWhoseDialectsNobodyHasLoaded) {
   for (const std::vector<std::string> &result : results)
     EXPECT_EQ(result, results[0]);
   EXPECT_NE(results[0][0], "");
+}
+
+/// Needs the dialect, and does nothing.
+struct DependentPass : PassWrapper<DependentPass, OperationPass<>> {
+  void getDependentDialects(DialectRegistry &registry) const override {
+    registry.insert<test::TestDialect>();
+  }
+  void runOnOperation() override {}
+};
+
+TEST(ThreadsTest, LoadDialectsOnlyWhereTheContextWasShared) {
+  PYXOContext context;
+  context.enableMultithreading();
+  std::string errors;
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
+    errors += diagnostic.str();
+    return dosk::success();
+  });
+  auto runPass = [&] {
+    OwnedOperation module = parseSourceText(&context, "input", "");
+    PassManager passes;
+    passes.addPass(std::make_unique<DependentPass>());
+    return succeeded(passes.run(module.get()));
+  };
+  std::thread([&] { EXPECT_FALSE(runPass()); }).join();
+  EXPECT_EQ(errors, "dialect 'test' has to be loaded before several threads run passes");
+  EXPECT_TRUE(runPass());
+  std::thread([&] { EXPECT_TRUE(runPass()); }).join();
 }
 
 }  // namespace
