@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <iterator>
+#include <type_traits>
 
 namespace pyxo {
 
@@ -56,64 +57,30 @@ private:
   Derived **back = nullptr;
 };
 
-/// Iterates over uses. The current use may be redirected after the iterator has moved on.
-template <class UseT>
-class UseIterator {
-public:
-  using iterator_category = std::forward_iterator_tag;
-  using value_type = UseT;
-  using difference_type = std::ptrdiff_t;
-  using pointer = UseT *;
-  using reference = UseT &;
-
-  UseIterator(UseT *use = nullptr) : use(use) {}
-  UseT &operator*() const { return *use; }
-  UseT *operator->() const { return use; }
-  UseIterator &operator++() {
-    use = use->getNextUse();
-    return *this;
-  }
-  UseIterator operator++(int) {
-    UseIterator previous = *this;
-    ++*this;
-    return previous;
-  }
-  friend bool operator==(UseIterator left, UseIterator right) { return left.use == right.use; }
-
-private:
-  UseT *use;
-};
-
-template <class UseT>
+/// The uses of something. The one that a loop is at may be redirected, or end with its operation; the next
+/// one has to stay for that long.
+template <class UseT, class Element = UseT &>
 class UseRange {
-public:
-  explicit UseRange(UseT *first) : first(first) {}
-  UseIterator<UseT> begin() const { return first; }
-  UseIterator<UseT> end() const { return nullptr; }
-  bool empty() const { return first == nullptr; }
+  static constexpr bool showsUses = std::is_same_v<Element, UseT &>;
 
-private:
-  UseT *first;
-};
-
-/// The operations behind a list of uses: one entry for each use, so an operation may come up more than once.
-template <class UseT>
-class UserRange {
 public:
   class iterator {
   public:
     using iterator_category = std::forward_iterator_tag;
-    using value_type = Operation *;
+    using value_type = std::remove_reference_t<Element>;
     using difference_type = std::ptrdiff_t;
-    using pointer = void;
-    using reference = Operation *;
+    using pointer = std::conditional_t<showsUses, UseT *, void>;
+    using reference = Element;
 
-    iterator(UseT *use = nullptr) : use(use) {}
-    Operation *operator*() const { return use->getOwner(); }
-    iterator &operator++() {
-      use = use->getNextUse();
-      return *this;
+    iterator(UseT *use = nullptr) : use(use), next(use ? use->getNextUse() : nullptr) {}
+    Element operator*() const {
+      if constexpr (showsUses)
+        return *use;
+      else
+        return use->getOwner();
     }
+    UseT *operator->() const requires showsUses { return use; }
+    iterator &operator++() { return *this = next; }
     iterator operator++(int) {
       iterator previous = *this;
       ++*this;
@@ -123,9 +90,10 @@ public:
 
   private:
     UseT *use;
+    UseT *next;
   };
 
-  explicit UserRange(UseT *first) : first(first) {}
+  explicit UseRange(UseT *first) : first(first) {}
   iterator begin() const { return first; }
   iterator end() const { return nullptr; }
   bool empty() const { return first == nullptr; }
@@ -133,6 +101,10 @@ public:
 private:
   UseT *first;
 };
+
+/// The operations behind uses: one entry for each use, so an operation may come up more than once.
+template <class UseT>
+using UserRange = UseRange<UseT, Operation *>;
 
 }  // namespace detail
 }  // namespace pyxo

@@ -26,11 +26,9 @@ void Value::replaceAllUsesWith(Value other) const {
 void Value::replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const {
   if (other == *this)
     return;
-  for (auto use = getUses().begin(); use != getUses().end();) {
-    OpOperand &current = *use++;
-    if (shouldReplace(current))
-      current.set(other);
-  }
+  for (OpOperand &use : getUses())
+    if (shouldReplace(use))
+      use.set(other);
 }
 
 unsigned BlockOperand::getOperandNumber() const {

@@ -114,10 +114,9 @@ void RewriterBase::replaceAllOpUsesWith(Operation *op, ValueRange values) {
 void RewriterBase::replaceUsesWithIf(Value from, Value to, function_ref<bool(OpOperand &)> shouldReplace,
                                      bool *allReplaced) {
   bool all = true;
-  for (auto use = from.getUses().begin(); use != from.getUses().end();) {
-    OpOperand &current = *use++;
-    if (shouldReplace(current))
-      modifyOpInPlace(current.getOwner(), [&] { current.set(to); });
+  for (OpOperand &use : from.getUses()) {
+    if (shouldReplace(use))
+      modifyOpInPlace(use.getOwner(), [&] { use.set(to); });
     else
       all = false;
   }

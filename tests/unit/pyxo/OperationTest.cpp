@@ -96,6 +96,24 @@ TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
   }
 }
 
+TEST_F(OperationTest, UsesMayBeRedirectedAndEndOnTheWay) {
+  OwnedOperation module = parse(R"(
+%a, %b = "x.values"() : () -> (i32, i32)
+"x.user"(%a, %a) : (i32, i32) -> ()
+"x.user"(%a) : (i32) -> ()
+"x.user"(%b) : (i32) -> ()
+)");
+  Operation *values = find(module.get(), "x.values");
+  Value a = values->getResult(0), b = values->getResult(1);
+  for (Operation *user : b.getUsers())
+    user->erase();
+  EXPECT_TRUE(b.use_empty());
+  for (OpOperand &use : a.getUses())
+    use.set(b);
+  EXPECT_TRUE(a.use_empty());
+  EXPECT_EQ(std::distance(b.getUses().begin(), b.getUses().end()), 3);
+}
+
 TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
   OwnedOperation module = parse(
       "%v = \"x.value\"() : () -> i32\n"
