@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions attributes = [] {
-  const std::string readOnly = "return reportInvalidValue(emitError, \"memory space is read-only\");";
+  const std::string readOnly = "return emitOptionalError(emitError, \"memory space is read-only\");";
   attribute("TestConstMemorySpaceAttr", "const_memory_space")
       .named("TestConstMemorySpaceAttr")
       .parameter("addressSpace", "unsigned", {.defaultValue = "0"})
@@ -14,9 +14,9 @@ static const Definitions attributes = [] {
                    {"isValidAtomicOp", readOnly},
                    {"isValidAtomicXchg", readOnly},
                    {"isValidAddrSpaceCast",
-                    "return reportInvalidValue(emitError, \"memory space doesn't allow addrspace casts\");"},
+                    "return emitOptionalError(emitError, \"memory space doesn't allow addrspace casts\");"},
                    {"isValidPtrIntCast",
-                    "return reportInvalidValue(emitError, \"memory space doesn't allow int-ptr casts\");"}});
+                    "return emitOptionalError(emitError, \"memory space doesn't allow int-ptr casts\");"}});
   attribute("TestCustomLocationAttr", "custom_location")
       .named("TestCustomLocationAttr")
       .base("pyxo::LocationAttr", "pyxo/ir/BuiltinLocations.h")

@@ -68,17 +68,12 @@ void TestI64ElementsAttr::print(AsmPrinter &printer) const { printer << "<[" << 
 dosk::LogicalResult TestI64ElementsAttr::verify(EmitErrorFn emitError, ShapedType type,
                                                 dosk::ArrayRef<uint64_t> elements) {
   // Only a type with known sizes says how many elements there are.
-  if (type.hasStaticShape() && type.getNumElements() != static_cast<int64_t>(elements.size())) {
-    if (emitError)
-      emitError() << "number of elements does not match the provided shape type, got: " << elements.size()
-                  << ", but expected: " << type.getNumElements();
-    return dosk::failure();
-  }
+  if (type.hasStaticShape() && type.getNumElements() != static_cast<int64_t>(elements.size()))
+    return emitOptionalError(emitError, "number of elements does not match the provided shape type, got: ",
+                             elements.size(), ", but expected: ", type.getNumElements());
   if (type.hasStaticShape() && type.getRank() == 1 && type.getElementType().isSignlessInteger(64))
     return dosk::success();
-  if (emitError)
-    emitError() << "expected single rank 64-bit shape type, but got: " << Type(type);
-  return dosk::failure();
+  return emitOptionalError(emitError, "expected single rank 64-bit shape type, but got: ", Type(type));
 }
 
 /// Without elements in the type there are none to read, whatever is stored.

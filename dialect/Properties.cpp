@@ -13,19 +13,9 @@ using dosk::ParseResult;
 using dosk::StringRef;
 using dosk::success;
 
-namespace {
-
-LogicalResult fail(EmitErrorFn emitError, StringRef text) {
-  if (emitError)
-    emitError() << text;
-  return failure();
+static LogicalResult failKey(EmitErrorFn emitError, StringRef expected, StringRef key) {
+  return emitOptionalError(emitError, "expected ", expected, " for key `", key, "`");
 }
-
-LogicalResult failKey(EmitErrorFn emitError, StringRef expected, StringRef key) {
-  return fail(emitError, "expected " + expected.str() + " for key `" + key.str() + "`");
-}
-
-}  // namespace
 
 // PropertiesWithCustomPrint.
 
@@ -38,7 +28,7 @@ LogicalResult setPropertiesFromAttribute(PropertiesWithCustomPrint &properties, 
                                          EmitErrorFn emitError) {
   auto dictionary = dyn_cast<DictionaryAttr>(attribute);
   if (!dictionary)
-    return fail(emitError, "expected DictionaryAttr to set TestProperties");
+    return emitOptionalError(emitError, "expected DictionaryAttr to set TestProperties");
   auto label = dictionary.getAs<StringAttr>("label");
   if (!label)
     return failKey(emitError, "StringAttr", "label");
@@ -81,7 +71,7 @@ LogicalResult setPropertiesFromAttribute(VersionedProperties &properties, Attrib
                                          EmitErrorFn emitError) {
   auto dictionary = dyn_cast<DictionaryAttr>(attribute);
   if (!dictionary)
-    return fail(emitError, "expected DictionaryAttr to set VersionedProperties");
+    return emitOptionalError(emitError, "expected DictionaryAttr to set VersionedProperties");
   auto value1 = dictionary.getAs<IntegerAttr>("value1");
   if (!value1)
     return failKey(emitError, "IntegerAttr", "value1");
@@ -124,11 +114,8 @@ Attribute MyPropStruct::asAttribute(PYXOContext *context) const { return StringA
 LogicalResult MyPropStruct::setFromAttr(MyPropStruct &properties, Attribute attribute,
                                         EmitErrorFn emitError) {
   auto text = dyn_cast<StringAttr>(attribute);
-  if (!text) {
-    if (emitError)
-      emitError() << "Expect StringAttr but got " << attribute;
-    return failure();
-  }
+  if (!text)
+    return emitOptionalError(emitError, "Expect StringAttr but got ", attribute);
   properties.content = text.str();
   return success();
 }

@@ -66,9 +66,7 @@ dosk::LogicalResult TestAttrWithFormatAttr::verify(EmitErrorFn emitError, int64_
                                                    dosk::ArrayRef<AttrWithTypeBuilderAttr>) {
   if (one == static_cast<int64_t>(four.size()))
     return dosk::success();
-  if (emitError)
-    emitError() << "expected 'one' to equal 'four.size()'";
-  return dosk::failure();
+  return emitOptionalError(emitError, "expected 'one' to equal 'four.size()'");
 }
 
 }  // namespace test

@@ -230,11 +230,11 @@ private:
         format("dosk::LogicalResult $0::verifyInvariantsImpl($1) {", {name, joinTexts(declared)}), "}", [&] {
           for (const ValueParameter &parameter : value.parameters)
             if (!parameter.options.test.empty())
-              out.line("if (const auto &value = $0; !($1))\n  return reportInvalidValue(emitError, $2);",
+              out.line("if (const auto &value = $0; !($1))\n  return emitOptionalError(emitError, $2);",
                        toIdentifier(parameter.name), parameter.options.test,
                        quote("failed to verify '" + parameter.name + "': " + parameter.options.summary));
           for (const Predicate &predicate : value.predicates)
-            out.line("if (!($0))\n  return reportInvalidValue(emitError, $1);", predicate.test,
+            out.line("if (!($0))\n  return emitOptionalError(emitError, $1);", predicate.test,
                      quote("failed to verify that " + predicate.summary));
           out.line("return dosk::success();");
         });

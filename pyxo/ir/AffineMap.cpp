@@ -249,11 +249,9 @@ namespace detail {
 dosk::LogicalResult verifyAffineMapAsLayout(AffineMap map, ArrayRef<int64_t> shape, EmitErrorFn emitError) {
   if (map.getNumDims() == shape.size())
     return dosk::success();
-  if (emitError)
-    emitError() << "memref layout takes " << map.getNumDims()
-                << (map.getNumDims() == 1 ? " dimension" : " dimensions") << ", but the rank is "
-                << shape.size();
-  return dosk::failure();
+  return emitOptionalError(emitError, "memref layout takes ", map.getNumDims(),
+                           map.getNumDims() == 1 ? " dimension" : " dimensions", ", but the rank is ",
+                           shape.size());
 }
 
 dosk::LogicalResult getAffineMapStridesAndOffset(AffineMap map, ArrayRef<int64_t> shape,

@@ -275,9 +275,7 @@ Attribute BaseMemRefType::getMemorySpace() const {
 static LogicalResult verifyMemRefElement(EmitErrorFn emitError, Type elementType) {
   if (elementType.getDialect().getNamespace() == "builtin" || isa<MemRefElementTypeInterface>(elementType))
     return dosk::success();
-  if (emitError)
-    emitError() << "invalid memref element type";
-  return dosk::failure();
+  return emitOptionalError(emitError, "invalid memref element type");
 }
 
 MemRefType MemRefType::get(Shape shape, Type elementType, Attribute layout, Attribute memorySpace) {
@@ -301,9 +299,7 @@ LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, T
     return dosk::success();
   if (auto judge = dyn_cast<MemRefLayoutAttrInterface>(layout))
     return judge.verifyLayout(shape, emitError);
-  if (emitError)
-    emitError() << "memref layout has no layout interface";
-  return dosk::failure();
+  return emitOptionalError(emitError, "memref layout has no layout interface");
 }
 Shape MemRefType::getShape() const { return getImpl()->get<0>(); }
 Type MemRefType::getElementType() const { return getImpl()->get<1>(); }

@@ -219,5 +219,12 @@ dosk::LogicalResult emitOptionalError(std::optional<Location> location, Pieces &
     ((emitError(*location) << ... << std::forward<Pieces>(pieces))).report();
   return dosk::failure();
 }
+/// The same for a function that makes the error, which may be null.
+template <class... Pieces>
+dosk::LogicalResult emitOptionalError(EmitErrorFn emitError, Pieces &&...pieces) {
+  if (emitError)
+    ((emitError() << ... << std::forward<Pieces>(pieces))).report();
+  return dosk::failure();
+}
 
 }  // namespace pyxo

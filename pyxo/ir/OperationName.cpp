@@ -63,9 +63,7 @@ void PropertylessOperationModel::deleteProperties(PropertyRef) {}
 void PropertylessOperationModel::populateDefaultProperties(OperationName, PropertyRef) {}
 LogicalResult PropertylessOperationModel::setPropertiesFromAttr(OperationName, PropertyRef, Attribute,
                                                                 EmitErrorFn emitError) {
-  if (emitError)
-    emitError() << "this operation has empty properties";
-  return failure();
+  return emitOptionalError(emitError, "this operation has empty properties");
 }
 Attribute PropertylessOperationModel::getPropertiesAsAttr(Operation *) { return Attribute(); }
 void PropertylessOperationModel::copyProperties(PropertyRef, PropertyRef) {}

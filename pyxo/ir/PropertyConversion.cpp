@@ -14,9 +14,7 @@ using dosk::success;
 namespace {
 
 LogicalResult fail(EmitErrorFn emitError, dosk::StringRef expected) {
-  if (emitError)
-    emitError() << "expected " << expected;
-  return failure();
+  return emitOptionalError(emitError, "expected ", expected);
 }
 
 /// Integers of another width or sign are taken when their value fits. A type without a sign says nothing

@@ -184,9 +184,7 @@ dosk::LogicalResult convertToEnumeration(const EnumerationDescription &enumerati
     value = static_cast<uint64_t>(integer.getNumber());
     return dosk::success();
   }
-  if (emitError)
-    emitError() << "expected IntegerAttr storage for " << enumeration.name;
-  return failure();
+  return emitOptionalError(emitError, "expected IntegerAttr storage for ", enumeration.name);
 }
 
 }  // namespace pyxo::detail

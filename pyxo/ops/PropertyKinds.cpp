@@ -17,9 +17,7 @@ dosk::LogicalResult UnitProperty::fromAttribute(bool &value, Attribute attribute
     value = boolean.getValue();
     return success();
   }
-  if (emitError)
-    emitError() << "expected UnitAttr or BoolAttr";
-  return failure();
+  return emitOptionalError(emitError, "expected UnitAttr or BoolAttr");
 }
 
 Attribute UnitProperty::toAttribute(PYXOContext *context, bool value) {

@@ -157,11 +157,8 @@ struct ArrayProperty : detail::ListText<Element, dosk::SmallVector<typename Elem
 
   static dosk::LogicalResult fromAttribute(Storage &elements, Attribute attribute, EmitErrorFn emitError) {
     ArrayAttr array = dyn_cast<ArrayAttr>(attribute);
-    if (!array) {
-      if (emitError)
-        emitError() << "expected array attribute";
-      return dosk::failure();
-    }
+    if (!array)
+      return emitOptionalError(emitError, "expected array attribute");
     Storage converted;
     for (Attribute element : array.getValue())
       if (failed(Element::fromAttribute(converted.emplace_back(), element, emitError)))
@@ -190,12 +187,10 @@ struct OptionalProperty {
 
   static dosk::LogicalResult fromAttribute(Storage &value, Attribute attribute, EmitErrorFn emitError) {
     ArrayAttr array = dyn_cast<ArrayAttr>(attribute);
-    if (!array || array.size() > 1) {
-      if (emitError)
-        emitError() << (array ? "expected optional properties to become 0- or 1-element arrays"
-                              : "expected optional properties to materialize as arrays");
-      return dosk::failure();
-    }
+    if (!array || array.size() > 1)
+      return emitOptionalError(emitError,
+                               array ? "expected optional properties to become 0- or 1-element arrays"
+                                     : "expected optional properties to materialize as arrays");
     Storage converted;
     if (!array.empty() && failed(Inner::fromAttribute(converted.emplace(), array[0], emitError)))
       return dosk::failure();

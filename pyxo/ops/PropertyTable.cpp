@@ -33,9 +33,7 @@ Attribute getAttribute(const AttributeField &field, const void *properties) {
 }
 
 LogicalResult reportNoDictionary(EmitErrorFn emitError) {
-  if (emitError)
-    emitError() << "expected DictionaryAttr to set properties";
-  return failure();
+  return emitOptionalError(emitError, "expected DictionaryAttr to set properties");
 }
 
 /// Puts "for `NAME`: " before what a conversion reports.
@@ -53,9 +51,7 @@ LogicalResult setAttribute(const AttributeField &field, void *properties, Attrib
   if (field.attributeClass->set(fieldOf(properties, field.offset), value))
     return success();
   field.attributeClass->set(fieldOf(properties, field.offset), previous);
-  if (emitError)
-    emitError() << "Invalid attribute `" << field.name << "` in property conversion: " << value;
-  return failure();
+  return emitOptionalError(emitError, "Invalid attribute `", field.name, "` in property conversion: ", value);
 }
 
 LogicalResult setProperty(const PropertyField &field, void *properties, Attribute value,
@@ -140,9 +136,8 @@ LogicalResult setPropertiesFromParsedAttr(const PropertyTable *table, void *prop
       bool isRequired = attribute ? attribute->presence == Presence::Required : !property->setDefault;
       if (!isRequired)
         continue;
-      if (emitError)
-        emitError() << "expected key entry for " << name << " in DictionaryAttr to set Properties.";
-      return failure();
+      return emitOptionalError(emitError, "expected key entry for ", name,
+                               " in DictionaryAttr to set Properties.");
     }
     if (failed(attribute ? setAttribute(*attribute, properties, entry, emitError)
                          : setProperty(*property, properties, entry, emitError)))
@@ -152,9 +147,8 @@ LogicalResult setPropertiesFromParsedAttr(const PropertyTable *table, void *prop
   for (NamedAttribute entry : dictionary.getValue()) {
     if (std::find(known.begin(), known.end(), entry.getName().getValue()) != known.end())
       continue;
-    if (emitError)
-      emitError() << "unknown key '" << entry.getName().getValue() << "' when parsing properties dictionary";
-    return failure();
+    return emitOptionalError(emitError, "unknown key '", entry.getName().getValue(),
+                             "' when parsing properties dictionary");
   }
   return success();
 }
@@ -244,10 +238,8 @@ LogicalResult verifyInherentAttrs(const PropertyTable *table, const NamedAttrLis
     Attribute value = attributes.get(field.name);
     if (!value || !field.constraint || field.constraint->accepts(value))
       continue;
-    if (emitError)
-      emitError() << "attribute '" << field.name
-                  << "' failed to satisfy constraint: " << field.constraint->summary;
-    return failure();
+    return emitOptionalError(emitError, "attribute '", field.name,
+                             "' failed to satisfy constraint: ", field.constraint->summary);
   }
   return success();
 }

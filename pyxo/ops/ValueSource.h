@@ -8,13 +8,6 @@
 
 namespace pyxo {
 
-/// Fails, saying why where there is somebody to tell.
-inline dosk::LogicalResult reportInvalidValue(EmitErrorFn emitError, dosk::StringRef text) {
-  if (emitError)
-    emitError() << text;
-  return dosk::failure();
-}
-
 /// Shows a parameter to whoever walks over attributes and types. An optional one is not shown.
 template <class T>
 void walkParameter(T value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
