@@ -1,6 +1,6 @@
 #pragma once
 
-#include "attributes/Attributes.h"
+#include "attributes/Compound.h"
 #include "pyxo/text/AsmPrinter.h"
 
 namespace test {

@@ -99,8 +99,7 @@ private:
     if (problems.size() > known)
       return;
 
-    headers.insert({value.isAttribute() ? library.attributeHeader : library.typeHeader,
-                    "pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"});
+    headers.insert({library.exportHeader, "pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"});
     if (value.hasImpliedType())
       headers.insert("pyxo/ir/TypeTraits.h");
     headers.insert(value.headers.begin(), value.headers.end());
@@ -189,21 +188,26 @@ private:
     header.line("#pragma once");
     header.blank();
     emitIncludes(headers, header);
-    declareOperations(header);
+    declareClasses(header);
     emitIncludes(namedHeaders, header);
     return header.str() + "\n" + classes.str();
   }
 
   /// Comes before the headers of operations that traits name, since these may name ours in turn.
-  void declareOperations(SourceWriter &header) const {
-    if (file.operations.empty())
+  void declareClasses(SourceWriter &header) const {
+    std::vector<std::string> names;
+    for (const ValueDefinition &value : file.values)
+      names.push_back(value.className);
+    for (const OperationDefinition &op : file.operations)
+      names.push_back(op.className);
+    if (names.empty())
       return;
     header.inNamespace(library.nameSpace);
-    for (const OperationDefinition &op : file.operations)
-      header.line("class $0;", op.className);
+    for (const std::string &name : names)
+      header.line("class $0;", name);
     header.inNamespace("");
-    for (const OperationDefinition &op : file.operations)
-      header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, op.className);
+    for (const std::string &name : names)
+      header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, name);
     header.blank();
   }
 
@@ -267,14 +271,12 @@ std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
   SourceWriter header, source;
   header.line("#pragma once");
   header.blank();
-  header.line("#include \"$0\"", library.exportHeader);
-  header.line("#include \"pyxo/ops/ValueClasses.h\"");
-  header.inNamespace(library.nameSpace);
-  for (const ValueDefinition *value : values)
-    header.line("class $0;", value->className);
-  header.inNamespace("");
-  for (const ValueDefinition *value : values)
-    header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value->className);
+  std::set<std::string> headers = {library.exportHeader, "pyxo/ops/ValueClasses.h"};
+  for (const DefinitionFile &file : files)
+    for (const ValueDefinition &value : file.values)
+      if (value.kind == kind)
+        headers.insert(file.path + ".h");
+  emitIncludes(headers, header);
   header.inNamespace(library.nameSpace);
   header.line("/// In the order in which they are registered, and their mnemonics tried.");
   header.line("$0 dosk::ArrayRef<const pyxo::$1ClassEntry *> get$1Classes();", library.exportMacro, root);

@@ -24,8 +24,8 @@ std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const Library
 std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &files,
                                             const LibraryDescription &library);
 
-/// A header that declares all attributes or types of a library, and the functions that register them and find
-/// them by mnemonic.
+/// A header with all attributes or types of a library, and the list by which the dialect registers and finds
+/// them.
 std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
                                                  const std::deque<DefinitionFile> &files,
                                                  const LibraryDescription &library);

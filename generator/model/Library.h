@@ -27,8 +27,7 @@ struct LibraryDescription {
   std::string exportHeader = {};
   /// The class of the dialect object, which registers the operations.
   std::string dialectClass = {};
-  /// The headers with the functions that register operations, and with the declarations of all attributes and
-  /// of all types.
+  /// The headers with the functions that register operations, with all attributes, and with all types.
   std::string commonHeader = {};
   std::string attributeHeader = {};
   std::string typeHeader = {};
