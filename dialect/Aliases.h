@@ -33,8 +33,8 @@ struct TEST_EXPORT CopyCount {
 TEST_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, const CopyCount &count);
 
 /// A string by its alias, else as a word or in quotes.
-dosk::ParseResult parseAliasOrText(pyxo::AsmParser &parser, pyxo::StringAttr &value);
-void printAliasOrText(pyxo::AsmPrinter &printer, pyxo::StringAttr value);
+TEST_EXPORT dosk::ParseResult parseAliasOrText(pyxo::AsmParser &parser, pyxo::StringAttr &value);
+TEST_EXPORT void printAliasOrText(pyxo::AsmPrinter &printer, pyxo::StringAttr value);
 
 }  // namespace test
 
