@@ -158,13 +158,23 @@ const SavedOperation &ChangeLog::save(Operation *op) {
 }
 
 void ChangeLog::restore(Operation *op, size_t start) {
+  // Modifications may be nested, and those that have come to an end are not meant.
+  size_t finished = 0;
   for (size_t i = changes.size(); i-- > start;) {
-    if (changes[i].op == op && changes[i].kind == Kind::Modified)
-      return;
-    if (changes[i].op != op || changes[i].kind != Kind::Saved)
+    Change &change = changes[i];
+    if (change.op != op || (change.kind != Kind::Modified && change.kind != Kind::Saved))
       continue;
+    if (change.kind == Kind::Modified) {
+      ++finished;
+      continue;
+    }
+    if (finished > 0) {
+      --finished;
+      continue;
+    }
     dosk::SmallVector<Value, 4> operands(op->getOperands().begin(), op->getOperands().end());
-    changes[i].saved->restore();
+    change.saved->restore();
+    change.kind = Kind::Cancelled;
     // What it used may be gone by now, and something else in its place.
     for (OpOperand &operand : op->getOpOperands())
       if (operand.get() && operand.getOperandNumber() < operands.size() && isGone(operand.get()))
@@ -228,6 +238,7 @@ void ChangeLog::undo(Change &change) {
       restoreReferences(change, &nested);
     return;
   case Kind::Saved:
+  case Kind::Cancelled:
     change.saved->restore();
     return;
   case Kind::Operand:
@@ -303,6 +314,7 @@ bool ChangeLog::hasChanges(size_t start) const {
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
     bool isNone = change.kind == Kind::Promise || change.kind == Kind::Replacement ||
+                  change.kind == Kind::Cancelled ||
                   (change.kind == Kind::Saved && change.saved->isUnchanged());
     if (!isNone)
       return true;

@@ -117,6 +117,8 @@ private:
     MovedBlock,
     ErasedBlock,
     Saved,
+    /// It was saved for a modification that then was none.
+    Cancelled,
     Modified,
     Operand,
     Operands,

@@ -62,7 +62,7 @@ public:
     for (Operation *op : ops) {
       listed.insert(op);
       known.insert(op);
-      if (!scope || scope->isAncestor(op->getParentRegion()))
+      if (!scope || scope->findAncestorOpInRegion(*op))
         worklist.push(op);
     }
     bool isComplete = processWorklist();

@@ -405,21 +405,35 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
   }
 }
 
-/// What is cancelled leaves no trace, and is no reason to give up.
+/// What is cancelled leaves no trace, and is no reason to give up. Each cancellation takes back the latest
+/// modification that has no end yet.
 TEST_F(DialectConversionTest, CancelsModifications) {
-  for (bool allowsRollback : {true, false}) {
-    parse(R"("x.root"() {a = 1} : () -> ())");
-    std::string before = print();
-    addPattern("x.root", [](Operation *op, PatternRewriter &rewriter) {
-      rewriter.startOpModification(op);
-      op->setAttr("a", rewriter.getUnitAttr());
-      rewriter.cancelOpModification(op);
-      return failure();
-    });
-    config.allowPatternRollback = allowsRollback;
-    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
-    EXPECT_EQ(print(), before);
-  }
+  struct {
+    /// A number is set after a start; "." is an end and "-" a cancellation.
+    const char *steps;
+    const char *result;
+  } cases[] = {{"2-", "1"}, {"23--", "1"}, {"23-.", "2"}, {"2.3-", "2"}, {"23.-", "1"}, {"2-3-", "1"}};
+  for (bool allowsRollback : {true, false})
+    for (auto [steps, result] : cases) {
+      SCOPED_TRACE(steps);
+      parse(R"("x.root"() {a = "1"} : () -> ())");
+      bool changes = dosk::StringRef(steps).contains('.');
+      addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+        for (const char *step = steps; *step; ++step)
+          if (*step == '-') {
+            rewriter.cancelOpModification(op);
+          } else if (*step == '.') {
+            rewriter.finalizeOpModification(op);
+          } else {
+            rewriter.startOpModification(op);
+            op->setAttr("a", rewriter.getStringAttr(std::string(1, *step)));
+          }
+        return success(changes);
+      });
+      config.allowPatternRollback = allowsRollback;
+      EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+      EXPECT_EQ(find("root")->getAttrOfType<StringAttr>("a").getValue(), result);
+    }
 }
 
 }  // namespace

@@ -214,8 +214,8 @@ TEST_F(GreedyPatternDriverTest, LeavesAloneWhatIsOutOfScope) {
     if (listed.empty())
       EXPECT_TRUE(succeeded(applyPatternsGreedily(find(start)->getRegion(0), takePatterns(), config)));
     else
-      EXPECT_TRUE(succeeded(
-          applyOpPatternsGreedily({&find(listed)->getRegion(0).front().front()}, takePatterns(), config)));
+      EXPECT_TRUE(succeeded(applyOpPatternsGreedily(
+          {module.get(), &find(listed)->getRegion(0).front().front()}, takePatterns(), config)));
     return outline();
   };
   EXPECT_EQ(rewrite("outer", "module", ""), "a outer{b inner{b}} other{a}");
