@@ -264,11 +264,12 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   for (Operation *op : collect({region, 1})) {
     if (log.isErased(op) || isSettled.find(op))
       continue;
+    size_t start = log.size();
     areLegal = legalize(op, target.getLegality(op));
     if (!areLegal)
       break;
     settled.push_back({log.size(), op});
-    isSettled.insert(op, true);
+    isSettled.insert(op, log.size() > start);
   }
   outer.swap(inProgress);
   return success(areLegal);
@@ -324,7 +325,12 @@ LogicalResult ConversionDriver::run() {
   std::vector<Operation *> legalizable, unlegalized;
   bool areLegal = true;
   for (Operation *op : operations) {
-    if (log.isErased(op) || isSettled.find(op))
+    if (const bool *isConverted = isSettled.find(op)) {
+      if (*isConverted || target.getLegality(op) != Legality::Legal)
+        (*isConverted ? legalizable : unlegalized).push_back(op);
+      continue;
+    }
+    if (log.isErased(op))
       continue;
     Legality legality = target.getLegality(op);
     size_t start = log.size();

@@ -69,6 +69,7 @@ private:
   bool isStuck = false;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;
+  /// The same, with whether that has changed anything.
   PointerMap<bool> isSettled;
 };
 

@@ -122,8 +122,8 @@ static bool areSelfContained(dosk::ArrayRef<Operation *> operations, dosk::Array
 }
 
 bool Materializer::canMake(Operation *promise) {
-  const TypeConverter *converter = promises.getTerms(promise)->converter;
-  std::vector<const void *> question = {converter};
+  const ConversionPromises::Terms terms = *promises.getTerms(promise);
+  std::vector<const void *> question = {terms.converter, terms.originalType.getAsOpaquePointer()};
   for (Type type : promise->getOperandTypes())
     question.push_back(type.getAsOpaquePointer());
   question.push_back(nullptr);
@@ -136,7 +136,7 @@ bool Materializer::canMake(Operation *promise) {
   Operation *place = promise->getBlock() ? promise : *promise->getUsers().begin();
   if (!place->getBlock())
     return true;
-  Trial trial = call(promise, converter, promise->getOperands(), {place->getBlock(), place}, nullptr);
+  Trial trial = call(promise, terms.converter, promise->getOperands(), {place->getBlock(), place}, nullptr);
   if (trial.results.empty()) {
     log.undo(start);
     return false;

@@ -36,7 +36,7 @@ private:
   ChangeLog &log;
   ConversionPromises &promises;
   OpBuilder::Listener *listener;
-  /// Converters with the types that they can make of others.
+  /// Converters with the types that they can make of others, and what these stood for.
   std::set<std::vector<const void *>> possible;
   std::vector<Trial> trials;
 };

@@ -405,6 +405,35 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
   }
 }
 
+/// Whether a value can be made may depend on what its inputs stand for. A pattern that can't have it doesn't
+/// match.
+TEST_F(DialectConversionTest, AsksForEachOriginalType) {
+  struct Choosy : SplittingConverter {
+    Choosy() {
+      addConversion([](IntegerType type) { return Float32Type::get(type.getContext()); });
+      addTargetMaterialization(
+          [](OpBuilder &builder, Type type, ValueRange inputs, Location location, Type originalType) {
+            bool isKnown = originalType == builder.getI32Type();
+            return isKnown ? builder.create(location, "x.cast", inputs, type)->getResult(0) : Value();
+          });
+    }
+  };
+  parse(R"(%a = "x.value"() : () -> i32  %b = "x.value"() : () -> i16
+           "x.user"(%a) : (i32) -> ()  "x.user"(%b) : (i16) -> ())");
+  addPattern("x.value", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.bit", {}, rewriter.getI1Type()));
+    return success();
+  });
+  Choosy converter;
+  patterns.add<FunctionConversion>(
+      converter, &context, "x.user", [](Operation *op, auto operands, auto &rewriter) {
+        rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", operands[0]));
+        return success();
+      });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "bit cast bit join new user");
+}
+
 /// What is cancelled leaves no trace, and is no reason to give up. Each cancellation takes back the latest
 /// modification that has no end yet.
 TEST_F(DialectConversionTest, CancelsModifications) {
