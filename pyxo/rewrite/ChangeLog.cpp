@@ -71,7 +71,10 @@ void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext)
 
 // Changes that are made here.
 
-void ChangeLog::dropReferences(Change &change, Operation *op) {
+void ChangeLog::erase(Operation *op) {
+  Change &change = add(Kind::Erased, op);
+  change.block = op->getBlock();
+  change.before = op->getNextNode();
   op->walk([&](Operation *nested) {
     lives.insert(nested, {changes.size(), 0}).first->isErased = true;
     if (!change.references && (nested->getNumOperands() != 0 || nested->hasSuccessors()))
@@ -85,34 +88,28 @@ void ChangeLog::dropReferences(Change &change, Operation *op) {
       successor.drop();
     }
   });
-}
-
-void ChangeLog::restoreReferences(Change &change, Operation *op) {
-  op->walk([&](Operation *nested) {
-    lives.find(nested)->isErased = false;
-    for (OpOperand &operand : nested->getOpOperands())
-      if (Value value = change.references->operands[change.references->restoredOperands++])
-        operand.set(value);
-    for (BlockOperand &successor : nested->getBlockOperands())
-      if (Block *block = change.references->successors[change.references->restoredSuccessors++])
-        successor.set(block);
-  });
-}
-
-void ChangeLog::erase(Operation *op) {
-  Change &change = add(Kind::Erased, op);
-  change.block = op->getBlock();
-  change.before = op->getNextNode();
-  dropReferences(change, op);
   if (op->getBlock())
     op->remove();
 }
 
+void ChangeLog::restoreReferences(const Change &change) {
+  size_t operands = 0, successors = 0;
+  change.op->walk([&](Operation *nested) {
+    lives.find(nested)->isErased = false;
+    for (OpOperand &operand : nested->getOpOperands())
+      if (Value value = change.references->operands[operands++])
+        operand.set(value);
+    for (BlockOperand &successor : nested->getBlockOperands())
+      if (Block *block = change.references->successors[successors++])
+        successor.set(block);
+  });
+}
+
 void ChangeLog::erase(Block *block) {
+  while (!block->empty())
+    erase(&block->back());
   Change &change = add(Kind::ErasedBlock, nullptr);
   change.block = block;
-  for (Operation &op : *block)
-    dropReferences(change, &op);
   Region *region = block->getParent();
   Block *next = block->getNextNode();
   region->remove(block);
@@ -222,7 +219,7 @@ void ChangeLog::undo(Change &change) {
   case Kind::Erased:
     if (change.block)
       change.block->insert(change.before, op);
-    restoreReferences(change, op);
+    restoreReferences(change);
     return;
   case Kind::MadeBlock:
     if (Region *region = change.block->getParent())
@@ -230,12 +227,8 @@ void ChangeLog::undo(Change &change) {
     unmadeBlocks.push_back(change.block);
     return;
   case Kind::MovedBlock:
-    putBack(change);
-    return;
   case Kind::ErasedBlock:
     putBack(change);
-    for (Operation &nested : *change.block)
-      restoreReferences(change, &nested);
     return;
   case Kind::Saved:
   case Kind::Cancelled:

@@ -66,6 +66,7 @@ public:
   // Changes that are made here.
 
   void erase(Operation *op);
+  /// And all operations in it.
   void erase(Block *block);
   void setOperand(OpOperand &use, Value value);
   /// Leads the uses to a value that has none yet. However many they are, it takes one entry.
@@ -133,9 +134,6 @@ private:
   struct References {
     std::vector<Value> operands;
     std::vector<Block *> successors;
-    /// How many of them are back in their place.
-    size_t restoredOperands = 0;
-    size_t restoredSuccessors = 0;
   };
   struct Life {
     /// How long the log was when the operation was first heard of.
@@ -177,8 +175,7 @@ private:
     return !life || life->birth > start;
   }
   static void rememberPlace(Change &change, Region *region, Block *next);
-  void dropReferences(Change &change, Operation *op);
-  void restoreReferences(Change &change, Operation *op);
+  void restoreReferences(const Change &change);
   void undo(Change &change);
   void putBack(const Change &change);
   static void destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks);

@@ -23,21 +23,19 @@ void ConversionCasts::settle(Need &first) {
   std::vector<Need *> waiting = {&first};
   while (!waiting.empty()) {
     Need &need = *waiting.back();
-    size_t count = waiting.size();
-    if (need.state != Need::Settled) {
+    if (need.state == Need::New) {
       need.state = Need::UnderWay;
       for (Value input : need.promise->getOperands())
         if (Need *source = input ? find(input) : nullptr; source && source->state == Need::New)
           waiting.push_back(source);
-    }
-    if (waiting.size() != count)
       continue;
-    if (need.state != Need::Settled) {
+    }
+    waiting.pop_back();
+    if (need.state == Need::UnderWay) {
       findInputs(need);
       findResults(need);
       need.state = Need::Settled;
     }
-    waiting.pop_back();
   }
 }
 
@@ -227,13 +225,10 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
 }
 
 LogicalResult ConversionCasts::make() {
-  std::vector<Operation *> all;
-  promises.forEach(0, [&](Operation *promise) { all.push_back(promise); });
-  for (; !all.empty(); all.pop_back())
-    if (!byPromise.find(all.back())) {
-      needs.push_back({all.back(), promises.getTerms(all.back())->converter, Need::New, {}, {}, {}});
-      byPromise.insert(all.back(), &needs.back());
-    }
+  promises.forEach(0, [&](Operation *promise) {
+    needs.push_front({promise, promises.getTerms(promise)->converter, Need::New, {}, {}, {}});
+    byPromise.insert(promise, &needs.front());
+  });
   for (Need &need : needs)
     settle(need);
 

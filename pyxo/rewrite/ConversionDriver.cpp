@@ -49,10 +49,12 @@ void ConversionDriver::notifyBlockInserted(Block *block, Region *previous, Block
 }
 
 void ConversionDriver::moveRest(Operation *first, Block *destination, Operation *before) {
+  if (!first)
+    return;
   Block *source = first->getBlock();
-  bool movesRoot = root->getBlock() == source && (root == first || first->isBeforeInBlock(root));
-  if (movesRoot)
+  if (root->getBlock() == source && (root == first || first->isBeforeInBlock(root)))
     log.addRefused();
+  log.addMoved(first, &source->back(), source);
   if (!config.listener) {
     destination->splice(before, *source, first, nullptr);
     return;

@@ -19,8 +19,7 @@ public:
 
   dosk::LogicalResult legalize(Region *region);
   bool isRoot(Operation *op) const { return op == root; }
-  /// Moves the operations from `first` to the end of its block, and announces each. It is for the caller to
-  /// log.
+  /// Moves the operations from `first`, if there is one, to the end of its block, and announces each.
   void moveRest(Operation *first, Block *destination, Operation *before);
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override;

@@ -45,19 +45,10 @@ void ConversionPatternRewriter::cancelOpModification(Operation *op) { driver.log
 
 static Operation *getFront(Block *block) { return block->empty() ? nullptr : &block->front(); }
 
-void ConversionPatternRewriter::moveRest(Operation *first, Block *destination, Operation *before) {
-  if (!first)
-    return;
-  Block *source = first->getBlock();
-  Operation *last = &source->back();
-  driver.moveRest(first, destination, before);
-  driver.log.addMoved(first, last, source);
-}
-
 Block *ConversionPatternRewriter::splitBlock(Block *block, Operation *before) {
   InsertionGuard guard(*this);
   Block *rest = createBlock(block->getParent(), block->getNextNode());
-  moveRest(before, rest, nullptr);
+  driver.moveRest(before, rest, nullptr);
   return rest;
 }
 
@@ -65,7 +56,7 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
                                                   ValueRange values) {
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     replaceArgument(source->getArgument(i), values[i], {});
-  moveRest(getFront(source), destination, before);
+  driver.moveRest(getFront(source), destination, before);
   // Nothing is left to move.
   PatternRewriter::inlineBlockBefore(source, destination, before);
 }
@@ -94,12 +85,12 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
   leaveBlock(block);
   for (auto op = block->begin(); op != block->end();)
     driver.promises.moveOut(&*op++, [&](Operation *other) { return block->findAncestorOpInBlock(*other); });
-  driver.log.erase(block);
-  for (BlockArgument argument : block->getArguments())
-    eraseValue(argument, {});
+  std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
-    for (OpResult result : op.getResults())
-      eraseValue(result, {});
+    values.insert(values.end(), op.getResults().begin(), op.getResults().end());
+  driver.log.erase(block);
+  for (Value value : values)
+    eraseValue(value, {});
 }
 
 void ConversionPatternRewriter::eraseValue(Value value, InsertPoint place) {
@@ -227,7 +218,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
       locations[argument.firstInput + input] = block->getArgument(i).getLoc();
   }
   Block *converted = createBlock(block->getParent(), block, TypeRange(types), locations);
-  moveRest(getFront(block), converted, nullptr);
+  driver.moveRest(getFront(block), converted, nullptr);
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 

@@ -79,8 +79,6 @@ private:
     size_t start = 0;
   };
 
-  /// Moves the operations from `first` to the end of its block.
-  void moveRest(Operation *first, Block *destination, Operation *before);
   dosk::LogicalResult convert(Value value, InsertPoint place, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
   /// For a value that is about to go. Returns what stands for it.
