@@ -65,25 +65,23 @@ void ConversionCasts::findResults(Need &need) {
     inputs = &source->inputs;
   }
 
-  // A value that comes from nothing is like no other.
-  bool isStandIn = promises.getTerms(need.promise)->isStandIn();
-  dosk::hash_code hash = dosk::hash_combine(isStandIn, types.size());
-  for (Value input : need.inputs)
-    hash = dosk::hash_combine(hash, input);
-  for (Type type : types)
-    hash = dosk::hash_combine(hash, type);
-  auto [equal, end] = byInputs.equal_range(static_cast<size_t>(hash));
-  for (; equal != end && !need.inputs.empty(); ++equal) {
-    Need &other = *equal->second;
-    if (other.inputs == need.inputs && other.promise->getResultTypes() == types &&
-        promises.getTerms(other.promise)->isStandIn() == isStandIn) {
+  // Equal needs share a cast, but a value that comes from nothing is like no other.
+  if (!need.inputs.empty()) {
+    std::vector<const void *> question = {promises.getTerms(need.promise)->isStandIn() ? this : nullptr};
+    for (Value input : need.inputs)
+      question.push_back(input.getAsOpaquePointer());
+    question.push_back(nullptr);
+    for (Type type : types)
+      question.push_back(type.getAsOpaquePointer());
+    auto [equal, isNew] = byQuestion.emplace(std::move(question), &need);
+    if (!isNew) {
+      Need &other = *equal->second;
       if (!other.converter)
         other.converter = need.converter;
       need.results = other.results;
       return;
     }
   }
-  byInputs.emplace(static_cast<size_t>(hash), &need);
   for (OpResult result : need.promise->getResults())
     need.results.push_back(result);
 }

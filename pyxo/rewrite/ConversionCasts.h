@@ -1,7 +1,7 @@
 #pragma once
 
 #include <deque>
-#include <unordered_map>
+#include <map>
 
 #include "pyxo/ir/Dominance.h"
 #include "pyxo/rewrite/DialectConversion.h"
@@ -62,7 +62,7 @@ private:
 
   std::deque<Need> needs;
   PointerMap<Need *> byPromise;
-  std::unordered_multimap<size_t, Need *> byInputs;
+  std::map<std::vector<const void *>, Need *> byQuestion;
   Dominance dominance;
   /// What came behind an operation, or first in a block, before there were casts.
   PointerMap<Operation *> nextBehind;
