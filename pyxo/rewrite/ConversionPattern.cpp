@@ -102,28 +102,27 @@ void ConversionPatternRewriter::eraseValue(Value value, InsertPoint place) {
 
 // One value in place of another or several.
 
-void ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value from, Value to) {
-  if (uses.empty())
-    return;
-  if (to.use_empty())
-    driver.log.setOperands(uses, from, to);
-  else
-    for (OpOperand *use : uses)
-      driver.log.setOperand(*use, to);
-  if (Listener *rewriteListener = getRewriteListener())
-    for (OpOperand *use : uses)
-      rewriteListener->notifyOperationModified(use->getOwner());
-}
-
-Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, InsertPoint place) {
+Value ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value from, ValueRange to,
+                                             InsertPoint place) {
   SmallVector<Value, 2> values;
   for (Value value : to)
     if (value)
       values.push_back(driver.log.getLiving(value));
-  SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises);
   Value standIn = driver.promises.makeStandIn(from, ValueRange(values), turn.converter,
                                               place.isSet() ? place : getPlaceBefore(uses));
-  replaceUses(uses, from, standIn);
+  if (!uses.empty() && standIn.use_empty())
+    driver.log.setOperands(uses, from, standIn);
+  else
+    for (OpOperand *use : uses)
+      driver.log.setOperand(*use, standIn);
+  if (Listener *rewriteListener = getRewriteListener())
+    for (OpOperand *use : uses)
+      rewriteListener->notifyOperationModified(use->getOwner());
+  return standIn;
+}
+
+Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, InsertPoint place) {
+  Value standIn = replaceUses(getUses(from, driver.promises), from, to, place);
   driver.promises.leadAround(from, standIn);
   return standIn;
 }
@@ -184,12 +183,8 @@ void ConversionPatternRewriter::replaceOpWithMultiple(Operation *op, ArrayRef<Va
 }
 
 void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
-  if (from.use_empty() || (to.size() == 1 && to[0] == from))
-    return;
-  SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises);
-  Value standIn = driver.promises.makeStandIn(from, to, turn.converter, getPlaceBefore(uses));
-  replaceUses(uses, from, standIn);
-  driver.log.setReplacement(from, standIn);
+  if (!from.use_empty() && !(to.size() == 1 && to[0] == from))
+    driver.log.setReplacement(from, replaceUses(getUses(from, driver.promises), from, to));
 }
 
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
@@ -201,7 +196,7 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
   if (allReplaced)
     *allReplaced = chosen.size() == uses.size();
   if (!chosen.empty() && !(to.size() == 1 && to[0] == from))
-    replaceUses(chosen, from, driver.promises.makeStandIn(from, to, turn.converter, getPlaceBefore(chosen)));
+    replaceUses(chosen, from, to);
 }
 
 // Signatures.

@@ -85,7 +85,8 @@ private:
   Value replaceValue(Value from, ValueRange to, InsertPoint place);
   void replaceArgument(Value from, ValueRange to, InsertPoint place);
   void eraseValue(Value value, InsertPoint place);
-  void replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, Value to);
+  /// Returns what stands for the value there.
+  Value replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, ValueRange to, InsertPoint place = {});
 
   detail::ConversionDriver &driver;
   Turn turn;

@@ -125,13 +125,12 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
 
 Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeConverter *converter,
                                       InsertPoint place) {
-  if (values.size() == 1 && values[0] && values[0] != old && values[0].getType() == old.getType())
+  if (values.size() == 1 && values[0] != old && values[0].getType() == old.getType())
     return values[0];
   SmallVector<Value, 4> newest;
   for (Value value : values)
-    if (value)
-      for (Value part : getNewest(value))
-        newest.push_back(part);
+    for (Value part : getNewest(value))
+      newest.push_back(part);
   ValueRange inputs(newest);
   if (newest.size() > maxValues)
     inputs = values;
