@@ -37,8 +37,7 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
 void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) {
   log.addInserted(op, previous);
   // It belongs to whoever started the conversion.
-  if (op == root)
-    log.addRefused();
+  refuseIf(op == root);
   if (!promises.isPromise(op))
     ForwardingListener::notifyOperationInserted(op, previous);
 }
@@ -52,8 +51,7 @@ void ConversionDriver::moveRest(Operation *first, Block *destination, Operation 
   if (!first)
     return;
   Block *source = first->getBlock();
-  if (root->getBlock() == source && (root == first || first->isBeforeInBlock(root)))
-    log.addRefused();
+  refuseIf(root->getBlock() == source && (root == first || first->isBeforeInBlock(root)));
   log.addMoved(first, &source->back(), source);
   if (!config.listener) {
     destination->splice(before, *source, first, nullptr);

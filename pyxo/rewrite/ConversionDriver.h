@@ -18,7 +18,9 @@ public:
   // What patterns ask for through the rewriter.
 
   dosk::LogicalResult legalize(Region *region);
-  bool isRoot(Operation *op) const { return op == root; }
+  /// Whether the operation that the conversion was started on would go too. Then it is refused.
+  bool refusesToErase(Operation *op) { return refuseIf(op->isAncestor(root)); }
+  bool refusesToErase(Block *block) { return refuseIf(block->findAncestorOpInBlock(*root)); }
   /// Moves the operations from `first`, if there is one, to the end of its block, and announces each.
   void moveRest(Operation *first, Block *destination, Operation *before);
 
@@ -32,6 +34,11 @@ public:
 private:
   using Legality = ConversionTarget::Legality;
 
+  bool refuseIf(bool mustNotBe) {
+    if (mustNotBe)
+      log.addRefused();
+    return mustNotBe;
+  }
   std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
   bool isNestedInLegal(Operation *op) const;
 

@@ -64,12 +64,8 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
 // Erasing.
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
-  if (driver.log.isErased(op))
+  if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  if (driver.isRoot(op)) {
-    driver.log.addRefused();
-    return;
-  }
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
@@ -82,6 +78,8 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
+  if (driver.refusesToErase(block))
+    return;
   leaveBlock(block);
   for (auto op = block->begin(); op != block->end();)
     driver.promises.moveOut(&*op++, [&](Operation *other) { return block->findAncestorOpInBlock(*other); });

@@ -152,6 +152,25 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
     }
 }
 
+/// Whoever starts a conversion on an operation still needs it afterwards.
+TEST_F(DialectConversionTest, KeepsWhatItWasStartedOn) {
+  const std::function<void(PatternRewriter &, Operation *)> changes[] = {
+      [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseOp(start); },
+      [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseOp(start->getParentOp()); },
+      [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseBlock(start->getBlock()); },
+      [](PatternRewriter &rewriter, Operation *start) { rewriter.splitBlock(start->getBlock(), start); },
+  };
+  for (const auto &change : changes) {
+    parse(R"("x.outer"() ({ "x.start"() ({ "x.inner"() : () -> () }) : () -> () }) : () -> ())");
+    addPattern("x.inner", [&](Operation *op, PatternRewriter &rewriter) {
+      change(rewriter, op->getParentOp());
+      return success();
+    });
+    EXPECT_TRUE(succeeded(applyPartialConversion(find("start"), target, takePatterns())));
+    EXPECT_EQ(outline(), "outer{start{inner}}");
+  }
+}
+
 TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
   parse(R"("a.one"() : () -> ()  "a.two"() : () -> ()  "b.three"() : () -> ())");
   auto judge = [&](const char *name) { return target.getLegality(find(name)); };
