@@ -120,7 +120,12 @@ private:
                     const DataLayout &layout) const {
     if (auto access = dyn_cast<PromotableMemOpInterface>(op)) {
       const Name *name = findName(uses);
-      return name && access.canUsesBeRemoved(name->slot, uses, more, layout);
+      if (!name || !access.canUsesBeRemoved(name->slot, uses, more, layout))
+        return false;
+      // Where order means nothing, what is stored may be made later, even of what is loaded.
+      Value stored = access.getStored(name->slot);
+      Operation *definition = stored ? stored.getDefiningOp() : nullptr;
+      return !definition || definition->getBlock() != op->getBlock() || definition->isBeforeInBlock(op);
     }
     auto promotable = dyn_cast<PromotableOpInterface>(op);
     return promotable && promotable.canUsesBeRemoved(uses, more, layout);

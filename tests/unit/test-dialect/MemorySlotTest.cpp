@@ -228,6 +228,13 @@ TEST_F(PromotionTest, OneRefusalLeavesAllAsItWas) {
 "x.use"(%1, %2) : (memref<i32>, i32) -> ()
 )";
   EXPECT_EQ(promote(kept, 0), kept);
+  const std::string circle = R"(
+%0 = test.multi_slot_alloca : () -> memref<i32>
+memref.store %1, %0 : memref<i32>
+%1 = memref.load %0 : memref<i32>
+"x.use"(%1) : (i32) -> ()
+)";
+  EXPECT_EQ(promote(circle, 0), circle);
 }
 
 }  // namespace
