@@ -12,12 +12,14 @@ using InsertPoint = OpBuilder::InsertPoint;
 constexpr size_t maxValues = 1000;
 
 ConversionPromises::ConversionPromises(ChangeLog &log, PYXOContext *context)
-    : log(log), name("builtin.unrealized_conversion_cast", context) {}
+    : log(log),
+      name("builtin.unrealized_conversion_cast", context),
+      markName(StringAttr::get(context, "promise")) {}
 
 const ConversionPromises::Terms *ConversionPromises::getTerms(const Operation *op) const {
   if (!op || op->getName() != name)
     return nullptr;
-  const Terms *terms = termsByMark.find(op->getDiscardableAttrDictionary().getAsOpaquePointer());
+  const Terms *terms = termsByMark.find(op->getDiscardableAttr(markName).getAsOpaquePointer());
   return terms && !log.isOriginal(op) ? terms : nullptr;
 }
 
@@ -25,9 +27,9 @@ DictionaryAttr ConversionPromises::getMark(const Terms &terms) {
   DictionaryAttr &mark = marks[{terms.converter, terms.originalType.getAsOpaquePointer(), terms.trial}];
   if (!mark) {
     Builder builder(name.getContext());
-    mark = builder.getDictionaryAttr(
-        builder.getNamedAttr("promise", builder.getI64IntegerAttr(static_cast<int64_t>(marks.size()))));
-    termsByMark.insert(mark.getAsOpaquePointer(), terms);
+    Attribute number = builder.getI64IntegerAttr(static_cast<int64_t>(marks.size()));
+    mark = builder.getDictionaryAttr(NamedAttribute(markName, number));
+    termsByMark.insert(number.getAsOpaquePointer(), terms);
   }
   return mark;
 }
@@ -197,7 +199,7 @@ void ConversionPromises::moveOut(Operation *op, dosk::function_ref<bool(Operatio
 
 void ConversionPromises::forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const {
   for (size_t i = made.size(); i-- > 0 && made[i].change >= start;)
-    if (!log.isErased(made[i].promise))
+    if (!log.isErased(made[i].promise) && isPromise(made[i].promise))
       callback(made[i].promise);
 }
 

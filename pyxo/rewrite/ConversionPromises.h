@@ -81,7 +81,9 @@ private:
 
   ChangeLog &log;
   OperationName name;
-  /// The attributes of a promise are a mark that says what its terms are, so that a copy has them too.
+  /// An attribute of this name marks a promise and says what its terms are, so that a copy has them too.
+  /// Patterns may give it others. Without the mark, it is a cast like any other.
+  StringAttr markName;
   std::map<std::tuple<const void *, const void *, size_t>, DictionaryAttr> marks;
   PointerMap<Terms> termsByMark;
   std::vector<Made> made;

@@ -395,6 +395,13 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          return markDone(op, rewriter);
        },
        "value root{inner cast user}", 1},
+      {"a mark for whoever made the operand", R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         operands[0][0].getDefiningOp()->setAttr("mark", rewriter.getUnitAttr());
+         rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", operands[0]));
+         return success();
+       },
+       "value cast new", 1},
       {"all uses replaced, and then the operation erased",
        R"(%a = "x.root"() : () -> i32 "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto, auto &rewriter) {
