@@ -326,8 +326,10 @@ LogicalResult ConversionDriver::run() {
   bool areLegal = true;
   for (Operation *op : operations) {
     if (const bool *isConverted = isSettled.find(op)) {
-      if (*isConverted || target.getLegality(op) != Legality::Legal)
-        (*isConverted ? legalizable : unlegalized).push_back(op);
+      if (*isConverted)
+        legalizable.push_back(op);
+      else if (!log.isErased(op) && target.getLegality(op) != Legality::Legal)
+        unlegalized.push_back(op);
       continue;
     }
     if (log.isErased(op))

@@ -251,6 +251,24 @@ TEST_F(DialectConversionTest, OffersProductsOnce) {
   EXPECT_EQ(count, 1u);
 }
 
+/// Legality is a question about the program as it stands. What a pattern has made legal and then erased is no
+/// longer in it.
+TEST_F(DialectConversionTest, AsksAboutNothingThatIsGone) {
+  parse(R"("x.root"() ({ %a = "x.value"() : () -> i32  "x.end"(%a) : (i32) -> () }) : () -> ())");
+  target.setLegalityCallback([](Operation *op) -> std::optional<bool> {
+    EXPECT_TRUE(op->getBlock() || op->getName().stripDialect() == "module");
+    return std::nullopt;
+  });
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    EXPECT_TRUE(succeeded(static_cast<ConversionPatternRewriter &>(rewriter).legalize(&op->getRegion(0))));
+    rewriter.eraseOp(find("end"));
+    rewriter.eraseOp(find("value"));
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "root{}");
+}
+
 /// Each value becomes two of the next one. Nobody may wait for all of them.
 TEST_F(DialectConversionTest, DoesNotFollowEndlessSplits) {
   std::string text = "%0 = \"x.value\"() : () -> i32\n";
