@@ -62,6 +62,7 @@ private:
 
   std::deque<Need> needs;
   PointerMap<Need *> byPromise;
+  /// Those that take a cast of their own, by their kind, inputs and types.
   std::map<std::vector<const void *>, Need *> byQuestion;
   Dominance dominance;
   /// What came behind an operation, or first in a block, before there were casts.
