@@ -159,8 +159,7 @@ private:
           emitTableEntry(method);
         for (const InterfaceDefinition *base : bases)
           out.line(
-              "/// Null when the class lists this interface before its base.\nconst $0::Concept *$1 = "
-              "nullptr;",
+              "/// Null when the class got this interface before its base.\nconst $0::Concept *$1 = nullptr;",
               shorten(*base), entryName(*base));
         out.blank();
         if (bases.empty())
@@ -244,7 +243,7 @@ private:
     for (const InterfaceMethod &method : base.methods)
       emitBody(
           format("$0($1) const", {declare(method.result, method.name), declareParameters(method.parameters)}),
-          format("return $0(*this, getMethods()->$1).$2($3);",
+          format("return asBase<$0>(getMethods()->$1).$2($3);",
                  {shorten(base), entryName(base), method.name, nameParameters(method.parameters)}));
   }
 

@@ -47,6 +47,13 @@ public:
 
 protected:
   const Concept *getMethods() const { return methods; }
+  /// The same value as what this interface builds on. `known` is the table of that, if it was there before
+  /// this one.
+  template <class BaseInterface>
+  BaseInterface asBase(const typename BaseInterface::Concept *known) const {
+    const ValueT &value = *this;
+    return known ? BaseInterface(value, known) : BaseInterface(value);
+  }
 
 private:
   const Concept *methods = nullptr;

@@ -12,18 +12,19 @@ struct Plain : SmallOp<Plain> {
 };
 
 /// The last operand is its init. Maps and iterator types are read from attributes, as long as they are there.
-struct Nest : SmallOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInterface::Trait,
-                      linalg::LinalgOp::Trait> {
-  using SmallOp::SmallOp;
-  static dosk::StringRef getOperationName() { return "t.nest"; }
+template <class Concrete, template <class> class... Traits>
+struct NestOp : SmallOp<Concrete, Traits...> {
+  using SmallOp<Concrete, Traits...>::SmallOp;
   MutableOperandRange getDpsInitsMutable() const {
-    unsigned count = getOperation()->getNumOperands();
-    return MutableOperandRange(getOperation(), count ? count - 1 : 0, count ? 1 : 0);
+    unsigned count = this->getOperation()->getNumOperands();
+    return MutableOperandRange(this->getOperation(), count ? count - 1 : 0, count ? 1 : 0);
   }
-  ArrayAttr getIndexingMaps() const { return getOperation()->getAttrOfType<ArrayAttr>("maps"); }
+  ArrayAttr getIndexingMaps() const {
+    return this->getOperation()->template getAttrOfType<ArrayAttr>("maps");
+  }
   dosk::SmallVector<IteratorType> getIteratorTypesArray() const {
     dosk::SmallVector<IteratorType> types;
-    if (auto words = getOperation()->getAttrOfType<ArrayAttr>("loops"))
+    if (auto words = this->getOperation()->template getAttrOfType<ArrayAttr>("loops"))
       for (Attribute word : words)
         types.push_back(*utils::symbolizeIteratorType(cast<StringAttr>(word).getValue()));
     return types;
@@ -34,8 +35,20 @@ struct Nest : SmallOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInt
   bool hasDynamicShape() const { return true; }
 };
 
+struct Nest : NestOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInterface::Trait,
+                     linalg::LinalgOp::Trait> {
+  using NestOp::NestOp;
+  static dosk::StringRef getOperationName() { return "t.nest"; }
+};
+/// Lists the interface before those that it builds on.
+struct Reversed : NestOp<Reversed, linalg::LinalgOp::Trait, IndexingMapOpInterface::Trait,
+                         DestinationStyleOpInterface::Trait> {
+  using NestOp::NestOp;
+  static dosk::StringRef getOperationName() { return "t.reversed"; }
+};
+
 /// A product of matrices of 2 by 3 and 3 by 4 elements.
-class StructuredOpsTest : public SmallDialectTest<Plain, Nest> {
+class StructuredOpsTest : public SmallDialectTest<Plain, Nest, Reversed> {
 protected:
   StructuredOpsTest() {
     builder.setInsertionPointToEnd(&top);
@@ -88,6 +101,14 @@ TEST_F(StructuredOpsTest, AnswersFollowFromMapsAndLoops) {
   EXPECT_TRUE(op.canOpOperandsBeDropped(&init));
   EXPECT_FALSE(op.canOpOperandsBeDropped({&op->getOpOperand(0), &op->getOpOperand(1)}))
       << "loop 2 would be unknown";
+}
+
+TEST_F(StructuredOpsTest, BasesMayBeListedLater) {
+  linalg::LinalgOp reversed = builder.create<Reversed>(location, TypeRange(), op->getOperands());
+  EXPECT_EQ(reversed.getNumDpsInits(), 1u);
+  EXPECT_EQ(reversed.getDpsInits()[0], op->getOperand(2));
+  EXPECT_TRUE(reversed.getStaticLoopRanges().empty());
+  reversed->erase();
 }
 
 TEST_F(StructuredOpsTest, UnfitAttributesAreReportedAndBreakNothing) {
