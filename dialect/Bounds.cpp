@@ -115,7 +115,7 @@ void TestWithoutBoundsOp::inferResultRangesFromOptional(dosk::ArrayRef<IntegerVa
 /// Writes down what the analysis knows, so that the printed operation shows it.
 void TestReflectBoundsOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands,
                                             SetIntRangeFn setRange) {
-  if (operands.empty())
+  if (operands.empty() || (*this)->getNumResults() == 0)
     return;
   const ConstantIntRanges &range = operands.front();
   Builder builder(getContext());

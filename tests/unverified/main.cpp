@@ -48,10 +48,22 @@ void addOneOfEach(OperationState &state, Block *block) {
   state.addSuccessors(block);
 }
 
+void addOperands(OperationState &state, Block *block) {
+  state.addOperands({block->getArgument(0), block->getArgument(0)});
+}
+
+/// Of a type that every way of making buffers takes.
+void addResults(OperationState &state, Block *) {
+  Type buffer = MemRefType::get({2}, Builder(state.getContext()).getI32Type());
+  state.addTypes({buffer, buffer});
+}
+
 constexpr Shape shapes[] = {
     {"nothing", addNothing},
     {"empty parts", addEmptyParts},
     {"one of each part", addOneOfEach},
+    {"operands alone", addOperands},
+    {"results alone", addResults},
     {"too large segments", addEmptyParts,
      [](Builder &builder) -> Attribute {
        return builder.getDenseI32ArrayAttr({INT32_MAX, INT32_MAX});

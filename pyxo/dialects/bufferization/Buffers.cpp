@@ -36,7 +36,7 @@ void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueR
   OpBuilder::InsertionGuard guard(rewriter);
   rewriter.setInsertionPoint(op);
   dosk::SmallVector<Value> replacements(values.begin(), values.end());
-  for (OpResult result : op->getResults()) {
+  for (OpResult result : op->getResults().take_front(replacements.size())) {
     Value &replacement = replacements[result.getResultNumber()];
     if (!result.use_empty() && replacement.getType() != result.getType())
       replacement = UnrealizedConversionCastOp::create(rewriter, op->getLoc(), result.getType(), replacement)
