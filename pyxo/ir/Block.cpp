@@ -1,6 +1,7 @@
 #include "pyxo/ir/Block.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "pyxo/ir/Operation.h"
 
@@ -95,11 +96,12 @@ constexpr int64_t insertionDistance = int64_t(1) << 16;
 
 }  // namespace
 
+/// Threads that only look at the block may be here at once. They all write the same numbers.
 void Block::renumberOperations() {
   int64_t next = 0;
   for (Operation &op : *this)
-    op.order = next += orderDistance;
-  orderIsValid = true;
+    std::atomic_ref(op.order).store(next += orderDistance, std::memory_order_relaxed);
+  std::atomic_ref(orderIsValid).store(true, std::memory_order_release);
 }
 
 void Block::numberOperation(Operation *op) {

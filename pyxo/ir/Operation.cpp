@@ -1,5 +1,6 @@
 #include "pyxo/ir/Operation.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -174,9 +175,12 @@ bool Operation::isProperAncestor(const Operation *other) const {
 
 bool Operation::isBeforeInBlock(const Operation *other) const {
   assert(block && block == other->block && "operations of two blocks have no order");
-  if (!block->orderIsValid)
+  if (!std::atomic_ref(block->orderIsValid).load(std::memory_order_acquire))
     block->renumberOperations();
-  return order < other->order;
+  auto getOrder = [](const Operation *op) {
+    return std::atomic_ref(op->order).load(std::memory_order_relaxed);
+  };
+  return getOrder(this) < getOrder(other);
 }
 
 void Operation::moveBefore(Operation *other) { moveBefore(other->block, other); }

@@ -5,7 +5,7 @@ namespace pyxo::detail {
 Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
   dosk::SmallVector<Value, 8> values;
   for (Value operand : op.getOperands())
-    values.push_back(operand ? mapping.lookupOrDefault(operand) : operand);
+    values.push_back(mapping.lookupOrNull(operand));
   dosk::SmallVector<Block *, 2> successors;
   for (Block *successor : op.getSuccessors())
     successors.push_back(mapping.lookupOrDefault(successor));
@@ -17,8 +17,8 @@ Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
       Operation::create(op.getLoc(), op.getName(), types, values, op.getDiscardableAttrDictionary(),
                         op.getPropertiesStorage(), successors, op.getNumRegions());
   for (unsigned i = 0; i < op.getNumOperands(); ++i)
-    if (Value operand = op.getOperand(i); operand && !mapping.contains(operand))
-      unresolved.push_back(&copy->getOpOperand(i));
+    if (Value operand = op.getOperand(i); operand && !values[i])
+      unresolved.push_back({&copy->getOpOperand(i), operand});
 
   mapping.map(const_cast<Operation *>(&op), copy);
   for (unsigned i = 0; i < op.getNumResults(); ++i)
@@ -55,8 +55,8 @@ void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *befor
 }
 
 void RegionCloner::connect() {
-  for (OpOperand *operand : unresolved)
-    operand->set(mapping.lookupOrDefault(operand->get()));
+  for (auto [operand, original] : unresolved)
+    operand->set(mapping.lookupOrDefault(original));
 }
 
 }  // namespace pyxo::detail

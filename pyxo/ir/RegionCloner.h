@@ -8,7 +8,8 @@
 namespace pyxo::detail {
 
 /// Copies operations and blocks. Operations may use values that are defined further on, so operands whose
-/// value has no copy yet are remembered and connected at the end, once for the whole copy.
+/// value has no copy yet stay empty until the end, when all are connected at once. The uses of the original's
+/// own values never change, so that several threads can copy one program.
 class RegionCloner {
 public:
   explicit RegionCloner(IRMapping &mapping) : mapping(mapping) {}
@@ -20,7 +21,8 @@ public:
 
 private:
   IRMapping &mapping;
-  std::vector<OpOperand *> unresolved;
+  /// With the values that the original has there.
+  std::vector<std::pair<OpOperand *, Value>> unresolved;
 };
 
 }  // namespace pyxo::detail

@@ -70,6 +70,41 @@ TEST(ThreadsTest, ShareAContextWhoseDialectsNobodyHasLoaded) {
   EXPECT_NE(results[0][0], "");
 }
 
+TEST(ThreadsTest, ReadAndCopyOneProgramAtOnce) {
+  PYXOContext context;
+  context.getOrLoadDialect<test::TestDialect>();
+  context.allowUnregisteredDialects();
+  context.enableMultithreading();
+  for (int round = 0; round < 50; ++round) {
+    OwnedOperation module = parseSourceText(&context, "input", R"(
+      test.graph_region {
+        %1 = "a.user"(%2, %0) : (i32, i32) -> i32
+        %2 = "a.user"(%1, %0) : (i32, i32) -> i32
+      }
+      %0 = "a.value"() : () -> i32)");
+    // After that the order of operations is unknown, until somebody asks for it.
+    Block &block = module->getRegion(0).front();
+    block.splice(&block.front(), block, &block.back(), nullptr);
+
+    std::string texts[4];
+    std::vector<std::thread> threads;
+    for (std::string &text : texts)
+      threads.emplace_back([&] {
+        EXPECT_TRUE(succeeded(verify(module.get())));
+        for (int copies = 0; copies < 20; ++copies) {
+          OwnedOperation copy(module->clone());
+          dosk::raw_buffer_ostream stream;
+          printOperation(copy.get(), stream);
+          text = std::string(stream.str());
+        }
+      });
+    for (std::thread &thread : threads)
+      thread.join();
+    for (const std::string &text : texts)
+      ASSERT_EQ(text, texts[0]);
+  }
+}
+
 /// Needs the dialect, and does nothing.
 struct DependentPass : PassWrapper<DependentPass, OperationPass<>> {
   void getDependentDialects(DialectRegistry &registry) const override {
