@@ -87,10 +87,12 @@ public:
   Block *getParentBlock() const;
   Region *getParentRegion() const;
 
+  /// A loop may redirect the use that it is at, and erase its operation unless that has the next use as well.
+  /// Uses that are added on the way don't come up. To erase all users, take the first until there is none.
   detail::UseRange<OpOperand> getUses() const { return detail::UseRange<OpOperand>(impl->firstUse); }
   bool use_empty() const { return impl->firstUse == nullptr; }
   bool hasOneUse() const;
-  /// The operations that use it, one entry for each use.
+  /// The operations that use it, one entry for each use, for loops of the same kind.
   detail::UserRange<OpOperand> getUsers() const { return detail::UserRange<OpOperand>(impl->firstUse); }
   void replaceAllUsesWith(Value other) const;
   void replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const;

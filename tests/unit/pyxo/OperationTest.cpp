@@ -112,6 +112,15 @@ TEST_F(OperationTest, UsesMayBeRedirectedAndEndOnTheWay) {
     use.set(b);
   EXPECT_TRUE(a.use_empty());
   EXPECT_EQ(std::distance(b.getUses().begin(), b.getUses().end()), 3);
+
+  // What is added on the way doesn't come up, so that loops end.
+  for (OpOperand &use : b.getUses()) {
+    OpBuilder(use.getOwner()).clone(*use.getOwner());
+    use.set(b);
+  }
+  EXPECT_EQ(std::distance(b.getUses().begin(), b.getUses().end()), 8);
+  while (!b.use_empty())
+    (*b.getUsers().begin())->erase();
 }
 
 TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
