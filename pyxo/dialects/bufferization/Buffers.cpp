@@ -1,5 +1,7 @@
 #include "pyxo/dialects/bufferization/Buffers.h"
 
+#include <unordered_set>
+
 #include "pyxo/ir/BuiltinOps.h"
 
 namespace pyxo::bufferization {
@@ -45,6 +47,18 @@ void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueR
   rewriter.replaceOp(op, replacements);
 }
 
+namespace {
+
+/// Remembers what goes before its turn, such as what is nested in an operation that has been replaced.
+struct ErasedOperations : RewriterBase::Listener {
+  void notifyOperationErased(Operation *op) override {
+    op->walk([&](Operation *nested) { operations.insert(nested); });
+  }
+  std::unordered_set<Operation *> operations;
+};
+
+}  // namespace
+
 dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &options) {
   dosk::SmallVector<BufferizableOpInterface> found;
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
@@ -52,9 +66,12 @@ dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &op
       found.push_back(bufferizable);
   });
 
-  IRRewriter rewriter(root->getContext());
+  ErasedOperations erased;
+  IRRewriter rewriter(root->getContext(), &erased);
   BufferizationState state;
   for (BufferizableOpInterface op : found) {
+    if (erased.operations.contains(op))
+      continue;
     rewriter.setInsertionPoint(op);
     ErrorCounter errors;
     if (succeeded(op.bufferize(rewriter, options, state)))

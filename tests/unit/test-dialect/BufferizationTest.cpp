@@ -83,4 +83,18 @@ TEST(BufferizationTest, WholeProgramsMoveToBuffers) {
       "some.use ");
 }
 
+TEST(BufferizationTest, WhatWasNestedInAReplacedOperationIsLeftOut) {
+  PYXOContext context;
+  context.getOrLoadDialect<test::TestDialect>();
+  // The verifier would refuse the region.
+  OwnedOperation module = parseSourceText(&context, "test", R"(
+    %0 = "test.create_tensor_op"() ({
+      %1 = "test.create_tensor_op"() : () -> tensor<2xf32>
+    }) : () -> memref<2xf32>)");
+  ASSERT_TRUE(module);
+  BufferizationOptions options;
+  EXPECT_TRUE(succeeded(bufferizeAll(module.get(), options)));
+  EXPECT_TRUE(isa<test::TestCreateMemrefOp>(&module->getRegion(0).front().front()));
+}
+
 }  // namespace
