@@ -387,8 +387,8 @@ private:
 
 void requireName(const std::string &name, const std::string &className, const Place &place,
                  Problems &problems) {
-  auto isPart = [](unsigned char letter) { return std::isalnum(letter) || letter == '_'; };
-  if (!std::all_of(name.begin(), name.end(), isPart) || (!name.empty() && name[0] >= '0' && name[0] <= '9'))
+  if (!std::all_of(name.begin(), name.end(), isWordCharacter) ||
+      (!name.empty() && name[0] >= '0' && name[0] <= '9'))
     problems.push_back({place, className + ": \"" + name +
                                    "\" can't be a name; use letters, \"_\" and, behind them, digits"});
 }
