@@ -8,6 +8,7 @@
 #include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/ResourceKeys.h"
@@ -461,7 +462,7 @@ private:
   }
 
   LogicalResult readRegion(ByteCursor &cursor, Region &region, unsigned depth) {
-    if (depth > deepestNesting)
+    if (depth > mostRegionsAround)
       return emitError() << "regions are nested too deeply";
     size_t blockCount;
     if (!cursor.readCount(blockCount) ||

@@ -10,6 +10,7 @@
 #include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OperationNumbers.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/Parser.h"
@@ -254,7 +255,7 @@ private:
   }
 
   void writeRegion(Region &region, ByteSink &sink, unsigned depth) {
-    if (depth > deepestNesting)
+    if (depth > mostRegionsAround)
       return fail("its regions are nested too deeply");
     numberBlocks(region);
     sink.writeUnsigned(region.size());
@@ -299,7 +300,7 @@ private:
     /// All in an operation, but for what lies too deep to be written.
     void defineAll(Operation *op, unsigned depth = 0) {
       define(op);
-      if (depth == deepestNesting)
+      if (depth == mostRegionsAround)
         return;
       for (Region &region : op->getRegions())
         for (Block &block : region) {

@@ -57,8 +57,6 @@ constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
 /// An operation with more results than that lists their types itself, so that no small file makes many
 /// results.
 constexpr unsigned mostSharedResults = 4;
-/// How many regions may lie in one another: twice what text allows, and no danger for the stack.
-constexpr unsigned deepestNesting = 512;
 /// The data of resources begins at a multiple of this, counted from the start of the file; none is aligned to
 /// more.
 constexpr size_t resourceDataAlignment = 4096;

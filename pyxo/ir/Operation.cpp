@@ -374,22 +374,54 @@ void Operation::copyProperties(PropertyRef source) {
 // Walking.
 
 WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkResult(Operation *)> callback) {
-  if (order == WalkOrder::PreOrder) {
-    WalkResult result = callback(this);
-    if (result != WalkResult::Advance)
-      return result == WalkResult::Skip ? WalkResult::Advance : result;
-  }
-  for (Region &region : getRegions()) {
-    for (auto block = region.begin(); block != region.end();) {
-      Block &current = *block++;
-      for (auto op = current.begin(); op != current.end();) {
-        Operation &nested = *op++;
-        if (nested.walkOperations(order, callback) == WalkResult::Interrupt)
-          return WalkResult::Interrupt;
+  // What is left to see in each operation that the walk is in, so that no depth can exhaust the stack. It is
+  // noted before the callback may take away what it is shown.
+  struct Holder {
+    Operation *op;
+    MutableArrayRef<Region> regions;
+    Block *block = nullptr;
+    Operation *next = nullptr;
+
+    /// Null when there is no more.
+    Operation *takeNext() {
+      while (!next) {
+        if (block) {
+          next = block->operations.getFirst();
+          block = block->getNextNode();
+        } else if (!regions.empty()) {
+          block = regions.front().blocks.getFirst();
+          regions = regions.drop_front();
+        } else {
+          return nullptr;
+        }
       }
+      return std::exchange(next, next->getNextNode());
+    }
+  };
+  dosk::SmallVector<Holder, 4> holders;
+
+  for (Operation *op = this;;) {
+    WalkResult result = order == WalkOrder::PreOrder ? callback(op) : WalkResult::Advance;
+    if (result == WalkResult::Advance && op->numRegions != 0)
+      holders.push_back({op, op->getRegions()});
+    else if (order == WalkOrder::PostOrder)
+      result = callback(op);
+    if (result == WalkResult::Interrupt)
+      return result;
+
+    // On to what comes next, out of the holders that have no more.
+    while (true) {
+      if (holders.empty())
+        return WalkResult::Advance;
+      op = holders.back().takeNext();
+      if (op)
+        break;
+      Operation *seen = holders.back().op;
+      holders.pop_back();
+      if (order == WalkOrder::PostOrder && callback(seen) == WalkResult::Interrupt)
+        return WalkResult::Interrupt;
     }
   }
-  return order == WalkOrder::PostOrder ? callback(this) : WalkResult::Advance;
 }
 
 // Folding, references, diagnostics.
@@ -400,12 +432,12 @@ dosk::LogicalResult Operation::fold(ArrayRef<Attribute> constants,
 }
 
 void Operation::dropAllReferences() {
-  for (OpOperand &operand : getOpOperands())
-    operand.drop();
-  for (Region &region : getRegions())
-    region.dropAllReferences();
-  for (BlockOperand &successor : getBlockOperands())
-    successor.drop();
+  walk([](Operation *op) {
+    for (OpOperand &operand : op->getOpOperands())
+      operand.drop();
+    for (BlockOperand &successor : op->getBlockOperands())
+      successor.drop();
+  });
 }
 
 void Operation::dropAllUses() {

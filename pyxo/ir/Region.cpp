@@ -8,8 +8,17 @@ namespace pyxo {
 Region::~Region() { clear(); }
 
 void Region::clear() {
-  while (!empty())
-    back().erase();
+  while (!empty()) {
+    Block &block = back();
+    while (!block.empty()) {
+      Operation &op = block.back();
+      // What it holds is destroyed from here too, so that no depth can exhaust the stack.
+      for (Region &nested : op.getRegions())
+        takeBlocks(nested, &block);
+      op.erase();
+    }
+    block.erase();
+  }
 }
 
 Region *Region::getParentRegion() const { return container ? container->getParentRegion() : nullptr; }

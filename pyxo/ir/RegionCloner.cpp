@@ -27,31 +27,50 @@ Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
 }
 
 Operation *RegionCloner::clone(const Operation &op) {
-  Operation *copy = cloneWithoutRegions(op);
-  for (unsigned i = 0; i < op.getNumRegions(); ++i)
-    cloneBlocks(op.getRegion(i), copy->getRegion(i), nullptr);
-  return copy;
+  Operation *result = nullptr;
+  Block *block = nullptr;
+  Block *blockCopy = nullptr;
+  const_cast<Operation &>(op).walk<WalkOrder::PreOrder>([&](Operation *original) {
+    Operation *copy = cloneWithoutRegions(*original);
+    if (!result) {
+      result = copy;
+    } else {
+      if (original->getBlock() != block) {
+        block = original->getBlock();
+        blockCopy = mapping.lookupOrNull(block);
+      }
+      blockCopy->push_back(copy);
+    }
+    for (unsigned i = 0; i < original->getNumRegions(); ++i)
+      for (Block *nested : cloneEmptyBlocks(original->getRegion(i)))
+        copy->getRegion(i).push_back(nested);
+  });
+  return result;
+}
+
+/// Successors may be blocks that come later, so these are there before their operations.
+dosk::SmallVector<Block *, 4> RegionCloner::cloneEmptyBlocks(Region &source) {
+  dosk::SmallVector<Block *, 4> copies;
+  for (Block &block : source) {
+    Block *copy = copies.emplace_back(new Block());
+    mapping.map(&block, copy);
+    for (BlockArgument argument : block.getArguments())
+      mapping.map(argument, copy->addArgument(argument.getType(), argument.getLoc()));
+  }
+  return copies;
 }
 
 void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *before) {
-  // The copies may go into the source itself.
-  dosk::SmallVector<Block *, 4> blocks;
-  for (Block &block : source)
-    blocks.push_back(&block);
-
-  // Successors may be blocks that come later.
-  dosk::SmallVector<Block *, 4> copies;
-  for (Block *block : blocks) {
-    Block *copy = copies.emplace_back(new Block());
-    mapping.map(block, copy);
-    for (BlockArgument argument : block->getArguments())
-      mapping.map(argument, copy->addArgument(argument.getType(), argument.getLoc()));
+  // They may go into the source itself, which must not grow while it is copied.
+  dosk::SmallVector<Block *, 4> copies = cloneEmptyBlocks(source);
+  auto copy = copies.begin();
+  for (Block &block : source) {
+    for (Operation &op : block)
+      (*copy)->push_back(clone(op));
+    ++copy;
   }
-  for (size_t i = 0; i < blocks.size(); ++i)
-    for (Operation &op : *blocks[i])
-      copies[i]->push_back(clone(op));
-  for (Block *copy : copies)
-    destination.insert(before, copy);
+  for (Block *block : copies)
+    destination.insert(before, block);
 }
 
 void RegionCloner::connect() {

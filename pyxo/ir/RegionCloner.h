@@ -20,6 +20,8 @@ public:
   void connect();
 
 private:
+  dosk::SmallVector<Block *, 4> cloneEmptyBlocks(Region &source);
+
   IRMapping &mapping;
   /// With the values that the original has there.
   std::vector<std::pair<OpOperand *, Value>> unresolved;

@@ -7,8 +7,10 @@
 #include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/interfaces/SymbolUserAttrInterface.h"
 #include "pyxo/interfaces/SymbolUserOpInterface.h"
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Dominance.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/ir/Traits.h"
 
@@ -135,8 +137,12 @@ public:
         plainAttributes(context) {
     latest = this;
     dosk::SmallVector<Operation *, 8> around;
-    for (Operation *op = root; op && op->getParentRegion(); op = op->getParentOp())
+    Operation *outermost = root;
+    for (Operation *op = root; op && op->getParentRegion(); op = op->getParentOp()) {
       around.push_back(op);
+      outermost = op->getParentOp();
+    }
+    mostScopes = detail::deepestNesting + (outermost && isa<ModuleOp>(outermost));
     while (!around.empty()) {
       scopes.push(around.back()->getParentRegion(), around.back());
       around.pop_back();
@@ -279,6 +285,8 @@ private:
   }
 
   LogicalResult verifyRegions(Operation *op) {
+    if (scopes.size() >= mostScopes)
+      return op->emitOpError("has regions that are nested too deeply");
     OpOperand *outerEarlyUse = firstEarlyUse;
     firstEarlyUse = nullptr;
     bool isSymbolTable = op->getName().getFacts().isSymbolTable;
@@ -342,6 +350,7 @@ private:
   ScopeStack scopes;
   /// How many scopes lie around the root.
   size_t outerScopes = 0;
+  size_t mostScopes;
   /// The first use among the operations directly in the regions at hand whose value is not there yet.
   OpOperand *firstEarlyUse = nullptr;
   /// What `findSymbolOperations` gives for the innermost symbol table, as far as the walk has got.

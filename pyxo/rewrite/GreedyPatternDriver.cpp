@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/rewrite/DeadOperations.h"
 #include "pyxo/rewrite/ForwardingListener.h"
 #include "pyxo/rewrite/OperationFolder.h"
@@ -21,8 +22,8 @@ constexpr unsigned maxRewriteChain = 10000;
 /// After so many of these the driver gives up: a pattern that makes several operations for it to match would
 /// never let it run out of work.
 constexpr unsigned maxCutOffs = 100;
-/// What rewrites nest deeper than this is left alone too: no text could be read that is nested so deep.
-constexpr unsigned maxDepth = 1000;
+/// What rewrites nest deeper than this is left alone too: the verifier refuses such a program.
+constexpr unsigned maxDepth = detail::deepestNesting;
 /// An operation with more operands than this is looked at last: each of them may wake it.
 constexpr unsigned manyOperands = 100;
 

@@ -11,6 +11,7 @@
 #include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/IRMapping.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SymbolTable.h"
 
 namespace pyxo {
@@ -154,17 +155,14 @@ private:
     return true;
   }
 
-  /// Half of the levels that text can have: what comes out must be readable with all the attributes in it.
-  static constexpr unsigned deepestNesting = 128;
-
   /// Whether the regions of the body may nest in those around the call. Functions that each hold the call of
   /// the next one deep inside would else pile up.
   bool staysShallow() const {
     unsigned levels = 0;
-    for (Operation *holder = call->getParentOp(); holder && levels < deepestNesting;
+    for (Operation *holder = call->getParentOp(); holder && levels < detail::deepestNesting;
          holder = holder->getParentOp())
       ++levels;
-    return nestsWithin(*body, deepestNesting - levels);
+    return nestsWithin(*body, detail::deepestNesting - levels);
   }
   static bool nestsWithin(Region &region, unsigned levels) {
     for (Block &block : region)

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "pyxo/ir/Nesting.h"
+
 namespace pyxo::detail {
 
 namespace {
@@ -21,14 +23,14 @@ bool hasEverything(Operation *op) {
                      [](BlockOperand &successor) { return successor.get() != nullptr; });
 }
 
-bool holdsNested(Operation *op) {
+bool holdsNested(Operation *op, unsigned regionsAround = 0) {
   OperationName::Impl *model = op->getName().getImpl();
-  if (!hasEverything(op) || failed(model->verifyInvariants(op)))
+  if (!hasEverything(op) || regionsAround > mostRegionsAround || failed(model->verifyInvariants(op)))
     return false;
   for (Region &region : op->getRegions())
     for (Block &block : region)
       for (Operation &inner : block)
-        if (!holdsNested(&inner))
+        if (!holdsNested(&inner, regionsAround + 1))
           return false;
   return succeeded(model->verifyRegionInvariants(op));
 }

@@ -4,6 +4,7 @@
 
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/ir/Traits.h"
 #include "pyxo/text/TextWriter.h"
@@ -197,6 +198,12 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
     getStream() << '}';
     return;
   }
+  // Only programs that nobody has verified get here.
+  if (writer.regionsAround == detail::mostRegionsAround) {
+    getStream() << "<<nested too deeply>>}";
+    return;
+  }
+  ++writer.regionsAround;
 
   detail::ValueNames &names = writer.document->names;
   detail::ValueNames::Scope scope = names.open(region);
@@ -225,6 +232,7 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
 
   writer.defaultDialect = outerDialect;
   names.close(scope);
+  --writer.regionsAround;
   if (!isBlank)
     printNewline();
   getStream() << '}';

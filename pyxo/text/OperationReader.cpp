@@ -21,7 +21,8 @@ using dosk::success;
 class OperationReader::RegionScope {
 public:
   explicit RegionScope(OperationReader &reader)
-      : reader(reader),
+      : regionsAround(reader.region ? reader.region->regionsAround + 1 : 0),
+        reader(reader),
         outer(reader.region),
         outerName(reader.currentName),
         outerDialect(reader.defaultDialect),
@@ -39,6 +40,9 @@ public:
     reader.resultGroups = outerGroups;
     reader.beginOperation();
   }
+
+  /// How many there are in the text, this one included.
+  const unsigned regionsAround;
 
   /// The block of that name, which is made on first sight.
   Block *use(StringRef name, SourcePosition position) {
@@ -166,8 +170,9 @@ ParseResult OperationReader::readAlias() {
 
 ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> arguments, bool shadowing) {
   RegionScope scope(*this);
-  NestedLevel level(*this);
-  if (level.check() || expect(TokenKind::LeftBrace))
+  if (scope.regionsAround > mostRegionsAround)
+    return emitError("text is nested too deeply");
+  if (expect(TokenKind::LeftBrace))
     return failure();
   bool isIsolated = currentName && currentName->getFacts().isIsolatedFromAbove;
   if (StringRef dialect = currentName ? getDefaultDialect(currentName) : StringRef(); !dialect.empty())

@@ -262,7 +262,7 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
   Lexer rest = lexer;
   Token first = rest.next();
   // The form of an operation may go on with a function type of its own.
-  bool isInsideValue = !isBehindAliases || depth > operationDepth + 1;
+  bool isInsideValue = !isBehindAliases || depth > 1;
   if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue))
     return dosk::success();
   suffix.begin = token.begin;

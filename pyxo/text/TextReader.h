@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/Lexer.h"
@@ -123,7 +124,7 @@ public:
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
 
-  /// Counts a level of nesting while it lives. Everything that can nest holds one, so that no text can
+  /// Counts a level of nesting while it lives. Each value that can hold others has one, so that no text can
   /// exhaust the stack. Bodies without prefix count apart, since what may follow a value depends on how deep
   /// it stands.
   class NestedLevel {
@@ -170,13 +171,12 @@ protected:
   }
   /// From here on, the text belongs to an operation and not to a value.
   void beginOperation() {
-    operationDepth = depth;
     aliasedLength = 0;
     isBehindAliases = true;
   }
-  /// How deep a program may be nested, in the generic form. Its other forms nest a few levels more or less: a
+  /// How deep values may be nested, in the generic form. Its other forms nest a few levels more or less: a
   /// signature, for instance, has its types in attributes there.
-  static constexpr unsigned maximumDepth = 256;
+  static constexpr unsigned maximumDepth = deepestNesting;
   static constexpr unsigned differenceOfForms = 8;
   unsigned getDeepestLevel() const { return deepest; }
   SourcePosition getDeepestPosition() const { return getPosition(deepestPlace); }
@@ -236,7 +236,6 @@ private:
   bool reportedError = false;
   unsigned depth = 0;
   unsigned bodyDepth = 0;
-  unsigned operationDepth = 0;
   /// The most levels since the last definition of an alias.
   unsigned deepest = 0;
   const char *deepestPlace = nullptr;

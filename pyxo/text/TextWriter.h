@@ -44,6 +44,8 @@ public:
   /// Where the handles that are printed are remembered; null when nobody asks.
   dosk::SetVector<AsmDialectResourceHandle> *resources;
   unsigned indentation = 0;
+  /// How many regions are being written.
+  unsigned regionsAround = 0;
   /// Whether the text belongs to a type or to the definition of an alias.
   bool isInType = false;
   /// The types whose bodies are being written.

@@ -2,6 +2,7 @@
 
 #include "pyxo/bytecode/Encoding.h"
 #include "pyxo/bytecode/ValueText.h"
+#include "pyxo/ir/Nesting.h"
 #include "tests/unit/pyxo/BytecodeProbe.h"
 
 namespace pyxo {
@@ -251,8 +252,8 @@ TEST_F(BytecodeTest, DeepNestingIsRefusedWhenWritten) {
     return outer;
   };
   probe->read = [](DialectBytecodeReader &) { return dosk::success(); };
-  EXPECT_EQ(getReadError(write(makeNest(detail::deepestNesting).get())), "");
-  write(makeNest(detail::deepestNesting + 1).get());
+  EXPECT_EQ(getReadError(write(makeNest(detail::mostRegionsAround).get())), "");
+  write(makeNest(detail::mostRegionsAround + 1).get());
   EXPECT_EQ(errors.front(), "can't be written as bytecode: its regions are nested too deeply");
 }
 

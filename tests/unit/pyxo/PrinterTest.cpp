@@ -9,6 +9,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/Verifier.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OpAsmPrinter.h"
 #include "pyxo/text/Parser.h"
@@ -356,7 +357,9 @@ TEST_F(PrinterTest, ReadsWhatItPrintsAtTheDeepestLevel) {
         opening += text.opening;
         closing += text.closing;
       }
-      return parseSourceText(&context, "test", text.before + opening + text.innermost + closing + text.after);
+      OwnedOperation program =
+          parseSourceText(&context, "test", text.before + opening + text.innermost + closing + text.after);
+      return program && succeeded(verify(program.get())) ? std::move(program) : nullptr;
     };
     unsigned levels = 200;
     while (levels < 1000 && read(levels + 1))

@@ -71,8 +71,8 @@ TEST_F(InlinerTest, StopsBeforeRegionsNestTooDeeply) {
       ++levels;
     deepest = std::max(deepest, levels);
   });
-  EXPECT_GT(deepest, 100u);
-  EXPECT_LT(deepest, 150u);
+  EXPECT_GT(deepest, 200u);
+  EXPECT_TRUE(succeeded(verify(module.get())));
 }
 
 /// Runs functions, of which nobody knows more than in which order their operations follow each other and what
