@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "dosk/Result.h"
@@ -8,8 +9,12 @@
 
 namespace pyxo::host {
 
-/// Writes the bytes to the file, or to standard output when it is "-". A file is replaced as a whole: when
-/// anything fails, it stays as it was. Has said why when it fails.
+/// The file that this process has open and the name means: "-" and "/dev/stdout" mean standard output,
+/// "/dev/fd/5" another.
+std::optional<int> findOpenFile(const std::string &path);
+
+/// Writes the bytes to the file. One that is open, a device or a pipe gets them behind what it has; any other
+/// is replaced as a whole: when anything fails, it stays as it was. Has said why when it fails.
 dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes);
 
 /// What a file holds, or standard input when it is "-". Has said why when it fails.

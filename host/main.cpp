@@ -1,3 +1,4 @@
+#include <fcntl.h>
 #include <unistd.h>
 
 #include <csignal>
@@ -35,7 +36,8 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
     return InputFailed;
   prepareHeap(input->getSize());
   // Standard output then carries no text, which passes and dialects may write otherwise.
-  dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && line->output == "-");
+  dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode &&
+                       findOpenFile(line->output) == STDOUT_FILENO);
 
   // Neither is ever freed: the process ends sooner than they could be taken apart.
   PYXOContext *context = makeContext().release();
@@ -55,6 +57,10 @@ static void giveUpOnInput(int) {
 }
 
 int main(int argumentCount, char **argumentValues) {
+  // No file may be opened as a standard stream that is closed: messages would go into it.
+  for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
+    if (fcntl(stream, F_GETFD) < 0)
+      (void)!open("/dev/null", stream == STDIN_FILENO ? O_WRONLY : O_RDONLY);
   std::signal(SIGBUS, giveUpOnInput);
   // A file that grows larger than allowed is an error like others: it is said, and nothing stays behind.
   std::signal(SIGXFSZ, SIG_IGN);
