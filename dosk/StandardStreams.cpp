@@ -1,13 +1,13 @@
 #include <unistd.h>
 
 #include <atomic>
-#include <cstdlib>
 #include <mutex>
+#include <new>
 #include <utility>
 
 #include "dosk/Stream.h"
 
-// Each thread collects its own line, and passes it on when it is complete.
+// Each thread collects its own line, and passes it on when it is complete or the thread ends.
 
 namespace dosk {
 
@@ -47,10 +47,6 @@ public:
   }
 
 private:
-  StandardFiles() {
-    std::atexit([] { get().flush(); });
-  }
-
   std::mutex mutex;
   raw_fd_ostream output{STDOUT_FILENO};
   raw_fd_ostream error{STDERR_FILENO};
@@ -59,8 +55,19 @@ private:
 
 class LineStream final : public raw_ostream {
 public:
-  explicit LineStream(bool isError) : isError(isError) { StandardFiles::get(); }
-  ~LineStream() override { passOn({}); }
+  /// Never destroyed, either: static objects may write when they are, and go after all that is the thread's.
+  template <bool isError>
+  static LineStream &ofThread() {
+    alignas(LineStream) static thread_local char room[sizeof(LineStream)];
+    static thread_local auto *stream = new (room) LineStream(isError);
+    static thread_local struct End {
+      ~End() {
+        stream->passOn({});
+        stream->line.shrink_to_fit();
+      }
+    } end;
+    return *stream;
+  }
 
   void flush() override {
     passOn({});
@@ -68,6 +75,8 @@ public:
   }
 
 private:
+  explicit LineStream(bool isError) : isError(isError) {}
+
   void writeSlowly(const char *data, size_t size) override {
     flushed += size;
     StringRef text(data, size);
@@ -97,14 +106,13 @@ private:
 
 }  // namespace
 
-raw_ostream &outs() {
-  static thread_local LineStream stream(/*isError=*/false);
-  return stream;
-}
+raw_ostream &outs() { return LineStream::ofThread</*isError=*/false>(); }
+raw_ostream &errs() { return LineStream::ofThread</*isError=*/true>(); }
 
-raw_ostream &errs() {
-  static thread_local LineStream stream(/*isError=*/true);
-  return stream;
+/// Comes after the destructors of all static objects that use this library.
+[[gnu::destructor]] static void flushAtTheEnd() {
+  errs().flush();
+  outs().flush();
 }
 
 bool haveOutsFailed() {

@@ -146,6 +146,20 @@ TEST(Stream, CapturesTheOutputOfOneThread) {
   EXPECT_EQ(files.getText(), "d\nf\n");
 }
 
+TEST(Stream, StaticObjectsCanWriteWhenTheyAreDestroyed) {
+  struct Farewell {
+    ~Farewell() { outs() << "so long\nand thanks"; }
+  };
+  auto run = [] {
+    dup2(STDERR_FILENO, STDOUT_FILENO);  // which is what gets checked
+    static Farewell early;
+    outs() << "hello\n";
+    static Farewell late;
+    std::exit(0);
+  };
+  EXPECT_EXIT(run(), testing::ExitedWithCode(0), "^hello\nso long\nand thanksso long\nand thanks$");
+}
+
 TEST(Stream, LinesOfThreadsStayWhole) {
   CapturedFiles files;
   std::vector<std::thread> threads;
