@@ -172,6 +172,14 @@ Rule match(Args &&...arguments) {
 }
 
 /// A list of rules, which has to outlive the patterns that they become, in its order.
+///
+///   void addPatterns(pyxo::RewritePatternSet &patterns) override {  // of a TestPass
+///     static const NamedRule rules[] = {
+///         match<OpN>("a", "a").becomes(make<OpO>("a")).named("JoinEqualOperands"),
+///     };
+///     static const RuleSet checkedRules(rules);
+///     checkedRules.addTo(patterns);
+///   }
 class RuleSet {
 public:
   /// Refuses rules that can't be meant.
