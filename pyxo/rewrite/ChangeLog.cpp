@@ -10,6 +10,12 @@ SavedOperation::SavedOperation(Operation *op)
       operands(op->getOperands().begin(), op->getOperands().end()) {
   for (BlockOperand &successor : op->getBlockOperands())
     successors.push_back(successor.get());
+  for (OpResult result : op->getResults())
+    types.push_back({nullptr, result.getResultNumber(), result.getType()});
+  for (Region &region : op->getRegions())
+    for (Block &block : region)
+      for (BlockArgument argument : block.getArguments())
+        types.push_back({&block, argument.getArgNumber(), argument.getType()});
   if (!op->getName().hasProperties())
     return;
   properties = std::make_unique<uint64_t[]>((op->getName().getFacts().propertyBytes + 7) / 8);
@@ -28,13 +34,24 @@ void SavedOperation::restore() const {
   op->setOperands(ValueRange(operands));
   for (unsigned i = 0; i < successors.size(); ++i)
     op->setSuccessor(successors[i], i);
+  for (const ValueType &saved : types)
+    if (Value value = getValue(saved))
+      value.setType(saved.type);
+}
+
+bool SavedOperation::hasSameSuccessors() const {
+  for (unsigned i = 0; i < successors.size(); ++i)
+    if (op->getSuccessor(i) != successors[i])
+      return false;
+  return true;
 }
 
 bool SavedOperation::isUnchanged() const {
-  if (op->getDiscardableAttrDictionary() != attributes || !(op->getOperands() == operands))
+  if (op->getDiscardableAttrDictionary() != attributes || !(op->getOperands() == operands) ||
+      !hasSameSuccessors())
     return false;
-  for (unsigned i = 0; i < successors.size(); ++i)
-    if (op->getSuccessor(i) != successors[i])
+  for (const ValueType &saved : types)
+    if (Value value = getValue(saved); value && value.getType() != saved.type)
       return false;
   return !properties ||
          op->getName().getImpl()->compareProperties(getProperties(), op->getPropertiesStorage());
@@ -180,14 +197,6 @@ void ChangeLog::restore(Operation *op, size_t start) {
   }
 }
 
-void ChangeLog::putBack(size_t erasure, OpBuilder::InsertPoint place) {
-  Change &change = changes[erasure];
-  change.block = place.getBlock();
-  change.before = place.getOperation();
-  undo(change);
-  change.kind = Kind::Undone;
-}
-
 // Taking back.
 
 void ChangeLog::putBack(const Change &change) {
@@ -252,7 +261,6 @@ void ChangeLog::undo(Change &change) {
     return;
   case Kind::Modified:
   case Kind::Refused:
-  case Kind::Undone:
     return;
   }
 }
@@ -336,6 +344,26 @@ bool ChangeLog::isSound(size_t start) const {
         (changes[i].kind == Kind::ErasedBlock && !changes[i].block->use_empty()))
       return false;
   return true;
+}
+
+dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
+  dosk::SetVector<Operation *> redirected;
+  for (size_t i = start; i < changes.size(); ++i)
+    if (changes[i].kind == Kind::Saved && !isErased(changes[i].op) && !changes[i].saved->hasSameSuccessors())
+      redirected.insert(changes[i].op);
+  return redirected;
+}
+
+std::vector<Value> ChangeLog::getSubstitutes() const {
+  std::vector<Value> substitutes;
+  for (const Change &change : changes) {
+    Value substitute = change.kind == Kind::Operands ? change.replacement : Value();
+    if (change.kind == Kind::Operand && change.index < change.op->getNumOperands())
+      substitute = change.op->getOperand(change.index);
+    if (substitute)
+      substitutes.push_back(substitute);
+  }
+  return substitutes;
 }
 
 dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {

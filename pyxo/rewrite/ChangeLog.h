@@ -19,8 +19,20 @@ public:
 
   void restore() const;
   bool isUnchanged() const;
+  bool hasSameSuccessors() const;
 
 private:
+  /// Of a result, or of an argument of a block in the operation.
+  struct ValueType {
+    Block *block;
+    unsigned index;
+    Type type;
+  };
+
+  /// Null when the block has lost it.
+  Value getValue(const ValueType &saved) const {
+    return saved.block ? Value(saved.block->getArgument(saved.index)) : Value(op->getResult(saved.index));
+  }
   PropertyRef getProperties() const {
     return PropertyRef(op->getName().getPropertiesTypeID(), properties.get());
   }
@@ -29,6 +41,7 @@ private:
   DictionaryAttr attributes;
   dosk::SmallVector<Value, 4> operands;
   dosk::SmallVector<Block *, 2> successors;
+  dosk::SmallVector<ValueType, 1> types;
   std::unique_ptr<uint64_t[]> properties;
 };
 
@@ -76,9 +89,6 @@ public:
   /// Another value stands for this one from now on, should somebody ask once it is gone.
   void setReplacement(Value value, Value replacement);
 
-  /// Puts an operation whose erasure is at that place in the log into the IR again, elsewhere.
-  void putBack(size_t erasure, OpBuilder::InsertPoint place);
-
   /// To be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
   /// Takes back what was changed in place since the operation was saved, which was after that place in the
@@ -105,6 +115,10 @@ public:
   bool isSound(size_t start) const;
   /// Operations made or modified since then that are still there, each once, those in an operation behind it.
   dosk::SetVector<Operation *> getProducts(size_t start) const;
+  /// Operations that are still there and have been led to other blocks in place.
+  dosk::SetVector<Operation *> getRedirected(size_t start) const;
+  /// Values that have taken the place of others, some more than once.
+  std::vector<Value> getSubstitutes() const;
   /// Whether the operation was there before the first change.
   bool isOriginal(const Operation *op) const { return !isMadeSince(op, 0); }
 
@@ -127,8 +141,6 @@ private:
     Replacement,
     Promise,
     Refused,
-    /// It has been taken back before its turn.
-    Undone,
   };
   /// The operands and successors of an erased operation and of all in it, in the order of a walk.
   struct References {

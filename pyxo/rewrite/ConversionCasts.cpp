@@ -165,7 +165,6 @@ ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange i
   }
   place.getBlock()->insert(place.getOperation(), cast);
   log.addInserted(cast, InsertPoint());
-  left.insert(cast, true);
   return Values(cast->getResults().begin(), cast->getResults().end());
 }
 
@@ -222,6 +221,21 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
   return findMade(value, user);
 }
 
+bool ConversionCasts::areSubstitutesInTime() {
+  std::vector<Value> substitutes = log.getSubstitutes();
+  for (const Need &need : needs)
+    substitutes.insert(substitutes.end(), need.inputs.begin(), need.inputs.end());
+  PointerMap<bool> seen;
+  for (Value value : substitutes) {
+    if (find(value) || !seen.insert(value.getAsOpaquePointer(), true).second)
+      continue;
+    for (OpOperand &use : value.getUses())
+      if (!byPromise.find(use.getOwner()) && use.getOwner()->getBlock() && !provide(value, use))
+        return false;
+  }
+  return true;
+}
+
 LogicalResult ConversionCasts::make() {
   promises.forEach(0, [&](Operation *promise) {
     needs.push_front({promise, promises.getTerms(promise)->converter, Need::New, {}, {}, {}});
@@ -230,6 +244,8 @@ LogicalResult ConversionCasts::make() {
   for (Need &need : needs)
     settle(need);
 
+  if (!areSubstitutesInTime())
+    return failure();
   std::vector<std::pair<OpOperand *, Value>> kept;
   for (Need &need : needs)
     for (OpResult result : need.promise->getResults())

@@ -22,8 +22,6 @@ public:
 
   /// Says what is missing when it fails. The log can then take back all that it has done.
   dosk::LogicalResult make();
-  /// Whether it is a cast that the configuration leaves to others.
-  bool isLeft(const Operation *op) const { return left.find(op) != nullptr; }
 
 private:
   using Values = Materializer::Values;
@@ -46,6 +44,8 @@ private:
   void findInputs(Need &need);
   void findResults(Need &need);
 
+  /// Whether values that stand for others are there wherever they are used themselves.
+  bool areSubstitutesInTime();
   /// What the user gets for a value that it was promised; null when that can't be had, which has been
   /// reported.
   Value provide(Value value, OpOperand &use);
@@ -67,7 +67,6 @@ private:
   Dominance dominance;
   /// What came behind an operation, or first in a block, before there were casts.
   PointerMap<Operation *> nextBehind;
-  PointerMap<bool> left;
 };
 
 }  // namespace pyxo::detail

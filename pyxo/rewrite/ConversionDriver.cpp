@@ -38,6 +38,8 @@ void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertP
   log.addInserted(op, previous);
   // It belongs to whoever started the conversion.
   refuseIf(op == root);
+  if (previous.isSet())
+    promises.clearEnd(previous.getBlock());
   if (!promises.isPromise(op))
     ForwardingListener::notifyOperationInserted(op, previous);
 }
@@ -55,6 +57,7 @@ void ConversionDriver::moveRest(Operation *first, Block *destination, Operation 
   log.addMoved(first, &source->back(), source);
   if (!config.listener) {
     destination->splice(before, *source, first, nullptr);
+    promises.clearEnd(source);
     return;
   }
   while (first) {
@@ -64,6 +67,7 @@ void ConversionDriver::moveRest(Operation *first, Block *destination, Operation 
       config.listener->notifyOperationInserted(first, OpBuilder::InsertPoint(source, next));
     first = next;
   }
+  promises.clearEnd(source);
 }
 
 void ConversionDriver::notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) {
@@ -97,15 +101,15 @@ bool ConversionDriver::legalize(Operation *op, Legality legality) {
     return true;
   bool foldsFirst = config.foldingMode == DialectConversionFoldingMode::BeforePatterns;
   bool foldsLast = config.foldingMode == DialectConversionFoldingMode::AfterPatterns;
-  if (depth < maxDepth) {
-    ++depth;
-    bool isLegalized =
-        (foldsFirst && fold(op)) || (!isStuck && applyPatterns(op)) || (!isStuck && foldsLast && fold(op));
-    --depth;
-    if (isLegalized || isStuck)
-      return !isStuck;
+  if (depth == maxDepth) {
+    isEndless = !isAcceptable(legality);
+    return !isEndless;
   }
-  return legality == Legality::Unknown && mode != ConversionMode::Full;
+  ++depth;
+  bool isLegalized =
+      (foldsFirst && fold(op)) || (!isStuck && applyPatterns(op)) || (!isStuck && foldsLast && fold(op));
+  --depth;
+  return !isStuck && (isLegalized || isAcceptable(legality));
 }
 
 bool ConversionDriver::fold(Operation *op) {
@@ -143,11 +147,15 @@ bool ConversionDriver::fold(Operation *op) {
 
 bool ConversionDriver::applyPatterns(Operation *op) {
   for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
-    if (std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
+    if (!pattern->hasBoundedRewriteRecursion() &&
+        std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
       continue;
-    if (applyPattern(op, *pattern))
+    if (applyPattern(op, *pattern)) {
+      isEndless = false;
       return true;
-    if (isStuck)
+    }
+    isEndless &= depth > 1;
+    if (isStuck || isEndless)
       return false;
   }
   return false;
@@ -192,10 +200,20 @@ static bool isValid(Operation *op) {
                                  succeeded(op->getName().getImpl()->verifyRegionInvariants(op)));
 }
 
+/// Whether the operation, if it is a branch, passes what its successors take.
+static bool isSoundBranch(Operation *op) {
+  if (!op->hasSuccessors() || !isa<BranchOpInterface>(op))
+    return true;
+  DiagnosticSilence silence;
+  return succeeded(verifyBranchOpInterface(op));
+}
+
 bool ConversionDriver::legalizeProducts(size_t start) {
+  bool hasBranches = false;
   for (Operation *op : log.getProducts(start)) {
     if (promises.isPromise(op))
       promises.addCopy(op);
+    hasBranches |= op->hasSuccessors();
     if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
       continue;
     Legality legality = target.getLegality(op);
@@ -205,6 +223,11 @@ bool ConversionDriver::legalizeProducts(size_t start) {
     if (legality == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
       return false;
   }
+  // Who leads a branch to another block answers for what it passes there.
+  if (hasBranches)
+    for (Operation *branch : log.getRedirected(start))
+      if (!isSoundBranch(branch))
+        return false;
   return true;
 }
 
@@ -275,7 +298,25 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   return success(areLegal);
 }
 
-void ConversionDriver::report(Operation *op, Legality legality) {
+std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() const {
+  std::vector<std::pair<Operation *, Legality>> unlegalized;
+  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
+    if (legality != Legality::Legal)
+      unlegalized.push_back({op, legality});
+    return target.isRecursivelyLegal(op) ? WalkResult::Skip : WalkResult::Advance;
+  });
+  return unlegalized;
+}
+
+void ConversionDriver::recordUnlegalized(
+    const std::vector<std::pair<Operation *, Legality>> &operations) const {
+  if (config.unlegalizedOps)
+    for (auto [op, legality] : operations)
+      config.unlegalizedOps->insert(op);
+}
+
+void ConversionDriver::report(Operation *op, Legality legality) const {
   const char *reason = isStuck ? "needs a pattern to be undone, which is not allowed"
                        : legality == Legality::Illegal
                            ? "is illegal, and no pattern makes it legal"
@@ -286,12 +327,8 @@ void ConversionDriver::report(Operation *op, Legality legality) {
 /// Whether blocks get what they take. Where one has other arguments now, whoever leads there must have been
 /// converted too.
 static bool areBranchesSound(Operation *root) {
-  auto isSound = [](Operation *op) {
-    DiagnosticSilence silence;
-    return succeeded(verifyBranchOpInterface(op));
-  };
   WalkResult result = root->walk([&](Operation *op) {
-    if (!op->hasSuccessors() || !isa<BranchOpInterface>(op) || isSound(op))
+    if (isSoundBranch(op))
       return WalkResult::Advance;
     op->emitOpError("does not pass what its successor takes after the conversion").report();
     return WalkResult::Interrupt;
@@ -299,21 +336,11 @@ static bool areBranchesSound(Operation *root) {
   return result != WalkResult::Interrupt;
 }
 
-LogicalResult ConversionDriver::giveUp(const std::vector<Operation *> &unlegalized) {
+LogicalResult ConversionDriver::giveUp() {
   undo(0);
   if (config.unlegalizedOps)
-    config.unlegalizedOps->insert(unlegalized.begin(), unlegalized.end());
+    recordUnlegalized(findUnlegalized());
   return failure();
-}
-
-void ConversionDriver::recordUnlegalized(const ConversionCasts &casts) {
-  if (!config.unlegalizedOps)
-    return;
-  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    if (target.getLegality(op) != Legality::Legal && !casts.isLeft(op))
-      config.unlegalizedOps->insert(op);
-    return target.isRecursivelyLegal(op) ? WalkResult::Skip : WalkResult::Advance;
-  });
 }
 
 LogicalResult ConversionDriver::run() {
@@ -322,32 +349,25 @@ LogicalResult ConversionDriver::run() {
     std::vector<Operation *> nested = collect(root->getRegions());
     operations.insert(operations.end(), nested.begin(), nested.end());
   }
-  std::vector<Operation *> legalizable, unlegalized;
-  bool areLegal = true;
+  std::vector<Operation *> legalizable;
   for (Operation *op : operations) {
     if (const bool *isConverted = isSettled.find(op)) {
       if (*isConverted)
         legalizable.push_back(op);
-      else if (!log.isErased(op) && target.getLegality(op) != Legality::Legal)
-        unlegalized.push_back(op);
       continue;
     }
     if (log.isErased(op))
       continue;
     Legality legality = target.getLegality(op);
     size_t start = log.size();
-    bool isAcceptable = legalize(op, legality);
-    if (legality != Legality::Legal)
-      (isAcceptable && log.size() > start ? legalizable : unlegalized).push_back(op);
-    if (isAcceptable)
-      continue;
-    isHopeless.insert(op, true);
-    if (mode == ConversionMode::Analysis)
-      continue;
-    report(op, legality);
-    if (mode == ConversionMode::Full || isStuck)
-      return giveUp(unlegalized);
-    areLegal = false;
+    if (!legalize(op, legality))
+      isHopeless.insert(op, true);
+    else if (legality != Legality::Legal && log.size() > start)
+      legalizable.push_back(op);
+    if (isStuck && mode != ConversionMode::Analysis) {
+      report(op, legality);
+      return giveUp();
+    }
   }
 
   if (mode == ConversionMode::Analysis) {
@@ -356,12 +376,22 @@ LogicalResult ConversionDriver::run() {
       config.legalizableOps->insert(legalizable.begin(), legalizable.end());
     return success();
   }
-  ConversionCasts casts(log, promises, materializer, config);
-  if (!areBranchesSound(root) || failed(casts.make()))
-    return giveUp(unlegalized);
+  // What counts is what is left: an operation for which there was no way may have gone with another one.
+  std::vector<std::pair<Operation *, Legality>> unlegalized = findUnlegalized();
+  bool areAcceptable = true;
+  for (auto [op, legality] : unlegalized) {
+    if (isAcceptable(legality))
+      continue;
+    report(op, legality);
+    areAcceptable = false;
+    if (mode == ConversionMode::Full)
+      return giveUp();
+  }
+  if (!areBranchesSound(root) || failed(ConversionCasts(log, promises, materializer, config).make()))
+    return giveUp();
   log.keepAll();
-  recordUnlegalized(casts);
-  return success(areLegal);
+  recordUnlegalized(unlegalized);
+  return success(areAcceptable);
 }
 
 }  // namespace detail

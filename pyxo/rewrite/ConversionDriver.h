@@ -42,8 +42,7 @@ private:
   std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
   bool isNestedInLegal(Operation *op) const;
 
-  /// False when the operation must not stay as it is. What the target doesn't know may, unless all must be
-  /// legal.
+  /// False when the operation must not stay as it is.
   bool legalize(Operation *op, Legality legality);
   bool fold(Operation *op);
   bool applyPatterns(Operation *op);
@@ -54,10 +53,16 @@ private:
   bool canKeepPromises(size_t start);
   /// Always false.
   bool undo(size_t start);
-  void report(Operation *op, Legality legality);
-  /// Makes the IR what it was. The operations are those that the conversion had found no way for.
-  dosk::LogicalResult giveUp(const std::vector<Operation *> &unlegalized);
-  void recordUnlegalized(const ConversionCasts &casts);
+  /// What the target knows nothing of may stay unless all must be legal.
+  bool isAcceptable(Legality legality) const {
+    return legality == Legality::Legal || (legality == Legality::Unknown && mode != ConversionMode::Full);
+  }
+  /// Operations in the IR as it is that are not legal, those in others behind them.
+  std::vector<std::pair<Operation *, Legality>> findUnlegalized() const;
+  void report(Operation *op, Legality legality) const;
+  void recordUnlegalized(const std::vector<std::pair<Operation *, Legality>> &operations) const;
+  /// Makes the IR what it was.
+  dosk::LogicalResult giveUp();
 
   Operation *root;
   const ConversionTarget &target;
@@ -73,6 +78,8 @@ private:
   PointerMap<bool> isHopeless;
   /// Set when something would have to be undone that must not be.
   bool isStuck = false;
+  /// Set when patterns have made ever more of their own kind. On the way back, no others are tried.
+  bool isEndless = false;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;
   /// The same, with whether that has changed anything.

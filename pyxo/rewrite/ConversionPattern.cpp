@@ -75,6 +75,8 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     eraseValue(result, place);
+  if (place.isSet() && !place.getOperation())
+    driver.promises.clearEnd(place.getBlock());
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {

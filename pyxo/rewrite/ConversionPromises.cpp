@@ -24,7 +24,7 @@ const ConversionPromises::Terms *ConversionPromises::getTerms(const Operation *o
 }
 
 DictionaryAttr ConversionPromises::getMark(const Terms &terms) {
-  DictionaryAttr &mark = marks[{terms.converter, terms.originalType.getAsOpaquePointer(), terms.trial}];
+  DictionaryAttr &mark = marks[{terms.converter, terms.originalType.getAsOpaquePointer()}];
   if (!mark) {
     Builder builder(name.getContext());
     Attribute number = builder.getI64IntegerAttr(static_cast<int64_t>(marks.size()));
@@ -66,6 +66,8 @@ Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRa
     place.getBlock()->insert(place.getOperation(), promise);
   add(promise, log.size(), turn);
   log.addPromise(promise);
+  if (place.isSet())
+    clearEnd(place.getBlock());
   return promise;
 }
 
@@ -168,6 +170,25 @@ void ConversionPromises::leadAround(Value old, Value standIn) {
 }
 
 // Keeping track of them.
+
+void ConversionPromises::clearEnd(Block *block) {
+  Operation *end = block->getTerminator();
+  while (isPromise(end))
+    end = end->getPrevNode();
+  if (!end)
+    return;
+  // What something else in the block is made of doesn't end it.
+  for (Operation *promise = end->getNextNode(); promise && !end->hasSuccessors();
+       promise = promise->getNextNode())
+    for (Value input : promise->getOperands())
+      if (input && input.getDefiningOp() == end)
+        return;
+  while (Operation *promise = end->getNextNode()) {
+    InsertPoint previous(block, promise->getNextNode());
+    promise->moveBefore(end);
+    log.addInserted(promise, previous);
+  }
+}
 
 void ConversionPromises::moveOut(Operation *op, dosk::function_ref<bool(Operation *)> isGoing) {
   std::vector<Operation *> waiting;

@@ -23,8 +23,6 @@ public:
     const TypeConverter *converter = nullptr;
     /// What the operands stand for; null for a stand-in.
     Type originalType;
-    /// The number of the materialization that was made when it was tried out, from one; zero for none.
-    size_t trial = 0;
 
     bool isStandIn() const { return !originalType; }
   };
@@ -47,13 +45,11 @@ public:
                     OpBuilder::InsertPoint place);
   /// Makes the promises that are made of a value look to what stands for it now.
   void leadAround(Value old, Value standIn);
+  /// Moves promises away from behind what ends a block by now. Whoever asks for its successors, as dominance
+  /// does, looks at the last operation.
+  void clearEnd(Block *block);
   /// Takes what is needed elsewhere out of an operation that is about to go.
   void moveOut(Operation *op, dosk::function_ref<bool(Operation *)> isGoing);
-
-  void setTrial(Operation *promise, size_t trial) {
-    promise->setDiscardableAttrs(
-        getMark({getTerms(promise)->converter, getTerms(promise)->originalType, trial}));
-  }
 
   /// Promises made since a place in the log, copies among them once they have been found, the last one first.
   void forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const;
@@ -84,7 +80,7 @@ private:
   /// An attribute of this name marks a promise and says what its terms are, so that a copy has them too.
   /// Patterns may give it others. Without the mark, it is a cast like any other.
   StringAttr markName;
-  std::map<std::tuple<const void *, const void *, size_t>, DictionaryAttr> marks;
+  std::map<std::pair<const void *, const void *>, DictionaryAttr> marks;
   PointerMap<Terms> termsByMark;
   std::vector<Made> made;
   /// All of them, with the turns in which patterns were given them.

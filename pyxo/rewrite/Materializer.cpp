@@ -76,16 +76,15 @@ private:
 
 }  // namespace
 
-Materializer::Trial Materializer::call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
-                                       InsertPoint place, OpBuilder::Listener *next) {
-  Trial trial = {Values(inputs.begin(), inputs.end()), {}, {}, 0};
+Materializer::Values Materializer::call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+                                        InsertPoint place, OpBuilder::Listener *next) {
   if (!converter)
-    return trial;
+    return {};
   GapWatch watch(place.getBlock(), next);
   OpBuilder builder(promise->getContext(), &watch);
   builder.restoreInsertionPoint(place);
   TypeRange types = promise->getResultTypes();
-  Values &results = trial.results;
+  Values results;
   if (Type originalType = promises.getTerms(promise)->originalType) {
     dosk::SmallVector<Value> values =
         converter->materializeTargetConversion(builder, promise->getLoc(), types, inputs, originalType);
@@ -93,36 +92,14 @@ Materializer::Trial Materializer::call(Operation *promise, const TypeConverter *
   } else {
     results.push_back(converter->materializeSourceConversion(builder, promise->getLoc(), types[0], inputs));
   }
-  if (std::find(results.begin(), results.end(), Value()) != results.end() ||
-      !(ValueRange(results).getTypes() == types))
-    results.clear();
-  trial.operations = watch.getOperations();
-  for (Operation *op : trial.operations)
+  for (Operation *op : watch.getOperations())
     log.addInserted(op, InsertPoint());
-  return trial;
-}
-
-/// Whether operations use nothing but each other and the inputs, and the results come from them.
-static bool areSelfContained(dosk::ArrayRef<Operation *> operations, dosk::ArrayRef<Value> inputs,
-                             dosk::ArrayRef<Value> results) {
-  auto isInside = [&](Value value) {
-    Operation *around = value.getDefiningOp();
-    if (!around)
-      around = value.getParentBlock()->getParentOp();
-    return std::any_of(operations.begin(), operations.end(),
-                       [&](Operation *op) { return op == around || op->isProperAncestor(around); });
-  };
-  bool areInside = std::all_of(results.begin(), results.end(), isInside);
-  for (Operation *op : operations)
-    op->walk([&](Operation *nested) {
-      for (Value operand : nested->getOperands())
-        areInside &= std::find(inputs.begin(), inputs.end(), operand) != inputs.end() || isInside(operand);
-    });
-  return areInside;
+  bool isComplete = std::find(results.begin(), results.end(), Value()) == results.end();
+  return isComplete && ValueRange(results).getTypes() == types ? results : Values();
 }
 
 bool Materializer::canMake(Operation *promise) {
-  const ConversionPromises::Terms terms = *promises.getTerms(promise);
+  const ConversionPromises::Terms &terms = *promises.getTerms(promise);
   std::vector<const void *> question = {terms.converter, terms.originalType.getAsOpaquePointer()};
   for (Type type : promise->getOperandTypes())
     question.push_back(type.getAsOpaquePointer());
@@ -132,40 +109,16 @@ bool Materializer::canMake(Operation *promise) {
   if (possible.count(question))
     return true;
 
-  size_t start = log.size();
   Operation *place = promise->getBlock() ? promise : *promise->getUsers().begin();
   if (!place->getBlock())
     return true;
-  Trial trial = call(promise, terms.converter, promise->getOperands(), {place->getBlock(), place}, nullptr);
-  if (trial.results.empty()) {
-    log.undo(start);
-    return false;
-  }
-  possible.insert(std::move(question));
-  bool isOfUse = areSelfContained(trial.operations, trial.inputs, trial.results);
-  trial.erased = log.size();
-  for (Operation *op : trial.operations)
-    log.erase(op);
-  if (isOfUse) {
-    trials.push_back(std::move(trial));
-    promises.setTrial(promise, trials.size());
-  }
-  return true;
-}
-
-Materializer::Values Materializer::make(Operation *promise, const TypeConverter *converter, ValueRange inputs,
-                                        InsertPoint place) {
-  size_t number = promises.getTerms(promise)->trial;
-  if (number == 0 || !(ValueRange(trials[number - 1].inputs) == inputs))
-    return call(promise, converter, inputs, place, listener).results;
-  const Trial &trial = trials[number - 1];
-  for (size_t i = 0; i < trial.operations.size(); ++i) {
-    log.putBack(trial.erased + i, place);
-    if (listener)
-      listener->notifyOperationInserted(trial.operations[i], InsertPoint());
-  }
-  promises.setTrial(promise, 0);
-  return trial.results;
+  size_t start = log.size();
+  bool isPossible =
+      !call(promise, terms.converter, promise->getOperands(), {place->getBlock(), place}, nullptr).empty();
+  log.undo(start);
+  if (isPossible)
+    possible.insert(std::move(question));
+  return isPossible;
 }
 
 }  // namespace pyxo::detail

@@ -14,31 +14,23 @@ public:
   Materializer(ChangeLog &log, ConversionPromises &promises, OpBuilder::Listener *listener)
       : log(log), promises(promises), listener(listener) {}
 
-  /// Whether there is a way to keep a promise. Each combination of types is tried out once, and what comes of
-  /// it is put aside for the moment when the promise has to be kept.
+  /// Whether there is a way to keep a promise. Each combination of types is tried out once.
   bool canMake(Operation *promise);
   /// Makes what is promised out of the inputs; nothing when there is no way.
   Values make(Operation *promise, const TypeConverter *converter, ValueRange inputs,
-              OpBuilder::InsertPoint place);
+              OpBuilder::InsertPoint place) {
+    return call(promise, converter, inputs, place, listener);
+  }
 
 private:
-  struct Trial {
-    Values inputs;
-    Values results;
-    dosk::SmallVector<Operation *, 2> operations;
-    /// Where the log says that they were erased.
-    size_t erased;
-  };
-
-  Trial call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
-             OpBuilder::InsertPoint place, OpBuilder::Listener *next);
+  Values call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+              OpBuilder::InsertPoint place, OpBuilder::Listener *next);
 
   ChangeLog &log;
   ConversionPromises &promises;
   OpBuilder::Listener *listener;
   /// Converters with the types that they can make of others, and what these stood for.
   std::set<std::vector<const void *>> possible;
-  std::vector<Trial> trials;
 };
 
 }  // namespace pyxo::detail

@@ -61,6 +61,9 @@ std::string ValueNames::join(const std::vector<std::string> &groups) {
 }
 
 std::string ValueNames::get(Value value) {
+  // While patterns are at work, what ends a call may lack operands.
+  if (!value)
+    return "nothing";
   auto [name, isNew] = known.insert({value.getAsOpaquePointer(), "nothing"});
   if (isNew) {
     std::string found = find(value);
@@ -122,9 +125,11 @@ bool DataFlow::isSame(const std::string &before, const std::string &now, unsigne
     for (const std::string &other : replacement->second)
       if (isSame(other, now, depth + 1))
         return true;
-  for (const std::string &name : dropped)
-    if (name.compare(0, before.size(), before) == 0 || before.compare(0, name.size(), name) == 0)
+  for (const std::string &name : dropped) {
+    size_t start = name.find_first_not_of('{');
+    if (name.compare(start, before.size(), before) == 0 || before.compare(0, name.size(), name) == 0)
       return true;
+  }
   return false;
 }
 

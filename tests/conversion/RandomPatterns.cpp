@@ -87,10 +87,14 @@ public:
 
   RandomPattern(const TypeConverter &converter, dosk::StringRef root, PatternBenefit benefit, Action action,
                 uint64_t seed, DataFlow &flow, PYXOContext *context)
-      : ConversionPattern(converter, root, benefit, context), action(action), seed(seed), flow(flow) {}
+      : ConversionPattern(converter, root, benefit, context), action(action), seed(seed), flow(flow) {
+    setHasBoundedRewriteRecursion(action == &RandomPattern::repeat);
+  }
   RandomPattern(dosk::StringRef root, PatternBenefit benefit, Action action, uint64_t seed, DataFlow &flow,
                 PYXOContext *context)
-      : ConversionPattern(root, benefit, context), action(action), seed(seed), flow(flow) {}
+      : ConversionPattern(root, benefit, context), action(action), seed(seed), flow(flow) {
+    setHasBoundedRewriteRecursion(action == &RandomPattern::repeat);
+  }
 
   using ConversionPattern::matchAndRewrite;
   LogicalResult matchAndRewrite(Operation *op, Operands operands,
@@ -107,13 +111,18 @@ public:
     if (dice.roll(8) == 0) {
       rewriter.startOpModification(op);
       op->setAttr("half", rewriter.getUnitAttr());
+      setTypes(op, dice);
       rewriter.cancelOpModification(op);
     }
     Location location = op->getLoc();
     LogicalResult result = (this->*action)(op, operands, rewriter);
     size_t end = dice.roll(16);
-    if (end == 0)
+    if (end == 0) {
+      // It may be gone.
+      if (op->getBlock())
+        rewriter.modifyOpInPlace(op, [&] { setTypes(op, dice); });
       return failure();
+    }
     if (end == 1 && rewriter.getInsertionBlock())
       rewriter.create(location, "x.illegal", {});
     return result;
@@ -122,7 +131,25 @@ public:
   /// Makes the same operation with other results, which may have to be converted again.
   LogicalResult rebuild(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Dice dice = getDice(op);
-    OperationState state(op->getLoc(), dice.roll(4) ? "x.new" : "x.old");
+    if (op->getName().getStringRef() == "x.br")
+      return rebuildAs(dice.roll(4) ? "x.goto" : "x.br", op, operands, rewriter);
+    return rebuildAs(dice.roll(4) ? "x.new" : "x.old", op, operands, rewriter);
+  }
+
+  /// Makes its own kind again, some times.
+  LogicalResult repeat(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    auto rounds = op->getAttrOfType<IntegerAttr>("rounds");
+    int64_t left = rounds ? rounds.getInt() : static_cast<int64_t>(getDice(op).roll(5));
+    return rebuildAs(left > 0 ? "x.old" : "x.new", op, operands, rewriter, left - 1);
+  }
+
+  LogicalResult rebuildAs(dosk::StringRef rebuiltName, Operation *op, Operands operands,
+                          ConversionPatternRewriter &rewriter, int64_t rounds = 0) const {
+    Dice dice = getDice(op);
+    if (endsCall(op) && !getOneToOneAdaptorOperands(operands))
+      return failure();
+    OperationState state(op->getLoc(), rebuiltName);
+    state.addSuccessors(op->getSuccessors());
     SmallVector<Attribute, 4> names, counts;
     SmallVector<size_t, 4> resultCounts;
     for (ValueRange range : operands)
@@ -142,7 +169,20 @@ public:
       state.addTypes(types);
       resultCounts.push_back(types.size());
     }
+    size_t place = dice.roll(32);
+    if (place < 8) {
+      // Behind the operation before it, with what nobody knows of between them.
+      Operation *previous = op->getPrevNode();
+      while (previous && isa<UnrealizedConversionCastOp>(previous))
+        previous = previous->getPrevNode();
+      if (previous)
+        rewriter.setInsertionPointAfter(previous);
+    } else if (place == 8) {
+      // Maybe too late.
+      rewriter.setInsertionPoint(op->getBlock()->getTerminator());
+    }
     Operation *rebuilt = rewriter.create(state);
+    rebuilt->setAttr("rounds", rewriter.getI64IntegerAttr(rounds));
     rebuilt->setAttr("id", op->getAttr("id"));
     rebuilt->setAttr("names", rewriter.getArrayAttr(names));
     rebuilt->setAttr("counts", countOperands(op, operands));
@@ -177,9 +217,7 @@ public:
     SmallVector<Value, 4> values;
     for (ValueRange range : operands)
       values.append(range.begin(), range.end());
-    // A call has as many results as its end has operands.
-    bool endsCall = op->getParentOp()->getName().getStringRef() == "r.call" && !op->getNextNode();
-    if (endsCall && !getOneToOneAdaptorOperands(operands))
+    if (endsCall(op) && !getOneToOneAdaptorOperands(operands))
       return failure();
     Attribute counts = countOperands(op, operands);
     rewriter.modifyOpInPlace(op, [&] {
@@ -255,6 +293,15 @@ public:
       flow.addDropped(ValueNames().get(result));
     rewriter.eraseOp(op);
     return success();
+  }
+
+  LogicalResult eraseWithProducer(Operation *op, Operands operands,
+                                  ConversionPatternRewriter &rewriter) const {
+    Operation *producer = op->getNumOperands() ? op->getOperand(0).getDefiningOp() : nullptr;
+    if (!producer || producer->getName().getStringRef() != "x.old")
+      return failure();
+    return success(succeeded(erase(op, operands, rewriter)) &&
+                   succeeded(erase(producer, operands, rewriter)));
   }
 
   // Operations with a region.
@@ -387,6 +434,20 @@ private:
     return success();
   }
 
+  /// A call has as many results as its end has operands.
+  static bool endsCall(Operation *op) {
+    return op->getParentOp()->getName().getStringRef() == "r.call" && !op->getNextNode();
+  }
+
+  static void setTypes(Operation *op, Dice &dice) {
+    for (OpResult result : op->getResults())
+      result.setType(makeRandomType(op->getContext(), dice));
+    for (Region &region : op->getRegions())
+      for (Block &block : region)
+        for (BlockArgument argument : block.getArguments())
+          argument.setType(makeRandomType(op->getContext(), dice));
+  }
+
   /// How many operands there are now for each that there was at the very beginning.
   static ArrayAttr countOperands(Operation *op, Operands operands) {
     Builder builder(op);
@@ -418,15 +479,16 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
                        DataFlow &flow, Dice &dice) {
   using P = RandomPattern;
   static const std::vector<Choice> choices = {
-      {"x.old", &P::rebuild},         {"x.old", &P::rebuild},         {"x.old", &P::update},
-      {"x.old", &P::putBehind},       {"x.old", &P::sinkProducer},    {"x.old", &P::hoist},
-      {"x.old", &P::outline},         {"x.old", &P::erase},           {"x.copy", &P::forward},
-      {"x.copy", &P::forward},        {"x.copy", &P::forward},        {"x.br", &P::update},
-      {"x.br", &P::update},           {"x.br", &P::update},           {"x.br", &P::update},
-      {"r.scope", &P::convertRegion}, {"r.scope", &P::flatten},       {"r.scope", &P::changeSignature},
-      {"r.scope", &P::convertNested}, {"r.scope", &P::clone},         {"r.call", &P::inlineCall},
-      {"r.call", &P::inlineCall},     {"r.call", &P::inlineCall},     {"r.graph", &P::convertRegion},
-      {"r.graph", &P::clone},         {"r.graph", &P::convertNested},
+      {"x.old", &P::rebuild},           {"x.old", &P::rebuild},           {"x.old", &P::update},
+      {"x.old", &P::putBehind},         {"x.old", &P::sinkProducer},      {"x.old", &P::hoist},
+      {"x.old", &P::outline},           {"x.old", &P::erase},             {"x.old", &P::repeat},
+      {"x.old", &P::eraseWithProducer}, {"x.copy", &P::forward},          {"x.copy", &P::forward},
+      {"x.copy", &P::forward},          {"x.br", &P::rebuild},            {"x.br", &P::rebuild},
+      {"x.br", &P::update},             {"x.br", &P::update},             {"x.br", &P::update},
+      {"x.br", &P::update},             {"r.scope", &P::convertRegion},   {"r.scope", &P::flatten},
+      {"r.scope", &P::changeSignature}, {"r.scope", &P::convertNested},   {"r.scope", &P::clone},
+      {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},
+      {"r.graph", &P::convertRegion},   {"r.graph", &P::clone},           {"r.graph", &P::convertNested},
   };
   PYXOContext *context = patterns.getContext();
   for (const Choice &choice : choices) {

@@ -119,13 +119,15 @@ void convertProgram(uint64_t number, bool isVerbose) {
       fail("it was this before it failed:\n" + before, module.get());
     return;
   }
-  errors.clear();
+  std::string complaints = std::exchange(errors, "");
   if (failed(verify(module.get())))
     fail(errors, module.get());
+  bool isIllegal = false;
   module->walk([&](Operation *op) {
-    if (succeeds && target.getLegality(op) == ConversionTarget::Legality::Illegal)
-      fail("an illegal operation is left", module.get());
+    isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal;
   });
+  if (succeeds == isIllegal)
+    fail(isIllegal ? "an illegal operation is left" : "nothing illegal is left: " + complaints, module.get());
   std::string difference = flow.findDifference(module.get());
   if (!difference.empty())
     fail(difference + "; it was\n" + before, module.get());

@@ -2,6 +2,7 @@
 
 #include "RewritingTest.h"
 #include "dosk/Stream.h"
+#include "pyxo/dialects/func/FuncDialect.h"
 
 using namespace pyxo;
 using dosk::failure;
@@ -13,6 +14,8 @@ namespace {
 
 class DialectConversionTest : public RewritingTest {
 protected:
+  DialectConversionTest() { context.getOrLoadDialect<func::FuncDialect>(); }
+
   std::string print() {
     std::string text;
     dosk::raw_string_ostream stream(text);
@@ -119,6 +122,16 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
          rewriter.modifyOpInPlace(user, [&] { user->setOperands({}); });
          Operation *branch = find("branch");
          rewriter.modifyOpInPlace(branch, [&] { branch->setSuccessor(branch->getBlock(), 0); });
+       }},
+      {"set types in place",
+       [&](auto &rewriter) {
+         Operation *holder = find("holder");
+         rewriter.modifyOpInPlace(holder, [&] {
+           for (Block &block : holder->getRegion(0))
+             block.getArgument(0).setType(rewriter.getI64Type());
+         });
+         Operation *first = find("first");
+         rewriter.modifyOpInPlace(first, [&] { first->getResult(0).setType(rewriter.getI64Type()); });
        }},
       {"values in place of others",
        [&](auto &rewriter) {
@@ -232,6 +245,56 @@ TEST_F(DialectConversionTest, Ends) {
   EXPECT_EQ(find("count")->getAttrOfType<IntegerAttr>("n").getInt(), 5);
 }
 
+/// A pattern that says that it comes to an end may make its own kind again, in whatever it likes.
+TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
+  struct Peeling : RewritePattern {
+    Peeling(PYXOContext *context, int64_t step) : RewritePattern("x.parallel", 1, context), step(step) {
+      setHasBoundedRewriteRecursion();
+    }
+    LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+      int64_t rank = op->getAttrOfType<IntegerAttr>("rank").getInt() - step;
+      OperationState state(op->getLoc(), "x.for");
+      rewriter.createBlock(state.addRegion());
+      if (rank > 0)
+        rewriter.create(op->getLoc(), "x.parallel", {}, {},
+                        rewriter.getNamedAttr("rank", rewriter.getI64IntegerAttr(rank)));
+      rewriter.setInsertionPoint(op);
+      rewriter.create(state);
+      rewriter.eraseOp(op);
+      return success();
+    }
+    int64_t step;
+  };
+  parse(R"("x.parallel"() {rank = 3} : () -> ())");
+  target.setOpAction("x.parallel", Action::Illegal);
+  // These say so, too, and go on for ever. Not all the ways to do that are tried.
+  patterns.add<Peeling>(&context, 0);
+  patterns.add<Peeling>(&context, -1);
+  EXPECT_TRUE(failed(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "parallel");
+  patterns.add<Peeling>(&context, 1);
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "for{for{for{}}}");
+}
+
+/// Whoever used a value must still come behind what stands for it, be that of the same type or of another.
+TEST_F(DialectConversionTest, RefusesValuesThatComeTooLate) {
+  for (Type type : {i32, Type(IntegerType::get(&context, 64))}) {
+    parse(R"(func.func @f() {
+      %a = "x.early"() : () -> i32
+      "x.user"(%a) : (i32) -> ()
+      "x.end"() : () -> ()
+    })");
+    addPattern("x.early", [&](Operation *op, PatternRewriter &rewriter) {
+      rewriter.setInsertionPoint(find("end"));
+      rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.late", {}, type));
+      return success();
+    });
+    EXPECT_TRUE(failed(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), "func{early user end}");
+  }
+}
+
 /// What one pattern has made is nothing new when another one moves it to a new block. Patterns that convert
 /// blocks and copy their holders would go on for ever.
 TEST_F(DialectConversionTest, OffersProductsOnce) {
@@ -327,15 +390,13 @@ TEST_F(DialectConversionTest, SaysWhyAPatternDoesNotMatch) {
 
 /// Makes f32 of i32 and back, by "x.cast".
 struct CastingConverter : TypeConverter {
-  explicit CastingConverter(unsigned &calls) {
+  CastingConverter() {
     addConversion([](Type type) { return type; });
     addConversion([](IntegerType type) -> Type { return Float32Type::get(type.getContext()); });
-    addSourceMaterialization([&calls](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
-      ++calls;
+    addSourceMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
       return builder.create(location, "x.cast", inputs, type)->getResult(0);
     });
-    addTargetMaterialization([&calls](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
-      ++calls;
+    addTargetMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
       return builder.create(location, "x.cast", inputs, type)->getResult(0);
     });
   }
@@ -368,11 +429,9 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
     const char *program;
     Function function;
     const char *outline;
-    /// How often the converter was asked to make values.
-    unsigned calls;
   };
   const Case cases[] = {
-      {"one cast for three operands, made once",
+      {"one cast for three operands",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a, %a, %a) : (i32, i32, i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          EXPECT_EQ(operands[0][0], operands[2][0]);
@@ -381,7 +440,7 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", ValueRange(values)));
          return success();
        },
-       "value cast new", 1},
+       "value cast new"},
       {"an operation behind a value",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
@@ -391,14 +450,14 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          EXPECT_EQ(find("user")->getOperand(0), behind->getResult(0));
          return markDone(op, rewriter);
        },
-       "value cast behind root user", 1},
+       "value cast behind root user"},
       {"a value in place of what it is made of",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          rewriter.replaceAllUsesWith(op->getOperand(0), operands[0][0]);
          return markDone(op, rewriter);
        },
-       "value root user", 1},
+       "value root user"},
       {"values of two blocks in place of an argument",
        R"(%a = "x.value"() : () -> i32
           "x.root"() ({
@@ -412,14 +471,14 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          rewriter.applySignatureConversion(&op->getRegion(0).front(), conversion, converterInUse);
          return markDone(op, rewriter);
        },
-       "value root{inner cast user}", 1},
+       "value root{inner cast user}"},
       {"a mark for whoever made the operand", R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          operands[0][0].getDefiningOp()->setAttr("mark", rewriter.getUnitAttr());
          rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", operands[0]));
          return success();
        },
-       "value cast new", 1},
+       "value cast new"},
       {"all uses replaced, and then the operation erased",
        R"(%a = "x.root"() : () -> i32 "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto, auto &rewriter) {
@@ -432,19 +491,17 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          rewriter.eraseOp(first);
          return success();
        },
-       "second cast user", 1},
+       "second cast user"},
   };
   target.addDynamicallyLegalOp("x.root", [](Operation *op) { return op->hasAttr("done"); });
   for (const Case &current : cases) {
     SCOPED_TRACE(current.what);
-    unsigned calls = 0;
-    CastingConverter converter(calls);
+    CastingConverter converter;
     converterInUse = &converter;
     parse(current.program);
     patterns.add<FunctionConversion>(converter, &context, "x.root", current.function);
     EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
     EXPECT_EQ(outline(), current.outline);
-    EXPECT_EQ(calls, current.calls);
     EXPECT_TRUE(succeeded(verify(module.get())));
   }
 }

@@ -162,4 +162,46 @@ TEST_F(LoweringTest, LowersNestedControlFlow) {
                                                     {"low.return", 1}}));
 }
 
+/// What ends a block may have results, too, which its successors use. Whoever isn't converted gets them in
+/// their old type in each place that needs one.
+TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
+  struct CastingConverter : WideningConverter {
+    CastingConverter() {
+      addSourceMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+        return builder.create(location, "low.cast", inputs, type)->getResult(0);
+      });
+    }
+  };
+  struct InvokeLowering : ConversionPattern {
+    InvokeLowering(const TypeConverter &converter, PYXOContext *context)
+        : ConversionPattern(converter, "high.invoke", 1, context) {}
+    using ConversionPattern::matchAndRewrite;
+    LogicalResult matchAndRewrite(Operation *op, ArrayRef<Value> operands,
+                                  ConversionPatternRewriter &rewriter) const override {
+      // Behind what its operand comes from, as if there were nothing between them.
+      rewriter.setInsertionPointAfter(&op->getBlock()->front());
+      Operation *lowered = rewriter.create(op->getLoc(), "low.invoke", operands, rewriter.getI64Type(), {},
+                                           op->getSuccessors());
+      rewriter.replaceOp(op, lowered);
+      EXPECT_EQ(lowered->getBlock()->getTerminator(), lowered);
+      return success();
+    }
+  };
+  parse(R"(
+    func.func @f() {
+      %a = "high.number"() : () -> i32
+      %b = "high.invoke"(%a)[^bb1, ^bb2] : (i32) -> i32
+    ^bb1:
+      "high.use"(%b) : (i32) -> ()
+    ^bb2:
+      "high.use"(%b) : (i32) -> ()
+    })");
+  CastingConverter converter;
+  ConversionTarget target(&context);
+  patterns.add<PlainLowering>(converter, &context, "high.number", "low.number");
+  patterns.add<InvokeLowering>(converter, &context);
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns())));
+  EXPECT_EQ(outline(), "func{number invoke | cast use | cast use}");
+}
+
 }  // namespace
