@@ -17,6 +17,8 @@ namespace detail {
 constexpr unsigned maxRepetitions = 10000;
 /// How many patterns may be at work inside each other, by the products of one or the regions of another.
 constexpr unsigned maxDepth = 500;
+/// How many patterns may fail within others before no operation is tried twice there.
+constexpr unsigned maxFailures = 100;
 
 ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
                                    const FrozenRewritePatternSet &patterns, const ConversionConfig &config,
@@ -119,8 +121,7 @@ bool ConversionDriver::fold(Operation *op) {
   const SavedOperation &saved = log.save(op);
   dosk::SmallVector<OpFoldResult, 4> answers;
   bool folds = succeeded(foldWithConstants(op, answers));
-  bool isUnchanged = saved.isUnchanged();
-  if (!folds || (answers.empty() && isUnchanged)) {
+  if (!folds || (answers.empty() && saved.isUnchanged())) {
     log.undo(start);
     return false;
   }
@@ -145,7 +146,39 @@ bool ConversionDriver::fold(Operation *op) {
   return (log.isSound(start) && legalizeProducts(start)) || undo(start);
 }
 
+std::vector<const void *> ConversionDriver::describe(Operation *op) const {
+  if (op->getNumRegions() != 0 && !log.isOriginal(op))
+    return {};
+  std::vector<const void *> description;
+  auto add = [&](Operation *part) {
+    description.push_back(log.isOriginal(part) ? part : nullptr);
+    description.push_back(part->getName().getImpl());
+    description.push_back(part->getAttrDictionary().getAsOpaquePointer());
+  };
+  add(op);
+  if (Operation *holder = op->getParentOp())
+    add(holder);
+  for (Value operand : op->getOperands())
+    for (Value value : operand ? promises.getNewest(operand) : dosk::SmallVector<Value, 2>()) {
+      if (Operation *definition = value.getDefiningOp())
+        add(definition);
+      else
+        description.push_back(value.getAsOpaquePointer());
+      description.push_back(value.getType().getAsOpaquePointer());
+    }
+  description.push_back(nullptr);
+  for (Type type : op->getResultTypes())
+    description.push_back(type.getAsOpaquePointer());
+  return description;
+}
+
 bool ConversionDriver::applyPatterns(Operation *op) {
+  std::vector<const void *> description;
+  if (depth > 1 && failures >= maxFailures) {
+    description = describe(op);
+    if (inVain.count(description))
+      return false;
+  }
   for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
     if (!pattern->hasBoundedRewriteRecursion() &&
         std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
@@ -157,7 +190,10 @@ bool ConversionDriver::applyPatterns(Operation *op) {
     isEndless &= depth > 1;
     if (isStuck || isEndless)
       return false;
+    ++failures;
   }
+  if (!description.empty())
+    inVain.insert(std::move(description));
   return false;
 }
 
@@ -274,7 +310,7 @@ std::vector<Operation *> ConversionDriver::collect(dosk::MutableArrayRef<Region>
         op.walk<WalkOrder::PreOrder>([&](Operation *nested) {
           if (!promises.isPromise(nested))
             operations.push_back(nested);
-          return target.isRecursivelyLegal(nested) ? WalkResult::Skip : WalkResult::Advance;
+          return isLegalInside(nested) ? WalkResult::Skip : WalkResult::Advance;
         });
   return operations;
 }
@@ -304,7 +340,7 @@ std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver
     Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
-    return target.isRecursivelyLegal(op) ? WalkResult::Skip : WalkResult::Advance;
+    return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
   });
   return unlegalized;
 }
@@ -360,6 +396,8 @@ LogicalResult ConversionDriver::run() {
       continue;
     Legality legality = target.getLegality(op);
     size_t start = log.size();
+    failures = 0;
+    inVain.clear();
     if (!legalize(op, legality))
       isHopeless.insert(op, true);
     else if (legality != Legality::Legal && log.size() > start)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "pyxo/rewrite/ConversionCasts.h"
 #include "pyxo/rewrite/ForwardingListener.h"
 
@@ -41,11 +43,17 @@ private:
   }
   std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
   bool isNestedInLegal(Operation *op) const;
+  bool isLegalInside(Operation *op) const {
+    return op->getNumRegions() != 0 && target.isRecursivelyLegal(op);
+  }
 
   /// False when the operation must not stay as it is.
   bool legalize(Operation *op, Legality legality);
   bool fold(Operation *op);
   bool applyPatterns(Operation *op);
+  /// What an operation looks like, so that one that was undone is known when it comes again. Nothing where
+  /// that can't be told.
+  std::vector<const void *> describe(Operation *op) const;
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
@@ -80,6 +88,10 @@ private:
   bool isStuck = false;
   /// Set when patterns have made ever more of their own kind. On the way back, no others are tried.
   bool isEndless = false;
+  /// How often patterns have failed within others since these began, and which operations have then been in
+  /// vain. They would be again, in ever more combinations.
+  unsigned failures = 0;
+  std::set<std::vector<const void *>> inVain;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;
   /// The same, with whether that has changed anything.

@@ -277,6 +277,47 @@ TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   EXPECT_EQ(outline(), "for{for{for{}}}");
 }
 
+/// What has failed is not tried again in each combination with what else fails.
+TEST_F(DialectConversionTest, GivesUpInTime) {
+  constexpr unsigned depth = 30, most = 100000;
+  unsigned count = 0;
+  // Each holder is changed, has its region converted, and then fails.
+  std::string nested;
+  for (unsigned i = 0; i < depth; ++i)
+    nested = "\"x.holder\"() ({" + nested + "}) : () -> ()";
+  parse(nested);
+  addPattern("x.holder", [&](Operation *op, PatternRewriter &rewriter) {
+    rewriter.modifyOpInPlace(op, [&] { op->setAttr("half", rewriter.getUnitAttr()); });
+    if (++count < most) {
+      auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
+      EXPECT_TRUE(succeeded(conversion.legalize(&op->getRegion(0))));
+    }
+    return success(count >= most);
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_LT(count, most);
+
+  // There are two ways from each step to the next, but none from the last one.
+  count = 0;
+  parse(R"(%a = "x.value"() : () -> i32  %b = "x.0"(%a) : (i32) -> i32  "x.user"(%b) : (i32) -> ())");
+  auto addWay = [&](const std::string &from, const std::string &to) {
+    target.setOpAction(to, Action::Illegal);
+    addPattern(from, [&count, to](Operation *op, PatternRewriter &rewriter) {
+      rewriter.replaceOp(op, makeLike(op, to, rewriter));
+      return success(++count < most);
+    });
+  };
+  for (unsigned i = 0; i < depth; ++i) {
+    std::string from = "x." + std::to_string(i), to = "x." + std::to_string(i + 1);
+    addWay(from, to);
+    addWay(from, from + "a");
+    addWay(from + "a", to);
+  }
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_LT(count, most);
+  EXPECT_EQ(outline(), "value 0 user");
+}
+
 /// Whoever used a value must still come behind what stands for it, be that of the same type or of another.
 TEST_F(DialectConversionTest, RefusesValuesThatComeTooLate) {
   for (Type type : {i32, Type(IntegerType::get(&context, 64))}) {
