@@ -260,7 +260,7 @@ bool parseSumProperty(OpAsmParser &parser, int64_t &second, int64_t first) {
     return true;
   if (add(first, second) == sum)
     return false;
-  parser.emitError(start, "Expected sum to equal first + second").report();
+  parser.emitError(start, "Expected sum to equal first + second");
   return true;
 }
 

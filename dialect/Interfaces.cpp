@@ -15,9 +15,9 @@ using namespace pyxo;
 
 // Remarks.
 
-void TestType::printTypeC(Location location) const { (emitRemark(location) << *this << " - TestC").report(); }
+void TestType::printTypeC(Location location) const { emitRemark(location) << *this << " - TestC"; }
 void TestType::printTypeC(Location location, int value) const {
-  (emitRemark(location) << *this << " - " << value << " - Int TestC").report();
+  emitRemark(location) << *this << " - " << value << " - Int TestC";
 }
 
 // Layout.

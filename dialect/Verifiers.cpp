@@ -15,7 +15,7 @@ dosk::LogicalResult TestVerifiersOp::verify() {
   Operation *definition = (*this)->getOperand(0).getDefiningOp();
   if (definition && failed(pyxo::verify(definition)))
     return emitOpError("operand hasn't been verified");
-  pyxo::emitRemark(getLoc(), "success run of verifier").report();
+  pyxo::emitRemark(getLoc(), "success run of verifier");
   return dosk::success();
 }
 
@@ -26,7 +26,7 @@ dosk::LogicalResult TestVerifiersOp::verifyRegions() {
     for (Operation &nested : block)
       if (failed(pyxo::verify(&nested)))
         return emitOpError("nested op hasn't been verified");
-  pyxo::emitRemark(getLoc(), "success run of region verifier").report();
+  pyxo::emitRemark(getLoc(), "success run of region verifier");
   return dosk::success();
 }
 

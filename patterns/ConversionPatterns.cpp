@@ -45,5 +45,5 @@ void test::addConversions(RewritePatternSet &patterns, dosk::ArrayRef<Conversion
 
 void test::remarkOn(const dosk::SetVector<Operation *> &operations, dosk::StringRef verdict) {
   for (Operation *op : operations)
-    (op->emitRemark() << "op '" << op->getName() << "' " << verdict).report();
+    op->emitRemark() << "op '" << op->getName() << "' " << verdict;
 }

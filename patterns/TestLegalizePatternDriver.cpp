@@ -108,12 +108,12 @@ struct TestLegalizePatternDriver : TestPass<TestLegalizePatternDriver> {
     case ConversionMode::Full:
       target.setLegalityCallback([](Operation *op) { return isMarked(op, "test.dynamically_legal"); });
       if (failed(applyFullConversion(getOperation(), target, std::move(patterns), config)))
-        getOperation()->emitRemark("applyFullConversion failed").report();
+        getOperation()->emitRemark("applyFullConversion failed");
       return;
     case ConversionMode::Partial:
       config.unlegalizedOps = &operations;
       if (failed(applyPartialConversion(getOperation(), target, std::move(patterns), config)))
-        getOperation()->emitRemark("applyPartialConversion failed").report();
+        getOperation()->emitRemark("applyPartialConversion failed");
       return remarkOn(operations, "is not legalizable");
     case ConversionMode::Analysis:
       config.legalizableOps = &operations;

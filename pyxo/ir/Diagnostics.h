@@ -99,7 +99,7 @@ private:
 
 /// A diagnostic that is still being written; it is reported when it ends. An inactive one swallows what is
 /// streamed into it.
-class [[nodiscard]] PYXO_EXPORT InFlightDiagnostic {
+class PYXO_EXPORT InFlightDiagnostic {
 public:
   InFlightDiagnostic() = default;
   explicit InFlightDiagnostic(Diagnostic &&diagnostic) : diagnostic(std::move(diagnostic)) {}
@@ -216,14 +216,14 @@ inline InFlightDiagnostic emitRemark(Location location, dosk::StringRef text = {
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(std::optional<Location> location, Pieces &&...pieces) {
   if (location)
-    ((emitError(*location) << ... << std::forward<Pieces>(pieces))).report();
+    (emitError(*location) << ... << std::forward<Pieces>(pieces));
   return dosk::failure();
 }
 /// The same for a function that makes the error, which may be null.
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(EmitErrorFn emitError, Pieces &&...pieces) {
   if (emitError)
-    ((emitError() << ... << std::forward<Pieces>(pieces))).report();
+    (emitError() << ... << std::forward<Pieces>(pieces));
   return dosk::failure();
 }
 

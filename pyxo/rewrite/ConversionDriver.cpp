@@ -357,7 +357,7 @@ void ConversionDriver::report(Operation *op, Legality legality) const {
                        : legality == Legality::Illegal
                            ? "is illegal, and no pattern makes it legal"
                            : "is not known to be legal, and no pattern makes it so";
-  op->emitOpError(reason).report();
+  op->emitOpError(reason);
 }
 
 /// Whether blocks get what they take. Where one has other arguments now, whoever leads there must have been
@@ -366,7 +366,7 @@ static bool areBranchesSound(Operation *root) {
   WalkResult result = root->walk([&](Operation *op) {
     if (isSoundBranch(op))
       return WalkResult::Advance;
-    op->emitOpError("does not pass what its successor takes after the conversion").report();
+    op->emitOpError("does not pass what its successor takes after the conversion");
     return WalkResult::Interrupt;
   });
   return result != WalkResult::Interrupt;

@@ -21,8 +21,8 @@ struct Talker : OwnType<Talker, test::TestBaseTypeInterfacePrintTypeA::Trait,
                         test::TestBaseTypeInterfacePrintTypeB::Trait, test::TestTypeInterface::Trait> {
   static constexpr dosk::StringRef name = "own.talker";
   using Base::Base;
-  void printTypeC(Location location) const { (emitRemark(location) << "own").report(); }
-  void printTypeC(Location location, int value) const { (emitRemark(location) << "own " << value).report(); }
+  void printTypeC(Location location) const { emitRemark(location) << "own"; }
+  void printTypeC(Location location, int value) const { emitRemark(location) << "own " << value; }
 };
 
 /// Lists an interface without its base.
