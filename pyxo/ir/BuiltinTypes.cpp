@@ -213,8 +213,8 @@ RankedTensorType RankedTensorType::getChecked(EmitErrorFn emitError, Shape shape
     return RankedTensorType();
   return get(shape, elementType, encoding);
 }
-LogicalResult RankedTensorType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType,
-                                                 Attribute encoding) {
+LogicalResult RankedTensorType::verify(EmitErrorFn emitError, Shape shape, Type elementType,
+                                       Attribute encoding) {
   if (auto judge = dyn_cast<VerifiableTensorEncoding>(encoding))
     return judge.verifyEncoding(shape, elementType, emitError);
   return dosk::success();
@@ -291,8 +291,8 @@ MemRefType MemRefType::getChecked(EmitErrorFn emitError, Shape shape, Type eleme
     return MemRefType();
   return get(shape, elementType, layout, memorySpace);
 }
-LogicalResult MemRefType::verifyInvariants(EmitErrorFn emitError, Shape shape, Type elementType,
-                                           Attribute layout, Attribute) {
+LogicalResult MemRefType::verify(EmitErrorFn emitError, Shape shape, Type elementType, Attribute layout,
+                                 Attribute) {
   if (failed(verifyMemRefElement(emitError, elementType)))
     return dosk::failure();
   if (!layout)

@@ -248,8 +248,8 @@ public:
   static RankedTensorType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
                                      Attribute encoding = {});
   /// An encoding that can judge is asked.
-  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape,
-                                              Type elementType, Attribute encoding);
+  static dosk::LogicalResult verify(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
+                                    Attribute encoding);
 
   dosk::ArrayRef<int64_t> getShape() const;
   Type getElementType() const;
@@ -310,8 +310,8 @@ public:
                         Attribute memorySpace = {});
   static MemRefType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
                                Attribute layout = {}, Attribute memorySpace = {});
-  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape,
-                                              Type elementType, Attribute layout, Attribute memorySpace);
+  static dosk::LogicalResult verify(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
+                                    Attribute layout, Attribute memorySpace);
 
   dosk::ArrayRef<int64_t> getShape() const;
   Type getElementType() const;

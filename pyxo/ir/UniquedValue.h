@@ -249,11 +249,26 @@ public:
   /// Verifies the parameters first; the null handle after a failure.
   template <class... Args>
   static Concrete getChecked(EmitErrorFn emitError, PYXOContext *context, Args... arguments) {
-    if constexpr (requires { Concrete::verifyInvariants(emitError, arguments...); }) {
-      if (failed(Concrete::verifyInvariants(emitError, arguments...)))
-        return Concrete();
-    }
+    if (failed(Concrete::verifyInvariants(emitError, arguments...)))
+      return Concrete();
     return Concrete::get(context, std::move(arguments)...);
+  }
+  template <class... Args>
+  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, const Args &...arguments) {
+    if (failed(Concrete::verifyInvariantsImpl(emitError, arguments...)))
+      return dosk::failure();
+    return Concrete::verify(emitError, arguments...);
+  }
+
+  // What a class may have its own version of: the checks that its definition asks for, and others.
+
+  template <class... Args>
+  static dosk::LogicalResult verifyInvariantsImpl(EmitErrorFn, const Args &...) {
+    return dosk::success();
+  }
+  template <class... Args>
+  static dosk::LogicalResult verify(EmitErrorFn, const Args &...) {
+    return dosk::success();
   }
 
 protected:

@@ -38,12 +38,11 @@ struct CountedAttr
     : detail::StorageUserBase<CountedAttr, Attribute, CountedStorage, detail::AttributeUniquer> {
   static constexpr dosk::StringRef name = "uniquing.counted";
   using Base::Base;
-  static dosk::LogicalResult verifyInvariants(EmitErrorFn emitError, const Counted &counted) {
-    if (counted.value >= 0)
-      return dosk::success();
-    if (emitError)
-      emitError() << "negative";
-    return dosk::failure();
+  static dosk::LogicalResult verifyInvariantsImpl(EmitErrorFn emitError, const Counted &counted) {
+    return counted.value >= 0 ? dosk::success() : emitOptionalError(emitError, "negative");
+  }
+  static dosk::LogicalResult verify(EmitErrorFn emitError, const Counted &counted) {
+    return counted.value < 100 ? dosk::success() : emitOptionalError(emitError, "too many");
   }
 };
 
@@ -92,6 +91,7 @@ TEST(UniquingTest, ParametersAreMovedInAndDestroyedWithTheContext) {
     EXPECT_EQ(Counted::living, 1);
     EXPECT_EQ(CountedAttr::getChecked({}, &context, Counted(1)), first);
     EXPECT_FALSE(CountedAttr::getChecked({}, &context, Counted(-1)));
+    EXPECT_FALSE(CountedAttr::getChecked({}, &context, Counted(100)));
   }
   EXPECT_EQ(Counted::living, 0);
 }
