@@ -43,7 +43,13 @@ public:
   InterfaceHandle(ValueT value, const Concept *methods)
       : ValueT(methods ? value : ValueT()), methods(methods) {}
 
-  static TypeID getInterfaceID() { return TypeID::get<Concrete>(); }
+  static TypeID getInterfaceID() {
+    static_assert(!requires { typename Concrete::template Trait<Concrete>; } ||
+                      requires { typename Concrete::template Trait<Concrete>::ModelT; },
+                  "the Trait<T> of an interface needs 'using ModelT = Model<T>;': the methods of classes that "
+                  "list it");
+    return TypeID::get<Concrete>();
+  }
 
 protected:
   const Concept *getMethods() const { return methods; }

@@ -138,6 +138,9 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
                        }) {
     // Its outcome stands as it is: an operation with several results has no folding trait.
     return Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op)), results);
+  } else {
+    static_assert(!requires { &Concrete::fold; },
+                  "'fold' takes a dosk::ArrayRef<Attribute>, or the operation needs a FoldAdaptor");
   }
   if (!results.empty())
     return own;

@@ -48,3 +48,13 @@ builtin.module {
 ]])
   message(FATAL_ERROR "unexpected output:\n${output}")
 endif()
+
+# What would compile and never work is an error that names what to add.
+execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refused OUTPUT_VARIABLE output
+                ERROR_VARIABLE output)
+foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor")
+  string(FIND "${output}" "${advice}" place)
+  if(place EQUAL -1)
+    message(FATAL_ERROR "nothing says \"${advice}\":\n${output}")
+  endif()
+endforeach()

@@ -1,0 +1,31 @@
+// What the libraries refuse, with a way out.
+
+#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/rewrite/DialectConversion.h"
+
+using namespace pyxo;
+
+struct CountInterfaceTraits {
+  struct Concept {
+    unsigned (*count)(const Concept *, Operation *);
+  };
+  template <class ConcreteOp>
+  struct Model;
+  template <class ConcreteModel>
+  struct FallbackModel;
+};
+struct CountInterface : OpInterface<CountInterface, CountInterfaceTraits> {
+  using InterfaceBase::InterfaceBase;
+  template <class ConcreteOp>
+  struct Trait : OpTrait::TraitBase<ConcreteOp, Trait> {};
+};
+bool canCount(Operation *op) { return isa<CountInterface>(op); }
+
+struct ShowOp : Op<ShowOp> {
+  using Op::Op;
+  OpFoldResult fold(int constants);
+};
+struct ShowPattern : OpConversionPattern<ShowOp> {};
+dosk::LogicalResult foldShow(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results) {
+  return ShowOp::foldHook(op, {}, results);
+}
