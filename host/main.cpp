@@ -41,7 +41,8 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
 
   // Neither is ever freed: the process ends sooner than they could be taken apart.
   PYXOContext *context = makeContext().release();
-  if (failed(line->findDialectVersions(context, complain)))
+  if (failed(line->findDialectVersions(context, complain)) ||
+      failed(line->passes.checkAnchors(context, complain)))
     return WrongCommandLine;
   dosk::raw_buffer_ostream output;
   Operation *module = transform(context, std::move(*input), *line, output).release();

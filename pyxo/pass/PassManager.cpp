@@ -108,6 +108,15 @@ dosk::LogicalResult PassManager::addPipeline(dosk::StringRef text, Pass::ErrorHa
   return dosk::success();
 }
 
+dosk::LogicalResult PassManager::checkAnchors(PYXOContext *context, Pass::ErrorHandler emitError) const {
+  for (const Step &step : steps)
+    for (const std::string &anchor : step.anchors)
+      if (!OperationName(anchor, context).isRegistered())
+        return emitError("there is no operation '" + anchor + "' for '" + step.pass->getArgument().str() +
+                         "' to run on");
+  return dosk::success();
+}
+
 dosk::LogicalResult PassManager::prepare(Operation *root) {
   PYXOContext *context = root->getContext();
   DialectRegistry dependencies;
@@ -170,7 +179,7 @@ dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
     if (!pass.hasFailed)
       continue;
     if (errors.getCount() == 0)
-      target->emitError("pass '" + pass.getArgument().str() + "' failed").report();
+      target->emitError("pass '" + pass.getArgument().str() + "' failed");
     return dosk::failure();
   }
   return dosk::success();
