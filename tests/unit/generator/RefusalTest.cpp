@@ -144,6 +144,9 @@ static const Refusal refusals[] = {
      {R"(XAttr: the form names "a", which is no parameter; mend the name)"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("`x`"); },
      {R"(XAttr: the form never writes the parameter "a"; add it)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<StringAttr>").form("a"); },
+     {"XAttr: the type of \"a\" names StringAttr, which C++ doesn't know; write classes in full, as in "
+      "pyxo::StringAttr"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: its parameters need a text; give it a form, or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
