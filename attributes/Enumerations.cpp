@@ -1,4 +1,4 @@
-#include "ops/Constraints.h"
+#include "attributes/EnumerationNames.h"
 
 using namespace generator;
 

@@ -98,6 +98,7 @@ void TestDialect::registerOpsSyntax() { registerSyntaxOperations(this); }
 void TestDialect::registerInterfaces() {
   addTextInterfaces(*this);
   addTransformInterfaces(*this);
+  addReductionInterface(*this);
   addBytecodeInterface(*this);
   addToEmitCInterface(*this);
 }

@@ -8,8 +8,10 @@ class TestDialect;
 
 /// The store of its resources, and names for attributes and types.
 void addTextInterfaces(TestDialect &dialect);
-/// Where constants go, how calls are inlined and what makes test cases smaller.
+/// Where constants go and how calls are inlined.
 void addTransformInterfaces(TestDialect &dialect);
+/// What makes test cases smaller: the declarative patterns, which bring this function along.
+void addReductionInterface(TestDialect &dialect);
 void addBytecodeInterface(TestDialect &dialect);
 void addToEmitCInterface(TestDialect &dialect);
 

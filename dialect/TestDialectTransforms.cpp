@@ -4,11 +4,9 @@
 #include "ops/ControlFlow.h"
 #include "ops/Conversions.h"
 #include "ops/Regions.h"
-#include "patterns/TestPatterns.h"
 #include "pyxo/dialects/cf/ControlFlowOps.h"
 #include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
-#include "pyxo/interfaces/DialectReductionPatternInterface.h"
 
 namespace test {
 
@@ -84,18 +82,10 @@ private:
   }
 };
 
-struct TestReductionPatternInterface : DialectReductionPatternInterface {
-  using DialectReductionPatternInterface::DialectReductionPatternInterface;
-
-  void populateReductionPatterns(RewritePatternSet &patterns) const final {
-    populateTestReductionPatterns(patterns);
-  }
-};
-
 }  // namespace
 
 void addTransformInterfaces(TestDialect &dialect) {
-  dialect.addInterfaces<TestDialectFoldInterface, TestInlinerInterface, TestReductionPatternInterface>();
+  dialect.addInterfaces<TestDialectFoldInterface, TestInlinerInterface>();
 }
 
 }  // namespace test

@@ -3,6 +3,8 @@
 #include <atomic>
 
 #include "attributes/Enumerations.h"
+#include "dialect/TestDialect.h"
+#include "dialect/TestDialectInterfaces.h"
 #include "ops/AttributeConstraints.h"
 #include "ops/Builders.h"
 #include "ops/Conversions.h"
@@ -13,6 +15,7 @@
 #include "ops/ValueGroups.h"
 #include "patterns/SharedPatterns.h"
 #include "patterns/rules/Rule.h"
+#include "pyxo/interfaces/DialectReductionPatternInterface.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Matchers.h"
 
@@ -430,3 +433,19 @@ void test::addTestNamedPatternRule(RewritePatternSet &patterns) {
   getRules().addTo(patterns, "TestNamedPatternRule");
 }
 void test::populateTestReductionPatterns(RewritePatternSet &patterns) { populateWithGenerated(patterns); }
+
+namespace {
+
+struct TestReductionPatternInterface : DialectReductionPatternInterface {
+  using DialectReductionPatternInterface::DialectReductionPatternInterface;
+
+  void populateReductionPatterns(RewritePatternSet &patterns) const final {
+    test::populateTestReductionPatterns(patterns);
+  }
+};
+
+}  // namespace
+
+void test::addReductionInterface(TestDialect &dialect) {
+  dialect.addInterfaces<TestReductionPatternInterface>();
+}
