@@ -2,6 +2,7 @@
 
 #include "attributes/Aliases.h"
 #include "attributes/Arrays.h"
+#include "attributes/Attributes.h"
 #include "attributes/Compound.h"
 #include "attributes/Elements.h"
 #include "attributes/Enumerations.h"
@@ -179,9 +180,10 @@ TEST_F(AttributeTest, AllMnemonicsAreOfferedInTheirOrder) {
   std::string text = "\"some.op\"() {a = #test.";
   CompletionRequest request = {text.size(), offer};
   EXPECT_FALSE(parseSourceText(&context, "text", text, &request));
-  ASSERT_EQ(offered.size(), 52u);
-  EXPECT_EQ(offered.front(), "smpla");
-  EXPECT_EQ(offered.back(), "bit_enum_vbar");
+  std::vector<std::string> registered;
+  for (const AttributeClassEntry *entry : getAttributeClasses())
+    registered.push_back(entry->mnemonic.str());
+  EXPECT_EQ(offered, registered);
 }
 
 TEST_F(AttributeTest, NestingHasItsLimit) {
