@@ -39,11 +39,12 @@ inline const AttributeConstraint BoolAttr = {.summary = "bool attribute",
 
 /// An integer attribute of one type. `plainType` is the C++ type of its values.
 inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::string &plainType) {
+  std::string getter = plainType == "int32_t" ? "getInt" : "getUInt";
   return {.summary = type.summary + " attribute",
           .storageClass = "pyxo::IntegerAttr",
           .test = "testType(attribute.getType(), " + asFunction(type) + ")",
           .plainType = plainType,
-          .read = "static_cast<" + plainType + ">(attribute.getInt())",
+          .read = "static_cast<" + plainType + ">(attribute." + getter + "())",
           .write = "builder.getIntegerAttr(" + type.build + ", static_cast<int64_t>(value))",
           .expectedType = type.build};
 }
@@ -133,10 +134,10 @@ inline const AttributeConstraint FlatSymbolRefAttr = {
     .read = "attribute.getValue()",
     .write = "FlatSymbolRefAttr::get(builder.getContext(), value)",
     .expectedType = noType};
-/// Can't be read as a plain location: there is none to stand for a missing attribute.
 inline const AttributeConstraint LocationAttr = {.summary = "location attribute",
                                                  .storageClass = "pyxo::LocationAttr",
                                                  .plainType = "pyxo::Location",
+                                                 .read = "Location(attribute)",
                                                  .write = "LocationAttr(value)"};
 inline const AttributeConstraint AffineMapAttr = {.summary = "AffineMap attribute",
                                                   .storageClass = "pyxo::AffineMapAttr",

@@ -130,7 +130,7 @@ Attribute detail::getDefaultGlobalMemorySpace(DataLayoutEntryInterface entry) {
 }
 uint64_t detail::getDefaultStackAlignment(DataLayoutEntryInterface entry) {
   auto value = dyn_cast<IntegerAttr>(getValueOrNull(entry));
-  return value ? static_cast<uint64_t>(value.getInt()) : 0;
+  return value ? value.getUInt() : 0;
 }
 Attribute detail::getDefaultFunctionPointerAlignment(DataLayoutEntryInterface entry) {
   return getValueOrNull(entry);

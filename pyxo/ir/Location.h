@@ -13,14 +13,15 @@ public:
   static LocationAttr castFrom(Attribute value) { return LocationAttr(value.getImpl()); }
 };
 
-/// Where something comes from; never null.
+/// Where something comes from. Null only stands for a missing attribute; operations always have a location.
 ///
 /// A place in a source text that was read is kept as a buffer number and an offset, and becomes an attribute
 /// only when somebody asks: most locations of a program are never looked at.
 class PYXO_EXPORT Location {
 public:
+  Location() = default;
   Location(LocationAttr attribute) : bits(reinterpret_cast<uintptr_t>(attribute.getAsOpaquePointer())) {
-    assert(attribute && "a location is never null");
+    assert(attribute && "only a missing location is null");
   }
   static constexpr uint32_t maxSourceBuffers = 1 << 24;
   /// The place `offset` bytes into a registered source buffer; see SourceBuffer.h.
@@ -28,6 +29,7 @@ public:
     return Location((static_cast<uint64_t>(buffer) << 40) | (offset << 1) | 1);
   }
 
+  explicit operator bool() const { return bits != 0; }
   operator LocationAttr() const { return getAttribute(); }
   operator Attribute() const { return getAttribute(); }
   LocationAttr getAttribute() const {
@@ -50,7 +52,7 @@ private:
   const void *getOpaque() const { return reinterpret_cast<const void *>(bits); }
   LocationAttr resolve() const;
 
-  uint64_t bits;
+  uint64_t bits = 0;
 };
 
 template <>

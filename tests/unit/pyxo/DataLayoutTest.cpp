@@ -101,4 +101,10 @@ TEST_F(DataLayoutTest, TypesJudgeWhatIsSaidOfThem) {
   EXPECT_EQ(getComplaint(inner), "'t.scope' op expected one data layout specification, but had 2");
 }
 
+TEST_F(DataLayoutTest, AlignmentsHaveNoSign) {
+  Attribute entry = DataLayoutEntryAttr::get(builder.getStringAttr("stack"),
+                                             builder.getIntegerAttr(builder.getIntegerType(8), 128));
+  EXPECT_EQ(detail::getDefaultStackAlignment(cast<DataLayoutEntryInterface>(entry)), 128u);
+}
+
 }  // namespace

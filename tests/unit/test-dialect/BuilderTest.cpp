@@ -6,8 +6,10 @@
 #include "ops/ControlFlow.h"
 #include "ops/Conversions.h"
 #include "ops/Folding.h"
+#include "ops/Locations.h"
 #include "ops/Patterns.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Verifier.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
@@ -45,6 +47,24 @@ TEST_F(BuilderTest, ArraysAreGivenAndTakenAsTheirElements) {
   EXPECT_TRUE(op.getAAttr() && op.getCAttr()) << "no elements make an empty attribute";
   op.setB({});
   EXPECT_TRUE(op.getB().empty());
+  op->destroy();
+}
+
+TEST_F(BuilderTest, NumbersWithoutASignStayPositiveHoweverNarrow) {
+  auto op = test::OpNativeCodeCall1::create(builder, location, builder.getI32Type(), Value(), Value(), false,
+                                            UINT64_MAX, 1);
+  EXPECT_EQ(op.getAttr1(), UINT64_MAX);
+  op->setInherentAttr(builder.getStringAttr("attr1"), builder.getI32IntegerAttr(-1));
+  EXPECT_EQ(op.getAttr1(), UINT32_MAX);
+  op->destroy();
+}
+
+TEST_F(BuilderTest, LocationsAreTakenAndGivenAsSuch) {
+  Location place = FileLineColLoc::get(&context, "file", 1, 2);
+  auto op = test::TestLocationAttrOp::create(builder, location, place);
+  EXPECT_EQ(op.getLocAttr(), place);
+  op.setLocAttrAttr({});
+  EXPECT_FALSE(op.getLocAttr());
   op->destroy();
 }
 
