@@ -51,7 +51,7 @@ private:
   /// A pass, or anchors and the first pass within them.
   dosk::LogicalResult readElement() {
     dosk::StringRef name = takeName();
-    for (; take('('); name = takeName())
+    for (; !name.empty() && take('('); name = takeName())
       anchors.push_back(name);
     if (name.empty())
       return emitError("expected the name of a pass in the pipeline before '" + text.str() + "'");

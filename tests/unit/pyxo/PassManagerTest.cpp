@@ -105,6 +105,7 @@ TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
       {"t.inner(visit", "'t.inner(' in the pipeline is never closed"},
       {"visit)", "')' in the pipeline closes nothing"},
       {"visit,", "expected the name of a pass in the pipeline before ''"},
+      {"t.inner((visit))", "expected the name of a pass in the pipeline before '(visit))'"},
       {"visit visit", "expected ',' in the pipeline before 'visit'"},
       {"visit{rounds=1", "the options of 'visit' are never closed by '}'"},
       {"visit{depth=1}", "'visit' has no option 'depth'"},
