@@ -92,7 +92,7 @@ void ChangeLog::erase(Operation *op) {
   Change &change = add(Kind::Erased, op);
   change.block = op->getBlock();
   change.before = op->getNextNode();
-  op->walk([&](Operation *nested) {
+  visit(op, [&](Operation *nested) {
     lives.insert(nested, {changes.size(), 0}).first->isErased = true;
     if (!change.references && (nested->getNumOperands() != 0 || nested->hasSuccessors()))
       change.references = std::make_unique<References>();
@@ -111,7 +111,7 @@ void ChangeLog::erase(Operation *op) {
 
 void ChangeLog::restoreReferences(const Change &change) {
   size_t operands = 0, successors = 0;
-  change.op->walk([&](Operation *nested) {
+  visit(change.op, [&](Operation *nested) {
     lives.find(nested)->isErased = false;
     for (OpOperand &operand : nested->getOpOperands())
       if (Value value = change.references->operands[operands++])
@@ -282,7 +282,7 @@ void ChangeLog::undo(size_t start) {
     undo(changes.back());
     changes.pop_back();
   }
-  auto forget = [&](Operation *op) { op->walk([&](Operation *nested) { lives.erase(nested); }); };
+  auto forget = [&](Operation *op) { visit(op, [&](Operation *nested) { lives.erase(nested); }); };
   for (Operation *op : unmadeOperations)
     forget(op);
   for (Block *block : unmadeBlocks)
@@ -370,7 +370,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {
   dosk::SetVector<Operation *> products;
   auto addMade = [&](Operation *op) {
     if (!isErased(op))
-      op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
+      visit<WalkOrder::PreOrder>(op, [&](Operation *nested) {
         // What has only moved into a new operation or block is no product.
         if (isMadeSince(nested, start))
           products.insert(nested);

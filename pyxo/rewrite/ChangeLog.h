@@ -179,8 +179,16 @@ private:
     change.op = op;
     return change;
   }
+  /// A walk that costs nothing where an operation holds no others, as most do.
+  template <WalkOrder order = WalkOrder::PostOrder, class Callback>
+  static void visit(Operation *op, Callback callback) {
+    if (op->getNumRegions() == 0)
+      callback(op);
+    else
+      op->walk<order>(callback);
+  }
   void addBirth(Operation *op) {
-    op->walk([&](Operation *nested) { lives.insert(nested, {changes.size(), 0}); });
+    visit(op, [&](Operation *nested) { lives.insert(nested, {changes.size(), 0}); });
   }
   bool isMadeSince(const Operation *op, size_t start) const {
     const Life *life = lives.find(op);

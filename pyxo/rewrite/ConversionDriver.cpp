@@ -244,8 +244,15 @@ static bool isSoundBranch(Operation *op) {
   return succeeded(verifyBranchOpInterface(op));
 }
 
+bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> hopeless) const {
+  return !isStuck && !isEndless && std::all_of(hopeless.begin(), hopeless.end(), [&](Operation *op) {
+    return log.isErased(op) || isAcceptable(target.getLegality(op));
+  });
+}
+
 bool ConversionDriver::legalizeProducts(size_t start) {
   bool hasBranches = false;
+  dosk::SmallVector<Operation *, 1> hopeless;
   for (Operation *op : log.getProducts(start)) {
     if (promises.isPromise(op))
       promises.addCopy(op);
@@ -253,12 +260,19 @@ bool ConversionDriver::legalizeProducts(size_t start) {
     if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
       continue;
     Legality legality = target.getLegality(op);
-    if (!legalize(op, legality))
-      return false;
+    if (!legalize(op, legality)) {
+      // Only who uses it might take it along.
+      if (op->use_empty() || isStuck || isEndless)
+        return false;
+      hopeless.push_back(op);
+      continue;
+    }
     // Nobody has vouched for it, so it must at least make sense.
     if (legality == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
       return false;
   }
+  if (!areSettled(hopeless))
+    return false;
   // Who leads a branch to another block answers for what it passes there.
   if (hasBranches)
     for (Operation *branch : log.getRedirected(start))
@@ -319,19 +333,22 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   // These are no products: each pattern may have its turn at them.
   std::vector<const RewritePattern *> outer;
   outer.swap(inProgress);
-  bool areLegal = true;
+  std::vector<Operation *> hopeless;
   for (Operation *op : collect({region, 1})) {
     if (log.isErased(op) || isSettled.find(op))
       continue;
     size_t start = log.size();
-    areLegal = legalize(op, target.getLegality(op));
-    if (!areLegal)
-      break;
+    if (!legalize(op, target.getLegality(op))) {
+      hopeless.push_back(op);
+      if (isStuck || isEndless)
+        break;
+      continue;
+    }
     settled.push_back({log.size(), op});
     isSettled.insert(op, log.size() > start);
   }
   outer.swap(inProgress);
-  return success(areLegal);
+  return success(areSettled(hopeless));
 }
 
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() const {

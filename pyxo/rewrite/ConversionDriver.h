@@ -57,6 +57,8 @@ private:
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
+  /// Whether operations for which there was no way have gone with others, or have been changed by them.
+  bool areSettled(dosk::ArrayRef<Operation *> hopeless) const;
   bool mayChange(Value value) const;
   bool canKeepPromises(size_t start);
   /// Always false.

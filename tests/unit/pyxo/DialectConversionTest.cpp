@@ -277,6 +277,27 @@ TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   EXPECT_EQ(outline(), "for{for{for{}}}");
 }
 
+/// A product for which there is no way may go with the next one.
+TEST_F(DialectConversionTest, JudgesProductsTogether) {
+  parse(R"("x.root"() : () -> ())");
+  target.setOpAction("x.illegal", Action::Illegal);
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    Operation *illegal = rewriter.create(op->getLoc(), "x.illegal", {}, i32);
+    rewriter.create(op->getLoc(), "x.user", illegal->getResults());
+    rewriter.eraseOp(op);
+    return success();
+  });
+  addPattern("x.user", [](Operation *op, PatternRewriter &rewriter) {
+    Operation *producer = op->getOperand(0).getDefiningOp();
+    rewriter.create(op->getLoc(), "x.done", {});
+    rewriter.eraseOp(op);
+    rewriter.eraseOp(producer);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "done");
+}
+
 /// What has failed is not tried again in each combination with what else fails.
 TEST_F(DialectConversionTest, GivesUpInTime) {
   constexpr unsigned depth = 30, most = 100000;
