@@ -462,7 +462,7 @@ private:
   }
 
   LogicalResult readRegion(ByteCursor &cursor, Region &region, unsigned depth) {
-    if (depth > mostRegionsAround)
+    if (depth > mostLevels)
       return emitError() << "regions are nested too deeply";
     size_t blockCount;
     if (!cursor.readCount(blockCount) ||

@@ -255,7 +255,7 @@ private:
   }
 
   void writeRegion(Region &region, ByteSink &sink, unsigned depth) {
-    if (depth > mostRegionsAround)
+    if (depth > mostLevels)
       return fail("its regions are nested too deeply");
     numberBlocks(region);
     sink.writeUnsigned(region.size());
@@ -300,7 +300,7 @@ private:
     /// All in an operation, but for what lies too deep to be written.
     void defineAll(Operation *op, unsigned depth = 0) {
       define(op);
-      if (depth == mostRegionsAround)
+      if (depth == mostLevels)
         return;
       for (Region &region : op->getRegions())
         for (Block &block : region) {

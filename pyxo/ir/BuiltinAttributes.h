@@ -124,6 +124,9 @@ public:
     return dosk::detail::mixHashes(reinterpret_cast<uintptr_t>(attribute.name.getAsOpaquePointer()),
                                    reinterpret_cast<uintptr_t>(attribute.value.getAsOpaquePointer()));
   }
+  friend detail::Extent measureParameter(const NamedAttribute &attribute) {
+    return attribute.value.getExtent();
+  }
 
 private:
   StringAttr name;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <map>
 #include <set>
 #include <string>
@@ -51,6 +52,8 @@ public:
   /// Whether this thread may load dialects. Those that others use at the same time may not change.
   bool canLoadDialects() const { return !isMultithreaded || std::this_thread::get_id() == loadingThread; }
 
+  /// Whether anybody has made an attribute or type that is nested more deeply than programs may be.
+  std::atomic<bool> hasDeepValues = false;
   bool allowsUnregisteredDialects = false;
   bool isMultithreaded = false;
   /// The one that let others use the context too.

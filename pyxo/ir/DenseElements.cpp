@@ -20,6 +20,13 @@ using dosk::StringRef;
 
 namespace detail {
 
+/// Elements are written in a list for each dimension, with their type behind them.
+static Extent measureElements(Type type) {
+  Extent extent = type.getExtent();
+  extent.add({static_cast<uint32_t>(ShapedType(type).getShape().size()), 0});
+  return extent;
+}
+
 /// The shaped type, and one element or all of them.
 struct DenseIntOrFPElementsAttrStorage
     : ParametricStorage<DenseIntOrFPElementsAttrStorage, AttributeStorage, Type, ArrayRef<char>> {
@@ -32,6 +39,7 @@ struct DenseIntOrFPElementsAttrStorage
     auto *storage =
         new (allocator.allocate<DenseIntOrFPElementsAttrStorage>()) DenseIntOrFPElementsAttrStorage();
     storage->parameters = KeyTy(std::get<0>(key), ArrayRef<char>(copy, bytes.size()));
+    storage->setContent(measureElements(std::get<0>(key)));
     return storage;
   }
 };
@@ -44,7 +52,9 @@ struct DenseStringElementsAttrStorage
     for (StringRef text : std::get<1>(key))
       texts.push_back(allocator.copyInto(text));
     std::get<1>(key) = texts;
-    return ParametricStorage::construct(allocator, std::move(key));
+    auto *storage = ParametricStorage::construct(allocator, std::move(key));
+    storage->setContent(measureElements(storage->get<0>()));
+    return storage;
   }
 };
 

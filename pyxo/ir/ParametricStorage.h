@@ -54,6 +54,24 @@ uint64_t hashParameters(const First &first, const Rest &...rest) {
   return hash;
 }
 
+/// How much a parameter adds to the extent of a value.
+template <class T>
+Extent measureParameter(const T &value) {
+  if constexpr (requires { value.getExtent(); }) {
+    return value.getExtent();
+  } else if constexpr (requires { value.has_value(); }) {
+    return value ? measureParameter(*value) : Extent();
+  } else if constexpr (requires { value.begin(); }) {
+    Extent extent;
+    if constexpr (!std::is_arithmetic_v<std::remove_cvref_t<decltype(*value.begin())>>)
+      for (const auto &element : value)
+        extent.add(measureParameter(element));
+    return extent;
+  } else {
+    return Extent();
+  }
+}
+
 /// The storage of a class whose values are told apart by their parameters and hold nothing else.
 ///
 ///   struct PairAttrStorage : ParametricStorage<PairAttrStorage, AttributeStorage, Attribute, Attribute> {};
@@ -68,7 +86,13 @@ struct ParametricStorage : BaseStorage {
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(
-        [&](auto &...values) { return KeyTy(keepParameter(allocator, std::move(values))...); }, key);
+        [&](auto &...values) {
+          Extent content;
+          (content.add(measureParameter(values)), ...);
+          storage->setContent(content);
+          return KeyTy(keepParameter(allocator, std::move(values))...);
+        },
+        key);
     return storage;
   }
 

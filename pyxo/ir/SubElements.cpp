@@ -28,6 +28,9 @@ public:
 private:
   template <class Handle>
   Handle rebuild(Handle value) {
+    // No program can hold it, so nobody looks for anything in it.
+    if (value.getExtent().levels > mostLevels)
+      return value;
     bool isChanged = false;
     dosk::SmallVector<Attribute, 4> attributes;
     dosk::SmallVector<Type, 4> types;

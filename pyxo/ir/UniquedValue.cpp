@@ -51,6 +51,11 @@ StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
   return context->getImpl().uniquer;
 }
 
+template <class Handle>
+void HandleUniquer<Handle>::noteDeepValue(PYXOContext *context) {
+  context->getImpl().hasDeepValues = true;
+}
+
 // The handles are no exported classes themselves, so that each instance must say that it is.
 #define PYXO_INSTANTIATE(HANDLE)                                                                            \
   template PYXO_EXPORT AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *);  \
@@ -58,7 +63,8 @@ StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
   template PYXO_EXPORT AbstractClass<HANDLE>::AbstractClass(Dialect &, InterfaceMap &&, HasTraitFn, WalkFn, \
                                                             ReplaceFn, TypeID, dosk::StringRef);            \
   template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;           \
-  template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);
+  template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);                     \
+  template PYXO_EXPORT void HandleUniquer<HANDLE>::noteDeepValue(PYXOContext *);
 
 PYXO_INSTANTIATE(Attribute)
 PYXO_INSTANTIATE(Type)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "dosk/ArrayRef.h"
 #include "dosk/Function.h"
 #include "dosk/Hashing.h"
@@ -7,6 +9,7 @@
 #include "dosk/StringRef.h"
 #include "pyxo/ir/Casting.h"
 #include "pyxo/ir/InterfaceMap.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/StorageUniquer.h"
 
 // Attributes and types follow one plan: a handle that points to a uniqued record, which points to what the
@@ -105,8 +108,17 @@ public:
   const AbstractClass<Handle> &getAbstractClass() const { return *abstractClass; }
   void initializeAbstractClass(const AbstractClass<Handle> &record) { abstractClass = &record; }
 
+  Extent getExtent() const { return extent.load(std::memory_order_relaxed); }
+  /// Tells it what it holds.
+  void setContent(Extent content) {
+    content.add({content.levels + 1, 1});
+    extent.store(content, std::memory_order_relaxed);
+  }
+
 private:
   const AbstractClass<Handle> *abstractClass = nullptr;
+  /// It changes where the class lets a value be filled in later.
+  std::atomic<Extent> extent = Extent{1, 1};
 };
 
 /// What attribute and type handles can do alike. Two of them compare by comparing two pointers.
@@ -131,6 +143,7 @@ public:
   static Handle castFrom(Handle value) { return value; }
 
   const AbstractClass<Handle> &getAbstractClass() const { return impl->getAbstractClass(); }
+  Extent getExtent() const { return impl ? impl->getExtent() : Extent(); }
   TypeID getTypeID() const { return getAbstractClass().getTypeID(); }
   Dialect &getDialect() const { return getAbstractClass().getDialect(); }
   PYXOContext *getContext() const { return getAbstractClass().getContext(); }
@@ -190,7 +203,11 @@ struct HandleUniquer {
   template <class Storage, class... Args>
   static dosk::LogicalResult mutate(PYXOContext *context, TypeID typeID, Storage *storage,
                                     Args &&...arguments) {
-    return getUniquer(context).mutateImpl(typeID, storage, std::forward<Args>(arguments)...);
+    dosk::LogicalResult result =
+        getUniquer(context).mutateImpl(typeID, storage, std::forward<Args>(arguments)...);
+    if (storage->getExtent().levels > deepestNesting)
+      noteDeepValue(context);
+    return result;
   }
 
   /// Tells the uniquer how values of a class are stored; belongs to the registration of the class.
@@ -207,9 +224,13 @@ struct HandleUniquer {
 
   static void initializeStorage(RootStorage *storage, PYXOContext *context, TypeID typeID) {
     storage->initializeAbstractClass(AbstractClass<Handle>::lookup(typeID, context));
+    if (storage->getExtent().levels > deepestNesting)
+      noteDeepValue(context);
   }
 
 private:
+  /// From now on the verifier looks for such values.
+  PYXO_EXPORT static void noteDeepValue(PYXOContext *context);
   PYXO_EXPORT static StorageUniquer &getUniquer(PYXOContext *context);
 };
 

@@ -9,6 +9,7 @@
 #include "pyxo/interfaces/SymbolUserOpInterface.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Dominance.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SymbolTable.h"
@@ -133,6 +134,7 @@ public:
         previous(latest),
         context(root->getContext()),
         allowsUnregisteredDialects(context->allowsUnregisteredDialects()),
+        hasDeepValues(context->getImpl().hasDeepValues),
         tokenType(TokenType::get(context)),
         plainAttributes(context) {
     latest = this;
@@ -179,7 +181,8 @@ public:
 
   LogicalResult verify(Operation *op) {
     repetitions += previous != nullptr;
-    if (failed(verifyParts(op)) || failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
+    if (failed(verifyParts(op)) || (hasDeepValues && failed(verifyDepth(op))) ||
+        failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
       return failure();
     if (!op->isRegistered())
       return op->getNumRegions() == 0 ? success() : verifyRegions(op);
@@ -206,6 +209,28 @@ private:
       if (!result.getType())
         return op->emitOpError() << "result #" << result.getResultNumber() << " has no type";
     return op->hasSuccessors() ? verifySuccessors(op) : success();
+  }
+
+  LogicalResult verifyDepth(Operation *op) {
+    auto isDeep = [](auto value) { return value.getExtent().levels > detail::deepestNesting; };
+    auto hasDeepType = [&](Value value) { return isDeep(value.getType()); };
+    auto hasDeepArgument = [&](BlockArgument argument) {
+      return hasDeepType(argument) || isDeep(argument.getLoc().getAttribute());
+    };
+    // The entries count, not the dictionary.
+    if (op->getDiscardableAttrDictionary().getExtent().levels > detail::mostLevels ||
+        op->getPropertiesAsAttribute().getExtent().levels > detail::mostLevels)
+      return op->emitOpError("has an attribute that is nested too deeply");
+    ResultRange results = op->getResults();
+    if (std::any_of(results.begin(), results.end(), hasDeepType))
+      return op->emitOpError("has a type that is nested too deeply");
+    if (isDeep(op->getLoc().getAttribute()))
+      return op->emitOpError("has a location that is nested too deeply");
+    for (Region &region : op->getRegions())
+      for (Block &block : region)
+        if (std::any_of(block.getArguments().begin(), block.getArguments().end(), hasDeepArgument))
+          return op->emitOpError("has a block argument that is nested too deeply");
+    return success();
   }
 
   LogicalResult verifySuccessors(Operation *op) {
@@ -345,6 +370,7 @@ private:
   Verification *previous;
   PYXOContext *context;
   bool allowsUnregisteredDialects;
+  bool hasDeepValues;
   Type tokenType;
   PlainAttributes plainAttributes;
   ScopeStack scopes;

@@ -7,26 +7,23 @@
 
 namespace pyxo {
 
-bool isMemoryEffectFree(Operation *op) {
+/// Advance where the operations inside decide.
+static WalkResult judgeMemoryEffects(Operation *op) {
   if (!op->isRegistered())
-    return false;
+    return WalkResult::Interrupt;
   bool isRecursive = op->hasTrait<OpTrait::HasRecursiveMemoryEffects>();
-  if (auto effects = dyn_cast<MemoryEffectOpInterface>(op)) {
-    dosk::SmallVector<SideEffects::EffectInstance<MemoryEffects::Effect>, 4> found;
-    effects.getEffects(found);
-    if (!found.empty())
-      return false;
-    if (!isRecursive)
-      return true;
-  } else if (!isRecursive) {
-    return false;
-  }
-  for (Region &region : op->getRegions())
-    for (Block &block : region)
-      for (Operation &nested : block)
-        if (!isMemoryEffectFree(&nested))
-          return false;
-  return true;
+  auto effects = dyn_cast<MemoryEffectOpInterface>(op);
+  if (!effects)
+    return isRecursive ? WalkResult::Advance : WalkResult::Interrupt;
+  dosk::SmallVector<SideEffects::EffectInstance<MemoryEffects::Effect>, 4> found;
+  effects.getEffects(found);
+  if (!found.empty())
+    return WalkResult::Interrupt;
+  return isRecursive ? WalkResult::Advance : WalkResult::Skip;
+}
+
+bool isMemoryEffectFree(Operation *op) {
+  return op->walkOperations(WalkOrder::PreOrder, judgeMemoryEffects) != WalkResult::Interrupt;
 }
 
 bool isOpTriviallyDead(Operation *op) {

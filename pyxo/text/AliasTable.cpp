@@ -9,14 +9,14 @@
 
 namespace pyxo::detail {
 
-AliasTable::AliasTable(PYXOContext *context, PrintedDocument &document) : document(document) {
+AliasSources::AliasSources(PYXOContext *context) {
   for (Dialect *dialect : context->getLoadedDialects())
     if (auto *source = dialect->getInterface<OpAsmDialectInterface>())
-      sources.push_back(source);
+      dialects.push_back(source);
 }
 
 template <class ValueT>
-std::string AliasTable::askForAlias(ValueT value) const {
+std::string AliasSources::findWish(ValueT value) const {
   using ValueInterface =
       std::conditional_t<std::is_same_v<ValueT, Type>, OpAsmTypeInterface, OpAsmAttrInterface>;
   std::string alias;
@@ -35,10 +35,13 @@ std::string AliasTable::askForAlias(ValueT value) const {
 
   if (ValueInterface own = dyn_cast<ValueInterface>(value))
     ask([&](dosk::raw_ostream &stream) { return own.getAlias(stream); });
-  for (OpAsmDialectInterface *source : sources)
+  for (OpAsmDialectInterface *source : dialects)
     ask([&](dosk::raw_ostream &stream) { return source->getAlias(value, stream); });
   return alias;
 }
+
+template std::string AliasSources::findWish(Attribute) const;
+template std::string AliasSources::findWish(Type) const;
 
 template <class ValueT>
 dosk::StringRef AliasTable::findAlias(ValueT value, char sign, dosk::ArrayRef<Type> openTypes) {
@@ -51,7 +54,7 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, dosk::ArrayRef<Ty
   auto waiting = leadingOut.find(value.getAsOpaquePointer());
   if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
     return {};
-  std::string wish = askForAlias(value);
+  std::string wish = sources.findWish(value);
   if (wish.empty() || openTypes.empty())
     indices.insert(value.getAsOpaquePointer(), none);
   if (wish.empty())

@@ -14,6 +14,19 @@ namespace pyxo::detail {
 
 class PrintedDocument;
 
+/// Those who want aliases for attributes and types: the values themselves, and dialects.
+class AliasSources {
+public:
+  explicit AliasSources(PYXOContext *context);
+
+  /// What they would like a value to be called; empty when it has no alias.
+  template <class ValueT>
+  std::string findWish(ValueT value) const;
+
+private:
+  std::vector<OpAsmDialectInterface *> dialects;
+};
+
 /// The names that stand for attributes and types in a text, with their definitions.
 ///
 /// Each value is judged when it is first printed, so only aliases that somebody uses are defined; the
@@ -21,7 +34,7 @@ class PrintedDocument;
 /// it is used, also in other definitions, since it is complete before the value that met it goes on printing.
 class AliasTable {
 public:
-  AliasTable(PYXOContext *context, PrintedDocument &document);
+  AliasTable(PYXOContext *context, PrintedDocument &document) : document(document), sources(context) {}
 
   /// The alias with its sign, as `#name` or `!name`; empty when the value prints in full.
   ///
@@ -42,11 +55,9 @@ private:
 
   template <class ValueT>
   dosk::StringRef findAlias(ValueT value, char sign, dosk::ArrayRef<Type> openTypes);
-  template <class ValueT>
-  std::string askForAlias(ValueT value) const;
 
   PrintedDocument &document;
-  std::vector<OpAsmDialectInterface *> sources;
+  AliasSources sources;
   PointerMap<uint32_t> indices;
   /// Values that have no definition as long as the body of a type is being written that they lead back to.
   std::unordered_map<const void *, const void *> leadingOut;

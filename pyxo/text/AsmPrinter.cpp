@@ -19,6 +19,15 @@ namespace {
 
 constexpr dosk::StringRef nullText = "<<null>>";
 
+/// What is written instead of a value that is beyond all measure; empty for others. Programs that verify are
+/// never nested too deeply, and too large only where they are written without aliases.
+dosk::StringRef findSubstitute(detail::Extent extent, const detail::TextWriter &writer) {
+  if (extent.levels > detail::mostLevels)
+    return "<<nested too deeply>>";
+  bool hasAliases = writer.document && writer.document->aliases;
+  return extent.values > detail::mostValuesInFull && !hasAliases ? "<<too large>>" : "";
+}
+
 template <class ValueT>
 bool isBuiltin(ValueT value) {
   return value.getDialect().getTypeID() == TypeID::get<BuiltinDialect>();
@@ -76,6 +85,10 @@ void AsmPrinter::printTypeAnew(Type type) {
     stream << nullText;
     return;
   }
+  if (dosk::StringRef substitute = findSubstitute(type.getExtent(), writer); !substitute.empty()) {
+    stream << substitute;
+    return;
+  }
   if (succeeded(printAlias(type)))
     return;
   if (isBuiltin(type))
@@ -111,6 +124,10 @@ void AsmPrinter::printAttributeWithoutAliases(Attribute attribute) {
 void AsmPrinter::printBody(Attribute attribute) {
   if (!attribute) {
     stream << nullText;
+    return;
+  }
+  if (dosk::StringRef substitute = findSubstitute(attribute.getExtent(), writer); !substitute.empty()) {
+    stream << substitute;
     return;
   }
   if (isBuiltin(attribute))

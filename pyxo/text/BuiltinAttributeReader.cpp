@@ -276,6 +276,8 @@ bool isLocationWord(StringRef keyword) {
   return entry && entry->isLocation;
 }
 
+static ParseResult readEntries(TextReader &reader, NamedAttrList &entries);
+
 Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   switch (reader.peek().kind) {
   case TokenKind::Integer:
@@ -293,7 +295,7 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
     return readTypeAttribute(reader);
   case TokenKind::LeftBrace: {
     NamedAttrList entries;
-    return readDictionary(reader, entries) ? Attribute() : entries.getDictionary(reader.getContext());
+    return readEntries(reader, entries) ? Attribute() : entries.getDictionary(reader.getContext());
   }
   case TokenKind::Keyword: {
     StringRef keyword = reader.peek().getText();
@@ -350,8 +352,10 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &ent
 
 ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
   TextReader::NestedLevel level(reader);
-  if (level.check())
-    return failure();
+  return readEntries(reader, entries);
+}
+
+static ParseResult readEntries(TextReader &reader, NamedAttrList &entries) {
   AsmParser parser(reader);
   NamedAttrList own;
   SmallVector<SourcePosition, 4> positions;

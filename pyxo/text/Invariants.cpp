@@ -25,7 +25,7 @@ bool hasEverything(Operation *op) {
 
 bool holdsNested(Operation *op, unsigned regionsAround = 0) {
   OperationName::Impl *model = op->getName().getImpl();
-  if (!hasEverything(op) || regionsAround > mostRegionsAround || failed(model->verifyInvariants(op)))
+  if (!hasEverything(op) || regionsAround > mostLevels || failed(model->verifyInvariants(op)))
     return false;
   for (Region &region : op->getRegions())
     for (Block &block : region)

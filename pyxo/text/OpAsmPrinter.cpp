@@ -199,7 +199,7 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
     return;
   }
   // Only programs that nobody has verified get here.
-  if (writer.regionsAround == detail::mostRegionsAround) {
+  if (writer.regionsAround == detail::mostLevels) {
     getStream() << "<<nested too deeply>>}";
     return;
   }

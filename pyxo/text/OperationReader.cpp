@@ -6,7 +6,6 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/text/BuiltinReader.h"
-#include "pyxo/text/TextWriter.h"
 
 namespace pyxo::detail {
 
@@ -38,7 +37,6 @@ public:
     reader.currentName = outerName;
     reader.defaultDialect = outerDialect;
     reader.resultGroups = outerGroups;
-    reader.beginOperation();
   }
 
   /// How many there are in the text, this one included.
@@ -112,34 +110,14 @@ OwnedOperation OperationReader::readFile() {
   Operation *op = isModule ? &block.front() : Operation::create(state);
   if (isModule)
     op->remove();
-  OwnedOperation program(op);
-  return checkOtherForms(op) ? nullptr : std::move(program);
-}
-
-ParseResult OperationReader::checkOtherForms(Operation *program) {
-  if (isCopy || getDeepestLevel() + differenceOfForms <= maximumDepth)
-    return success();
-  PrintOptions options;
-  options.genericForm = true;
-  options.locations = true;
-  PrintedDocument document(getContext(), options, /*usesAliases=*/true);
-  dosk::raw_buffer_ostream text;
-  printProgram(program, document, text);
-
-  SourceBuffer copy(getContext(), "copy", text.str().str());
-  DiagnosticSilence silence;
-  OperationReader reader(getContext(), copy, nullptr);
-  reader.isCopy = true;
-  (void)reader.readFile();
-  return reader.getDeepestLevel() <= maximumDepth
-             ? success()
-             : ParseResult(emitError(getDeepestPosition(), "text is nested too deeply"));
+  return OwnedOperation(op);
 }
 
 ParseResult OperationReader::readAliases() {
   while (isNext(TokenKind::AttributeName) || isNext(TokenKind::TypeName))
     if (readAlias())
       return failure();
+  beginOperations();
   return success();
 }
 
@@ -170,7 +148,7 @@ ParseResult OperationReader::readAlias() {
 
 ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> arguments, bool shadowing) {
   RegionScope scope(*this);
-  if (scope.regionsAround > mostRegionsAround)
+  if (scope.regionsAround > mostLevels)
     return emitError("text is nested too deeply");
   if (expect(TokenKind::LeftBrace))
     return failure();
@@ -272,7 +250,6 @@ bool OperationReader::opensBlock() const {
 // Operations.
 
 ParseResult OperationReader::readOperation(Block &block) {
-  beginOperation();
   SmallVector<ResultGroup, 2> groups;
   if (isNext(TokenKind::Value) && readResultGroups(groups))
     return failure();

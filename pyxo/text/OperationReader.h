@@ -63,8 +63,6 @@ private:
     OperationName::Impl *name = nullptr;
   };
 
-  /// Fails when the program could be read, but not again from the text that is printed for it.
-  dosk::ParseResult checkOtherForms(Operation *program);
   dosk::ParseResult readAliases();
   dosk::ParseResult readAlias();
   dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end);
@@ -86,8 +84,6 @@ private:
   dosk::StringRef getDefaultDialect(OperationName name);
 
   SourceBuffer &buffer;
-  /// Whether another reader made the text to try it.
-  bool isCopy = false;
   DictionaryAttr noAttributes;
   OperationArena arena;
   /// The operation whose text is being read, and the region that it stands in.

@@ -106,7 +106,7 @@ Operation *OperationReader::readPlainOperation(const char *&position,
       std::memcmp(next, line.data(), line.size()) != 0) {
     line = getRestOfLine(next);
     const KnownFunctionType &known = getKnownFunctionType(line);
-    if (line.empty() || known.line != line || known.length != line.size())
+    if (line.empty() || known.line != line || known.length != line.size() || known.aliasedLength != 0)
       return nullptr;
     lastType = known;
   }

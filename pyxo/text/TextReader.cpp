@@ -6,6 +6,7 @@
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Dialect.h"
+#include "pyxo/text/AliasTable.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 
@@ -155,16 +156,19 @@ FunctionType TextReader::readFunctionType() {
   // stands for is measured while it is read.
   bool isUsual = isBehindAliases && cyclicTypes.empty() && !line.empty();
   if (isUsual && known.line == line) {
+    if (known.aliasedLength != 0 && addAliasedLength(known.aliasedLength))
+      return FunctionType();
     moveTo(begin + known.length);
     return known.type;
   }
 
+  uint64_t lengthBefore = aliasedLength;
   dosk::SmallVector<Type> inputs, results;
   if (readSignature(*this, inputs, results))
     return FunctionType();
   FunctionType type = FunctionType::get(context, inputs, results);
   if (isUsual && previousEnd <= line.data() + line.size())
-    known = {line, static_cast<size_t>(previousEnd - begin), type};
+    known = {line, static_cast<size_t>(previousEnd - begin), type, aliasedLength - lengthBefore};
   return type;
 }
 
@@ -180,15 +184,36 @@ Dialect *TextReader::enterDialectValue() {
   return dialect;
 }
 
+void TextReader::defineAlias(dosk::StringRef alias, Attribute value) {
+  attributeAliases[alias] = measureAlias(alias, value);
+}
+void TextReader::defineAlias(dosk::StringRef alias, Type value) {
+  typeAliases[alias] = measureAlias(alias, value);
+}
+
+template <class ValueT>
+TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value) {
+  // Printers use an alias of their own for some values, and write once what those stand for.
+  if (!AliasSources(context).findWish(value).empty()) {
+    definedLength = aliasedLength;
+    return {value, 0};
+  }
+  uint64_t length = aliasedLength - definedLength + static_cast<uint64_t>(previousEnd - alias.data());
+  aliasedLength = definedLength;
+  return {value, length};
+}
+
+dosk::ParseResult TextReader::addAliasedLength(uint64_t length) {
+  constexpr uint64_t alwaysPossible = 1 << 26;
+  aliasedLength += length;
+  return aliasedLength <= alwaysPossible + text.size() * 4 ? dosk::success()
+                                                           : emitError("aliases stand for too much text");
+}
+
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
-  constexpr uint64_t alwaysPossible = 1 << 26;
-  aliasedLength += alias.length;
-  if (aliasedLength > alwaysPossible + getText().size() * 4) {
-    (void)emitError("aliases stand for too much text");
-    return ValueT();
-  }
-  if (checkDepth(alias.levels))
+  // The alias itself is a level, in place of the value's own.
+  if (addAliasedLength(alias.length) || checkDepth(alias.value.getExtent().levels - 1))
     return ValueT();
   consume();
   return alias.value;

@@ -111,10 +111,8 @@ public:
   }
 
   /// Belongs right after the definition's last token.
-  void defineAlias(dosk::StringRef name, Attribute value) {
-    attributeAliases[name] = measureAlias(name, value);
-  }
-  void defineAlias(dosk::StringRef name, Type value) { typeAliases[name] = measureAlias(name, value); }
+  void defineAlias(dosk::StringRef name, Attribute value);
+  void defineAlias(dosk::StringRef name, Type value);
   bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
   bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
 
@@ -157,6 +155,8 @@ protected:
     dosk::StringRef line;
     size_t length = 0;
     FunctionType type;
+    /// What the aliases in it stand for.
+    uint64_t aliasedLength = 0;
   };
   /// Empty when the line goes on for long, so that no text is looked through again and again.
   dosk::StringRef getRestOfLine(const char *begin) const {
@@ -169,42 +169,27 @@ protected:
   KnownFunctionType &getKnownFunctionType(dosk::StringRef line) {
     return knownFunctionTypes[static_cast<size_t>(dosk::hash_value(line)) % knownFunctionTypes.size()];
   }
-  /// From here on, the text belongs to an operation and not to a value.
-  void beginOperation() {
-    aliasedLength = 0;
-    isBehindAliases = true;
-  }
-  /// How deep values may be nested, in the generic form. Its other forms nest a few levels more or less: a
-  /// signature, for instance, has its types in attributes there.
-  static constexpr unsigned maximumDepth = deepestNesting;
-  static constexpr unsigned differenceOfForms = 8;
-  unsigned getDeepestLevel() const { return deepest; }
-  SourcePosition getDeepestPosition() const { return getPosition(deepestPlace); }
+  /// From here on, no alias is defined.
+  void beginOperations() { isBehindAliases = true; }
 
 private:
-  /// What a name stands for, and how long and how deep that would be in full. Aliases can use each other, so
-  /// that a few lines stand for more than any memory holds; nobody could print such a value.
+  /// What a name stands for, and how much longer that makes the text where it is printed. Aliases can use each
+  /// other, so that a few lines stand for more than any memory holds.
   template <class ValueT>
   struct Alias {
     ValueT value;
     uint64_t length = 0;
-    unsigned levels = 0;
   };
   template <class ValueT>
-  Alias<ValueT> measureAlias(dosk::StringRef name, ValueT value) {
-    uint64_t length = std::exchange(aliasedLength, 0) + static_cast<uint64_t>(previousEnd - name.data());
-    // Where it is used, the alias itself is a level, in place of the value's own.
-    return {value, length, std::exchange(deepest, 0) - 1};
-  }
+  Alias<ValueT> measureAlias(dosk::StringRef name, ValueT value);
+  /// Fails when the text would be too long without its aliases.
+  dosk::ParseResult addAliasedLength(uint64_t length);
   /// Fails when something with so many levels can't stand here.
   dosk::ParseResult checkDepth(unsigned levels) {
-    unsigned reached = depth + bodyDepth + levels;
-    if (reached > deepest) {
-      deepest = reached;
-      deepestPlace = token.begin;
-    }
-    return reached <= maximumDepth + differenceOfForms ? dosk::success()
-                                                       : emitError("text is nested too deeply");
+    // The text of a value may nest a little deeper than the value itself.
+    constexpr unsigned mostLevelsOfText = mostLevels + 8;
+    return depth + bodyDepth + levels <= mostLevelsOfText ? dosk::success()
+                                                          : emitError("text is nested too deeply");
   }
   /// Consumes the name. Null after an error.
   template <class ValueT>
@@ -236,9 +221,6 @@ private:
   bool reportedError = false;
   unsigned depth = 0;
   unsigned bodyDepth = 0;
-  /// The most levels since the last definition of an alias.
-  unsigned deepest = 0;
-  const char *deepestPlace = nullptr;
   /// Whether all aliases are defined: operations have begun.
   bool isBehindAliases = false;
 
@@ -250,8 +232,9 @@ private:
   std::array<KnownWord, 16> knownWords;
   NameMap<Alias<Attribute>> attributeAliases;
   NameMap<Alias<Type>> typeAliases;
-  /// What the aliases in the current operation or definition stand for.
+  /// What the aliases that were used stand for, and how much of that belongs to definitions before this one.
   uint64_t aliasedLength = 0;
+  uint64_t definedLength = 0;
   ResourceKeys ownResources;
   ResourceKeys *resources = &ownResources;
   /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the

@@ -252,8 +252,8 @@ TEST_F(BytecodeTest, DeepNestingIsRefusedWhenWritten) {
     return outer;
   };
   probe->read = [](DialectBytecodeReader &) { return dosk::success(); };
-  EXPECT_EQ(getReadError(write(makeNest(detail::mostRegionsAround).get())), "");
-  write(makeNest(detail::mostRegionsAround + 1).get());
+  EXPECT_EQ(getReadError(write(makeNest(detail::mostLevels).get())), "");
+  write(makeNest(detail::mostLevels + 1).get());
   EXPECT_EQ(errors.front(), "can't be written as bytecode: its regions are nested too deeply");
 }
 

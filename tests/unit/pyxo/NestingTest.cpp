@@ -1,9 +1,14 @@
 #include "pyxo/ir/Nesting.h"
 
+#include <random>
+
 #include "SmallDialect.h"
 #include "dosk/Stream.h"
 #include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/SubElements.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
@@ -30,6 +35,7 @@ protected:
     dosk::raw_buffer_ostream text;
     PrintOptions options;
     options.genericForm = isGeneric;
+    options.locations = true;
     printOperation(op, text, options);
     return text.str().str();
   }
@@ -40,6 +46,30 @@ protected:
     return readBytecode(BytecodeBuffer::own(bytes.str().str()), "test", &context);
   }
   bool isAccepted(const OwnedOperation &program) { return program && succeeded(verify(program.get())); }
+
+  /// Most often an attribute that holds the given one, in a type or not.
+  Attribute wrap(Attribute inner) {
+    auto type = dyn_cast<TypeAttr>(inner);
+    switch (random() % 7) {
+    case 0:
+      return builder.getArrayAttr({builder.getUnitAttr(), inner});
+    case 1:
+      return builder.getDictionaryAttr(NamedAttribute(builder.getStringAttr("a"), inner));
+    case 2:
+      return TypeAttr::get(RankedTensorType::get({2, 3}, i32, inner));
+    case 3:
+      return FusedLoc::get(&context, {UnknownLoc::get(&context)}, inner);
+    case 4:
+      return type ? TypeAttr::get(TupleType::get(&context, {f32, type.getValue()})) : inner;
+    case 5:
+      return type ? TypeAttr::get(FunctionType::get(&context, {type.getValue()}, {f32})) : inner;
+    default:
+      auto place = dyn_cast<LocationAttr>(inner);
+      return place ? NameLoc::get(builder.getStringAttr("a"), place) : inner;
+    }
+  }
+
+  std::mt19937 random{1};
 };
 
 /// What C++ makes may be of any depth. It can be taken apart and copied; everybody else says what is wrong.
@@ -66,6 +96,32 @@ TEST_F(NestingTest, NoDepthExhaustsTheStack) {
   nest->emitRemark() << *nest;
 }
 
+TEST_F(NestingTest, NoDepthOfValuesExhaustsTheStack) {
+  Attribute deep = builder.getUnitAttr();
+  Type type = i32;
+  Attribute place = UnknownLoc::get(&context);
+  for (int level = 0; level < 100'000; ++level) {
+    deep = builder.getArrayAttr({deep});
+    type = FunctionType::get(&context, {type}, {});
+    place = NameLoc::get(builder.getStringAttr("a"), cast<LocationAttr>(place));
+  }
+  EXPECT_EQ(detail::replaceAttributes(deep, [](Attribute) { return Attribute(); }), deep);
+  auto getComplaint = [&](OwnedOperation op) {
+    errors.clear();
+    EXPECT_TRUE(failed(verify(op.get())));
+    std::string complaint = errors.front();
+    EXPECT_FALSE(readBack(op.get()));
+    EXPECT_NE(errors.back().find("can't be written as bytecode"), std::string::npos);
+    EXPECT_NE(print(op.get(), false).find("<<nested too deeply>>"), std::string::npos);
+    return complaint;
+  };
+  OwnedOperation holder(builder.create(location, "x.a", ValueRange()));
+  holder->setAttr("a", deep);
+  EXPECT_EQ(getComplaint(std::move(holder)), "'x.a' op has an attribute that is nested too deeply");
+  EXPECT_EQ(getComplaint(OwnedOperation(builder.create(location, "x.a", ValueRange(), {type}))),
+            "'x.a' op has a type that is nested too deeply");
+}
+
 /// Whatever verifies can be read back in each form; what doesn't has the same depth in each.
 TEST_F(NestingTest, RegionsHaveOneLimitInAllForms) {
   for (bool hasModule : {false, true}) {
@@ -86,6 +142,31 @@ TEST_F(NestingTest, RegionsHaveOneLimitInAllForms) {
       errors.clear();
     }
   }
+}
+
+TEST_F(NestingTest, ValuesHaveOneLimitInAllForms) {
+  unsigned counts[2] = {};
+  for (int round = 0; round < 300; ++round) {
+    unsigned levels = detail::deepestNesting - 3 + random() % 6;
+    Attribute value = builder.getI32IntegerAttr(1);
+    while (value.getExtent().levels < levels)
+      value = wrap(value);
+    auto type = dyn_cast<TypeAttr>(value);
+    auto place = dyn_cast<LocationAttr>(value);
+    OwnedOperation program(
+        builder.create(place ? Location(place) : location, "x.a", ValueRange(), {type ? type.getValue() : i32}));
+    if (!place && (!type || random() % 2))
+      program->setAttr("a", value);
+    errors.clear();
+    bool isAllowed = isAccepted(program);
+    ++counts[isAllowed];
+    EXPECT_EQ(isAccepted(readBack(program.get())), isAllowed) << errors.back();
+    for (bool isGeneric : {false, true})
+      EXPECT_EQ(isAccepted(parseSourceText(&context, "test", print(program.get(), isGeneric))), isAllowed)
+          << errors.back();
+    EXPECT_EQ(errors.empty(), isAllowed);
+  }
+  EXPECT_GT(std::min(counts[0], counts[1]), 50u);
 }
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
 
 using namespace pyxo;
 using namespace test;
@@ -214,6 +215,35 @@ TEST_F(AttributeTest, AliasesNestNoDeeperThanText) {
   };
   EXPECT_EQ(readLevels(200), "");
   EXPECT_EQ(readLevels(100000), "text is nested too deeply");
+}
+
+TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
+  std::string text = "!t = tuple<!test.smpla";
+  for (int i = 1; i < 100; ++i)
+    text += ", !test.smpla";
+  text += ">\n\"some.op\"() : () -> (!t";
+  for (int i = 1; i < 100'000; ++i)
+    text += ", !t";
+  OwnedOperation program = parseSourceText(&context, "text", text + ")");
+  ASSERT_TRUE(program) << messages.front();
+  dosk::raw_buffer_ostream printed;
+  printOperation(program.get(), printed);
+  EXPECT_TRUE(parseSourceText(&context, "text", printed.str().str()));
+
+  // Each holds the one before it twice. Bytecode has no aliases.
+  text = "!a0 = !test.test_rec_alias<a0, i32>\n";
+  for (int i = 1; i < 100; ++i) {
+    std::string inner = "!a" + std::to_string(i - 1);
+    text += "!a" + std::to_string(i) + " = !test.test_rec_alias<a" + std::to_string(i) + ", tuple<" + inner + ", " +
+            inner + ">>\n";
+  }
+  program = parseSourceText(&context, "text", text + "\"some.op\"() : () -> !a99");
+  ASSERT_TRUE(program) << messages.front();
+  printed.clear();
+  printOperation(program.get(), printed);
+  EXPECT_TRUE(parseSourceText(&context, "text", printed.str().str()));
+  EXPECT_TRUE(failed(writeBytecode(program.get(), printed)));
+  EXPECT_NE(messages.back().find("<<too large>>"), std::string::npos) << messages.back();
 }
 
 TEST_F(AttributeTest, CopiesAreCounted) {
