@@ -146,34 +146,42 @@ bool ConversionDriver::fold(Operation *op) {
   return (log.isSound(start) && legalizeProducts(start)) || undo(start);
 }
 
-std::vector<const void *> ConversionDriver::describe(Operation *op) const {
+std::vector<uintptr_t> ConversionDriver::describe(Operation *op) const {
   if (op->getNumRegions() != 0 && !log.isOriginal(op))
     return {};
-  std::vector<const void *> description;
-  auto add = [&](Operation *part) {
-    description.push_back(log.isOriginal(part) ? part : nullptr);
-    description.push_back(part->getName().getImpl());
-    description.push_back(part->getAttrDictionary().getAsOpaquePointer());
+  std::vector<uintptr_t> description;
+  auto add = [&](const void *part) { description.push_back(reinterpret_cast<uintptr_t>(part)); };
+  // What the conversion has made may come again at another address.
+  auto addOperation = [&](Operation *other) {
+    add(log.isOriginal(other) ? other : nullptr);
+    add(other->getName().getImpl());
+    add(other->getAttrDictionary().getAsOpaquePointer());
   };
-  add(op);
-  if (Operation *holder = op->getParentOp())
-    add(holder);
-  for (Value operand : op->getOperands())
-    for (Value value : operand ? promises.getNewest(operand) : dosk::SmallVector<Value, 2>()) {
-      if (Operation *definition = value.getDefiningOp())
-        add(definition);
-      else
-        description.push_back(value.getAsOpaquePointer());
-      description.push_back(value.getType().getAsOpaquePointer());
+  auto addValue = [&](Value value) {
+    add(value.getType().getAsOpaquePointer());
+    if (Operation *definition = value.getDefiningOp()) {
+      addOperation(definition);
+      description.push_back(OpResult::castFrom(value).getResultNumber());
+    } else {
+      add(Attribute(value.getLoc()).getAsOpaquePointer());
+      description.push_back(cast<BlockArgument>(value).getArgNumber());
     }
-  description.push_back(nullptr);
-  for (Type type : op->getResultTypes())
-    description.push_back(type.getAsOpaquePointer());
+  };
+
+  addOperation(op);
+  if (Operation *holder = op->getParentOp())
+    addOperation(holder);
+  for (Value operand : op->getOperands())
+    if (operand)
+      for (Value value : promises.getNewest(operand))
+        addValue(value);
+  for (OpResult result : op->getResults())
+    add(result.getType().getAsOpaquePointer());
   return description;
 }
 
 bool ConversionDriver::applyPatterns(Operation *op) {
-  std::vector<const void *> description;
+  std::vector<uintptr_t> description;
   if (depth > 1 && failures >= maxFailures) {
     description = describe(op);
     if (inVain.count(description))

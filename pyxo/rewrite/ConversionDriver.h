@@ -53,7 +53,7 @@ private:
   bool applyPatterns(Operation *op);
   /// What an operation looks like, so that one that was undone is known when it comes again. Nothing where
   /// that can't be told.
-  std::vector<const void *> describe(Operation *op) const;
+  std::vector<uintptr_t> describe(Operation *op) const;
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
@@ -93,7 +93,7 @@ private:
   /// How often patterns have failed within others since these began, and which operations have then been in
   /// vain. They would be again, in ever more combinations.
   unsigned failures = 0;
-  std::set<std::vector<const void *>> inVain;
+  std::set<std::vector<uintptr_t>> inVain;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;
   /// The same, with whether that has changed anything.
