@@ -341,7 +341,12 @@ void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out) {
     out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);", parameters);
     out.line("static $0 create(pyxo::OpBuilder &builder, pyxo::Location location$1);", facts.op.className,
              parameters);
-    out.line("static $0 create(pyxo::ImplicitLocOpBuilder &builder$1);", facts.op.className, parameters);
+    // Here, where it costs nothing until somebody calls it.
+    out.block(format("static $0 create(pyxo::ImplicitLocOpBuilder &builder$1) {", {facts.op.className, parameters}),
+              "}", [&] {
+                out.line("return create(static_cast<pyxo::OpBuilder &>(builder), builder.getLoc()$0);",
+                         handOn(function.parameters));
+              });
   }
 }
 
@@ -353,10 +358,10 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
       out.block(format("void $0::build(OpBuilder &$1, OperationState &state$2) {",
                        {name, mentions(function.body, "builder") ? "builder" : "", parameters}),
                 "}", [&] { out.line(function.body); });
-    out.block(format("$0 $0::create(OpBuilder &builder, Location location$1) {", {name, parameters}), "}",
-              [&] { out.line("return builder.create<$0>(location$1);", name, arguments); });
-    out.block(format("$0 $0::create(ImplicitLocOpBuilder &builder$1) {", {name, parameters}), "}", [&] {
-      out.line("return create(static_cast<OpBuilder &>(builder), builder.getLoc()$0);", arguments);
+    out.block(format("$0 $0::create(OpBuilder &builder, Location location$1) {", {name, parameters}), "}", [&] {
+      out.line("OperationState state = builder.makeState<$0>(location);", name);
+      out.line("build(builder, state$0);", arguments);
+      out.line("return dyn_cast<$0>(builder.create(state));", name);
     });
   }
 }

@@ -127,9 +127,9 @@ Operation *OpBuilder::create(Location location, StringRef name, ValueRange opera
   return create(location, OperationName(name, context), operands, types, attributes, successors);
 }
 
-OperationName OpBuilder::getRegisteredName(TypeID typeID, StringRef name) {
+OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef name) {
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
-    return *registered;
+    return OperationState(location, *registered);
   dosk::report_fatal_error("building operation '" + name.str() +
                            "', whose dialect is not loaded in this context");
 }

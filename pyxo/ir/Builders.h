@@ -148,7 +148,7 @@ public:
   /// fatal error that names the operation.
   template <class OpT>
   OperationState makeState(Location location) {
-    return OperationState(location, getRegisteredName(TypeID::get<OpT>(), OpT::getOperationName()));
+    return makeState(location, TypeID::get<OpT>(), OpT::getOperationName());
   }
   /// The operation of a class, made by one of its `build` functions.
   template <class OpT, class... Args>
@@ -191,7 +191,7 @@ protected:
   Listener *listener = nullptr;
 
 private:
-  OperationName getRegisteredName(TypeID typeID, dosk::StringRef name);
+  OperationState makeState(Location location, TypeID typeID, dosk::StringRef name);
   void createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state);
 
   InsertPoint point;

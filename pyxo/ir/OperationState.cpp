@@ -6,6 +6,8 @@
 
 namespace pyxo {
 
+OperationState::OperationState(Location location, OperationName name) : location(location), name(name) {}
+
 OperationState::OperationState(Location location, dosk::StringRef name)
     : OperationState(location, OperationName(name, location.getContext())) {}
 
@@ -19,6 +21,8 @@ OperationState::OperationState(OperationState &&other) noexcept
       regions(std::move(other.regions)),
       properties(std::exchange(other.properties, PropertyRef())),
       destroyProperties(std::exchange(other.destroyProperties, nullptr)) {}
+
+OperationState::~OperationState() { releaseProperties(); }
 
 void OperationState::addOperands(ValueRange values) { operands.append(values.begin(), values.end()); }
 void OperationState::addTypes(TypeRange newTypes) { types.append(newTypes.begin(), newTypes.end()); }
@@ -70,6 +74,13 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
     };
   }
   return model->setPropertiesFromAttr(name, properties, value, emitError);
+}
+
+void OperationState::releaseProperties() {
+  if (destroyProperties)
+    destroyProperties(properties.getStorage());
+  destroyProperties = nullptr;
+  properties = PropertyRef();
 }
 
 }  // namespace pyxo

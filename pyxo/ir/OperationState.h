@@ -19,11 +19,11 @@ struct PYXO_EXPORT OperationState {
   dosk::SmallVector<Block *, 1> successors;
   dosk::SmallVector<std::unique_ptr<Region>, 1> regions;
 
-  OperationState(Location location, OperationName name) : location(location), name(name) {}
+  OperationState(Location location, OperationName name);
   OperationState(Location location, dosk::StringRef name);
   OperationState(const OperationState &) = delete;
   OperationState(OperationState &&other) noexcept;
-  ~OperationState() { releaseProperties(); }
+  ~OperationState();
 
   void addOperands(ValueRange values);
   void addTypes(TypeRange newTypes);
@@ -61,12 +61,7 @@ struct PYXO_EXPORT OperationState {
   dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
 
 private:
-  void releaseProperties() {
-    if (destroyProperties)
-      destroyProperties(properties.getStorage());
-    destroyProperties = nullptr;
-    properties = PropertyRef();
-  }
+  void releaseProperties();
 
   PropertyRef properties;
   void (*destroyProperties)(void *) = nullptr;
