@@ -42,7 +42,7 @@ dosk::FailureOr<Input> readInput(const std::string &path) {
   }
   for (size_t size = 0;;) {
     bytes.resize(size + largestRead);
-    ssize_t count = read(file, bytes.data() + size, largestRead);
+    ssize_t count = ::read(file, bytes.data() + size, largestRead);
     if (count > 0)
       size += static_cast<size_t>(count);
     bytes.resize(size);

@@ -104,7 +104,7 @@ TEST_F(DataLayoutTest, TypesJudgeWhatIsSaidOfThem) {
 TEST_F(DataLayoutTest, AlignmentsHaveNoSign) {
   Attribute entry = DataLayoutEntryAttr::get(builder.getStringAttr("stack"),
                                              builder.getIntegerAttr(builder.getIntegerType(8), 128));
-  EXPECT_EQ(detail::getDefaultStackAlignment(cast<DataLayoutEntryInterface>(entry)), 128u);
+  EXPECT_EQ(pyxo::detail::getDefaultStackAlignment(cast<DataLayoutEntryInterface>(entry)), 128u);
 }
 
 }  // namespace
