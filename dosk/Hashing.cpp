@@ -2,6 +2,8 @@
 
 namespace dosk::detail {
 
+const char hashSecret = 0;
+
 namespace {
 
 /// Up to seven bytes as one number. Some are read twice, which is quicker than a loop: most texts are short
@@ -40,7 +42,11 @@ uint64_t hashBytes(const void *data, size_t size) {
     std::memcpy(&word, bytes, 8);
     hash = mixHashes(hash, word);
   }
-  return mixHashes(hash, readFewBytes(bytes, size));
+  return spreadHash(mixHashes(hash, readFewBytes(bytes, size)));
 }
 
 }  // namespace dosk::detail
+
+size_t std::hash<dosk::StringRef>::operator()(dosk::StringRef text) const {
+  return dosk::detail::hashBytes(text.data(), text.size());
+}

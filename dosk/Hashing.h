@@ -14,8 +14,8 @@
 
 namespace dosk {
 
-/// The hash of something. Equal things hash equally; the numbers themselves mean nothing and differ between
-/// versions.
+/// The hash of something. Equal things hash equally; the numbers themselves mean nothing and differ from one run
+/// of a program to the next.
 class hash_code {
 public:
   constexpr hash_code() = default;
@@ -30,11 +30,20 @@ private:
 
 namespace detail {
 
-/// Spreads every bit of two words over the result.
-inline uint64_t mixHashes(uint64_t left, uint64_t right) {
-  unsigned __int128 product =
-      static_cast<unsigned __int128>(left ^ 0x9E3779B97F4A7C15ull) * (right ^ 0xE7037ED1A0B428DBull);
+/// Spreads every bit of a word over the result.
+inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBull) {
+  unsigned __int128 product = static_cast<unsigned __int128>(word ^ 0x9E3779B97F4A7C15ull) * factor;
   return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
+}
+
+/// The system puts it elsewhere in each process. Hashes depend on its address, so that nobody can prepare an input
+/// whose names or values all hash alike.
+DOSK_EXPORT extern const char hashSecret;
+
+/// Joins two words. How well the result is spread depends on the secret: words that nobody has spread before are to be
+/// spread afterwards.
+inline uint64_t mixHashes(uint64_t left, uint64_t right) {
+  return spreadHash(left, right ^ 0xE7037ED1A0B428DBull ^ reinterpret_cast<uintptr_t>(&hashSecret));
 }
 
 DOSK_EXPORT uint64_t hashBytes(const void *data, size_t size);
@@ -44,10 +53,10 @@ DOSK_EXPORT uint64_t hashBytes(const void *data, size_t size);
 /// Numbers and enumerations hash by their value.
 template <class T>
 requires(std::is_integral_v<T> || std::is_enum_v<T>) hash_code hash_value(T value) {
-  return detail::mixHashes(static_cast<uint64_t>(value), 0);
+  return detail::spreadHash(static_cast<uint64_t>(value));
 }
 inline hash_code hash_value(const void *pointer) {
-  return detail::mixHashes(reinterpret_cast<uintptr_t>(pointer), 0);
+  return detail::spreadHash(reinterpret_cast<uintptr_t>(pointer));
 }
 inline hash_code hash_value(float value) {
   uint32_t bits;

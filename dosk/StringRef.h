@@ -94,5 +94,9 @@ std::string join(const Range &pieces, StringRef separator) {
 
 }  // namespace dosk
 
+/// Also for tables whose keys are other strings, which the standard hash would leave open to prepared input.
 template <>
-struct std::hash<dosk::StringRef> : std::hash<std::string_view> {};
+struct std::hash<dosk::StringRef> {
+  using is_transparent = void;
+  DOSK_EXPORT size_t operator()(dosk::StringRef text) const;
+};

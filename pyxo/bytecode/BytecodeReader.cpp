@@ -269,7 +269,8 @@ private:
           (discardable && !isa<DictionaryAttr>(discardable)) || !cursor.readByte(hasProperties) ||
           hasProperties > 1 || !cursor.readUnsigned(operands) || !cursor.readUnsigned(successors) ||
           !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
-          std::max({operands, successors, regions, results}) > buffer->getBytes().size())
+          std::max({operands, successors, regions, results}) >
+              std::min<uint64_t>(buffer->getBytes().size(), UINT32_MAX))
         return fail("the shape of an operation", cursor);
       OperationName kind(cast<StringAttr>(operationName).getValue(), context);
       DictionaryAttr dictionary =
@@ -620,7 +621,7 @@ private:
 
   std::set<BytecodeSection> knownSections;
   std::vector<DialectEntry> dialects;
-  std::unordered_map<std::string_view, size_t> dialectNumbers;
+  std::unordered_map<StringRef, size_t> dialectNumbers;
   /// Shared with the locations, which outlive the reader.
   std::shared_ptr<std::vector<Attribute>> attributeTable = std::make_shared<std::vector<Attribute>>();
   std::vector<Attribute> &attributes = *attributeTable;

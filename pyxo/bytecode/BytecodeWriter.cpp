@@ -170,9 +170,12 @@ private:
     struct Hash {
       size_t operator()(const Shape &shape) const {
         uint64_t counts = shape.operands ^ uint64_t(shape.results) << 32;
-        return static_cast<size_t>(dosk::hash_combine(shape.name.getIdentifier().getAsOpaquePointer(),
-                                                      shape.discardable.getAsOpaquePointer(),
-                                                      shape.types[0].getAsOpaquePointer(), counts));
+        dosk::hash_code hash = dosk::hash_combine(shape.name.getIdentifier().getAsOpaquePointer(),
+                                                  shape.discardable.getAsOpaquePointer(),
+                                                  shape.types[0].getAsOpaquePointer(), counts);
+        for (size_t i = 1; i < std::min<size_t>(shape.results, mostSharedResults); ++i)
+          hash = dosk::hash_combine(hash, shape.types[i].getAsOpaquePointer());
+        return static_cast<size_t>(hash);
       }
     };
   };
@@ -464,7 +467,7 @@ private:
         writer.resourceDataSize += head.size() + bytes.size();
         writer.resourceData.push_back({std::move(head), StringRef(bytes.data(), bytes.size())});
       }
-      std::unordered_map<std::string, uint64_t> numbers;
+      std::unordered_map<std::string, uint64_t, std::hash<StringRef>> numbers;
 
     private:
       BytecodeFileWriter &writer;

@@ -30,7 +30,7 @@ struct DialectResourceBlobManager::Impl {
   /// Its nodes never move, so handles can point to them.
   std::map<std::string, BlobEntry, std::less<>> entries;
   /// By key, the last number that was appended to it: the lower ones are all taken.
-  std::unordered_map<std::string, unsigned> lastNumbers;
+  std::unordered_map<std::string, unsigned, std::hash<dosk::StringRef>> lastNumbers;
 };
 
 DialectResourceBlobManager::DialectResourceBlobManager() : impl(std::make_unique<Impl>()) {}

@@ -2,7 +2,6 @@
 
 #include <memory>
 #include <mutex>
-#include <string_view>
 #include <unordered_map>
 
 #include "pyxo/ir/OperationName.h"
@@ -27,7 +26,7 @@ private:
   mutable std::mutex mutex;
   /// The keys lie in the entries. An entry stays where it is: a name met before its registration keeps its
   /// unregistered entry in `replaced`.
-  std::unordered_map<std::string_view, std::unique_ptr<OperationName::Impl>> entries;
+  std::unordered_map<dosk::StringRef, std::unique_ptr<OperationName::Impl>> entries;
   std::unordered_map<TypeID, OperationName::Impl *> registered;
   std::vector<OperationName> registrationOrder;
   std::vector<std::unique_ptr<OperationName::Impl>> replaced;

@@ -48,10 +48,8 @@ uint64_t hashParameter(const dosk::ArrayRef<T> &values) {
 template <class First, class... Rest>
 uint64_t hashParameters(const First &first, const Rest &...rest) {
   uint64_t hash = hashParameter(first);
-  if constexpr (sizeof...(rest) == 0)
-    hash = dosk::detail::mixHashes(hash, 0);
   ((hash = dosk::detail::mixHashes(hash, hashParameter(rest))), ...);
-  return hash;
+  return dosk::detail::spreadHash(hash);
 }
 
 /// How much a parameter adds to the extent of a value.

@@ -5,7 +5,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "dosk/StringRef.h"
+#include "dosk/Hashing.h"
 
 namespace pyxo::detail {
 
@@ -40,10 +40,7 @@ private:
     /// What to append for the next one who wishes for the name; 0 while it is free.
     uint32_t nextNumber = 0;
   };
-  struct Hash : std::hash<std::string_view> {
-    using is_transparent = void;
-  };
-  using Names = std::unordered_map<std::string, Use, Hash, std::equal_to<>>;
+  using Names = std::unordered_map<std::string, Use, std::hash<dosk::StringRef>, std::equal_to<>>;
   struct Change {
     Names::value_type *name;
     Use before;

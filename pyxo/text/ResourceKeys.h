@@ -24,7 +24,7 @@ private:
     return dialect->getNamespace().str().append(1, '.').append(key);
   }
 
-  std::unordered_map<std::string, AsmDialectResourceHandle> handles;
+  std::unordered_map<std::string, AsmDialectResourceHandle, std::hash<dosk::StringRef>> handles;
 };
 
 }  // namespace pyxo::detail

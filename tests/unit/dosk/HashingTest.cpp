@@ -70,6 +70,19 @@ TEST(Hashing, EveryByteOfATextCounts) {
   EXPECT_EQ(codes.size(), texts);
 }
 
+/// No word makes the hash forget what came before it, so nobody can prepare any number of texts that hash alike.
+TEST(Hashing, NoKnownWordHidesTheOthers) {
+  std::unordered_set<hash_code> codes;
+  constexpr uint64_t count = 1000;
+  for (uint64_t word : {0x9E3779B97F4A7C15ull, 0xE7037ED1A0B428DBull, 0x2545F4914F6CDD1Dull})
+    for (uint64_t i = 0; i < count; ++i) {
+      uint64_t words[] = {i, word};
+      codes.insert(hash_value(StringRef(reinterpret_cast<const char *>(words), sizeof words)));
+      codes.insert(hash_combine(i, word));
+    }
+  EXPECT_EQ(codes.size(), 6 * count);
+}
+
 /// Tables use a few low bits: neighbouring numbers and addresses must spread over them like drawn lots.
 TEST(Hashing, LowBitsAreSpreadEvenly) {
   constexpr size_t bucketCount = 1 << 12;
