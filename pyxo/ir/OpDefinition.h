@@ -156,7 +156,7 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
 }
 
 /// The identities of a list of traits. Classes with the same list share them.
-template <template <class> class... Traits>
+template <class... Traits>
 dosk::ArrayRef<TypeID> getTraitIDs() {
   static const TypeID ids[] = {TypeID::get<Traits>()..., TypeID()};
   return {ids, sizeof...(Traits)};
@@ -180,7 +180,7 @@ public:
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
 
-  static dosk::ArrayRef<TypeID> getTraits() { return detail::getTraitIDs<Traits...>(); }
+  static dosk::ArrayRef<TypeID> getTraits() { return detail::getTraitIDs<Traits<void>...>(); }
   static bool hasTrait(TypeID trait) {
     for (TypeID id : getTraits())
       if (id == trait)

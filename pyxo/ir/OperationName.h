@@ -121,7 +121,7 @@ public:
   TypeID getTypeID() const { return impl->getTypeID(); }
 
   template <template <class> class Trait>
-  bool hasTrait() const {
+  [[gnu::always_inline]] bool hasTrait() const {
     return hasTrait(TypeID::get<Trait>());
   }
   bool hasTrait(TypeID trait) const { return impl->hasTrait(trait); }

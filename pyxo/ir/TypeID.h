@@ -3,6 +3,7 @@
 #include <compare>
 #include <cstdint>
 #include <functional>
+#include <typeindex>
 
 #include "dosk/Hashing.h"
 #include "dosk/StringRef.h"
@@ -19,9 +20,12 @@ public:
 
   template <class T>
   static TypeID get();
-  /// The identity of a trait, which is a template over the class that carries it.
+  /// The identity of a trait, which is a template over the class that carries it. Functions that only a trait
+  /// tells apart, as this one, are always inlined: the linker takes those for traits of the same name for one.
   template <template <class> class Trait>
-  static TypeID get();
+  [[gnu::always_inline]] static TypeID get() {
+    return get<Trait<void>>();
+  }
 
   constexpr explicit operator bool() const { return storage != nullptr; }
   friend constexpr bool operator==(TypeID, TypeID) = default;
@@ -42,20 +46,28 @@ inline dosk::hash_code hash_value(TypeID id) { return dosk::hash_value(id.getAsO
 
 namespace detail {
 
-/// An explicit identity is the address of one of these.
-struct TypeIDStorage {
+/// An explicit identity is the address of one of these. Tables are keyed by those addresses, and tell apart what
+/// lies in different words.
+struct alignas(8) TypeIDStorage {
   char unused = 0;
 };
 
 /// Identities found by qualified class name, for classes that have no storage of their own.
 struct PYXO_EXPORT FallbackTypeIDResolver {
   static TypeID registerImplicitTypeID(dosk::StringRef name);
+  /// For classes whose name others may have too.
+  static TypeID registerImplicitTypeID(std::type_index type);
 };
 
-template <template <class> class Trait>
-constexpr dosk::StringRef getTraitName() {
-  return __PRETTY_FUNCTION__;
+/// Local classes have the names of those in functions of other files, and lambdas hardly have any.
+template <class T>
+constexpr bool isNamedAfterFunction() {
+  // This function's own parenthesis comes first.
+  return __builtin_strrchr(__PRETTY_FUNCTION__, '(') != __builtin_strchr(__PRETTY_FUNCTION__, '(');
 }
+/// Known to the compiler even where the class itself is only declared.
+template <class T>
+struct Identified {};
 
 /// Resolves lazily, once a process. Classes with an explicit identity specialize this.
 template <class T>
@@ -64,18 +76,13 @@ struct TypeIDResolver {
     if constexpr (dosk::isInAnonymousNamespace<T>()) {
       static const TypeIDStorage own;
       return TypeID::getFromOpaquePointer(&own);
+    } else if constexpr (isNamedAfterFunction<T>()) {
+      static const TypeID id = FallbackTypeIDResolver::registerImplicitTypeID(typeid(Identified<T>));
+      return id;
     } else {
       static const TypeID id = FallbackTypeIDResolver::registerImplicitTypeID(dosk::getTypeName<T>());
       return id;
     }
-  }
-};
-
-template <template <class> class Trait>
-struct TraitIDResolver {
-  static TypeID resolve() {
-    static const TypeID id = FallbackTypeIDResolver::registerImplicitTypeID(getTraitName<Trait>());
-    return id;
   }
 };
 
@@ -84,11 +91,6 @@ struct TraitIDResolver {
 template <class T>
 TypeID TypeID::get() {
   return detail::TypeIDResolver<std::remove_cv_t<T>>::resolve();
-}
-
-template <template <class> class Trait>
-TypeID TypeID::get() {
-  return detail::TraitIDResolver<Trait>::resolve();
 }
 
 }  // namespace pyxo

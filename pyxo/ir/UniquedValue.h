@@ -149,7 +149,7 @@ public:
   PYXOContext *getContext() const { return getAbstractClass().getContext(); }
 
   template <template <class> class Trait>
-  bool hasTrait() const {
+  [[gnu::always_inline]] bool hasTrait() const {
     return getAbstractClass().hasTrait(TypeID::get<Trait>());
   }
   /// Whether the class has the interface, or somebody has promised to attach it.
@@ -167,7 +167,8 @@ public:
   void walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
     getAbstractClass().walkImmediateSubElements(Handle(impl), walkAttributes, walkTypes);
   }
-  /// The value rebuilt with other sub-elements, which come in the order of the walk. Nothing is verified.
+  /// The value rebuilt with other sub-elements, which come in the order of the walk. Null where one can't stand in
+  /// its place; nothing else is verified. Numbers change with their type.
   Handle replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const {
     return getAbstractClass().replaceImmediateSubElements(Handle(impl), attributes, types);
   }

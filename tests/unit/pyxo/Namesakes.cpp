@@ -1,0 +1,3 @@
+#include "Namesakes.h"
+
+std::vector<pyxo::TypeID> pyxo::getOtherNamesakes() { return getNamesakes(); }

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <vector>
+
+#include "pyxo/ir/TypeID.h"
+
+// Each source that includes this has classes and a trait of its own, under the same names.
+
+namespace pyxo {
+namespace {
+
+template <class Concrete>
+class NamesakeTrait {};
+struct NamesakeClass {};
+
+}  // namespace
+
+static inline std::vector<TypeID> getNamesakes() {
+  std::vector<TypeID> identities = {TypeID::get<NamesakeTrait>(), TypeID::get<NamesakeClass>()};
+  {
+    struct Local {};
+    identities.push_back(TypeID::get<Local>());
+    identities.push_back(TypeID::get<std::vector<Local>>());
+  }
+  {
+    struct Local {};
+    identities.push_back(TypeID::get<Local>());
+  }
+  return identities;
+}
+
+/// Those of another source.
+std::vector<TypeID> getOtherNamesakes();
+
+}  // namespace pyxo
