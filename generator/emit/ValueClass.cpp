@@ -257,7 +257,7 @@ private:
                 for (const ValueParameter &parameter : value.parameters)
                   out.line("auto $0 = replacer.replace(get$1());", toIdentifier(parameter.name),
                            toCamelCase(parameter.name));
-                out.line("return get(getContext(), $0);", nameParameters(value));
+                out.line("return replacer ? get(getContext(), $0) : $1();", nameParameters(value), rootOf(value));
               });
   }
 

@@ -86,9 +86,11 @@ TypeSize detail::getDefaultTypeSizeInBits(Type type, const DataLayout &layout, D
   if (auto complex = dyn_cast<ComplexType>(type))
     return TypeSize::getFixed(2 * layout.getTypeSizeInBits(complex.getElementType()).getKnownMinValue());
   if (auto vector = dyn_cast<VectorType>(type)) {
-    uint64_t elementBits = layout.getTypeSizeInBits(vector.getElementType()).getKnownMinValue();
-    return TypeSize(static_cast<uint64_t>(ShapedType::getNumElements(vector.getShape())) * elementBits,
-                    vector.isScalable());
+    uint64_t bits = layout.getTypeSizeInBits(vector.getElementType()).getKnownMinValue();
+    // Wrapped around, a vector too large for any memory could seem to be small.
+    if (__builtin_mul_overflow(ShapedType::getNumElements(vector.getShape()), bits, &bits))
+      bits = UINT64_MAX;
+    return TypeSize(bits, vector.isScalable());
   }
   // A value of any other type is held by what points to it.
   return TypeSize::getFixed(pointerBits);

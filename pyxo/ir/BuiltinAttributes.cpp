@@ -147,6 +147,10 @@ unsigned getIntegerWidth(Type type) {
 
 }  // namespace
 
+APInt detail::resizeInteger(const APInt &value, unsigned width, Type reader) {
+  return reader.isUnsignedInteger() ? value.zextOrTrunc(width) : value.sextOrTrunc(width);
+}
+
 IntegerAttr IntegerAttr::get(Type type, int64_t value) {
   unsigned width = getIntegerWidth(type);
   if (width > 64)
@@ -157,8 +161,8 @@ IntegerAttr IntegerAttr::get(Type type, int64_t value) {
 IntegerAttr IntegerAttr::get(Type type, const APInt &value) {
   unsigned width = getIntegerWidth(type);
   if (width <= 64)
-    return get(type, value.getSExtValue());
-  APInt fitting = value.sextOrTrunc(width);
+    return get(type, type.isUnsignedInteger() ? static_cast<int64_t>(value.getZExtValue()) : value.getSExtValue());
+  APInt fitting = detail::resizeInteger(value, width, type);
   ArrayRef<uint64_t> words = fitting.getRawData();
   return Base::get(type.getContext(), type, words[0], words.drop_front());
 }
@@ -180,7 +184,9 @@ void IntegerAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTyp
   walkTypes(getType());
 }
 IntegerAttr IntegerAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(types[0], getValue());
+  if (!types[0].isIntOrIndex())
+    return IntegerAttr();
+  return get(types[0], detail::resizeInteger(getValue(), getIntegerWidth(types[0]), getType()));
 }
 
 BoolAttr BoolAttr::get(PYXOContext *context, bool value) {
@@ -204,7 +210,7 @@ void FloatAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes
   walkTypes(getType());
 }
 FloatAttr FloatAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(types[0], getValue());
+  return isa<FloatType>(types[0]) ? get(types[0], getValue()) : FloatAttr();
 }
 
 // Types, symbols and maps.
@@ -239,8 +245,10 @@ SymbolRefAttr SymbolRefAttr::replaceImmediateSubElements(ArrayRef<Attribute> att
                                                          ArrayRef<Type>) const {
   dosk::SmallVector<FlatSymbolRefAttr, 2> nested;
   for (Attribute symbol : attributes.drop_front())
-    nested.push_back(cast<FlatSymbolRefAttr>(symbol));
-  return get(cast<StringAttr>(attributes[0]), nested);
+    if (auto reference = dyn_cast<FlatSymbolRefAttr>(symbol))
+      nested.push_back(reference);
+  auto root = dyn_cast<StringAttr>(attributes[0]);
+  return root && nested.size() + 1 == attributes.size() ? get(root, nested) : SymbolRefAttr();
 }
 bool FlatSymbolRefAttr::classof(Attribute attribute) {
   return isa<SymbolRefAttr>(attribute) && cast<SymbolRefAttr>(attribute).getNestedReferences().empty();

@@ -71,6 +71,9 @@ struct TypeAttrStorage;
 struct DenseIntOrFPElementsAttrStorage;
 struct DenseStringElementsAttrStorage;
 
+/// An integer of another width, extended as numbers of the type `reader` are.
+PYXO_EXPORT dosk::APInt resizeInteger(const dosk::APInt &value, unsigned width, Type reader);
+
 template <class Concrete, class Storage, template <class> class... Traits>
 using AttributeBase = StorageUserBase<Concrete, Attribute, Storage, AttributeUniquer, Traits...>;
 

@@ -114,7 +114,7 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values
   size_t size = getElementBytes(type.getElementType());
   std::string bytes;
   for (const APInt &value : values)
-    appendBits(value.getBitWidth() == width ? value : value.sextOrTrunc(width), size, bytes);
+    appendBits(detail::resizeInteger(value, width, type.getElementType()), size, bytes);
   return getFromRawBuffer(type, bytes);
 }
 
@@ -219,7 +219,28 @@ void DenseIntOrFPElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTy
 }
 DenseIntOrFPElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
                                                                                ArrayRef<Type> types) const {
-  return get(getContext(), types[0], getRawData());
+  auto type = dyn_cast<ShapedType>(types[0]);
+  if (!type || !type.hasStaticShape() || (!isSplat() && type.getNumElements() != getShapedType().getNumElements()))
+    return DenseIntOrFPElementsAttr();
+  Type oldElement = getElementType(), newElement = type.getElementType();
+  if (newElement == oldElement)
+    return get(getContext(), types[0], getRawData());
+
+  // Numbers of one kind become others of that kind.
+  auto convert = [&]<class Number>(std::type_identity<Number>, auto convertOne) {
+    std::vector<Number> values;
+    ElementsIndexer indexer = *getValuesImpl(TypeID::get<Number>());
+    for (size_t i = 0, count = getRawData().size() / getElementBytes(oldElement); i < count; ++i)
+      values.push_back(convertOne(indexer.at<Number>(i)));
+    return DenseIntOrFPElementsAttr::castFrom(DenseElementsAttr::get(type, ArrayRef<Number>(values)));
+  };
+  if (oldElement.isIntOrIndex() && newElement.isIntOrIndex())
+    return convert(std::type_identity<APInt>(), [&](const APInt &value) {
+      return detail::resizeInteger(value, static_cast<unsigned>(getElementBits(newElement)), oldElement);
+    });
+  if (isa<FloatType>(oldElement) && isa<FloatType>(newElement))
+    return convert(std::type_identity<APFloat>(), [](const APFloat &value) { return value; });
+  return DenseIntOrFPElementsAttr();
 }
 
 dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID valueType) const {
@@ -284,7 +305,7 @@ void DenseStringElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTyp
 }
 DenseStringElementsAttr DenseStringElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
                                                                              ArrayRef<Type> types) const {
-  return get(getContext(), types[0], getRawStringData());
+  return isa<ShapedType>(types[0]) ? get(getContext(), types[0], getRawStringData()) : DenseStringElementsAttr();
 }
 
 dosk::FailureOr<ElementsIndexer> DenseStringElementsAttr::getValuesImpl(TypeID valueType) const {

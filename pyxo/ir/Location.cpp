@@ -52,7 +52,8 @@ void FileLineColLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, W
 }
 FileLineColLoc FileLineColLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
                                                            ArrayRef<Type>) const {
-  return get(cast<StringAttr>(attributes[0]), getLine(), getColumn());
+  auto file = dyn_cast<StringAttr>(attributes[0]);
+  return file ? get(file, getLine(), getColumn()) : FileLineColLoc();
 }
 
 NameLoc NameLoc::get(StringAttr locationName) {
@@ -69,8 +70,10 @@ void NameLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkType
     walkAttributes(getChildLoc());
 }
 NameLoc NameLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
-  return Base::get(getContext(), cast<StringAttr>(attributes[0]),
-                   getChildLoc() ? attributes[1] : Attribute());
+  auto newName = dyn_cast<StringAttr>(attributes[0]);
+  if (!newName || (getChildLoc() && !isa<LocationAttr>(attributes[1])))
+    return NameLoc();
+  return Base::get(getContext(), newName, getChildLoc() ? attributes[1] : Attribute());
 }
 
 /// Adds locations that are not in the list yet.
@@ -109,8 +112,11 @@ void FusedLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTyp
 }
 FusedLoc FusedLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
   dosk::SmallVector<LocationAttr, 4> list;
-  for (size_t i = 0; i < getLocations().size(); ++i)
-    list.push_back(LocationAttr::castFrom(attributes[i]));
+  for (Attribute location : attributes.take_front(getLocations().size())) {
+    if (!isa<LocationAttr>(location))
+      return FusedLoc();
+    list.push_back(LocationAttr::castFrom(location));
+  }
   return getList(getContext(), list, getMetadata() ? attributes.back() : Attribute());
 }
 

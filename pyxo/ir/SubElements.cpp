@@ -40,7 +40,9 @@ private:
     };
     value.walkImmediateSubElements([&](Attribute nested) { add(nested, attributes); },
                                    [&](Type nested) { add(nested, types); });
-    return isChanged ? value.replaceImmediateSubElements(attributes, types) : value;
+    // What can't hold its new parts keeps the old ones.
+    Handle rebuilt = isChanged ? value.replaceImmediateSubElements(attributes, types) : value;
+    return rebuilt ? rebuilt : value;
   }
 
   dosk::function_ref<Attribute(Attribute)> replaceOne;

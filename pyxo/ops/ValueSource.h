@@ -47,16 +47,21 @@ public:
     }
   }
 
+  /// Whether each new part is of the class that its parameter wants.
+  explicit operator bool() const { return allFit; }
+
 private:
   template <class T, class Handle>
-  static T take(dosk::ArrayRef<Handle> &list) {
-    Handle first = list.front();
+  T take(dosk::ArrayRef<Handle> &list) {
+    T first = dyn_cast<T>(list.front());
     list = list.drop_front();
-    return cast<T>(first);
+    allFit &= static_cast<bool>(first);
+    return first;
   }
 
   dosk::ArrayRef<Attribute> attributes;
   dosk::ArrayRef<Type> types;
+  bool allFit = true;
 };
 
 }  // namespace pyxo

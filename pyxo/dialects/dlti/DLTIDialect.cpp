@@ -110,8 +110,11 @@ void DataLayoutSpecAttr::walkImmediateSubElements(detail::WalkAttributesFn walkA
 DataLayoutSpecAttr DataLayoutSpecAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
                                                                    ArrayRef<Type>) const {
   dosk::SmallVector<DataLayoutEntryInterface, 4> entries;
-  for (Attribute attribute : attributes)
+  for (Attribute attribute : attributes) {
+    if (!isa<DataLayoutEntryInterface>(attribute))
+      return DataLayoutSpecAttr();
     entries.push_back(DataLayoutEntryInterface(attribute));
+  }
   return get(getContext(), entries);
 }
 

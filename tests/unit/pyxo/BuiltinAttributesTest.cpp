@@ -55,6 +55,9 @@ TEST_F(BuiltinAttributesTest, EqualConstantsAreOne) {
       {IntegerAttr::get(i32, -1), IntegerAttr::get(i32, 4294967295)},
       {IntegerAttr::get(i32, -1), IntegerAttr::get(i32, APInt(8, 255))},
       {IntegerAttr::get(i32, 7), parse("7 : i32")},
+      {IntegerAttr::get(parseAsType("ui64"), APInt(8, 200)), parse("200 : ui64")},
+      {IntegerAttr::get(parseAsType("ui128"), APInt(8, 200)), parse("200 : ui128")},
+      {DenseElementsAttr::get(parseAsType("tensor<2xui64>"), APInt(8, 200)), parse("dense<200> : tensor<2xui64>")},
       {IntegerAttr::get(i128, -1), IntegerAttr::get(i128, ~APInt(128, 0))},
       {IntegerAttr::get(index, -1), IntegerAttr::get(index, APInt(65, -1, true))},
       {IntegerAttr::get(i1, 3), BoolAttr::get(&context, true)},
@@ -75,6 +78,43 @@ TEST_F(BuiltinAttributesTest, EqualConstantsAreOne) {
   };
   for (const auto &[left, right] : pairs)
     EXPECT_EQ(left, right);
+}
+
+/// Whatever replaces a part of an attribute, what comes out is sound or nothing.
+TEST_F(BuiltinAttributesTest, NewPartsAreConvertedOrRefused) {
+  const char *const types[][3] = {
+      {"1 : i32", "i64", "1 : i64"},
+      {"200 : ui8", "i64", "200 : i64"},
+      {"-1 : si8", "i128", "-1 : i128"},
+      {"1 : i32", "f32", ""},
+      {"1.5 : f32", "f64", "1.5 : f64"},
+      {"1.5 : f32", "i32", ""},
+      {"dense<[1, 2]> : tensor<2xi32>", "tensor<2xi64>", "dense<[1, 2]> : tensor<2xi64>"},
+      {"dense<[1, -2]> : tensor<2xi32>", "tensor<1x2xi8>", "dense<[[1, -2]]> : tensor<1x2xi8>"},
+      {"dense<[1, 2]> : tensor<2xui8>", "tensor<2xindex>", "dense<[1, 2]> : tensor<2xindex>"},
+      {"dense<1> : tensor<2xi32>", "vector<5xi64>", "dense<1> : vector<5xi64>"},
+      {"dense<[1.5, 2.0]> : tensor<2xf32>", "tensor<2xf64>", "dense<[1.5, 2.0]> : tensor<2xf64>"},
+      {"dense<[1, 2]> : tensor<2xi32>", "tensor<2xf32>", ""},
+      {"dense<[1, 2]> : tensor<2xi32>", "tensor<3xi32>", ""},
+      {"dense<[1, 2]> : tensor<2xi32>", "tensor<?xi32>", ""},
+      {"dense<[1, 2]> : tensor<2xi32>", "i32", ""},
+      {"dense<[\"a\", \"b\"]> : tensor<2xnone>", "i32", ""},
+  };
+  for (auto [before, type, after] : types)
+    EXPECT_EQ(parse(before).replaceImmediateSubElements({}, parseAsType(type)), *after ? parse(after) : Attribute())
+        << before << " as " << type;
+
+  Attribute number = parse("1 : i32");
+  for (const char *text : {"@a", "@a::@b", "fused_loc<[unknown_loc, source_loc<\"file\", 1, 2>]>",
+                           "source_loc<\"file\", 1, 2>", "name_loc<\"a\", unknown_loc>"}) {
+    std::vector<Attribute> parts;
+    parse(text).walkImmediateSubElements([&](Attribute part) { parts.push_back(part); }, [](Type) {});
+    for (size_t i = 0; i < parts.size(); ++i) {
+      std::vector<Attribute> changed = parts;
+      changed[i] = number;
+      EXPECT_FALSE(parse(text).replaceImmediateSubElements(changed, {})) << text;
+    }
+  }
 }
 
 TEST_F(BuiltinAttributesTest, DifferentConstantsStayApart) {
