@@ -1,11 +1,12 @@
 #include "pyxo/ir/Block.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "pyxo/ir/Operation.h"
 
 namespace pyxo {
+
+Block *const Block::none = nullptr;
 
 Block::~Block() {
   assert(!parent && "a block in a region is erased, not destroyed");
@@ -16,6 +17,8 @@ Block::~Block() {
     firstUse->drop();
   for (BlockArgument argument : arguments)
     delete static_cast<detail::BlockArgumentImpl *>(argument.getImpl());
+  if (home != &self)
+    delete home;
 }
 
 Operation *Block::getParentOp() const { return parent ? parent->getParentOp() : nullptr; }
@@ -80,56 +83,133 @@ size_t Block::size() const {
 }
 
 void Block::insert(Operation *before, Operation *op) {
-  assert(!op->block && "the operation is in a block already");
+  assert(!op->getBlock() && "the operation is in a block already");
   operations.insertBefore(before, op);
-  op->block = this;
-  if (orderIsValid)
-    numberOperation(op);
-}
-
-namespace {
-
-/// The distance between neighbours in a freshly numbered block, and the most that an insertion takes of it:
-/// room for thousands of operations put in front of the same one before the block must be numbered again.
-constexpr int64_t orderDistance = int64_t(1) << 32;
-constexpr int64_t insertionDistance = int64_t(1) << 16;
-
-}  // namespace
-
-/// Threads that only look at the block may be here at once. They all write the same numbers.
-void Block::renumberOperations() {
-  int64_t next = 0;
-  for (Operation &op : *this)
-    std::atomic_ref(op.order).store(next += orderDistance, std::memory_order_relaxed);
-  std::atomic_ref(orderIsValid).store(true, std::memory_order_release);
-}
-
-void Block::numberOperation(Operation *op) {
-  Operation *previous = op->getPrevNode();
-  Operation *next = op->getNextNode();
-  if (!next) {
-    op->order = previous ? previous->order + orderDistance : 0;
-  } else if (!previous) {
-    op->order = next->order - orderDistance;
-  } else {
-    int64_t gap = next->order - previous->order;
-    op->order = previous->order + std::min(gap / 2, insertionDistance);
-    orderIsValid = gap > 1;
-  }
+  op->home = home;
+  numberOperation(op);
 }
 
 void Block::remove(Operation *op) {
   operations.remove(op);
-  op->block = nullptr;
+  op->home = &none;
+}
+
+// Their order.
+
+namespace {
+
+/// The distance between neighbours in a block that grows at its ends, and the most that an insertion takes of it:
+/// room for thousands of operations put in front of the same one.
+constexpr uint64_t orderDistance = uint64_t(1) << 32;
+constexpr uint64_t insertionDistance = uint64_t(1) << 16;
+
+}  // namespace
+
+void Block::numberOperation(Operation *op) {
+  Operation *previous = op->getPrevNode(), *next = op->getNextNode();
+  uint64_t low = previous ? previous->order : 0, high = next ? next->order : UINT64_MAX;
+  if (!next && !previous)
+    op->order = UINT64_MAX / 2;
+  else if (high - low < 2)
+    spreadNumbers(op);
+  else if (!next)
+    op->order = low + std::min((high - low) / 2, orderDistance);
+  else if (!previous)
+    op->order = high - std::min((high - low) / 2, orderDistance);
+  else
+    op->order = low + std::min((high - low) / 2, insertionDistance);
+}
+
+/// Of all the ranges of numbers around it, the operation and its neighbours share the smallest that is empty enough. A
+/// larger one has to be emptier, so that it takes the longer to fill up again: an insertion costs a number of steps
+/// that grows with the logarithm of the block's size.
+void Block::spreadNumbers(Operation *op) {
+  uint64_t place = op->getPrevNode() ? op->getPrevNode()->order : 0;
+  Operation *first = op, *last = op;
+  uint64_t count = 1;
+  for (unsigned bits = 4;; ++bits) {
+    uint64_t size = bits < 64 ? uint64_t(1) << bits : 0;
+    uint64_t low = place & -size, high = low + (size - 1);
+    for (Operation *next; (next = first->getPrevNode()) && next->order >= low; first = next)
+      ++count;
+    for (Operation *next; (next = last->getNextNode()) && next->order <= high; last = next)
+      ++count;
+    if (count >= uint64_t(1) << bits * 5 / 8)
+      continue;
+    uint64_t distance = (high - low) / count;
+    uint64_t number = low + distance / 2;
+    for (Operation *numbered = first;; numbered = numbered->getNextNode(), number += distance) {
+      numbered->order = number;
+      if (numbered == last)
+        return;
+    }
+  }
+}
+
+// Moving many.
+
+void Block::take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *op) {
+  source.remove(op);
+  op->home = &none;
+  insert(before, op);
+}
+
+/// Whether many more operations are in the part of `source` than elsewhere in the two blocks.
+bool Block::isMost(const Block &source, Operation *from, Operation *to) const {
+  unsigned surplus = 0;
+  bool isHere = false;
+  Operation *other = &source.front();
+  for (Operation *op = from; op != to; op = op->getNextNode()) {
+    if (other == from)
+      other = to;
+    if (!other && !isHere) {
+      isHere = true;
+      other = operations.getFirst();
+    }
+    if (other)
+      other = other->getNextNode();
+    else if (++surplus == 16)
+      return true;
+  }
+  return false;
 }
 
 void Block::splice(Operation *before, Block &source, Operation *from, Operation *to) {
-  if (from == to || from == before)
+  if (from == to || (&source == this && (before == from || before == to)))
     return;
-  for (Operation *op = from; op != to; op = op->getNextNode())
-    op->block = this;
-  operations.splice(before, source.operations, from, to);
-  orderIsValid = false;
+  if (&source == this || !isMost(source, from, to)) {
+    while (from != to) {
+      Operation *next = from->getNextNode();
+      take(before, source.operations, from);
+      from = next;
+    }
+    return;
+  }
+
+  // It is less work to take over all operations of the other block and to give back those that should have stayed.
+  if (source.home == &source.self) {
+    source.home = new Block *;
+    for (Operation &op : source)
+      op.home = source.home;
+  }
+  detail::IntrusiveList<Operation> own = std::exchange(operations, std::exchange(source.operations, {}));
+  Block **free = home == &self ? &source.self : home;
+  home = std::exchange(source.home, free);
+  *home = this;
+  *source.home = &source;
+
+  Operation *first = own.empty() || own.getFirst() == before ? from : own.getFirst();
+  while (!own.empty() && own.getFirst() != before)
+    take(from, own, own.getFirst());
+  while (!own.empty())
+    take(to, own, own.getFirst());
+  while (operations.getFirst() != first)
+    source.take(nullptr, operations, operations.getFirst());
+  while (to) {
+    Operation *next = to->getNextNode();
+    source.take(nullptr, operations, to);
+    to = next;
+  }
 }
 
 Block *Block::splitBlock(Operation *before) {

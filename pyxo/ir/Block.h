@@ -81,7 +81,8 @@ public:
   void insert(Operation *before, Operation *op);
   /// Unlinks an operation, which then belongs to the caller.
   void remove(Operation *op);
-  /// Moves the operations from `from` up to, not including, `to` (null: to the end) out of `source`.
+  /// Moves the operations from `from` up to, not including, `to` (null: to the end) out of `source`. Takes time
+  /// with the number of those that move or, in two blocks, of those that don't, whichever is smaller.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
   /// The operations from `before` on move to a new block right after this one.
   Block *splitBlock(Operation *before);
@@ -113,16 +114,23 @@ private:
   friend class Region;
 
   void renumberArgumentsFrom(unsigned index);
-  void renumberOperations();
+  /// Moves an operation out of a list that belongs to another block, or to none any more.
+  void take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *op);
+  bool isMost(const Block &source, Operation *from, Operation *to) const;
   /// Gives a newly linked operation a number between its neighbours'.
   void numberOperation(Operation *op);
+  void spreadNumbers(Operation *op);
 
   Region *parent = nullptr;
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
   std::vector<BlockArgument> arguments;
-  /// Whether the order numbers of the operations can be compared.
-  bool orderIsValid = true;
+  /// The operations know the block by the place where its address stands: here, or once they have gone over to
+  /// another block as a whole, in memory that went with them.
+  Block *self = this;
+  Block **home = &self;
+  /// The home of operations in no block.
+  static Block *const none;
 };
 
 inline void BlockOperand::insert(Block *newBlock) {

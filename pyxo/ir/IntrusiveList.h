@@ -21,6 +21,9 @@ private:
 };
 
 template <class T>
+class IntrusiveList;
+
+template <class T>
 class ListIterator {
 public:
   using iterator_category = std::bidirectional_iterator_tag;
@@ -30,14 +33,13 @@ public:
   using reference = T &;
 
   ListIterator() = default;
-  /// The end of a list knows its last element, so that stepping back from it works.
-  ListIterator(T *node, T *last) : node(node), last(last) {}
+  /// The end of a list knows the list, so that stepping back from it leads to whatever is last by then.
+  ListIterator(T *node, const IntrusiveList<T> *list) : node(node), list(list) {}
 
   T &operator*() const { return *node; }
   T *operator->() const { return node; }
 
   ListIterator &operator++() {
-    last = node;
     node = node->getNextNode();
     return *this;
   }
@@ -47,14 +49,14 @@ public:
     return before;
   }
   ListIterator &operator--() {
-    node = node ? node->getPrevNode() : last;
+    node = node ? node->getPrevNode() : list->getLast();
     return *this;
   }
   friend bool operator==(ListIterator left, ListIterator right) { return left.node == right.node; }
 
 private:
   T *node = nullptr;
-  T *last = nullptr;
+  const IntrusiveList<T> *list = nullptr;
 };
 
 /// A doubly linked list through its elements. It links only; who owns the elements is the holder's affair.
@@ -63,8 +65,8 @@ class IntrusiveList {
 public:
   using iterator = ListIterator<T>;
 
-  iterator begin() const { return {first, last}; }
-  iterator end() const { return {nullptr, last}; }
+  iterator begin() const { return {first, this}; }
+  iterator end() const { return {nullptr, this}; }
   bool empty() const { return first == nullptr; }
   T *getFirst() const { return first; }
   T *getLast() const { return last; }

@@ -1,6 +1,5 @@
 #include "pyxo/ir/Operation.h"
 
-#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <new>
@@ -21,7 +20,8 @@ using dosk::StringRef;
 inline Operation::Operation(Location location, OperationName name, DictionaryAttr discardable,
                             unsigned numOperands, unsigned numResults, unsigned numSuccessors,
                             unsigned numRegions, unsigned placeInChunk)
-    : location(location),
+    : home(&Block::none),
+      location(location),
       name(name),
       discardable(discardable),
       numOperands(numOperands),
@@ -35,13 +35,17 @@ inline Operation::Operation(Location location, OperationName name, DictionaryAtt
 inline Operation *Operation::make(OperationArena *arena, Location location, OperationName name,
                                   ArrayRef<Type> types, ArrayRef<Value> values, DictionaryAttr discardable,
                                   PropertyRef properties, ArrayRef<Block *> successors, unsigned numRegions) {
+  if ((types.size() | values.size() | successors.size()) > UINT32_MAX) [[unlikely]]
+    dosk::report_fatal_error("an operation can't have that many results, operands or successors");
   auto numResults = static_cast<unsigned>(types.size());
   auto numOperands = static_cast<unsigned>(values.size());
   auto numSuccessors = static_cast<unsigned>(successors.size());
   OperationLayout layout = OperationLayout::compute(numResults, numOperands, numSuccessors, numRegions,
                                                     name.getFacts().propertyBytes);
-  size_t size = size_t(layout.prefix) + layout.end;
+  size_t size = layout.prefix + layout.end;
   uint32_t place = 0;
+  if (arena && OperationLayout::needsWideAlignment(name.getFacts().propertyBytes))
+    arena->align();
   char *memory = arena ? arena->allocate(size, place) : OperationArena::allocateAlone(size);
   auto *op = new (memory + layout.prefix)
       Operation(location, name, discardable, numOperands, numResults, numSuccessors, numRegions, place);
@@ -131,17 +135,16 @@ Operation::~Operation() {
 }
 
 void Operation::destroy() {
-  assert(!block && "an operation in a block is erased, not destroyed");
+  assert(!getBlock() && "an operation in a block is erased, not destroyed");
   OperationLayout layout = getLayout();
   uint32_t place = placeInChunk;
   this->~Operation();
-  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, size_t(layout.prefix) + layout.end,
-                          place);
+  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, layout.prefix + layout.end, place);
 }
 
 void Operation::erase() {
-  if (block)
-    block->remove(this);
+  if (getBlock())
+    remove();
   destroy();
 }
 
@@ -173,24 +176,13 @@ bool Operation::isProperAncestor(const Operation *other) const {
   return false;
 }
 
-bool Operation::isBeforeInBlock(const Operation *other) const {
-  assert(block && block == other->block && "operations of two blocks have no order");
-  if (!std::atomic_ref(block->orderIsValid).load(std::memory_order_acquire))
-    block->renumberOperations();
-  auto getOrder = [](const Operation *op) {
-    return std::atomic_ref(op->order).load(std::memory_order_relaxed);
-  };
-  return getOrder(this) < getOrder(other);
-}
-
-void Operation::moveBefore(Operation *other) { moveBefore(other->block, other); }
-void Operation::moveAfter(Operation *other) { moveBefore(other->block, other->getNextNode()); }
+void Operation::moveBefore(Operation *other) { moveBefore(other->getBlock(), other); }
+void Operation::moveAfter(Operation *other) { moveBefore(other->getBlock(), other->getNextNode()); }
 void Operation::moveBefore(Block *newBlock, Operation *before) {
   if (before == this)
     return;
-  // One operation finds a number between its new neighbours; those of the whole block stay good.
-  if (block)
-    block->remove(this);
+  if (getBlock())
+    remove();
   newBlock->insert(before, this);
 }
 

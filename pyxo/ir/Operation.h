@@ -13,15 +13,17 @@ class OperationArena;
 ///
 /// There are counts only when there are too many successors or regions for the operation itself to count.
 struct OperationLayout {
-  uint32_t prefix;
-  uint32_t counts;
-  uint32_t successors;
-  uint32_t regions;
-  uint32_t properties;
-  uint32_t end;
+  size_t prefix;
+  size_t counts;
+  size_t successors;
+  size_t regions;
+  size_t properties;
+  size_t end;
 
-  static OperationLayout compute(unsigned results, unsigned operands, unsigned successors, unsigned regions,
-                                 unsigned propertyBytes);
+  static OperationLayout compute(size_t results, size_t operands, size_t successors, size_t regions,
+                                 size_t propertyBytes);
+  /// Whether properties of that size may want to lie at a multiple of 16 bytes. Nothing else wants more than 8.
+  static bool needsWideAlignment(size_t propertyBytes) { return propertyBytes != 0 && propertyBytes % 16 == 0; }
 };
 
 /// What to do after the callback of a walk has seen an operation.
@@ -64,7 +66,7 @@ public:
   void setLoc(Location newLocation) { location = newLocation; }
 
   template <template <class> class Trait>
-  bool hasTrait() const {
+  [[gnu::always_inline]] bool hasTrait() const {
     return name.hasTrait<Trait>();
   }
   /// Whether its class is a terminator; an unregistered operation might be one.
@@ -73,9 +75,15 @@ public:
 
   // Where it is.
 
-  Block *getBlock() const { return block; }
-  Region *getParentRegion() const { return block ? block->getParent() : nullptr; }
-  Operation *getParentOp() const { return block ? block->getParentOp() : nullptr; }
+  Block *getBlock() const { return *home; }
+  Region *getParentRegion() const {
+    Block *block = getBlock();
+    return block ? block->getParent() : nullptr;
+  }
+  Operation *getParentOp() const {
+    Block *block = getBlock();
+    return block ? block->getParentOp() : nullptr;
+  }
   /// The closest holder of the given class or interface, or null.
   template <class OpT>
   OpT getParentOfType() const {
@@ -87,11 +95,14 @@ public:
   bool isProperAncestor(const Operation *other) const;
   bool isAncestor(const Operation *other) const { return this == other || isProperAncestor(other); }
   /// Both must be in the same block.
-  bool isBeforeInBlock(const Operation *other) const;
+  bool isBeforeInBlock(const Operation *other) const {
+    assert(getBlock() && getBlock() == other->getBlock() && "operations of two blocks have no order");
+    return order < other->order;
+  }
   void moveBefore(Operation *other);
   void moveAfter(Operation *other);
   void moveBefore(Block *newBlock, Operation *before);
-  void remove() { block->remove(this); }
+  void remove() { getBlock()->remove(this); }
 
   // Parts. An operation that was never verified may have fewer than its class promises: an operand, a result
   // or a successor that is not there is null, a region that is not there is without blocks.
@@ -235,7 +246,7 @@ private:
                          DictionaryAttr discardable, PropertyRef properties,
                          dosk::ArrayRef<Block *> successors, unsigned numRegions);
   OperationLayout getLayout() const;
-  char *at(uint32_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
+  char *at(size_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
   detail::ValueImpl *getFirstResult() const {
     return reinterpret_cast<detail::ValueImpl *>(const_cast<Operation *>(this)) - 1;
   }
@@ -247,12 +258,13 @@ private:
   unsigned getOperandCapacity() const;
   PartCounts &getPartCounts() const;
 
-  Block *block = nullptr;
+  /// Where all operations of its block find that block.
+  Block *const *home;
   Location location;
   OperationName name;
   DictionaryAttr discardable;
-  /// Increases along a block, with gaps, as long as the block says so.
-  mutable int64_t order = 0;
+  /// Increases along a block, with gaps.
+  uint64_t order = 0;
   uint32_t numOperands;
   /// How many operands there is room for right behind it.
   uint32_t inlineOperands;
@@ -264,8 +276,8 @@ private:
   uint32_t hasGrownOperands : 1;
 };
 
-inline OperationLayout OperationLayout::compute(unsigned results, unsigned operands, unsigned successors,
-                                                unsigned regions, unsigned propertyBytes) {
+inline OperationLayout OperationLayout::compute(size_t results, size_t operands, size_t successors,
+                                                size_t regions, size_t propertyBytes) {
   OperationLayout layout;
   layout.prefix = results * sizeof(detail::ValueImpl);
   layout.counts = sizeof(Operation) + (operands ? operands * sizeof(OpOperand) : sizeof(OpOperand *));
@@ -273,6 +285,8 @@ inline OperationLayout OperationLayout::compute(unsigned results, unsigned opera
   layout.successors = layout.counts + (hasMany ? sizeof(Operation::PartCounts) : 0);
   layout.regions = layout.successors + successors * sizeof(BlockOperand);
   layout.properties = layout.regions + regions * sizeof(Region);
+  if (needsWideAlignment(propertyBytes))
+    layout.properties = (layout.properties + 15) / 16 * 16;
   layout.end = layout.properties + (propertyBytes + 7) / 8 * 8;
   return layout;
 }

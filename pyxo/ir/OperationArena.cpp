@@ -26,6 +26,8 @@ struct OperationArena::Chunk {
 };
 
 static constexpr uint32_t usersOfOpenChunk = 1 << 30;
+/// Where the first operation begins, at a multiple of 16 bytes.
+static constexpr size_t chunkHead = 16;
 
 char *OperationArena::allocateAlone(size_t size) {
   void *memory = std::malloc(size);
@@ -40,11 +42,11 @@ bool OperationArena::openChunk(size_t size) {
     return false;
   closeChunk();
   // Small programs get by with small chunks.
-  chunkSize = std::max(std::min(chunkSize * 2, largestChunk), size + unit);
+  chunkSize = std::max(std::min(chunkSize * 2, largestChunk), size + chunkHead);
   char *memory = allocateAlone(chunkSize);
   chunk = new (memory) Chunk{usersOfOpenChunk};
-  next = memory + unit;
-  left = chunkSize - unit;
+  next = memory + chunkHead;
+  left = chunkSize - chunkHead;
   return true;
 }
 

@@ -39,6 +39,14 @@ public:
     place = static_cast<uint32_t>((memory - reinterpret_cast<char *>(chunk)) / unit);
     return memory;
   }
+  /// Lets what comes next begin at a multiple of 16 bytes.
+  void align() {
+    size_t gap = reinterpret_cast<uintptr_t>(next) % 16;
+    if (gap < left) {
+      next += gap;
+      left -= gap;
+    }
+  }
   /// Gives back what `allocate` gave.
   static void release(char *memory, size_t size, uint32_t place);
   static char *allocateAlone(size_t size);

@@ -62,8 +62,11 @@ void Region::takeBlocks(Region &other, Block *before) {
 }
 
 void Region::takeBody(Region &other) {
+  // The other one may lie in what goes.
+  Region taken;
+  taken.takeBlocks(other);
   clear();
-  takeBlocks(other);
+  takeBlocks(taken);
 }
 
 dosk::ArrayRef<BlockArgument> Region::getArguments() const {

@@ -80,10 +80,10 @@ void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext)
   Change &change = add(previous ? Kind::MovedBlock : Kind::MadeBlock, nullptr);
   change.block = block;
   if (previous)
-    rememberPlace(change, previous, previousNext);
-  else
-    for (Operation &op : *block)
-      addBirth(&op);
+    return rememberPlace(change, previous, previousNext);
+  change.wasEmpty = block->empty();
+  for (Operation &op : *block)
+    addBirth(&op);
 }
 
 // Changes that are made here.
@@ -380,7 +380,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {
     const Change &change = changes[i];
     if (change.kind == Kind::Made)
       addMade(change.op);
-    else if (change.kind == Kind::MadeBlock)
+    else if (change.kind == Kind::MadeBlock && !change.wasEmpty)
       for (Operation &op : *change.block)
         addMade(&op);
     else if (change.kind == Kind::Modified && !isErased(change.op))

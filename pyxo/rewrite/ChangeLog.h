@@ -154,6 +154,8 @@ private:
   };
   struct Change {
     Kind kind;
+    /// Whether a new block had no operations yet: what has come into it since was heard of by itself.
+    bool wasEmpty = false;
     /// Which operand or successor.
     unsigned index = 0;
     Operation *op = nullptr;

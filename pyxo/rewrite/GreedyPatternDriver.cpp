@@ -37,7 +37,7 @@ public:
         patterns(patterns),
         config(config),
         scope(scope),
-        rewriter(context, this),
+        rewriter(context, *this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
   LogicalResult processRegion(Region &region, bool &changed) {
@@ -106,6 +106,27 @@ public:
   }
 
 private:
+  /// Hears of a split as one change, unless somebody else wants to hear of each operation: lowering one loop after
+  /// the other would take time with the square of their number. Those at the seam get another look.
+  class Rewriter : public PatternRewriter {
+  public:
+    Rewriter(PYXOContext *context, GreedyDriver &driver) : PatternRewriter(context, &driver), driver(driver) {}
+
+    Block *splitBlock(Block *block, Operation *before) override {
+      if (driver.config.listener || !before)
+        return PatternRewriter::splitBlock(block, before);
+      Block *rest = block->splitBlock(before);
+      driver.hasChanged = true;
+      driver.add(before);
+      if (!block->empty())
+        driver.add(&block->back());
+      return rest;
+    }
+
+  private:
+    GreedyDriver &driver;
+  };
+
   /// Whether it came to the end of the list.
   bool processWorklist() {
     hasChanged = false;
@@ -240,7 +261,7 @@ private:
   const FrozenRewritePatternSet &patterns;
   const GreedyRewriteConfig &config;
   Region *scope;
-  PatternRewriter rewriter;
+  Rewriter rewriter;
   OperationFolder folder;
   detail::Worklist worklist;
   /// The operations that a strict driver may take up, and those of the caller's list that still exist.

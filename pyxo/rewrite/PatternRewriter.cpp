@@ -156,16 +156,22 @@ void RewriterBase::moveBlockBefore(Block *block, Region *region, Block *before) 
     listener->notifyBlockInserted(block, previous, previousNext);
 }
 
+void RewriterBase::moveRestBefore(Operation *first, Block *block, Operation *before) {
+  if (first && !listener)
+    return block->splice(before, *first->getBlock(), first, nullptr);
+  while (first) {
+    Operation *next = first->getNextNode();
+    moveOpBefore(first, block, before);
+    first = next;
+  }
+}
+
 Block *RewriterBase::splitBlock(Block *block, Operation *before) {
   Block *rest = new Block();
   block->getParent()->insert(block->getNextNode(), rest);
   if (listener)
     listener->notifyBlockInserted(rest, nullptr, nullptr);
-  while (before) {
-    Operation *next = before->getNextNode();
-    moveOpBefore(before, rest, nullptr);
-    before = next;
-  }
+  moveRestBefore(before, rest, nullptr);
   return rest;
 }
 
@@ -174,8 +180,8 @@ void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operatio
   for (unsigned i = 0; i < source->getNumArguments(); ++i)
     if (i < values.size())
       replaceAllUsesWith(source->getArgument(i), values[i]);
-  while (!source->empty())
-    moveOpBefore(&source->front(), destination, before);
+  if (!source->empty())
+    moveRestBefore(&source->front(), destination, before);
   while (!source->use_empty()) {
     BlockOperand &use = *source->getUses().begin();
     modifyOpInPlace(use.getOwner(), [&] { use.set(destination); });

@@ -128,6 +128,8 @@ protected:
   void replaceRemainingUses(Value value);
 
 private:
+  /// Moves an operation and all after it.
+  void moveRestBefore(Operation *first, Block *block, Operation *before);
   dosk::LogicalResult reportMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason);
 };
 

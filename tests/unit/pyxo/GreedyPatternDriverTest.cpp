@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "RewritingTest.h"
 #include "pyxo/rewrite/ConversionPattern.h"
 
@@ -106,6 +108,26 @@ TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
   });
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
   EXPECT_FALSE(find("a"));
+}
+
+/// Each split makes the next one possible, and nobody visits all that moves.
+TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
+  constexpr size_t length = 50'000;
+  std::string text;
+  for (size_t i = 0; i < length; ++i)
+    text += "\"x.a\"() : () -> ()\n";
+  parse(text);
+  addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
+    if (op != &op->getBlock()->front() || !op->getNextNode())
+      return failure();
+    rewriter.splitBlock(op->getBlock(), op->getNextNode());
+    return success();
+  });
+  std::clock_t start = std::clock();
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+  EXPECT_EQ(body().size(), length);
+  module.reset();  // the verifier wants terminators
 }
 
 TEST_F(GreedyPatternDriverTest, StopsAtItsLimits) {

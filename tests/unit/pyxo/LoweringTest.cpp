@@ -1,6 +1,8 @@
 // How programs of one stage become programs of the next: operations with regions turn into blocks and
 // branches, and all integers get another width on the way.
 
+#include <ctime>
+
 #include "RewritingTest.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
@@ -114,6 +116,21 @@ struct PlainLowering : ConversionPattern {
 class LoweringTest : public RewritingTest {
 protected:
   LoweringTest() { context.getOrLoadDialect<func::FuncDialect>(); }
+
+  void lower() {
+    WideningConverter converter;
+    ConversionTarget target(&context);
+    target.setDialectAction({"high"}, ConversionTarget::LegalizationAction::Illegal);
+    target.setDialectAction({"low", "builtin"}, ConversionTarget::LegalizationAction::Legal);
+    target.addDynamicallyLegalOp<func::FuncOp>(
+        [&](func::FuncOp function) { return converter.isSignatureLegal(function.getFunctionType()); });
+    patterns.add<IfLowering, LoopLowering>(converter, &context);
+    patterns.add<PlainLowering>(converter, &context, "high.add", "low.add");
+    patterns.add<PlainLowering>(converter, &context, "high.return", "low.return");
+    populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);
+    ASSERT_TRUE(succeeded(applyFullConversion(module.get(), target, takePatterns())));
+    ASSERT_TRUE(succeeded(verify(module.get())));
+  }
 };
 
 /// Ifs and loops in each other. Each stands at the very beginning of its block or behind something else.
@@ -133,20 +150,8 @@ TEST_F(LoweringTest, LowersNestedControlFlow) {
   constexpr int depth = 10;
   parse("func.func @f(%c: i1, %n: i32) {\n" + nest(depth, "%n") + "\"high.return\"(%r" +
         std::to_string(depth) + ") : (i32) -> ()\n}");
+  lower();
 
-  WideningConverter converter;
-  ConversionTarget target(&context);
-  target.setDialectAction({"high"}, ConversionTarget::LegalizationAction::Illegal);
-  target.setDialectAction({"low", "builtin"}, ConversionTarget::LegalizationAction::Legal);
-  target.addDynamicallyLegalOp<func::FuncOp>(
-      [&](func::FuncOp function) { return converter.isSignatureLegal(function.getFunctionType()); });
-  patterns.add<IfLowering, LoopLowering>(converter, &context);
-  patterns.add<PlainLowering>(converter, &context, "high.add", "low.add");
-  patterns.add<PlainLowering>(converter, &context, "high.return", "low.return");
-  populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);
-  ASSERT_TRUE(succeeded(applyFullConversion(module.get(), target, takePatterns())));
-
-  ASSERT_TRUE(succeeded(verify(module.get())));
   std::map<dosk::StringRef, int> counts;
   module->walk([&](Operation *op) {
     ++counts[op->getName().getStringRef()];
@@ -202,6 +207,21 @@ TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
   patterns.add<InvokeLowering>(converter, &context);
   EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns())));
   EXPECT_EQ(outline(), "func{number invoke | cast use | cast use}");
+}
+
+/// Each loop splits the block that the later ones are in.
+TEST_F(LoweringTest, LowersOneLoopAfterTheOther) {
+  constexpr size_t count = 20'000;
+  std::string text = "func.func @f(%c: i1, %n: i32) {\n";
+  for (size_t i = 0; i < count; ++i)
+    text += "%r" + std::to_string(i) + " = \"high.loop\"(%n) ({\n^bb0(%i: i32):\n" +
+            "\"high.again\"(%c, %i) : (i1, i32) -> ()\n}) : (i32) -> i32\n";
+  parse(text + "\"high.return\"(%n) : (i32) -> ()\n}");
+
+  std::clock_t start = std::clock();
+  lower();
+  EXPECT_EQ(find("func")->getRegion(0).size(), 2 * count + 1);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
 }  // namespace

@@ -1,9 +1,8 @@
 #include "pyxo/ir/Operation.h"
 
-#include <gtest/gtest.h>
-
 #include <array>
 
+#include "SmallDialect.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/OperationArena.h"
@@ -95,6 +94,48 @@ TEST_F(OperationMemoryTest, OperationsOutliveTheArenaAndTheirNeighbours) {
   }
   EXPECT_FALSE(last->getOperand(0));
   EXPECT_EQ(last->getResult(0).getOwner(), last.get());
+}
+
+/// What a file of some hundred megabytes can ask for. Here nobody needs the memory.
+TEST_F(OperationMemoryTest, TheSizeOfAnOperationIsNeverCutOff) {
+  constexpr size_t count = UINT32_MAX;
+  OperationLayout layout = OperationLayout::compute(count, count, count, count, 8);
+  EXPECT_GT(layout.prefix, count * sizeof(void *));
+  EXPECT_GT(layout.successors, count * sizeof(OpOperand));
+  EXPECT_GT(layout.regions, layout.successors + count * sizeof(void *));
+  EXPECT_EQ(layout.properties, layout.regions + count * sizeof(Region));
+  EXPECT_EQ(layout.end, layout.properties + 8);
+}
+
+/// An operation whose properties want to lie at a multiple of 16 bytes.
+struct WideOp : SmallOp<WideOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.wide"; }
+};
+struct alignas(16) WideProperties {
+  char bytes[16];
+};
+struct WideModel : ClassOperationModel {
+  explicit WideModel(Dialect *dialect)
+      : ClassOperationModel(WideOp::getOperationName(), dialect, operationHooks<WideOp>) {}
+  int getOpPropertyByteSize() override { return sizeof(WideProperties); }
+};
+
+using WidePropertiesTest = SmallDialectTest<>;
+TEST_F(WidePropertiesTest, LieWhereTheyMust) {
+  RegisteredOperationName::insert(std::make_unique<WideModel>(context.getLoadedDialect("t")), {});
+  OperationName name("t.wide", &context);
+  DictionaryAttr none = DictionaryAttr::get(&context);
+  OperationArena arena;
+  std::vector<OwnedOperation> ops;
+  for (size_t i = 0; i < 1000; ++i) {
+    std::vector<Value> operands(i % 5);
+    ops.emplace_back(i % 2 ? Operation::create(location, name, {}, operands, none)
+                           : Operation::create(arena, location, name, {}, operands, none));
+    ASSERT_EQ(reinterpret_cast<uintptr_t>(ops.back()->getPropertiesStorage().getStorage()) %
+                  alignof(WideProperties),
+              0u);
+  }
 }
 
 }  // namespace

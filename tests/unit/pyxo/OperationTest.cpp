@@ -1,5 +1,6 @@
 #include "pyxo/ir/Operation.h"
 
+#include <ctime>
 #include <random>
 
 #include "SmallDialect.h"
@@ -180,11 +181,120 @@ TEST_F(OperationTest, TheOrderOfABlockFollowsEveryMove) {
     ASSERT_EQ(order[first]->isBeforeInBlock(order[second]), first < second);
   }
 
-  // What is split off goes on in the same order.
-  Block *rest = block.splitBlock(order[10]);
-  EXPECT_EQ(block.size(), 10u);
-  EXPECT_EQ(&rest->front(), order[10]);
-  EXPECT_TRUE(order[10]->isBeforeInBlock(order[29]));
+}
+
+/// Many or few, from anywhere to anywhere: each operation knows its block and its place.
+TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
+  OwnedOperation module = parse("");
+  Region &region = module->getRegion(0);
+  std::vector<Block *> blocks = {&region.front(), &region.emplaceBlock(), &region.emplaceBlock()};
+  std::vector<std::vector<Operation *>> orders(blocks.size());
+  OpBuilder builder(&context);
+  builder.setInsertionPointToEnd(blocks[0]);
+  for (int i = 0; i < 200; ++i)
+    orders[0].push_back(builder.create(builder.getUnknownLoc(), "x.op", {}));
+
+  std::mt19937 random(1);
+  for (int round = 0; round < 2000; ++round) {
+    size_t from = random() % blocks.size(), to = random() % blocks.size();
+    std::vector<Operation *> &source = orders[from], &destination = orders[to];
+    // Most of a block moves as often as little of it.
+    size_t first = random() % (source.size() + 1), length = source.size() - first;
+    if (random() % 2)
+      length = random() % (length + 1);
+    if (length == 0)
+      continue;
+    std::vector<Operation *> moved(source.begin() + first, source.begin() + first + length);
+    Operation *end = first + length == source.size() ? nullptr : source[first + length];
+    source.erase(source.begin() + first, source.begin() + first + length);
+    size_t place = random() % (destination.size() + 1);
+    Operation *before = place == destination.size() ? nullptr : destination[place];
+    destination.insert(destination.begin() + place, moved.begin(), moved.end());
+    blocks[to]->splice(before, *blocks[from], moved.front(), end);
+
+    for (size_t i = 0; i < blocks.size(); ++i) {
+      auto expected = orders[i].begin();
+      for (Operation &op : *blocks[i]) {
+        ASSERT_EQ(&op, *expected++);
+        ASSERT_EQ(op.getBlock(), blocks[i]);
+        ASSERT_TRUE(!op.getPrevNode() || op.getPrevNode()->isBeforeInBlock(&op));
+      }
+      ASSERT_EQ(expected, orders[i].end());
+    }
+    // A block may go, and what others have had of it stays.
+    if (orders[from].empty()) {
+      blocks[from]->erase();
+      blocks[from] = &region.emplaceBlock();
+    }
+  }
+}
+
+TEST_F(OperationTest, LongBlocksTakeNoLongerThanTheyMust) {
+  constexpr int count = 200000;
+  OwnedOperation module = parse("");
+  Block *block = &module->getRegion(0).front();
+  OpBuilder builder(&context);
+  Location location = builder.getUnknownLoc();
+  std::clock_t start = std::clock();
+
+  // Each operation comes right behind the first one, and somebody asks for its place.
+  builder.setInsertionPointToEnd(block);
+  Operation *first = builder.create(location, "x.op", {});
+  for (int i = 1; i < count; ++i) {
+    builder.setInsertionPointAfter(first);
+    ASSERT_TRUE(first->isBeforeInBlock(builder.create(location, "x.op", {})));
+  }
+  // Lowering loops does this: each one begins a new block.
+  std::vector<Block *> blocks = {block};
+  while (&blocks.back()->front() != &blocks.back()->back()) {
+    blocks.push_back(blocks.back()->splitBlock(blocks.back()->front().getNextNode()));
+    ASSERT_TRUE(blocks.back()->empty() || !blocks.back()->back().isBeforeInBlock(&blocks.back()->front()));
+  }
+  ASSERT_EQ(blocks.size(), size_t(count));
+  // Joined again from the end, the moved part grows.
+  for (size_t i = blocks.size() - 1; i > 0; --i)
+    blocks[i - 1]->splice(nullptr, *blocks[i], &blocks[i]->front(), nullptr);
+  EXPECT_EQ(block->size(), size_t(count));
+  EXPECT_EQ(&block->front(), first);
+  EXPECT_EQ(block->back().getBlock(), block);
+
+  // Hardly a second under sanitizers; minutes if anything here visited the whole block each time.
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+}
+
+TEST_F(OperationTest, ARegionTakesWhatLiesInIt) {
+  OwnedOperation module = parse(R"(
+"x.outer"() ({
+  %0 = "x.gone"() : () -> i32
+  "x.inner"() ({
+    "x.kept"(%0) : (i32) -> ()
+  }, {
+    "x.gone_too"() : () -> ()
+  }) : () -> ()
+}) : () -> ()
+)");
+  ASSERT_TRUE(module);
+  Region &outer = find(module.get(), "x.outer")->getRegion(0);
+  outer.takeBody(find(module.get(), "x.inner")->getRegion(0));
+  ASSERT_TRUE(outer.hasOneBlock());
+  EXPECT_EQ(outer.front().size(), 1u);
+  EXPECT_EQ(outer.front().front().getName().getStringRef(), "x.kept");
+  EXPECT_FALSE(outer.front().front().getOperand(0));
+  EXPECT_EQ(outer.front().getParent(), &outer);
+  outer.takeBody(outer);
+  EXPECT_TRUE(outer.hasOneBlock());
+}
+
+TEST_F(OperationTest, TheEndOfABlockStaysBehindWhatIsAppended) {
+  OwnedOperation module = parse("");
+  Block &block = module->getRegion(0).front();
+  Block::iterator end = block.end();
+  OpBuilder builder(&context);
+  builder.setInsertionPointToEnd(&block);
+  for (int i = 0; i < 2; ++i) {
+    Operation *op = builder.create(builder.getUnknownLoc(), "x.op", {});
+    EXPECT_EQ(&*std::prev(end), op);
+  }
 }
 
 TEST_F(OperationTest, WalksMayEraseWhatTheySee) {

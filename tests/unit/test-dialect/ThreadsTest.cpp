@@ -82,10 +82,6 @@ TEST(ThreadsTest, ReadAndCopyOneProgramAtOnce) {
         %2 = "a.user"(%1, %0) : (i32, i32) -> i32
       }
       %0 = "a.value"() : () -> i32)");
-    // After that the order of operations is unknown, until somebody asks for it.
-    Block &block = module->getRegion(0).front();
-    block.splice(&block.front(), block, &block.back(), nullptr);
-
     std::string texts[4];
     std::vector<std::thread> threads;
     for (std::string &text : texts)
