@@ -14,18 +14,33 @@ bool haveIndexArguments(Region &region) {
                      [](BlockArgument argument) { return argument.getType().isIndex(); });
 }
 
+static std::string printWithoutType(Attribute attribute) {
+  dosk::raw_buffer_ostream text;
+  detail::TextWriter writer(text);
+  AsmPrinter(writer).printAttributeWithoutType(attribute);
+  return text.str().str();
+}
+
 bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // Few attributes are written under another type, and nothing but the reader knows which it takes.
-  dosk::raw_buffer_ostream text;
-  detail::TextWriter writer(text);
-  AsmPrinter(writer).printAttributeWithoutType(attribute);
+  // Few attributes are written under another type, and nothing but the reader knows what becomes of them.
+  std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
-  std::string copy = text.str().str();
-  detail::TextReader reader(attribute.getContext(), "attribute", copy);
-  return reader.readAttribute(type) && reader.isNext(detail::TokenKind::End) && !reader.hasReportedError();
+  detail::TextReader reader(attribute.getContext(), "attribute", text);
+  Attribute read = reader.readAttribute(type);
+  if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
+    return false;
+  // The value may take the type, but has to stay the same.
+  if (read == attribute)
+    return true;
+  TypedAttr typedRead = dyn_cast<TypedAttr>(read);
+  if (!typedRead || typedRead.getType() != type || printWithoutType(read) != text)
+    return false;
+  auto number = dyn_cast<FloatAttr>(attribute);
+  return !number || (FloatAttr::get(type, number.getValue()) == read &&
+                     FloatAttr::get(number.getType(), cast<FloatAttr>(read).getValue()) == attribute);
 }
 
 bool hasTypeWithoutParentheses(Attribute attribute) {
