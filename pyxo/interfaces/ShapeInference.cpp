@@ -7,6 +7,7 @@ using dosk::failure;
 
 void inferReturnTensorTypes(dosk::ArrayRef<ShapedTypeComponents> components,
                             dosk::SmallVectorImpl<Type> &types) {
+  types.clear();
   for (const ShapedTypeComponents &component : components) {
     if (component.hasRank())
       types.push_back(

@@ -38,7 +38,7 @@ public:
 
 namespace detail {
 
-/// Tensor types, ranked or not, from components.
+/// Tensor types, ranked or not, from components. They replace what the list holds.
 PYXO_EXPORT void inferReturnTensorTypes(dosk::ArrayRef<ShapedTypeComponents> components,
                                         dosk::SmallVectorImpl<Type> &types);
 

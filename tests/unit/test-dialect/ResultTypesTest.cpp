@@ -52,6 +52,22 @@ protected:
   CollectedErrors errors{context};
 };
 
+TEST_F(ResultTypesTest, ReplaceWhatTheListHolds) {
+  Type tensor = RankedTensorType::get({4}, i32);
+  block.addArgument(tensor, location);
+  block.addArgument(tensor, location);
+  for (const char *name :
+       {"test.op_with_infer_type_if", "test.op_with_infer_type_adaptor_if", "test.op_with_refine_type_if",
+        "test.op_with_shaped_type_infer_type_if", "test.op_with_shaped_type_infer_type_adaptor_if"}) {
+    dosk::SmallVector<Type> types = {f32, f32};
+    ValueRange operands = ValueRange(block.getArguments()).drop_front(3);
+    EXPECT_TRUE(succeeded(
+        getMethods(name)->inferReturnTypes(&context, location, operands, {}, {}, RegionRange(), types)))
+        << name;
+    EXPECT_EQ(types.size(), 1u) << name;
+  }
+}
+
 TEST_F(ResultTypesTest, FollowFromOperands) {
   Type tuple = TupleType::get(&context, {i32});
   struct Case {
