@@ -11,6 +11,11 @@
 
 namespace pyxo::detail {
 
+/// An operand as it stands in the text.
+static std::string getText(const ValueScopes::Operand &operand) {
+  return "'%" + operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "") + "'";
+}
+
 /// From this size on, memory comes from the system, which hands it out page by page. The heap would fill it
 /// with zeros: much work for a text that holds few values and large data.
 constexpr size_t largeTable = 1 << 20;
@@ -105,8 +110,8 @@ Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
   }
   if (value.getType() == type)
     return value;
-  (void)(reader.emitError(operand.location, "value '%")
-         << operand.name << "' has type " << value.getType() << ", but is used with type " << type);
+  (void)(reader.emitError(operand.location, "value ")
+         << getText(operand) << " has type " << value.getType() << ", but is used with type " << type);
   return Value();
 }
 
@@ -158,7 +163,7 @@ dosk::ParseResult ValueScopes::leave() {
   for (uint32_t use : leftUses) {
     const Operand &operand = earlyUses[use].operand;
     if (scopes.empty())
-      return reader.emitError(operand.location, "use of undefined value '%") << operand.name << "'";
+      return reader.emitError(operand.location, "use of undefined value ") << getText(operand);
     const Entry &entry = getEntry(operand.name);
     if (!entry.first || entry.depth < firstSeenDepth || !isCurrent(entry)) {
       addEarlyUse(use);
