@@ -564,7 +564,9 @@ private:
 
     StringRef getKey() const override { return key; }
     dosk::FailureOr<AsmResourceBlob> parseAsBlob() const override {
-      if (reinterpret_cast<uintptr_t>(data.data()) % alignment)
+      // A little data isn't worth the memory of the file.
+      constexpr size_t little = 4096;
+      if (data.size() <= little || reinterpret_cast<uintptr_t>(data.data()) % alignment)
         return AsmResourceBlob::copyToHeap(data, alignment);
       // The file stays mapped for as long as somebody uses some of it.
       return AsmResourceBlob(data, alignment, [buffer = buffer](const char *, size_t, size_t) {});

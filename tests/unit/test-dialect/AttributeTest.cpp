@@ -165,8 +165,10 @@ TEST_F(AttributeTest, ResourcesTravelInBytecode) {
   PYXOContext other;
   other.allowUnregisteredDialects();
   other.getOrLoadDialect<TestDialect>();
-  OwnedOperation copy = readBytecode(BytecodeBuffer::own(bytes.str().str()), "bytecode", &other);
+  std::shared_ptr<BytecodeBuffer> file = BytecodeBuffer::own(bytes.str().str());
+  OwnedOperation copy = readBytecode(file, "bytecode", &other);
   ASSERT_TRUE(copy);
+  EXPECT_EQ(file.use_count(), 1) << "a little data keeps the whole file in memory";
   auto elements =
       copy->getRegion(0).front().front().getAttrOfType<TestExtern1DI64ElementsAttr>("a").getElements();
   EXPECT_EQ(std::vector<uint64_t>(elements.begin(), elements.end()), (std::vector<uint64_t>{1, 2}));
