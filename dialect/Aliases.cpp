@@ -41,7 +41,7 @@ void printAliasOrText(AsmPrinter &printer, StringAttr value) {
 
 dosk::FailureOr<test::CopyCount> FieldParser<test::CopyCount>::parse(AsmParser &parser) {
   dosk::StringRef keyword;
-  if (parser.parseAnyKeyword(keyword))
+  if (parser.parseKeyword(&keyword))
     return dosk::failure();
   return test::CopyCount(keyword.str());
 }

@@ -89,7 +89,7 @@ Type TestIntegerType::parse(AsmParser &parser) {
     return {};
   SourcePosition start = parser.getCurrentLocation();
   dosk::StringRef word;
-  if (parser.parseAnyKeyword(word))
+  if (parser.parseKeyword(&word))
     return {};
   std::optional<Signedness> signedness = symbolizeSignedness(word);
   if (!signedness) {
@@ -127,7 +127,7 @@ Type StructType::parse(AsmParser &parser) {
     return {};
   while (succeeded(parser.parseOptionalLeftBrace())) {
     FieldInfo &field = fields.emplace_back();
-    if (parser.parseAnyKeyword(field.name) || parser.parseComma() || parser.parseType(field.type) ||
+    if (parser.parseKeyword(&field.name) || parser.parseComma() || parser.parseType(field.type) ||
         parser.parseRightBrace())
       return {};
     if (parser.parseOptionalComma())

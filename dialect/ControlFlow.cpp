@@ -72,7 +72,7 @@ dosk::ParseResult RegionIfOp::parse(OpAsmParser &parser, OperationState &state) 
   if (parser.parseOperandList(operands) || parser.parseColonTypeList(types) ||
       parser.parseArrowTypeList(state.types))
     return dosk::failure();
-  for (dosk::StringRef keyword : regionIfKeywords)
+  for (const dosk::StringRef &keyword : regionIfKeywords)
     if (parser.parseKeyword(keyword) || parser.parseRegion(*state.addRegion()))
       return dosk::failure();
   return parser.resolveOperands(operands, types, parser.getCurrentLocation(), state.operands);

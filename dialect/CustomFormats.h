@@ -28,7 +28,7 @@ inline void printRawQuotedString(pyxo::AsmPrinter &printer, dosk::StringRef text
 }
 
 /// The text that was read before, as a keyword.
-inline dosk::ParseResult parseEchoedKeyword(pyxo::AsmParser &parser, dosk::StringRef text) {
+inline dosk::ParseResult parseEchoedKeyword(pyxo::AsmParser &parser, const dosk::StringRef &text) {
   return parser.parseKeyword(text);
 }
 inline void printEchoedKeyword(pyxo::AsmPrinter &printer, dosk::StringRef text) { printer << text; }

@@ -17,7 +17,7 @@ static Type parseRecursive(AsmParser &parser, ParseBody parseBody) {
   if (parser.parseLess())
     return {};
   SourcePosition start = parser.getCurrentLocation();
-  if (parser.parseAnyKeyword(name))
+  if (parser.parseKeyword(&name))
     return {};
   auto type = RecursiveType::get(parser.getContext(), name);
   if (failed(parser.startCyclicParse(type)))

@@ -35,7 +35,7 @@ void ParseIntegerLiteralOp::print(OpAsmPrinter &printer) {
 
 dosk::ParseResult ParseWrappedKeywordOp::parse(OpAsmParser &parser, OperationState &state) {
   dosk::StringRef keyword;
-  if (parser.parseAnyKeyword(keyword))
+  if (parser.parseKeyword(&keyword))
     return dosk::failure();
   state.addAttribute("keyword", parser.getBuilder().getStringAttr(keyword));
   return dosk::success();

@@ -48,7 +48,11 @@ public:
       emitError() << "the file holds no operation";
       return nullptr;
     }
-    return succeeded(upgradeDialects(top.get())) ? std::move(top) : nullptr;
+    if (failed(upgradeDialects(top.get())))
+      return nullptr;
+    if (locations)
+      SourceBuffer::add(std::move(locations));
+    return top;
   }
 
   PYXOContext *getContext() const { return context; }
@@ -242,18 +246,16 @@ private:
 
   LogicalResult readLocations(ByteCursor &cursor) {
     StringRef bytes(cursor.getPosition(), cursor.getRemainingSize());
-    auto table = std::make_unique<LocationTable>(context, name.str(), bytes, attributeTable);
-    if (std::optional<size_t> fault = table->findFault())
+    locations = std::make_unique<LocationTable>(context, bytes, attributeTable);
+    if (std::optional<size_t> fault = locations->findFault())
       return fail("a location", ByteCursor(bytes.drop_front(*fault)));
-    locations = table.get();
-    SourceBuffer::add(std::move(table));
     return success();
   }
 
   bool takeLocation(std::optional<Location> &location) {
     if (!locations || nextLocation == locations->size())
       return false;
-    location = Location::atSource(locations->getNumber(), nextLocation++);
+    location = locations->at(nextLocation++);
     return true;
   }
 
@@ -631,7 +633,7 @@ private:
   std::vector<Shape> shapes;
   ResourceKeys resourceKeys;
   std::vector<Resource> resources;
-  LocationTable *locations = nullptr;
+  std::unique_ptr<LocationTable> locations;
   uint64_t nextLocation = 0;
 
   /// The counts of its arguments and operations.

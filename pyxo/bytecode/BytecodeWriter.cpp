@@ -394,8 +394,7 @@ private:
       return false;
     if (!left.isSourcePlace())
       return left == right;
-    return left.getSourceOffset() == right.getSourceOffset() &&
-           left.getSourceBuffer() == right.getSourceBuffer();
+    return left.getSourcePlace() == right.getSourcePlace();
   }
 
   LocationRecords::Place getPlace(Location location) {
@@ -404,16 +403,17 @@ private:
         return {source.getFilename(), source.getLine(), source.getColumn()};
       return {location.getAttribute()};
     }
-    if (!buffer || buffer->getNumber() != location.getSourceBuffer()) {
-      buffer = &SourceBuffer::get(location.getSourceBuffer());
+    if (!buffer || !buffer->contains(location)) {
+      buffer = &SourceBuffer::get(location);
       table = dynamic_cast<const LocationTable *>(buffer);
       tableSearch = {};
       bufferName = StringAttr::get(context, buffer->getName());
       lineStart = UINT64_MAX;
     }
+    uint64_t offset = buffer->getOffset(location);
     if (table)
-      return table->getPlace(location.getSourceOffset(), tableSearch);
-    LineAndColumn place = findLine(location.getSourceOffset());
+      return table->getPlace(offset, tableSearch);
+    LineAndColumn place = findLine(offset);
     return {bufferName, place.line, place.column};
   }
 

@@ -74,11 +74,10 @@ public:
     uint64_t placesRead = UINT64_MAX;
   };
 
-  LocationTable(PYXOContext *context, std::string name, dosk::StringRef bytes,
+  /// Each place takes a byte at least.
+  LocationTable(PYXOContext *context, dosk::StringRef bytes,
                 std::shared_ptr<const std::vector<Attribute>> attributes)
-      : SourceBuffer(context, std::move(name), std::string()),
-        bytes(bytes),
-        attributes(std::move(attributes)) {}
+      : SourceBuffer(context, bytes.size() + 1), bytes(bytes), attributes(std::move(attributes)) {}
 
   /// Looks at all records once. Says where one makes no sense.
   std::optional<size_t> findFault() {

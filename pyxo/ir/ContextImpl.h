@@ -34,7 +34,8 @@ class PYXOContextImpl {
 public:
   DiagnosticEngine diagnostics;
   DialectRegistry registry;
-  std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
+  /// By name.
+  std::multimap<std::string_view, std::unique_ptr<SourceBuffer>> sourceBuffers;
 
   std::unordered_map<TypeID, std::unique_ptr<AbstractAttribute>> attributeClasses;
   std::unordered_map<TypeID, std::unique_ptr<AbstractType>> typeClasses;

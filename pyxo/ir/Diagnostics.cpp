@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "dosk/DisplayWidth.h"
 #include "dosk/Stream.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
@@ -18,8 +19,7 @@ thread_local uint64_t reportedErrors = 0;
 
 /// The context without making an attribute of a place in a source text, which most locations never need.
 PYXOContext *getContextOf(Location location) {
-  return location.isSourcePlace() ? SourceBuffer::get(location.getSourceBuffer()).getContext()
-                                  : location.getContext();
+  return location.isSourcePlace() ? SourceBuffer::get(location).getContext() : location.getContext();
 }
 
 /// Streams into the text of a diagnostic.
@@ -125,6 +125,7 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
     return;
   if (diagnostic.getSeverity() == DiagnosticSeverity::Error)
     ++reportedErrors;
+  diagnostic.leaveSource();
 
   std::lock_guard lock(impl->mutex);
   // A copy, since a handler may come or go while they are asked.
@@ -165,34 +166,52 @@ namespace {
 
 /// Shows the part of the line that is around the column, with a mark under it: a program may stand in a
 /// single line, and each of its diagnostics would repeat it whole.
-void printSourceLine(dosk::StringRef line, uint32_t column, dosk::raw_ostream &stream) {
+std::string showColumn(dosk::StringRef line, uint32_t column) {
   constexpr size_t mostBefore = 200, mostAfter = 200;
   size_t caret = std::min<size_t>(column - 1, line.size());
   size_t start = caret > mostBefore ? caret - mostBefore : 0;
-  dosk::StringRef shown = line.substr(start, caret - start + mostAfter);
+  while (start != caret && (line[start] & 0xC0) == 0x80)
+    ++start;
+  std::string shown = line.substr(start, caret - start + mostAfter).str() + '\n';
 
-  stream << shown << '\n';
-  for (char sign : shown.take_front(caret - start)) {
-    bool continuesCharacter = (sign & 0xC0) == 0x80;
-    if (!continuesCharacter)
-      stream << (sign == '\t' ? '\t' : ' ');
+  dosk::StringRef before = line.slice(start, caret);
+  while (!before.empty()) {
+    char32_t character = dosk::takeCharacter(before);
+    shown += character == '\t' ? std::string(1, '\t') : std::string(dosk::getDisplayWidth(character), ' ');
   }
-  stream << "^\n";
+  return shown + "^\n";
+}
+
+/// The line that a location speaks of, with a mark under its place; empty where there is no text.
+std::string showSourceLine(Location location) {
+  std::optional<SourcePlace> place = findSourcePlace(location);
+  if (!place || place->column == 0)
+    return {};
+  const SourceBuffer *own = location.isSourcePlace() ? &SourceBuffer::get(location) : nullptr;
+  // Attributes and bytecode know no more than the name of a text.
+  std::optional<dosk::StringRef> line =
+      own && !own->getText().empty()
+          ? own->getLine(place->line)
+          : SourceBuffer::findLine(location.getContext(), place->file, place->line);
+  return line ? showColumn(*line, place->column) : std::string();
 }
 
 }  // namespace
 
+void Diagnostic::leaveSource() {
+  sourceLine = showSourceLine(location);
+  location = location.getAttribute();
+  for (const std::unique_ptr<Diagnostic> &note : notes)
+    note->leaveSource();
+}
+
 void Diagnostic::print(dosk::raw_ostream &stream) const {
-  std::optional<SourcePlace> place = findSourcePlace(location);
-  if (place)
+  if (std::optional<SourcePlace> place = findSourcePlace(location))
     stream << place->file << ':' << place->line << ':' << place->column;
   else
     location.print(stream);
-  stream << ": " << getSeverityName(severity) << ": " << text << '\n';
-
-  const SourceBuffer *source = place ? SourceBuffer::find(location.getContext(), place->file) : nullptr;
-  if (source && !source->getText().empty() && place->column != 0)
-    printSourceLine(source->getLine(place->line), place->column, stream);
+  stream << ": " << getSeverityName(severity) << ": " << text << '\n'
+         << (sourceLine ? *sourceLine : showSourceLine(location));
   for (const std::unique_ptr<Diagnostic> &note : notes)
     note->print(stream);
 }

@@ -87,6 +87,10 @@ public:
   void print(dosk::raw_ostream &stream) const;
 
 private:
+  friend class DiagnosticEngine;
+
+  /// Takes along what it needs of its text, which may end before whoever keeps the diagnostic.
+  void leaveSource();
   Diagnostic &appendSigned(int64_t value);
   Diagnostic &appendUnsigned(uint64_t value);
   Diagnostic &appendDouble(double value);
@@ -94,6 +98,8 @@ private:
   Location location;
   DiagnosticSeverity severity;
   std::string text;
+  /// The line that it speaks of, as it is shown, once it has left its text.
+  std::optional<std::string> sourceLine;
   std::vector<std::unique_ptr<Diagnostic>> notes;
 };
 

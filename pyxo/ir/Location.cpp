@@ -32,7 +32,8 @@ struct NameLocStorage : ParametricStorage<NameLocStorage, AttributeStorage, Stri
 bool LocationAttr::classof(Attribute value) { return value.hasTrait<AttributeTrait::IsLocation>(); }
 
 LocationAttr Location::resolve() const {
-  return SourceBuffer::get(getSourceBuffer()).getLocation(getSourceOffset());
+  const SourceBuffer &buffer = SourceBuffer::get(*this);
+  return buffer.getLocation(buffer.getOffset(*this));
 }
 
 UnknownLoc UnknownLoc::get(PYXOContext *context) { return Base::get(context); }

@@ -15,19 +15,16 @@ public:
 
 /// Where something comes from. Null only stands for a missing attribute; operations always have a location.
 ///
-/// A place in a source text that was read is kept as a buffer number and an offset, and becomes an attribute
-/// only when somebody asks: most locations of a program are never looked at.
+/// A place in a source text that was read is kept as a number, and becomes an attribute only when somebody
+/// asks: most locations of a program are never looked at.
 class PYXO_EXPORT Location {
 public:
   Location() = default;
   Location(LocationAttr attribute) : bits(reinterpret_cast<uintptr_t>(attribute.getAsOpaquePointer())) {
     assert(attribute && "only a missing location is null");
   }
-  static constexpr uint32_t maxSourceBuffers = 1 << 24;
-  /// The place `offset` bytes into a registered source buffer; see SourceBuffer.h.
-  static Location atSource(uint32_t buffer, uint64_t offset) {
-    return Location((static_cast<uint64_t>(buffer) << 40) | (offset << 1) | 1);
-  }
+  /// Of all places in all source texts, the one with that number; see `SourceBuffer::at`.
+  static Location atSource(uint64_t place) { return Location(place << 1 | 1); }
 
   explicit operator bool() const { return bits != 0; }
   operator LocationAttr() const { return getAttribute(); }
@@ -38,8 +35,7 @@ public:
   PYXOContext *getContext() const { return getAttribute().getContext(); }
 
   bool isSourcePlace() const { return bits & 1; }
-  uint32_t getSourceBuffer() const { return static_cast<uint32_t>(bits >> 40); }
-  uint64_t getSourceOffset() const { return (bits & ((uint64_t(1) << 40) - 1)) >> 1; }
+  uint64_t getSourcePlace() const { return bits >> 1; }
 
   friend bool operator==(Location left, Location right) {
     return left.bits == right.bits || left.getAttribute() == right.getAttribute();

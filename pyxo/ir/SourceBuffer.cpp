@@ -1,23 +1,23 @@
 #include "pyxo/ir/SourceBuffer.h"
 
 #include <algorithm>
+#include <cassert>
 #include <cstring>
+#include <map>
 #include <mutex>
 
-#include "dosk/Process.h"
 #include "pyxo/ir/ContextImpl.h"
 
 namespace pyxo {
 
 namespace {
 
-/// Locations name buffers by number, so that they need no more room than a pointer. Numbers of ended buffers
-/// are given out again.
+/// All buffers, by the number of their first place.
 struct BufferTable {
   /// Also for the lists of buffers that contexts have.
   std::mutex mutex;
-  std::vector<SourceBuffer *> buffers;
-  std::vector<uint32_t> freeNumbers;
+  std::map<uint64_t, const SourceBuffer *> buffers;
+  uint64_t nextPlace = 0;
 
   static BufferTable &get() {
     static auto *table = new BufferTable();
@@ -32,27 +32,26 @@ struct SourceBuffer::LineTable {
   std::vector<uint64_t> starts;
 };
 
+// The end of a text is a place too.
 SourceBuffer::SourceBuffer(PYXOContext *context, std::string name, std::string text)
-    : context(context), name(std::move(name)), text(std::move(text)), lines(std::make_unique<LineTable>()) {
+    : SourceBuffer(context, text.size() + 1) {
+  this->name = std::move(name);
+  this->text = std::move(text);
+}
+
+SourceBuffer::SourceBuffer(PYXOContext *context, uint64_t placeCount)
+    : context(context), placeCount(placeCount), lines(std::make_unique<LineTable>()) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  if (!table.freeNumbers.empty()) {
-    number = table.freeNumbers.back();
-    table.freeNumbers.pop_back();
-    table.buffers[number] = this;
-    return;
-  }
-  number = static_cast<uint32_t>(table.buffers.size());
-  if (number >= Location::maxSourceBuffers)
-    dosk::report_fatal_error("more source texts in use than locations can tell apart");
-  table.buffers.push_back(this);
+  firstPlace = table.nextPlace;
+  table.nextPlace += placeCount;
+  table.buffers.emplace_hint(table.buffers.end(), firstPlace, this);
 }
 
 SourceBuffer::~SourceBuffer() {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  table.buffers[number] = nullptr;
-  table.freeNumbers.push_back(number);
+  table.buffers.erase(firstPlace);
 }
 
 SourceBuffer &SourceBuffer::add(PYXOContext *context, std::string name, std::string text) {
@@ -62,14 +61,16 @@ SourceBuffer &SourceBuffer::add(PYXOContext *context, std::string name, std::str
 SourceBuffer &SourceBuffer::add(std::unique_ptr<SourceBuffer> buffer) {
   SourceBuffer &added = *buffer;
   std::lock_guard lock(BufferTable::get().mutex);
-  added.context->getImpl().sourceBuffers.push_back(std::move(buffer));
+  added.context->getImpl().sourceBuffers.emplace(added.getName(), std::move(buffer));
   return added;
 }
 
-SourceBuffer &SourceBuffer::get(uint32_t number) {
+const SourceBuffer &SourceBuffer::get(Location location) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  return *table.buffers[number];
+  const SourceBuffer *buffer = std::prev(table.buffers.upper_bound(location.getSourcePlace()))->second;
+  assert(buffer->contains(location) && "the text of this location is gone");
+  return *buffer;
 }
 
 const std::vector<uint64_t> &SourceBuffer::getLineStarts() const {
@@ -99,17 +100,24 @@ dosk::StringRef SourceBuffer::getLine(uint32_t line) const {
   const std::vector<uint64_t> &starts = getLineStarts();
   if (line == 0 || line > starts.size())
     return {};
-  dosk::StringRef rest = getText().substr(starts[line - 1]);
-  return rest.substr(0, rest.find('\n'));
+  return getText().slice(starts[line - 1], line == starts.size() ? text.size() : starts[line] - 1);
 }
 
-const SourceBuffer *SourceBuffer::find(PYXOContext *context, dosk::StringRef name) {
+std::optional<dosk::StringRef> SourceBuffer::findLine(PYXOContext *context, dosk::StringRef name,
+                                                      uint32_t line) {
   std::lock_guard lock(BufferTable::get().mutex);
-  const auto &buffers = context->getImpl().sourceBuffers;
-  for (auto buffer = buffers.rbegin(); buffer != buffers.rend(); ++buffer)
-    if ((*buffer)->getName() == name)
-      return buffer->get();
-  return nullptr;
+  std::optional<dosk::StringRef> found;
+  auto [first, last] = context->getImpl().sourceBuffers.equal_range(name);
+  for (auto entry = first; entry != last; ++entry) {
+    const SourceBuffer &buffer = *entry->second;
+    if (buffer.getText().empty())
+      continue;
+    dosk::StringRef own = buffer.getLine(line);
+    if (found && *found != own)
+      return std::nullopt;
+    found = own;
+  }
+  return found;
 }
 
 }  // namespace pyxo

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,43 +18,56 @@ struct LineAndColumn {
   uint32_t column = 1;
 };
 
-/// A text that IR was read from. It stays for the life of the context, so that locations need no more than an
-/// offset and diagnostics can show the line they speak of.
+/// A text that IR was read from. Locations in it need no more than a number, since the places of each text
+/// have numbers of their own, which are never given out again. A context keeps it for them, and diagnostics
+/// can show the line they speak of.
 ///
-/// Files without text derive from it and say for themselves what their offsets mean.
+/// Files without text derive from it and say for themselves what their places mean.
 class PYXO_EXPORT SourceBuffer {
 public:
-  /// Keeps `text` and gives it a number that locations can name.
+  /// Keeps `text` for as long as the context lives.
   static SourceBuffer &add(PYXOContext *context, std::string name, std::string text);
-  /// Gives a buffer to its context.
+  /// Gives a buffer to its context, since locations in it will stay.
   static SourceBuffer &add(std::unique_ptr<SourceBuffer> buffer);
-  static SourceBuffer &get(uint32_t number);
-  /// The text read last under that name, or null.
-  static const SourceBuffer *find(PYXOContext *context, dosk::StringRef name);
+  /// The one that a location in a source text belongs to.
+  static const SourceBuffer &get(Location location);
+  /// A line of the text that goes by that name; nothing when there is none, or several that differ there.
+  static std::optional<dosk::StringRef> findLine(PYXOContext *context, dosk::StringRef name, uint32_t line);
 
   SourceBuffer(PYXOContext *context, std::string name, std::string text);
   virtual ~SourceBuffer();
   SourceBuffer(const SourceBuffer &) = delete;
 
-  uint32_t getNumber() const { return number; }
   PYXOContext *getContext() const { return context; }
   dosk::StringRef getName() const { return name; }
   dosk::StringRef getText() const { return text; }
 
+  /// The place so many bytes into the text.
+  Location at(uint64_t offset) const { return Location::atSource(firstPlace + offset); }
+  bool contains(Location location) const {
+    return location.isSourcePlace() && getOffset(location) < placeCount;
+  }
+  uint64_t getOffset(Location location) const { return location.getSourcePlace() - firstPlace; }
+
   LineAndColumn getLineAndColumn(uint64_t offset) const;
   /// A line by its number, without its line feed; empty when there is none.
   dosk::StringRef getLine(uint32_t line) const;
-  /// The attribute behind a location that names this buffer.
+  /// The attribute behind a location in this buffer.
   virtual LocationAttr getLocation(uint64_t offset) const;
+
+protected:
+  /// One without text or name.
+  SourceBuffer(PYXOContext *context, uint64_t placeCount);
 
 private:
   struct LineTable;
   const std::vector<uint64_t> &getLineStarts() const;
 
   PYXOContext *context;
-  uint32_t number;
   std::string name;
   std::string text;
+  uint64_t firstPlace;
+  uint64_t placeCount;
   std::unique_ptr<LineTable> lines;
 };
 

@@ -104,7 +104,7 @@ dosk::FailureOr<uint64_t> parseBits(const EnumerationDescription &enumeration, A
   do {
     SourcePosition start = parser.getCurrentLocation();
     StringRef keyword;
-    if (parser.parseOptionalAnyKeyword(keyword))
+    if (parser.parseOptionalKeyword(&keyword))
       return parser.emitError(start) << "expected keyword for " << enumeration.summary;
     std::optional<uint64_t> bit = findCase(enumeration, keyword);
     if (!bit)
@@ -142,12 +142,12 @@ dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(const Enumerat
   }
 
   StringRef keyword;
-  if (parser.parseOptionalKeyword(keyword, keywords))
+  if (parser.parseOptionalKeyword(&keyword, keywords))
     return std::optional<uint64_t>();
   uint64_t bits = *findCase(enumeration, keyword);
   while (succeeded(parseOptionalSeparator(enumeration, parser))) {
     SourcePosition start = parser.getCurrentLocation();
-    if (parser.parseOptionalKeyword(keyword, keywords))
+    if (parser.parseOptionalKeyword(&keyword, keywords))
       return parser.emitError(start) << "expected keyword for " << enumeration.summary << " after '"
                                      << getSeparatorText(enumeration) << "'";
     bits |= *findCase(enumeration, keyword);

@@ -215,7 +215,7 @@ ParseResult FormParser::parseAttributeDictionary(bool withKeyword) {
   if (withKeyword ? parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes)
                   : parser.parseOptionalAttributeDictionary(state.attributes))
     return failure();
-  return parser.verifyInherentAttributes(state, attributeDictionary);
+  return parser.verifyInherentAttributes(state);
 }
 
 ParseResult parsePropertyDictionary(OpAsmParser &parser, OperationState &state,
@@ -241,7 +241,7 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
 
   SourcePosition start = parser.getCurrentLocation();
   StringRef keyword;
-  if (parser.parseOptionalKeyword(keyword, keywords)) {
+  if (parser.parseOptionalKeyword(&keyword, keywords)) {
     StringAttr text;
     OptionalParseResult result = parser.parseOptionalAttribute(text, parser.getBuilder().getNoneType());
     if (!result.has_value() || failed(*result))

@@ -33,7 +33,7 @@ ParseResult UnitProperty::parse(AsmParser &parser, bool &value) {
 
 OptionalParseResult UnitProperty::parseOptional(AsmParser &parser, bool &value) {
   dosk::StringRef keyword;
-  if (parser.parseOptionalKeyword(keyword, {"unit", "unit_absent"}))
+  if (parser.parseOptionalKeyword(&keyword, {"unit", "unit_absent"}))
     return std::nullopt;
   value = keyword == "unit";
   return success();

@@ -235,11 +235,13 @@ LogicalResult verifyInherentAttrs(const PropertyTable *table, const NamedAttrLis
   if (!table)
     return success();
   for (const AttributeField &field : table->attributes) {
-    Attribute value = attributes.get(field.name);
-    if (!value || !field.constraint || field.constraint->accepts(value))
-      continue;
-    return emitOptionalError(emitError, "attribute '", field.name,
-                             "' failed to satisfy constraint: ", field.constraint->summary);
+    // A text can give an attribute in its own way, and again in its dictionary.
+    auto isWrong = [&](NamedAttribute entry) {
+      return entry.getName().getValue() == field.name && !field.constraint->accepts(entry.getValue());
+    };
+    if (field.constraint && std::any_of(attributes.begin(), attributes.end(), isWrong))
+      return emitOptionalError(emitError, "attribute '", field.name,
+                               "' failed to satisfy constraint: ", field.constraint->summary);
   }
   return success();
 }

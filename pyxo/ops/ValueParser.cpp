@@ -29,9 +29,9 @@ ParseResult ValueParser::parseStruct(std::initializer_list<Entry> entries) {
   do {
     StringRef name;
     if (areOptional && given.empty()) {
-      if (parser.parseOptionalAnyKeyword(name))
+      if (parser.parseOptionalKeyword(&name))
         return success();
-    } else if (parser.parseAnyKeyword(name)) {
+    } else if (parser.parseKeyword(&name)) {
       return parser.emitError(parser.getCurrentLocation(), "expected a parameter name in struct");
     }
     if (parser.parseEqual())

@@ -65,41 +65,41 @@ ParseResult AsmParser::parseOptionalDimensionSeparator() {
 
 // Words.
 
-ParseResult AsmParser::parseKeyword(StringRef word, dosk::Twine extra) {
+ParseResult AsmParser::parseKeyword(const StringRef &word, dosk::Twine extra) {
   if (succeeded(parseOptionalKeyword(word)))
     return success();
   return reader.emitError("expected '") << word << "'" << extra;
 }
 
-ParseResult AsmParser::parseAnyKeyword(StringRef &keyword) {
-  if (succeeded(parseOptionalAnyKeyword(keyword)))
+ParseResult AsmParser::parseKeyword(StringRef *keyword) {
+  if (succeeded(parseOptionalKeyword(keyword)))
     return success();
   return reader.emitError("expected valid keyword");
 }
 
-ParseResult AsmParser::parseOptionalKeyword(StringRef word) {
+ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
   if (!reader.isNext(TokenKind::Keyword) || reader.peek().getText() != word)
     return failure();
   reader.consume();
   return success();
 }
 
-ParseResult AsmParser::parseOptionalAnyKeyword(StringRef &keyword) {
+ParseResult AsmParser::parseOptionalKeyword(StringRef *keyword) {
   if (reader.isCompletionWanted()) {
-    keyword = "";
+    *keyword = "";
     return success();
   }
   if (!reader.isNext(TokenKind::Keyword))
     return failure();
-  keyword = reader.peek().getText();
+  *keyword = reader.peek().getText();
   reader.consume();
   return success();
 }
 
-ParseResult AsmParser::parseOptionalKeyword(StringRef &keyword, ArrayRef<StringRef> allowedWords) {
+ParseResult AsmParser::parseOptionalKeyword(StringRef *keyword, ArrayRef<StringRef> allowedWords) {
   if (!reader.isNext(TokenKind::Keyword) || !contains(allowedWords, reader.peek().getText()))
     return failure();
-  keyword = reader.peek().getText();
+  *keyword = reader.peek().getText();
   reader.consume();
   return success();
 }
@@ -140,7 +140,7 @@ void AsmParser::offerExpectedTokens(ArrayRef<StringRef> words) {
 
 // Numbers, strings and bytes.
 
-ParseResult AsmParser::reportMissingInteger() { return reader.emitError("expected integer value"); }
+void AsmParser::reportMissingInteger() { (void)reader.emitError("expected integer value"); }
 
 OptionalParseResult AsmParser::parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
                                                    uint64_t &result) {
@@ -156,7 +156,7 @@ OptionalParseResult AsmParser::parseIntegerInRange(int64_t minimum, uint64_t max
   return success();
 }
 
-OptionalParseResult AsmParser::parseBoolean(bool isDecimal, bool &result) {
+OptionalParseResult AsmParser::parseBoolean(int64_t minimum, bool isDecimal, bool &result) {
   if (succeeded(parseOptionalKeyword("true"))) {
     result = true;
     return success();
@@ -166,7 +166,7 @@ OptionalParseResult AsmParser::parseBoolean(bool isDecimal, bool &result) {
     return success();
   }
   uint64_t value = 0;
-  OptionalParseResult read = parseIntegerInRange(0, 1, isDecimal, value);
+  OptionalParseResult read = parseIntegerInRange(minimum, 1, isDecimal, value);
   result = value != 0;
   return read;
 }
@@ -357,6 +357,7 @@ ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
     break;
   }
   bool isDelimited = delimiter != ListDelimiter::None;
+  SourcePosition start = reader.getPosition();
   if (isDelimited) {
     if (reader.expect(open))
       return failure();
@@ -367,18 +368,21 @@ ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
     if (parseElement())
       return failure();
   } while (reader.consumeIf(TokenKind::Comma));
-  return !isDelimited || reader.consumeIf(close) ? success() : reader.reportMissing(close, "',' or ");
+  return !isDelimited || reader.consumeIf(close) ? success() : reader.reportMissing(close, "',' or ", start);
 }
 
 ParseResult AsmParser::parseOptionalAttributeDictionary(NamedAttrList &attributes) {
   if (!reader.isNext(TokenKind::LeftBrace) || (isInOperation && detail::beginsRegion(reader)))
     return success();
+  uncheckedDictionary = reader.getPosition();
   return detail::readDictionary(reader, attributes);
 }
 
 ParseResult AsmParser::parseOptionalAttributeDictionaryWithKeyword(NamedAttrList &attributes) {
+  SourcePosition start = reader.getPosition();
   if (failed(parseOptionalKeyword("attributes")))
     return success();
+  uncheckedDictionary = start;
   return detail::readDictionary(reader, attributes);
 }
 

@@ -156,12 +156,16 @@ public:
   // Words. A keyword is read whole: `a.b` is not `a`.
 
   /// That word; `extra` is added to the message when it is missing.
-  dosk::ParseResult parseKeyword(dosk::StringRef word, dosk::Twine extra = {});
-  dosk::ParseResult parseOptionalKeyword(dosk::StringRef word);
-  dosk::ParseResult parseAnyKeyword(dosk::StringRef &keyword);
-  dosk::ParseResult parseOptionalAnyKeyword(dosk::StringRef &keyword);
+  dosk::ParseResult parseKeyword(const dosk::StringRef &word, dosk::Twine extra = {});
+  dosk::ParseResult parseOptionalKeyword(const dosk::StringRef &word);
+  /// Any keyword.
+  dosk::ParseResult parseKeyword(dosk::StringRef *keyword);
+  dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword);
+  /// Whoever wants to read into a variable passes its address. One that holds the expected word is const.
+  dosk::ParseResult parseKeyword(dosk::StringRef &) = delete;
+  dosk::ParseResult parseOptionalKeyword(dosk::StringRef &) = delete;
   /// A keyword that is none of the allowed words stays where it is.
-  dosk::ParseResult parseOptionalKeyword(dosk::StringRef &keyword,
+  dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword,
                                          dosk::ArrayRef<dosk::StringRef> allowedWords);
   dosk::ParseResult parseKeywordOrString(std::string &text);
   dosk::ParseResult parseOptionalKeywordOrString(std::string &text);
@@ -174,7 +178,20 @@ public:
   template <std::integral T>
   dosk::ParseResult parseInteger(T &result) {
     OptionalParseResult read = parseOptionalInteger(result);
-    return read.has_value() ? *read : reportMissingInteger();
+    if (read.has_value())
+      return *read;
+    reportMissingInteger();
+    // The compiler sees that nothing uses the result then.
+    return dosk::failure();
+  }
+  /// The same for an element of an integer type without sign: in eight bits, 255 and -1 are one number.
+  template <std::integral T>
+  dosk::ParseResult parseSignlessInteger(T &result) {
+    OptionalParseResult read = parseIntegerAs(result, /*isDecimal=*/false, /*isSignless=*/true);
+    if (read.has_value())
+      return *read;
+    reportMissingInteger();
+    return dosk::failure();
   }
   template <std::integral T>
   OptionalParseResult parseOptionalInteger(T &result) {
@@ -329,21 +346,25 @@ protected:
   detail::TextReader &reader;
   /// Whether the next operation may follow, which optional reads must then leave alone.
   const bool isInOperation;
+  /// Where the last dictionary began, until its entries are checked.
+  std::optional<SourcePosition> uncheckedDictionary;
 
 private:
   /// Negative results come as two's complement.
   OptionalParseResult parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
                                           uint64_t &result);
-  OptionalParseResult parseBoolean(bool isDecimal, bool &result);
-  dosk::ParseResult reportMissingInteger();
+  OptionalParseResult parseBoolean(int64_t minimum, bool isDecimal, bool &result);
+  void reportMissingInteger();
   template <class T>
-  OptionalParseResult parseIntegerAs(T &result, bool isDecimal) {
+  OptionalParseResult parseIntegerAs(T &result, bool isDecimal, bool isSignless = false) {
     if constexpr (std::is_same_v<T, bool>) {
-      return parseBoolean(isDecimal, result);
+      return parseBoolean(isSignless ? -1 : 0, isDecimal, result);
     } else {
       uint64_t value = 0;
-      using Limits = std::numeric_limits<T>;
-      OptionalParseResult read = parseIntegerInRange(Limits::min(), Limits::max(), isDecimal, value);
+      uint64_t maximum =
+          isSignless ? std::numeric_limits<std::make_unsigned_t<T>>::max() : std::numeric_limits<T>::max();
+      OptionalParseResult read =
+          parseIntegerInRange(std::numeric_limits<T>::min(), maximum, isDecimal, value);
       if (read.has_value() && succeeded(*read))
         result = static_cast<T>(value);
       return read;
@@ -388,7 +409,7 @@ template <class ResultT>
 class KeywordSwitch {
 public:
   explicit KeywordSwitch(AsmParser &parser)
-      : parser(parser), hasKeyword(succeeded(parser.parseOptionalAnyKeyword(keyword))) {}
+      : parser(parser), hasKeyword(succeeded(parser.parseOptionalKeyword(&keyword))) {}
 
   template <class Then>
   KeywordSwitch &Case(dosk::StringRef word, Then &&then) {

@@ -81,10 +81,7 @@ Attribute readInteger(TextReader &reader, Type expected) {
   if (!type)
     type = IntegerType::get(reader.getContext(), 64);
   dosk::APInt value;
-  if (getIntegerOfType(literal, type, value))
-    return IntegerAttr::get(type, value);
-  (void)reader.emitError(start, "integer value too large");
-  return Attribute();
+  return getIntegerOfType(reader, start, literal, type, value) ? Attribute() : IntegerAttr::get(type, value);
 }
 
 Attribute readString(TextReader &reader, Type expected) {
@@ -163,7 +160,7 @@ Attribute readDenseArray(TextReader &, AsmParser &parser, Type) {
   if (parser.parseLess())
     return Attribute();
   start = parser.getCurrentLocation();
-  if (parser.parseAnyKeyword(element) || parser.parseComma())
+  if (parser.parseKeyword(&element) || parser.parseComma())
     return Attribute();
   if (element == "i32")
     return readDenseArrayOf<DenseI32ArrayAttr>(parser);
@@ -426,12 +423,20 @@ public:
 private:
   /// Dimensions are called d0, d1 and so on, symbols s0, s1; dimensions come first.
   ParseResult readInput() {
-    bool isDimension = symbols == 0 && reader.isNext(TokenKind::Keyword) && *reader.peek().begin == 'd';
-    unsigned &count = isDimension ? dimensions : symbols;
-    if (parser.parseKeyword((isDimension ? "d" : "s") + std::to_string(count)))
-      return failure();
-    ++count;
-    return success();
+    std::string dimension = "d" + std::to_string(dimensions);
+    std::string symbol = "s" + std::to_string(symbols);
+    if (symbols == 0 && succeeded(parser.parseOptionalKeyword(dimension))) {
+      ++dimensions;
+      return success();
+    }
+    if (succeeded(parser.parseOptionalKeyword(symbol))) {
+      ++symbols;
+      return success();
+    }
+    InFlightDiagnostic error = reader.emitError("expected ");
+    if (symbols == 0)
+      error << "'" << dimension << "' or ";
+    return error << "'" << symbol << "'";
   }
 
   ParseResult readResult() {
@@ -501,7 +506,7 @@ Attribute DenseArrayAttrImpl<T>::parse(AsmParser &parser, Type) {
         values.push_back(value.convertToDouble());
       return success();
     } else {
-      return parser.parseInteger(values.emplace_back());
+      return parser.parseSignlessInteger(values.emplace_back());
     }
   });
   return result ? Attribute() : DenseArrayAttrImpl::get(parser.getContext(), values);

@@ -95,9 +95,7 @@ private:
     }
     if (!reader.isNext(TokenKind::Integer))
       return reader.emitError("expected integer value");
-    if (!getIntegerOfType(readIntegerLiteral(reader), elementType, integers.emplace_back()))
-      return reader.emitError(start, "integer value too large");
-    return success();
+    return getIntegerOfType(reader, start, readIntegerLiteral(reader), elementType, integers.emplace_back());
   }
 
   Attribute build(bool isSplat) {
@@ -136,12 +134,13 @@ private:
 
 }  // namespace
 
-bool getIntegerOfType(const IntegerLiteral &literal, Type type, APInt &value) {
+/// False when the type can't hold it.
+static bool convertToType(const IntegerLiteral &literal, Type type, APInt &value) {
   IntegerType integerType = dyn_cast<IntegerType>(type);
   unsigned width = integerType ? integerType.getWidth() : IndexType::kInternalStorageBitWidth;
   auto signedness = integerType ? integerType.getSignedness() : IntegerType::Signless;
   bool isBelowZero = literal.isNegative && (literal.isTooLarge || literal.magnitude != 0);
-  if (width > widestValue || (isBelowZero && signedness == IntegerType::Unsigned))
+  if (isBelowZero && signedness == IntegerType::Unsigned)
     return false;
 
   if (literal.isTooLarge) {
@@ -165,6 +164,16 @@ bool getIntegerOfType(const IntegerLiteral &literal, Type type, APInt &value) {
   bool fits = hasSign ? value.isSignedIntN(width) : value.isIntN(width);
   value = value.sextOrTrunc(width);
   return fits;
+}
+
+ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const IntegerLiteral &literal,
+                             Type type, APInt &value) {
+  if (auto integer = dyn_cast<IntegerType>(type); integer && integer.getWidth() > widestValue)
+    return reader.emitError(start, "type ")
+           << type << " is too wide for values, which have " << widestValue << " bits at most";
+  return convertToType(literal, type, value)
+             ? success()
+             : ParseResult(reader.emitError(start, "integer value too large"));
 }
 
 Attribute readDenseElements(TextReader &reader, Type type) {

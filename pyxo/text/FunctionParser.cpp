@@ -86,7 +86,7 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
                             StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                             StringAttr argumentAttributesName, StringAttr resultAttributesName) {
   PYXOContext *context = parser.getContext();
-  if (dosk::StringRef visibility; succeeded(parser.parseOptionalAnyKeyword(visibility)))
+  if (dosk::StringRef visibility; succeeded(parser.parseOptionalKeyword(&visibility)))
     state.addAttribute(SymbolTable::getVisibilityAttrName(), StringAttr::get(context, visibility));
   StringAttr name;
   if (parser.parseSymbolName(name))

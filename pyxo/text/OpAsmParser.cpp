@@ -160,8 +160,9 @@ dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {
   return name;
 }
 
-ParseResult OpAsmParser::verifyInherentAttributes(OperationState &state, SourcePosition start) {
-  return getReader().verifyInherentAttributes(state, start);
+ParseResult OpAsmParser::verifyInherentAttributes(OperationState &state) {
+  std::optional<SourcePosition> start = std::exchange(uncheckedDictionary, std::nullopt);
+  return start ? getReader().verifyInherentAttributes(state, *start) : success();
 }
 
 // The text of operations whose class has no form of its own.

@@ -86,8 +86,9 @@ public:
   /// The name of an operation without quotes, whether it is registered or not.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
-  /// Asks the class about the inherent attributes among those that were read from `start` on.
-  dosk::ParseResult verifyInherentAttributes(OperationState &state, SourcePosition start);
+  /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, it is
+  /// asked when the whole operation has been read.
+  dosk::ParseResult verifyInherentAttributes(OperationState &state);
 
 private:
   detail::OperationReader &getReader() const;

@@ -96,6 +96,11 @@ OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
 // Files.
 
 OwnedOperation OperationReader::readFile() {
+  // Some editors put a mark in front that says what the bytes of a text mean.
+  constexpr StringRef byteOrderMark = "\xEF\xBB\xBF";
+  if (getText().starts_with(byteOrderMark))
+    moveTo(getText().data() + byteOrderMark.size());
+
   OperationState state(getLocation(SourcePosition()), OperationName("builtin.module", getContext()));
   Region &body = *state.addRegion();
   Block &block = body.emplaceBlock();
@@ -150,6 +155,7 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
   RegionScope scope(*this);
   if (scope.regionsAround > mostLevels)
     return emitError("text is nested too deeply");
+  SourcePosition open = getPosition();
   if (expect(TokenKind::LeftBrace))
     return failure();
   bool isIsolated = currentName && currentName->getFacts().isIsolatedFromAbove;
@@ -170,7 +176,7 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
   // Its arguments are known, so that a header can only say what the block is called.
   if (entry && isNext(TokenKind::Block) && readEntryName(entry))
     return failure();
-  if (readOperations(target, entry, TokenKind::RightBrace) || scope.checkBlocks() || values.leave())
+  if (readOperations(target, entry, TokenKind::RightBrace, open) || scope.checkBlocks() || values.leave())
     return failure();
   consume();
   return success();
@@ -182,10 +188,11 @@ ParseResult OperationReader::readEntryName(Block *entry) {
   return expect(TokenKind::Colon);
 }
 
-ParseResult OperationReader::readOperations(Region &target, Block *block, TokenKind end) {
+ParseResult OperationReader::readOperations(Region &target, Block *block, TokenKind end,
+                                            SourcePosition open) {
   while (!isNext(end)) {
     if (isNext(TokenKind::End))
-      return reportMissing(end);
+      return reportMissing(end, {}, open);
     if (isNext(TokenKind::Block) && end != TokenKind::End) {
       block = readBlockHeader(target);
       if (!block)
@@ -340,9 +347,11 @@ Operation *OperationReader::readCustomOperation() {
   OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
   SourcePosition outerLocation = std::exchange(nameLocation, start);
   ErrorCounter errors;
-  OperationState state(Location::atSource(buffer.getNumber(), start.getOffset()), name);
+  OperationState state(buffer.at(start.getOffset()), name);
   OpAsmParser parser(*this);
   ParseResult result = name.getImpl()->getParseAssemblyFn()(parser, state);
+  if (!result)
+    result = parser.verifyInherentAttributes(state);
   currentName = outerName;
   nameLocation = outerLocation;
   if (!result)
@@ -370,7 +379,7 @@ Operation *OperationReader::readGenericOperation() {
     return nullptr;
   }
   OperationName name = decoded.empty() ? findName(literal, {}) : OperationName(literal, getContext());
-  Location location = Location::atSource(buffer.getNumber(), start.getOffset());
+  Location location = buffer.at(start.getOffset());
 
   SmallVector<Operand, 4> operands;
   if (readOperandsInParentheses(operands))
@@ -412,6 +421,7 @@ ParseResult OperationReader::readOperand(Operand &operand) {
 }
 
 ParseResult OperationReader::readOperandsInParentheses(dosk::SmallVectorImpl<Operand> &operands) {
+  SourcePosition open = getPosition();
   if (expect(TokenKind::LeftParenthesis))
     return failure();
   if (consumeIf(TokenKind::RightParenthesis))
@@ -421,7 +431,7 @@ ParseResult OperationReader::readOperandsInParentheses(dosk::SmallVectorImpl<Ope
       return failure();
   } while (consumeIf(TokenKind::Comma));
   return consumeIf(TokenKind::RightParenthesis) ? success()
-                                                : reportMissing(TokenKind::RightParenthesis, "',' or ");
+                                                : reportMissing(TokenKind::RightParenthesis, "',' or ", open);
 }
 
 ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Operand> operands) {

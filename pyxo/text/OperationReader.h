@@ -65,7 +65,8 @@ private:
 
   dosk::ParseResult readAliases();
   dosk::ParseResult readAlias();
-  dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end);
+  /// Up to the end of the text, or to the brace that closes the one at `open`.
+  dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end, SourcePosition open = {});
   dosk::ParseResult readOperation(Block &block);
   /// Reads as many operations of the plainest shape as follow each other; see PlainOperations.cpp.
   dosk::ParseResult readPlainOperations(Block &block);

@@ -6,8 +6,12 @@ namespace pyxo {
 
 OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::string text,
                                const CompletionRequest *completion) {
-  SourceBuffer &buffer = SourceBuffer::add(context, std::move(name), std::move(text));
-  return detail::OperationReader(context, buffer, completion).readFile();
+  auto buffer = std::make_unique<SourceBuffer>(context, std::move(name), std::move(text));
+  OwnedOperation program = detail::OperationReader(context, *buffer, completion).readFile();
+  // Of a text that can't be read nothing stays but diagnostics, which look after themselves.
+  if (program)
+    SourceBuffer::add(std::move(buffer));
+  return program;
 }
 
 namespace {
@@ -23,7 +27,10 @@ Handle readAlone(PYXOContext *context, dosk::StringRef text, detail::ResourceKey
   Handle value = read(reader);
   if (value && !reader.isNext(detail::TokenKind::End))
     (void)reader.emitError("expected the end of the text");
-  return reader.hasReportedError() ? Handle() : value;
+  if (!value || reader.hasReportedError())
+    return Handle();
+  reader.keepLocations();
+  return value;
 }
 
 }  // namespace

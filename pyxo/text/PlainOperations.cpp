@@ -121,8 +121,8 @@ Operation *OperationReader::readPlainOperation(const char *&position,
       return nullptr;
   }
   uint64_t offset = getPosition(nameBegin).getOffset();
-  Operation *op = Operation::create(arena, Location::atSource(buffer.getNumber(), offset), findName(name, {}),
-                                    results, operandValues.take_front(operandCount), noAttributes);
+  Operation *op = Operation::create(arena, buffer.at(offset), findName(name, {}), results,
+                                    operandValues.take_front(operandCount), noAttributes);
   if (hasResult)
     values.defineNew(result, op->getResult(0));
   position = next + line.size();

@@ -73,9 +73,11 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
 // Places and messages.
 
 Location TextReader::getLocation(SourcePosition position) {
-  if (!buffer)
-    buffer = &SourceBuffer::add(context, name.str(), text.str());
-  return Location::atSource(buffer->getNumber(), position.getOffset());
+  if (!buffer) {
+    ownBuffer = std::make_unique<SourceBuffer>(context, name.str(), text.str());
+    buffer = ownBuffer.get();
+  }
+  return buffer->at(position.getOffset());
 }
 
 InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine message) {
@@ -83,10 +85,14 @@ InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine me
   return pyxo::emitError(getLocation(position), message);
 }
 
-dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef others) {
+dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef others,
+                                            std::optional<SourcePosition> open) {
   if (token.is(TokenKind::OpenString))
     return emitError("string has no closing quote");
-  return emitError("expected ") << others << getSpelling(kind);
+  InFlightDiagnostic error = emitError("expected ") << others << getSpelling(kind);
+  if (open && token.is(TokenKind::End))
+    error.attachNote(getLocation(*open)) << "this '" << text[open->getOffset()] << "' is still open";
+  return error;
 }
 
 bool TextReader::isCompletionWanted() const {

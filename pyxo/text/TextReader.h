@@ -60,8 +60,10 @@ public:
     }
     return reportMissing(kind);
   }
-  /// `others` says what else could stand there, as in "',' or ".
-  dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {});
+  /// `others` says what else could stand there, as in "',' or ". A bracket that is missing at the end of the
+  /// text may belong anywhere: the message then shows the one at `open`.
+  dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
+                                  std::optional<SourcePosition> open = std::nullopt);
 
   // Places and messages.
 
@@ -70,6 +72,11 @@ public:
   }
   SourcePosition getPosition() const { return getPosition(token.begin); }
   Location getLocation(SourcePosition position);
+  /// For what was read successfully and may hold locations: they stay valid when the reader ends.
+  void keepLocations() {
+    if (ownBuffer)
+      SourceBuffer::add(std::move(ownBuffer));
+  }
   InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
   /// At the next token.
   InFlightDiagnostic emitError(dosk::Twine message) { return emitError(getPosition(), message); }
@@ -215,8 +222,9 @@ private:
   PYXOContext *context;
   dosk::StringRef name;
   dosk::StringRef text;
-  /// A text that was given for one value alone is kept only when a message or location needs it.
+  /// A text that was given for one value alone has one only when a message or location needs it.
   SourceBuffer *buffer;
+  std::unique_ptr<SourceBuffer> ownBuffer;
   const CompletionRequest *completion;
   bool reportedError = false;
   unsigned depth = 0;

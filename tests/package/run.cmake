@@ -44,6 +44,7 @@ if(NOT output STREQUAL [[
 builtin.module {
   %0 = arith.constant 42 : i32
   "test.show"(%0) : (i32) -> ()
+  "test.wait"() {count = 2 : i32, unit = "hours"} : () -> ()
 }
 ]])
   message(FATAL_ERROR "unexpected output:\n${output}")

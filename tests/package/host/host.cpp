@@ -5,9 +5,12 @@
 #include "dosk/Stream.h"
 #include "ops/Folding.h"
 #include "pyxo/dialects/AllDialects.h"
+#include "pyxo/ir/Builders.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/pass/PassManager.h"
 #include "pyxo/rewrite/Canonicalizer.h"
+#include "pyxo/text/OpAsmParser.h"
+#include "pyxo/text/OpAsmPrinter.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 
@@ -26,6 +29,20 @@ static dosk::LogicalResult verifyShow(Operation *op) {
   return op->getNumOperands() == 1 ? dosk::success() : op->emitOpError("shows one value");
 }
 
+/// `test.wait 2 hours`.
+static dosk::ParseResult parseWait(OpAsmParser &parser, OperationState &state) {
+  int count;
+  dosk::StringRef unit;
+  if (parser.parseInteger(count) || parser.parseKeyword(&unit))
+    return dosk::failure();
+  state.addAttribute("count", parser.getBuilder().getI32IntegerAttr(count));
+  state.addAttribute("unit", parser.getBuilder().getStringAttr(unit));
+  return dosk::success();
+}
+static void printWait(Operation *op, OpAsmPrinter &printer, dosk::StringRef) {
+  printer.printGenericOperation(op);
+}
+
 int main() {
   DialectRegistry registry;
   registerAllDialects(registry);
@@ -35,10 +52,13 @@ int main() {
   auto *dialect = context.getOrLoadDialect<test::TestDialect>();
   auto acceptRegions = [](Operation *) { return dosk::success(); };
   dialect->registerDynamicOp(DynamicOpDefinition::get("show", dialect, verifyShow, acceptRegions));
+  dialect->registerDynamicOp(
+      DynamicOpDefinition::get("wait", dialect, acceptRegions, acceptRegions, parseWait, printWait));
 
   OwnedOperation module = parseSourceText(&context, "program", R"(
     %0 = "test.dialect_canonicalizable"() : () -> i32
     "test.show"(%0) : (i32) -> ()
+    test.wait 2 hours
   )");
   if (!module)
     return 1;

@@ -68,7 +68,7 @@ TEST(ContextTest, SourcePlacesBecomeAttributesOnRequest) {
   const std::tuple<uint64_t, unsigned, unsigned> places[] = {
       {0, 1, 1}, {2, 1, 3}, {3, 2, 1}, {5, 3, 2}, {7, 3, 4}};
   for (auto [offset, line, column] : places) {
-    Location location = Location::atSource(buffer.getNumber(), offset);
+    Location location = buffer.at(offset);
     EXPECT_EQ(location, Location(FileLineColLoc::get(&context, "file", line, column))) << offset;
     EXPECT_EQ(location.getContext(), &context);
   }
@@ -76,15 +76,6 @@ TEST(ContextTest, SourcePlacesBecomeAttributesOnRequest) {
   EXPECT_EQ(buffer.getLine(2), "");
   EXPECT_EQ(buffer.getLine(3), "cde");
   EXPECT_EQ(buffer.getLine(4), "");
-
-  // The numbers of a context that ended serve the next one.
-  uint32_t number;
-  {
-    PYXOContext other;
-    number = SourceBuffer::add(&other, "other", "x").getNumber();
-    EXPECT_NE(number, buffer.getNumber());
-  }
-  EXPECT_EQ(SourceBuffer::add(&context, "again", "x").getNumber(), number);
 }
 
 TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
@@ -98,7 +89,8 @@ TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
       for (int text = 0; text < textCount; ++text) {
         std::string name = std::to_string(thread) + "." + std::to_string(text);
         SourceBuffer &added = SourceBuffer::add(&context, name, "x");
-        found += SourceBuffer::find(&context, name) == &added;
+        found +=
+            &SourceBuffer::get(added.at(1)) == &added && SourceBuffer::findLine(&context, name, 1) == "x";
       }
     });
   for (std::thread &thread : threads)

@@ -6,6 +6,7 @@
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/text/Parser.h"
 
 namespace pyxo {
 namespace {
@@ -70,7 +71,7 @@ TEST_F(DiagnosticsTest, SilenceSwallowsAndDoesNotCount) {
 
 TEST_F(DiagnosticsTest, ShowsTheLineWithItsNotes) {
   SourceBuffer &source = SourceBuffer::add(&context, "file", "first\n\tü second\n");
-  Location place = Location::atSource(source.getNumber(), source.getText().find("second"));
+  Location place = source.at(source.getText().find("second"));
   Diagnostic diagnostic(NameLoc::get(StringAttr::get(&context, "name"), place), DiagnosticSeverity::Error);
   diagnostic << "wrong";
   diagnostic.attachNote() << "so";
@@ -83,6 +84,51 @@ TEST_F(DiagnosticsTest, ShowsTheLineWithItsNotes) {
             "file:2:5: error: wrong\n\tü second\n\t  ^\n"
             "file:2:5: note: so\n\tü second\n\t  ^\n"
             "unknown_loc: note: there\n");
+}
+
+std::string print(const Diagnostic &diagnostic) {
+  std::string text;
+  dosk::raw_string_ostream stream(text);
+  diagnostic.print(stream);
+  return text;
+}
+
+TEST_F(DiagnosticsTest, ShowsTheTextThatALocationBelongsTo) {
+  SourceBuffer &first = SourceBuffer::add(&context, "file", "first\nsame\n");
+  SourceBuffer &second = SourceBuffer::add(&context, "file", "second\nsame\n");
+  auto show = [](Location location) { return print(Diagnostic(location, DiagnosticSeverity::Error)); };
+  EXPECT_EQ(show(first.at(0)), "file:1:1: error: \nfirst\n^\n");
+  EXPECT_EQ(show(second.at(0)), "file:1:1: error: \nsecond\n^\n");
+  // An attribute only knows the name, which two texts have.
+  EXPECT_EQ(show(first.at(0).getAttribute()), "file:1:1: error: \n");
+  EXPECT_EQ(show(first.at(7).getAttribute()), "file:2:2: error: \nsame\n ^\n");
+}
+
+TEST_F(DiagnosticsTest, OutlivesATextThatCantBeRead) {
+  std::vector<Diagnostic> kept;
+  ScopedDiagnosticHandler handler(engine, [&](Diagnostic &diagnostic) {
+    kept.push_back(std::move(diagnostic));
+    return dosk::success();
+  });
+  EXPECT_FALSE(parseAttribute(&context, "[1, ?"));
+  EXPECT_FALSE(parseSourceText(&context, "file", "%a = \"a.b\"() ({\n"));
+  EXPECT_FALSE(parseSourceText(&context, "file", "?"));
+  ASSERT_EQ(kept.size(), 3u);
+  EXPECT_EQ(print(kept[0]), "attribute or type:1:5: error: expected an attribute\n[1, ?\n    ^\n");
+  EXPECT_EQ(print(kept[1]),
+            "file:2:1: error: expected '}'\n\n^\n"
+            "file:1:15: note: this '{' is still open\n%a = \"a.b\"() ({\n              ^\n");
+  EXPECT_EQ(print(kept[2]), "file:1:1: error: expected an operation\n?\n^\n");
+  // They are gone from the context too.
+  EXPECT_FALSE(SourceBuffer::findLine(&context, "file", 1));
+  EXPECT_FALSE(SourceBuffer::findLine(&context, "attribute or type", 1));
+}
+
+TEST_F(DiagnosticsTest, PutsTheMarkUnderTheColumnThatATerminalShows) {
+  SourceBuffer &source = SourceBuffer::add(&context, "file", "\"漢字 🙂 e\u0301\" ?");
+  Location place = source.at(source.getText().find('?'));
+  EXPECT_EQ(print(Diagnostic(place, DiagnosticSeverity::Error)),
+            "file:1:19: error: \n\"漢字 🙂 e\u0301\" ?\n            ^\n");
 }
 
 }  // namespace

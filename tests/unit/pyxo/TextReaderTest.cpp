@@ -144,6 +144,14 @@ public:
   mutable unsigned reads = 0;
 };
 
+/// Whoever forgets the "&" would ask for the word that the variable happens to hold.
+template <class Parser>
+constexpr bool takesVariables = requires(Parser &parser, dosk::StringRef word) {
+  parser.parseKeyword(word);
+}
+|| requires(Parser &parser, dosk::StringRef word) { parser.parseOptionalKeyword(word); };
+static_assert(!takesVariables<AsmParser>);
+
 class TextReaderTest : public testing::Test {
 protected:
   TextReaderTest() { context.getOrLoadDialect<DemoDialect>(); }
