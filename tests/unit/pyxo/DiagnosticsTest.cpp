@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "dosk/Stream.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
@@ -102,6 +104,28 @@ TEST_F(DiagnosticsTest, ShowsTheTextThatALocationBelongsTo) {
   // An attribute only knows the name, which two texts have.
   EXPECT_EQ(show(first.at(0).getAttribute()), "file:1:1: error: \n");
   EXPECT_EQ(show(first.at(7).getAttribute()), "file:2:2: error: \nsame\n ^\n");
+}
+
+TEST_F(DiagnosticsTest, ShowsItsOwnTextWhileOthersAreRead) {
+  context.allowUnregisteredDialects();
+  context.enableMultithreading();
+  std::vector<std::string> shown;
+  ScopedDiagnosticHandler handler(engine, [&](Diagnostic &diagnostic) {
+    shown.push_back(print(diagnostic));
+    return dosk::success();
+  });
+  std::vector<std::thread> threads;
+  for (char letter : {'a', 'b', 'c', 'd'})
+    threads.emplace_back([this, letter] {
+      for (int i = 0; i < 500; ++i)
+        EXPECT_FALSE(
+            parseSourceText(&context, "file", std::string("\"x.y\"(%") + letter + ") : (i32) -> ()"));
+    });
+  for (std::thread &thread : threads)
+    thread.join();
+  EXPECT_EQ(shown.size(), 2000u);
+  for (const std::string &text : shown)
+    EXPECT_EQ(text[text.find("value '%") + 8], text[text.find("(%") + 2]) << text;
 }
 
 TEST_F(DiagnosticsTest, OutlivesATextThatCantBeRead) {
