@@ -362,6 +362,11 @@ std::vector<Value> ChangeLog::getSubstitutes() const {
       substitute = change.op->getOperand(change.index);
     if (substitute)
       substitutes.push_back(substitute);
+    // A copy of a region has copies of them.
+    if (change.kind == Kind::Made && change.op->getNumRegions() != 0 && !isErased(change.op))
+      change.op->walk([&](Operation *nested) {
+        substitutes.insert(substitutes.end(), nested->getResults().begin(), nested->getResults().end());
+      });
   }
   return substitutes;
 }
