@@ -65,7 +65,8 @@ public:
         library(library),
         operationHeaders(operationHeaders),
         interfaces(interfaces),
-        problems(problems) {
+        problems(problems),
+        constants(file.path) {
     sourceHeaders.insert(library.sourceHeaders.begin(), library.sourceHeaders.end());
     std::filesystem::path behaviour = library.behaviourFolder;
     behaviour /= std::filesystem::path(file.path).filename() += ".h";
@@ -218,8 +219,16 @@ private:
     emitIncludes(sourceHeaders, source);
     source.blank();
     source.line("using namespace pyxo;");
+    source.blank();
+    source.line("// The tables of properties hold the offsets of members whose classes have bases. The tests of");
+    source.line("// constraints stand inside each other, under the same names.");
+    source.line("#pragma GCC diagnostic push");
+    source.line("#pragma GCC diagnostic ignored \"-Winvalid-offsetof\"");
+    source.line("#pragma GCC diagnostic ignored \"-Wshadow=local\"");
+    source.line("#pragma GCC diagnostic ignored \"-Wshadow=compatible-local\"");
     constants.emit(library.nameSpace, source);
-    return source.str() + "\n" + bodies.str() + registrations.str() + "\n" + identities.str();
+    return source.str() + "\n" + bodies.str() + registrations.str() + "\n" + identities.str() +
+           "\n#pragma GCC diagnostic pop\n";
   }
 
   const DefinitionFile &file;

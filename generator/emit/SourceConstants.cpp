@@ -16,10 +16,8 @@ std::string quote(const std::string &text) {
   return result + "\"";
 }
 
-/// "any non-token type" as "anyNonTokenType". Without a summary the class has to do.
-static std::string makeName(std::string summary, const std::string &className) {
-  if (summary.empty())
-    summary = className.substr(className.rfind(':') + 1);
+/// "any non-token type" as "anyNonTokenType".
+static std::string makeName(const std::string &summary) {
   constexpr size_t longEnough = 48;
   std::string name;
   bool startsWord = false;
@@ -41,6 +39,13 @@ static std::string makeName(std::string summary, const std::string &className) {
   return name;
 }
 
+/// Without a summary the class has to do.
+static std::string makeName(const std::string &summary, const std::string &className) {
+  return makeName(summary.empty() ? className.substr(className.rfind(':') + 1) : summary);
+}
+
+SourceConstants::SourceConstants(const std::string &path) : ownNamespace(makeName(path)) {}
+
 std::string SourceConstants::define(const std::string &type, std::string name, const std::string &value) {
   auto [entry, isNew] = names.try_emplace(type + value);
   if (!isNew)
@@ -48,7 +53,7 @@ std::string SourceConstants::define(const std::string &type, std::string name, c
   if (unsigned times = timesUsed[name]++)
     name += "_" + std::to_string(times + 1);
   lines.push_back("constexpr " + type + " " + name + " = {" + value + "};");
-  return entry->second = name;
+  return entry->second = ownNamespace + "::" + name;
 }
 
 std::string SourceConstants::refer(const TypeConstraint &constraint) {
@@ -73,13 +78,9 @@ std::string SourceConstants::refer(const AttributeConstraint &constraint) {
 void SourceConstants::emit(const std::string &nameSpace, SourceWriter &out) const {
   if (lines.empty())
     return;
-  out.inNamespace(nameSpace);
-  out.line("namespace {");
-  out.blank();
+  out.inNamespace(nameSpace + "::" + ownNamespace);
   for (const std::string &line : lines)
     out.line(line);
-  out.blank();
-  out.line("}  // namespace");
   out.inNamespace("");
 }
 
