@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions aliasAttributes = [] {
   attribute("TestConditionalAliasAttr", "conditional_alias")
       .parameter("value", "pyxo::StringAttr")
       .form("`<` custom AliasOrText(value) `>`");

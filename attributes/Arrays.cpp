@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions arrayAttributes = [] {
   attribute("TestAttrUglyAttr", "attr_ugly")
       .parameter("attr", "pyxo::Attribute", {.declaredType = "::pyxo::Attribute"})
       .blankAfterMnemonic()

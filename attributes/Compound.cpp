@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions compoundAttributes = [] {
   attribute("SimpleAAttr", "smpla");
   attribute("CompoundAAttr", "cmpnd_a")
       .parameter("widthOfSomething", "int")

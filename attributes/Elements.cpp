@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions elementAttributes = [] {
   attribute("TestDecimalShapeAttr", "decimal_shape").parameter("shape", "dosk::ArrayRef<int64_t>").ownText();
   attribute("TestI64ElementsAttr", "i64_elements")
       .requiredSelfType("type", "pyxo::ShapedType")

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions enumerations = [] {
+static const Definitions enumerationAttributes = [] {
   enumeration(MultiResultOpEnum, 64)
       .value("Kind1", 1)
       .value("Kind2", 2)

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions interfaceAttributes = [] {
   const std::string readOnly = "return emitOptionalError(emitError, \"memory space is read-only\");";
   attribute("TestConstMemorySpaceAttr", "const_memory_space")
       .named("TestConstMemorySpaceAttr")

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions parameterAttributes = [] {
   attribute("TestAttrParamsAttr", "attr_params")
       .parameter("v0", "int")
       .parameter("v1", "int")

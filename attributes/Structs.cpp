@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions attributes = [] {
+static const Definitions structAttributes = [] {
   const ParameterOptions integers = {.declaredType = "::dosk::ArrayRef<int>"};
   const ParameterOptions longIntegers = {.declaredType = "::dosk::ArrayRef<int64_t>"};
   ParameterOptions longIntegersInSquares = longIntegers;

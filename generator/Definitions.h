@@ -11,7 +11,7 @@ namespace generator {
 
 /// The definitions of one file. Each file has one such constant:
 ///
-///   static const Definitions operations = [] {
+///   static const Definitions calls = [] {
 ///     op("PairOp", "pair").operand("first", I32)...;
 ///   };
 class Definitions {

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions attributeConstraints = [] {
   // Attributes of any class.
   op("AnyAttrOfOp", "any_attr_of_i32_str").attribute("attr", anyAttrOf({I32Attr, StringAttr}));
   op("AttrWithTraitOp", "attr_with_trait").attribute("attr", AnyAttr).verifier();

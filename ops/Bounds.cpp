@@ -12,7 +12,7 @@ static OperationDefinition &withBounds(OperationDefinition &definition,
   return definition;
 }
 
-static const Definitions operations = [] {
+static const Definitions bounds = [] {
   // Ranges.
   op("TestIncrementOp", "increment")
       .operand("value", IntegerOrIndexOrVectorOfThem)

@@ -5,7 +5,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions buffers = [] {
   op("BufferBasedOp", "buffer_based")
       .operand("input", rankedOrUnrankedMemrefOf(AnyType))
       .operand("output", rankedOrUnrankedMemrefOf(AnyType))

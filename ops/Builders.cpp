@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions builders = [] {
   // Whatever their names, these are registered behind the symbols.
   auto morvex = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).after("SymbolWithResultOp");

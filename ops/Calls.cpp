@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions calls = [] {
   op("TestCallOp", "call")
       .attribute("callee", FlatSymbolRefAttr)
       .operand("operands", variadic(AnyType))

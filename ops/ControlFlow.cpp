@@ -15,7 +15,7 @@ static const Method takesResultsOrArguments = {"getSuccessorInputs",
 /// One integer may take the place of another, whatever their widths.
 static const Method mixesIntegers = {"areTypesCompatible", "return areIntegersOrEqual(value, input);"};
 
-static const Definitions operations = [] {
+static const Definitions controlFlow = [] {
   // Branches.
   op("TestBranchOp", "br")
       .operand("targetOperands", variadic(AnyType))

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions conversions = [] {
   // Legal and illegal operations.
   op("ILLegalOpA", "illegal_op_a").result("", I32);
   op("ILLegalOpB", "illegal_op_b").result("", I32);

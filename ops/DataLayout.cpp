@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions dataLayout = [] {
   op("OpWithDataLayoutOp", "op_with_data_layout")
       .regions()
       .traits(IsIsolatedFromAbove, HasDefaultDLTIDataLayout)

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions derivedAttributes = [] {
   op("DerivedTypeAttrOp", "derived_type_attr")
       .result("output", tensorOf(AnyType))
       .derivedAttribute("element_dtype", "pyxo::Type", "getElementTypeOrSelf(op.getOutput())",

@@ -10,7 +10,7 @@ static void needsDevice(const std::string &className, const std::string &name,
   op(className, name, place).traits(nvvmRequiresSM(versions)).form("attr-dict");
 }
 
-static const Definitions operations = [] {
+static const Definitions devices = [] {
   needsDevice("TestNVVMRequiresSMOp", "nvvm_requires_sm_80", {800});
   needsDevice("TestNVVMRequiresSMArchCondOp", "nvvm_requires_sm_90a", {903});
   needsDevice("TestNVVMRequirestSMArchCondMultiOp", "nvvm_requires_sm_90a_or_sm_100a", {903, 1003});

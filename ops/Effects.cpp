@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions effects = [] {
   // Nothing is known of it, so it may do anything.
   op("BlackHoleOp", "blackhole").operand("operand", AnyType);
   op("TestEffectsRead", "op_with_memread").result("result", AnyInteger).effect("Read");

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions folding = [] {
   op("TestOpConstant", "constant")
       .attribute("value", AnyAttr)
       .result("result", AnyType)

@@ -4,17 +4,18 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions interfaces = [] {
   op("TestOpOptionallyImplementingInterface", "op_optionally_implementing_interface")
       .attribute("implementsInterface", BoolAttr)
       .implements("TestOptionallyImplementedOpInterface");
   op("PromisedInterfacesOp", "promised_interfaces")
-      .attribute("promisedAttr",
-                 AttributeConstraint{
-                     .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
-                                "interface",
-                     .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
-                     .header = "dialect/interfaces/TestExternalAttrInterface.h"})
+      .attribute(
+          "promisedAttr",
+          AttributeConstraint{
+              .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
+                         "interface",
+              .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
+              .header = "dialect/interfaces/TestExternalAttrInterface.h"})
       .operand("promisedValue",
                TypeConstraint{.test = "!isa<TokenType>(type) && "
                                       "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",

@@ -19,7 +19,7 @@ static OperationDefinition &slotAlias(const std::string &className, const std::s
       .form("source attr-dict `:` function-type(source, results)");
 }
 
-static const Definitions operations = [] {
+static const Definitions memorySlots = [] {
   op("TestMultiSlotAlloca", "multi_slot_alloca")
       .result("results", variadic(memrefOf(I32)))
       .implements("PromotableAllocationOpInterface", {"getPromotableSlots",

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions naming = [] {
   op("AsmBlockNameOp", "block_names")
       .region("body")
       .implements("OpAsmOpInterface", {"getAsmBlockNames"})

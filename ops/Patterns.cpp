@@ -14,7 +14,7 @@ static OperationDefinition &chainLink(const std::string &className, const std::s
   return link.result(resultName, I32, place);
 }
 
-static const Definitions operations = [] {
+static const Definitions patterns = [] {
   chainLink("OpA", "op_a", 1).attribute("attr", I32Attr);
   chainLink("OpB", "op_b", 1).attribute("attr", I32Attr);
   chainLink("OpC", "op_c", 1);

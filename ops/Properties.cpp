@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions properties = [] {
   op("TestOpWithProperties", "with_properties")
       .property("a", Int64Prop)
       .attribute("b", StringAttr)

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions regions = [] {
   op("OneRegionOp", "one_region_op").region("body");
   op("OneRegionWithOperandsOp", "one_region_with_operands_op")
       .operand("operands", variadic(AnyType))

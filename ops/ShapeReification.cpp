@@ -26,7 +26,7 @@ static void unreifiable(const std::string &className, const std::string &name,
       .implements("ReifyRankedShapedTypeOpInterface", methods, place);
 }
 
-static const Definitions operations = [] {
+static const Definitions shapeReification = [] {
   // All sizes at once, those of one result, or a single one.
   const Method noShapes = {"reifyResultShapes", "return dosk::failure();"};
   const Method noShape = {"reifyShapeOfResult", "return dosk::failure();"};

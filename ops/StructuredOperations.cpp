@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions structuredOperations = [] {
   op("TestDestinationStyleOp", "destination_style_op")
       .operand("inputs", variadic(AnyType))
       .operand("outputs", variadic(AnyType))

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions symbols = [] {
   op("SymbolOp", "symbol")
       .attribute("sym_name", StringAttr)
       .attribute("sym_visibility", optional(StringAttr))

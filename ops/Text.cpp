@@ -5,7 +5,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions text = [] {
   op("ParseB64BytesOp", "parse_b64")
       .attribute("b64", StringAttr)
       .ownText()

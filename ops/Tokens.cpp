@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions tokens = [] {
   op("TestTokenProduceOp", "token.produce")
       .result("token", Token)
       .implements("InferTypeOpInterface")

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions typeConstraints = [] {
   op("IntTypesOp", "int_types")
       .result("any_i16", integerOfWidth(16))
       .result("si32", SI32)

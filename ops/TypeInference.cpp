@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions typeInference = [] {
   const TypeConstraint Tensor = tensorOf(AnyType);
   op("OpWithInferTypeInterfaceOp", "op_with_infer_type_if")
       .operand("", tensorOf(AnyType))

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions typeRelations = [] {
   // As traits, over all operands and results.
   auto sameOfAll = [](std::string className, std::string name,
                       const TypeConstraint &type) -> OperationDefinition & {

@@ -5,7 +5,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions valueGroups = [] {
   // Without sizes of their own, all groups of an operation are equally large.
   op("MixedNormalVariadicOperandOp", "mixed_normal_variadic_operand")
       .operand("input1", variadic(tensorOf(AnyType)))

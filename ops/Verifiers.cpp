@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions verifiers = [] {
   op("TestVerifiersOp", "verifiers")
       .operand("input", I32)
       .region("region", oneBlock)

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions versions = [] {
   op("TestVersionedOpA", "versionedA")
       .attribute("dims", AnyI64Attr)
       .attribute("modifier", BoolAttr)

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions types = [] {
+static const Definitions checkedTypes = [] {
   const ParameterOptions anyType = {.declaredType = "::pyxo::Type"};
   const ParameterOptions integerOf16Or32Bits = {
       .declaredType = "::pyxo::Type",

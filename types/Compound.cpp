@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions types = [] {
+static const Definitions compoundTypes = [] {
   type("SimpleAType", "smpla");
   type("TestI32Type", "i32");
   type("CompoundAType", "cmpnd_a")

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions types = [] {
+static const Definitions customFormatTypes = [] {
   const std::string optionalInt = "std::optional<int>";
 
   type("TestTypeSpaceSType", "spaces")

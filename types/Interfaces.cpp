@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions types = [] {
+static const Definitions interfaceTypes = [] {
   // Interfaces of the dialect's own, and a trait.
   type("TestType", "test_type")
       .implements("test::TestBaseTypeInterfacePrintTypeA")

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions types = [] {
+static const Definitions optionalParameterTypes = [] {
   const std::string optionalInt = "std::optional<int>";
   const std::string text = "dosk::StringRef";
   const ParameterOptions asText = {.declaredType = "::dosk::StringRef"};

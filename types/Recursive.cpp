@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions types = [] {
+static const Definitions recursiveTypes = [] {
   // Its sibling without a mnemonic is in dialect/Recursive.h.
   type("TestRecursiveAliasType", "test_rec_alias")
       .traits("pyxo::TypeTrait::IsMutable")

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions attributeSyntax = [] {
   op("FormatAttrOp", "format_attr_op").attribute("attr", I64Attr).form("attr attr-dict");
   op("FormatAttrDictWithKeywordOp", "format_attr_dict_w_keyword")
       .attribute("attr", I64Attr)

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions clauseSetSyntax = [] {
   op("OIListAllowedLiteral", "oilist_allowed_literal").form("clause-set(`foo` | `bar`) `buzz` attr-dict");
   op("OIListTrivial", "oilist_with_keywords_only")
       .attribute("keyword", optional(UnitAttr))

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions customDirectiveSyntax = [] {
   op("FormatCustomDirectiveAttrDict", "format_custom_directive_attrdict")
       .attribute("attr", I64Attr)
       .attribute("optAttr", optional(I64Attr))

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions literalSyntax = [] {
   op("ElseAnchorOp", "else_anchor")
       .operand("a", optional(AnyType))
       .form("`(` (`?`)? : (no-space a^ `:` type(a)) `)` attr-dict");

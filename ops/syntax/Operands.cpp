@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions operandSyntax = [] {
   // The same two operands under different forms. The type of the first need not be written.
   auto twoOperands = [](std::string className, std::string name) -> OperationDefinition & {
     return op(className, name).operand("buildable", I64).operand("operand", memrefOf(AnyType));

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions optionalAttributeSyntax = [] {
   const AttributeConstraint Case5 = SomeI64EnumAttr.withDefault("SomeI64Enum::Case5");
 
   op("FormatOptAttrAOp", "format_opt_attr_op_a")

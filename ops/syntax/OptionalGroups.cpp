@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions optionalGroupSyntax = [] {
   op("VariadicArgsTypesSplit", "variadic_args_types_split")
       .attribute("str", StringAttr)
       .operand("args", variadic(AnyType))

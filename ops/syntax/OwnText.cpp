@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions ownTextSyntax = [] {
   op("WrappingRegionOp", "wrapping_region")
       .result("", variadic(AnyType))
       .region("region", oneBlock)

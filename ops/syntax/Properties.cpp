@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions propertySyntax = [] {
   op("FormatOptionalUnitProperty", "format_optional_unit_property")
       .property("is_optional", UnitProp)
       .form("(`is_optional` is_optional^)? attr-dict");

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions regionSyntax = [] {
   op("FormatRegionAOp", "format_region_a_op").region("region").form("regions attr-dict");
   op("FormatRegionBOp", "format_region_b_op").region("region").form("region attr-dict");
   op("FormatRegionCOp", "format_region_c_op").region("region").form("(`region` region^)? attr-dict");

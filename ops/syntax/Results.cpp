@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions resultSyntax = [] {
   // The same two results under different forms. The type of the first need not be written.
   auto twoResults = [](std::string className, std::string name) -> OperationDefinition & {
     return op(className, name).result("buildable_res", I64).result("result", memrefOf(AnyType));

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-static const Definitions operations = [] {
+static const Definitions typeInferenceSyntax = [] {
   // Types that a function of the class infers.
 
   const Method inferI16 = {"inferReturnTypes", "return inferAs(IntegerType::get(context, 16), types);"};

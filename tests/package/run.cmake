@@ -30,12 +30,15 @@ if(NOT CXX_FLAGS)
   endforeach()
   list(SORT headers ORDER DESCENDING)
   list(TRANSFORM headers REPLACE ".+" "#include \"\\0\"\n")
-  set(every_header ${scratch}/every_header.cpp)
-  file(WRITE ${every_header} ${headers})
+  file(WRITE ${scratch}/every_header.cpp ${headers})
+  # The tests of the dialect call what its operations define; of that there is too much to compile it once more.
+  list(FILTER headers EXCLUDE REGEX "\"ops/")
+  file(WRITE ${scratch}/inline_functions.cpp ${headers})
+  set(more_sources "${scratch}/every_header.cpp\;${scratch}/inline_functions.cpp")
 endif()
 
 must_run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/host -B ${scratch}/build -G Ninja
-         -DMORE_SOURCES=${every_header} -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
+         "-DMORE_SOURCES=${more_sources}" -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
 must_run(${CMAKE_COMMAND} --build ${scratch}/build)
 must_run(${scratch}/build/host)
 if(NOT output STREQUAL [[

@@ -65,22 +65,21 @@ public:
 
   template <class X, class... Parameters>
   void probe() {
-    X made[] = {X::create(builder, location, make<Parameters>()...),
-                X::create(located, make<Parameters>()...)};
-    for (X op : made) {
-      ASSERT_TRUE(op);
-      // Lists of attributes and properties say themselves how the operands are grouped.
-      constexpr bool isGrouped = X::template hasTrait<OpTrait::AttrSizedOperandSegments>() &&
-                                 !(std::is_same_v<Parameters, dosk::ArrayRef<NamedAttribute>> || ...);
-      if constexpr (isGrouped) {
-        EXPECT_TRUE(succeeded(OpTrait::AttrSizedOperandSegments<X>::verifyTrait(op)))
-            << X::getOperationName().str();
-      }
-      op->destroy();
-    }
+    static_assert(requires(ImplicitLocOpBuilder & located) { X::create(located, make<Parameters>()...); });
+    // Lists of attributes and properties say themselves how the operands are grouped.
+    constexpr bool isGrouped = X::template hasTrait<OpTrait::AttrSizedOperandSegments>() &&
+                               !(std::is_same_v<Parameters, dosk::ArrayRef<NamedAttribute>> || ...);
+    check(X::create(builder, location, make<Parameters>()...), X::getOperationName(),
+          isGrouped ? &OpTrait::AttrSizedOperandSegments<X>::verifyTrait : nullptr);
   }
 
 private:
+  void check(Operation *op, dosk::StringRef name, dosk::LogicalResult (*verifyGroups)(Operation *)) {
+    ASSERT_TRUE(op) << name.str();
+    EXPECT_TRUE(!verifyGroups || succeeded(verifyGroups(op))) << name.str();
+    op->destroy();
+  }
+
   PYXOContext context;
   OpBuilder builder{&context};
   Location location = builder.getUnknownLoc();

@@ -100,8 +100,8 @@ test.op_with_loc_attr unknown_loc
 }
 
 TEST_F(SyntaxOperationTest, BuildersFromListsConvertAttributesAndBorrowProperties) {
-  std::vector<NamedAttribute> attributes = {builder.getNamedAttr("x", builder.getUnitAttr()),
-                                            builder.getNamedAttr("attr", builder.getI64IntegerAttr(5))};
+  std::vector<pyxo::NamedAttribute> attributes = {builder.getNamedAttr("x", builder.getUnitAttr()),
+                                                  builder.getNamedAttr("attr", builder.getI64IntegerAttr(5))};
   FormatAttrOp::create(builder, location, TypeRange(), ValueRange(), attributes);
   attributes.pop_back();
   FormatOptionalUnitAttr::Properties properties{builder.getUnitAttr()};
@@ -122,7 +122,7 @@ test.format_optional_unit_attribute is_optional {x}
 TEST_F(SyntaxOperationTest, BuildersMakeRegionsByTheirCounts) {
   EXPECT_EQ(FormatCustomDirectiveRegions::create(builder, location, 2u)->getNumRegions(), 3u);
   EXPECT_EQ(FormatCustomDirectiveRegions::create(builder, location, TypeRange(), ValueRange(),
-                                                 dosk::ArrayRef<NamedAttribute>(), 2u)
+                                                 dosk::ArrayRef<pyxo::NamedAttribute>(), 2u)
                 ->getNumRegions(),
             2u);
   EXPECT_EQ(FormatVariadicRegionAOp::create(builder, location, 0u)->getNumRegions(), 0u);

@@ -14,7 +14,8 @@ using namespace pyxo;
 namespace {
 
 template <class Concrete, template <class> class... Traits>
-using OwnType = detail::StorageUserBase<Concrete, Type, TypeStorage, detail::TypeUniquer, Traits...>;
+using OwnType =
+    pyxo::detail::StorageUserBase<Concrete, Type, TypeStorage, pyxo::detail::TypeUniquer, Traits...>;
 
 /// Has two of the three overloads of `printTypeC` and leaves the one for `float` to the interface.
 struct Talker : OwnType<Talker, test::TestBaseTypeInterfacePrintTypeA::Trait,
