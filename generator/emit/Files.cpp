@@ -10,13 +10,13 @@
 
 namespace generator {
 
-namespace {
-
 void emitIncludes(const std::set<std::string> &headers, SourceWriter &out) {
   for (const std::string &header : headers)
     if (!header.empty())
       out.line(header.front() == '<' ? "#include $0" : "#include \"$0\"", header);
 }
+
+namespace {
 
 /// What the classes of an operation's values, attributes, properties and traits need.
 void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <map>
+#include <set>
 
+#include "generator/SourceWriter.h"
 #include "generator/interfaces/InterfaceModel.h"
 #include "generator/model/Library.h"
 
@@ -11,6 +13,9 @@ struct GeneratedFile {
   std::string name;
   std::string text;
 };
+
+/// Includes headers, passing over empty names.
+void emitIncludes(const std::set<std::string> &headers, SourceWriter &out);
 
 /// The header of each class of operations in a library.
 using OperationHeaders = std::map<std::string, std::string>;
@@ -29,5 +34,10 @@ std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &fi
 std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
                                                  const std::deque<DefinitionFile> &files,
                                                  const LibraryDescription &library);
+
+/// A source that the compiler only checks: it names each C++ type of the definitions at the line of its
+/// definition, so that a mistake is reported there, before headers repeat it. They do not hold the lines
+/// themselves, since everything would be built again whenever one moves.
+GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const LibraryDescription &library);
 
 }  // namespace generator

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <regex>
 #include <set>
 
 #include "generator/emit/Checks.h"
@@ -574,16 +573,6 @@ void emitValueMembers(const ValueDefinition &value, const std::vector<FormElemen
   ValueEmitter(value, form, library, interfaces, out).emit();
 }
 
-/// The first name in a C++ type that can't be known: those of classes are written in full.
-static std::string findUnknownName(const std::string &type) {
-  static const std::regex name("[A-Za-z_][A-Za-z_0-9:]*"),
-      known("(u?int(8|16|32|64)_t|size_t|bool|char|short|int|long|float|double|signed|unsigned|const|.*::.*)");
-  for (std::sregex_iterator names(type.begin(), type.end(), name), end; names != end; ++names)
-    if (!std::regex_match(names->str(), known))
-      return names->str();
-  return {};
-}
-
 void checkValue(const ValueDefinition &value, const std::vector<FormElement> &form,
                 const InterfaceSet &interfaces, Problems &problems) {
   auto report = [&](const Place &place, const std::string &text) {
@@ -594,9 +583,6 @@ void checkValue(const ValueDefinition &value, const std::vector<FormElement> &fo
     requireName(parameter.name, value.className, parameter.place, problems);
     if (!known.insert(parameter.name).second)
       report(parameter.place, "there are two parameters \"" + parameter.name + "\"; choose another name");
-    if (std::string unknown = findUnknownName(parameter.cppType); !unknown.empty())
-      report(parameter.place, "the type of \"" + parameter.name + "\" names " + unknown +
-                                  ", which C++ doesn't know; write classes in full, as in pyxo::StringAttr");
   }
   std::set<std::string> written;
   auto hasAnchor = [](const std::vector<FormElement> &elements) {

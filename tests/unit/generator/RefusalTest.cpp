@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstdio>
+
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 
@@ -144,9 +146,6 @@ static const Refusal refusals[] = {
      {R"(XAttr: the form names "a", which is no parameter; mend the name)"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("`x`"); },
      {R"(XAttr: the form never writes the parameter "a"; add it)"}},
-    {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<StringAttr>").form("a"); },
-     {"XAttr: the type of \"a\" names StringAttr, which C++ doesn't know; write classes in full, as in "
-      "pyxo::StringAttr"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: its parameters need a text; give it a form, or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
@@ -195,4 +194,49 @@ TEST(Refusals, LeaveSensibleDefinitionsAlone) {
                     .attribute("c", I32Attr)
                     .form("c (`a` a^ `:` type(a))? attr-dict `:` type(b)");
               }).empty());
+}
+
+/// What the build says of the types that a definition names.
+static std::string checkTypes(void (*define)()) {
+  std::deque<DefinitionFile> files;
+  files.push_back(defineFile("types/Wrong", define));
+  std::string source = emitNamedTypes(files, library).text;
+  FILE *compiler = popen((FIND_UNKNOWN_TYPE " -x c++ - 2>&1 <<'END'\n" + source + "\nEND\n").c_str(), "r");
+  std::string output;
+  for (int letter; (letter = fgetc(compiler)) != EOF;)
+    output += static_cast<char>(letter);
+  EXPECT_EQ(pclose(compiler) == 0, output.empty());
+  return output;
+}
+
+TEST(Refusals, NameTheLineOfATypeThatIsNone) {
+  struct {
+    unsigned line;
+    void (*define)();
+    std::string unknown;
+  } cases[] = {
+      {__LINE__, [] { type("XType", "x").parameter("a", "int").parameter("b", "StringAttr"); }, "StringAttr"},
+      {__LINE__, [] { type("XType", "x").parameter("a", "dosk::ArrayRef<pyxo::Strng>"); }, "Strng"},
+      {__LINE__, [] { x().attribute("a", I32Attr).attribute("b", dialectAttr("test::YAttr", "")); }, "YAttr"},
+      {__LINE__, [] { x().property("a", arrayOf(integerProperty("int46_t"))); }, "int46_t"},
+  };
+  for (const auto &[line, define, unknown] : cases) {
+    std::string output = checkTypes(define), place = "RefusalTest.cpp:" + std::to_string(line) + ": error: ";
+    size_t found = output.find(place);
+    ASSERT_NE(found, std::string::npos) << output;
+    EXPECT_NE(output.find(unknown, found), std::string::npos) << output;
+    EXPECT_EQ(output.find(" error: ", found + place.size()), std::string::npos) << output;
+  }
+}
+
+// Their own headers would repeat the mistakes.
+TEST(Refusals, KnowTheTypesOfALibraryWithoutItsHeaders) {
+  EXPECT_EQ(checkTypes([] {
+              enumeration({"test::E", "an E"}, 8).integerAttribute();
+              type("XType", "x")
+                  .parameter("a", "std::optional<test::XType>", {.header = "types/Wrong.h"})
+                  .parameter("b", "test::E")
+                  .parameter("c", "test::EAttr");
+            }),
+            "");
 }
