@@ -236,12 +236,11 @@ private:
         arguments.push_back({"unsigned", "regionCount"});
 
       std::string body =
-          "state.addOperands(operands);\nstate.addAttributes(attributes);\n" +
-          (facts.hasVariadicRegions ? writeRegions(0, "regionCount") : writeRegions(facts.singleRegions));
-      if (hasProperties)
-        body += "state.useProperties(properties);\n";
-      else if (facts.hasProperties)
-        body += "convertAttributesToProperties(state, description);\n";
+          hasProperties
+              ? "state.useProperties(properties);\naddLists(state, description, operands, attributes);\n"
+              : "useLists(state, description, operands, attributes);\n";
+      if (facts.hasVariadicRegions)
+        body += writeRegions(0, "regionCount");
       add({resultTypes}, arguments, body + "state.addTypes(resultTypes);", endsEarlyWithTypes);
       if (facts.infersTypes())
         add({}, arguments, body + "addTypesInferredFromLists(state, &inferReturnTypes);", endsEarly);

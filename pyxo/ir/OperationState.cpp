@@ -76,6 +76,13 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
   return model->setPropertiesFromAttr(name, properties, value, emitError);
 }
 
+void OperationState::ownProperties(TypeID typeID, void *(*make)(const void *borrowed),
+                                   void (*destroy)(void *storage)) {
+  bool isSameClass = properties && properties.getTypeID() == typeID;
+  properties = PropertyRef(typeID, make(isSameClass ? properties.getStorage() : nullptr));
+  destroyProperties = destroy;
+}
+
 void OperationState::releaseProperties() {
   if (destroyProperties)
     destroyProperties(properties.getStorage());

@@ -42,11 +42,13 @@ struct PYXO_EXPORT OperationState {
   /// those that the state only borrowed.
   template <class P>
   P &getOrAddProperties() {
-    if (!destroyProperties) {
-      const P *borrowed = properties.as<P>();
-      properties = PropertyRef(TypeID::get<P>(), borrowed ? new P(*borrowed) : new P{});
-      destroyProperties = [](void *storage) { delete static_cast<P *>(storage); };
-    }
+    if (!destroyProperties)
+      ownProperties(
+          TypeID::get<P>(),
+          [](const void *borrowed) -> void * {
+            return borrowed ? new P(*static_cast<const P *>(borrowed)) : new P{};
+          },
+          [](void *storage) { delete static_cast<P *>(storage); });
     assert(properties.getTypeID() == TypeID::get<P>() && "the state holds properties of another class");
     return *static_cast<P *>(properties.getStorage());
   }
@@ -61,6 +63,8 @@ struct PYXO_EXPORT OperationState {
   dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
 
 private:
+  /// `make` copies what it is given, or takes the defaults.
+  void ownProperties(TypeID typeID, void *(*make)(const void *borrowed), void (*destroy)(void *storage));
   void releaseProperties();
 
   PropertyRef properties;

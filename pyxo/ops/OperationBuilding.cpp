@@ -32,8 +32,20 @@ void addTypeOfFirstOperand(OperationState &state) {
   state.addTypes(state.operands.front().getType());
 }
 
-void convertAttributesToProperties(OperationState &state, const OperationDescription &description) {
-  if (state.attributes.empty())
+void addLists(OperationState &state, const OperationDescription &description, ValueRange operands,
+              dosk::ArrayRef<NamedAttribute> attributes) {
+  state.addOperands(operands);
+  state.addAttributes(attributes);
+  // One that takes in all others is the last. How many there are is said by the caller.
+  if (description.regions.empty() || !description.regions.back().isVariadic)
+    for (size_t i = 0; i < description.regions.size(); ++i)
+      state.addRegion();
+}
+
+void useLists(OperationState &state, const OperationDescription &description, ValueRange operands,
+              dosk::ArrayRef<NamedAttribute> attributes) {
+  addLists(state, description, operands, attributes);
+  if (!description.properties || state.attributes.empty())
     return;
   description.properties->lifetime->getOrAdd(state);
   if (failed(state.setPropertiesFromAttribute(state.attributes.getDictionary(state.getContext()), nullptr)))

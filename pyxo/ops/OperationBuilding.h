@@ -21,10 +21,12 @@ PYXO_EXPORT void addTypesInferredFromLists(OperationState &state, InferReturnTyp
 /// The same for an operation whose only result has the type of its operands.
 PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
 
-/// Takes the properties from the attributes of the state. Attributes that do not fit the class are a fatal
-/// error.
-PYXO_EXPORT void convertAttributesToProperties(OperationState &state,
-                                               const OperationDescription &description);
+/// Adds operands, attributes and the regions that every operation of the class has.
+PYXO_EXPORT void addLists(OperationState &state, const OperationDescription &description, ValueRange operands,
+                          dosk::ArrayRef<NamedAttribute> attributes);
+/// The same where the attributes hold the properties too. Those that can't be properties are a fatal error.
+PYXO_EXPORT void useLists(OperationState &state, const OperationDescription &description, ValueRange operands,
+                          dosk::ArrayRef<NamedAttribute> attributes);
 
 /// The lengths of the ranges of a group of groups.
 PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);

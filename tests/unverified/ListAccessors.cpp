@@ -129,10 +129,10 @@ private:
     const std::vector<std::string> &ofOperands = accessors[operation + "GenericAdaptor"];
     ofAdaptors.insert(ofAdaptors.end(), ofOperands.begin(), ofOperands.end());
     out.line("template <>\nstruct Accessors<$0> {", operation);
-    for (const auto &[function, names] : {std::pair("call(auto it)", &accessors[operation]),
-                                          std::pair("callAdaptor(const auto &it)", &ofAdaptors)}) {
+    for (const auto &[function, names] :
+         {std::pair("call([[maybe_unused]] auto it)", &accessors[operation]),
+          std::pair("callAdaptor([[maybe_unused]] const auto &it)", &ofAdaptors)}) {
       out.line("  static void $0 {", function);
-      out.line("    look(it);");
       for (const std::string &accessor : *names)
         out.line("    look(it.$0());", accessor);
       out.line("  }");

@@ -196,12 +196,13 @@ TEST(Refusals, LeaveSensibleDefinitionsAlone) {
               }).empty());
 }
 
-/// What the build says of the types that a definition names.
+/// What the build says of the types that definitions name, but of all of them, not only the first.
 static std::string checkTypes(void (*define)()) {
   std::deque<DefinitionFile> files;
   files.push_back(defineFile("types/Wrong", define));
   std::string source = emitNamedTypes(files, library).text;
-  FILE *compiler = popen((FIND_UNKNOWN_TYPE " -x c++ - 2>&1 <<'END'\n" + source + "\nEND\n").c_str(), "r");
+  std::string command = FIND_UNKNOWN_TYPE " -Wno-fatal-errors -x c++ - 2>&1 <<'END'\n" + source + "\nEND\n";
+  FILE *compiler = popen(command.c_str(), "r");
   std::string output;
   for (int letter; (letter = fgetc(compiler)) != EOF;)
     output += static_cast<char>(letter);
@@ -210,22 +211,18 @@ static std::string checkTypes(void (*define)()) {
 }
 
 TEST(Refusals, NameTheLineOfATypeThatIsNone) {
-  struct {
-    unsigned line;
-    void (*define)();
-    std::string unknown;
-  } cases[] = {
-      {__LINE__, [] { type("XType", "x").parameter("a", "int").parameter("b", "StringAttr"); }, "StringAttr"},
-      {__LINE__, [] { type("XType", "x").parameter("a", "dosk::ArrayRef<pyxo::Strng>"); }, "Strng"},
-      {__LINE__, [] { x().attribute("a", I32Attr).attribute("b", dialectAttr("test::YAttr", "")); }, "YAttr"},
-      {__LINE__, [] { x().property("a", arrayOf(integerProperty("int46_t"))); }, "int46_t"},
-  };
-  for (const auto &[line, define, unknown] : cases) {
-    std::string output = checkTypes(define), place = "RefusalTest.cpp:" + std::to_string(line) + ": error: ";
-    size_t found = output.find(place);
-    ASSERT_NE(found, std::string::npos) << output;
-    EXPECT_NE(output.find(unknown, found), std::string::npos) << output;
-    EXPECT_EQ(output.find(" error: ", found + place.size()), std::string::npos) << output;
+  static constexpr unsigned firstLine = __LINE__ + 2;
+  std::string output = checkTypes([] {
+    type("XType", "x").parameter("a", "int").parameter("b", "StringAttr");
+    type("YType", "y").parameter("a", "dosk::ArrayRef<pyxo::Strng>");
+    x().attribute("a", I32Attr).attribute("b", dialectAttr("test::YAttr", ""));
+    op("YOp", "y").property("a", arrayOf(integerProperty("int46_t")));
+  });
+  unsigned line = firstLine;
+  for (const char *unknown : {"StringAttr", "Strng", "YAttr", "int46_t"}) {
+    size_t place = output.find("RefusalTest.cpp:" + std::to_string(line++) + ": error: ");
+    ASSERT_NE(place, std::string::npos) << unknown << " in:\n" << output;
+    EXPECT_LT(output.find(unknown, place), output.find('\n', place)) << output;
   }
 }
 
