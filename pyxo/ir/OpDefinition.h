@@ -139,8 +139,9 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
     // Its outcome stands as it is: an operation with several results has no folding trait.
     return Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op)), results);
   } else {
-    static_assert(!requires { &Concrete::fold; },
-                  "'fold' takes a dosk::ArrayRef<Attribute>, or the operation needs a FoldAdaptor");
+    static_assert(
+        !requires { &Concrete::fold; },
+        "'fold' takes a dosk::ArrayRef<Attribute>, or the operation needs a FoldAdaptor");
   }
   if (!results.empty())
     return own;
@@ -212,10 +213,10 @@ public:
   }
   /// Whether there is anything to check once the nested operations are sound.
   static constexpr bool checksRegions() {
-    return (requires(Operation * op) { Traits<Concrete>::verifyRegionTrait(op); } || ...) ||
-           requires(Concrete concrete) {
-      concrete.verifyRegions();
-    };
+    constexpr bool hasOwnCheck = requires(Concrete concrete) { concrete.verifyRegions(); };
+    static_assert(
+        hasOwnCheck || !requires { &Concrete::verifyRegions; }, "'verifyRegions' has no parameters");
+    return hasOwnCheck || (requires(Operation * op) { Traits<Concrete>::verifyRegionTrait(op); } || ...);
   }
   /// The checks that need the nested operations to be sound.
   static dosk::LogicalResult verifyRegionInvariants(Operation *op) {
@@ -242,10 +243,13 @@ public:
 
 private:
   static dosk::LogicalResult verifyByHand([[maybe_unused]] Concrete concrete) {
-    if constexpr (requires { concrete.verify(); })
+    if constexpr (requires { concrete.verify(); }) {
       return concrete.verify();
-    else
+    } else {
+      static_assert(
+          !requires { &Concrete::verify; }, "'verify' has no parameters");
       return dosk::success();
+    }
   }
   template <class Trait>
   static dosk::LogicalResult verifyTrait([[maybe_unused]] Operation *op) {

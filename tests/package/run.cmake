@@ -56,7 +56,8 @@ endif()
 # What would compile and never work is an error that names what to add.
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refused OUTPUT_VARIABLE output
                 ERROR_VARIABLE output)
-foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor")
+foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor"
+               "'verify' has no parameters" "'verifyRegions' has no parameters")
   string(FIND "${output}" "${advice}" place)
   if(place EQUAL -1)
     message(FATAL_ERROR "nothing says \"${advice}\":\n${output}")

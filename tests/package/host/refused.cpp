@@ -24,8 +24,13 @@ bool canCount(Operation *op) { return isa<CountInterface>(op); }
 struct ShowOp : Op<ShowOp> {
   using Op::Op;
   OpFoldResult fold(int constants);
+  dosk::LogicalResult verify(Operation *op);
+  dosk::LogicalResult verifyRegions(Operation *op);
 };
 struct ShowPattern : OpConversionPattern<ShowOp> {};
 dosk::LogicalResult foldShow(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results) {
   return ShowOp::foldHook(op, {}, results);
+}
+dosk::LogicalResult verifyShow(Operation *op) {
+  return ShowOp::checksRegions() ? ShowOp::verifyRegionInvariants(op) : ShowOp::verifyInvariants(op);
 }
