@@ -335,21 +335,23 @@ private:
 }  // namespace
 
 void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out) {
+  const std::string &name = facts.op.className;
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {
     std::string parameters = declareAll(function.parameters) + (function.hasOptionalEnd ? " = {}" : "");
-    out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);", parameters);
-    // Both stand here, where they cost nothing until somebody calls them.
     std::string arguments = handOn(function.parameters);
-    auto writeCreate = [&](const std::string &start, const std::string &call) {
-      out.block(format("static $0 create($1$2) {", {facts.op.className, start, parameters}), "}",
-                [&] { out.line(call, arguments); });
-    };
-    writeCreate("pyxo::OpBuilder &builder, pyxo::Location location",
-                "pyxo::OperationState state = builder.makeState<" + facts.op.className +
-                    ">(location);\nbuild(builder, state$0);\nreturn pyxo::dyn_cast<" + facts.op.className +
-                    ">(builder.create(state));");
-    writeCreate("pyxo::ImplicitLocOpBuilder &builder",
-                "return create(static_cast<pyxo::OpBuilder &>(builder), builder.getLoc()$0);");
+    out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);", parameters);
+    // `create` stands here as a whole, where it costs nothing until somebody calls it.
+    out.block(
+        format("static $0 create(pyxo::OpBuilder &builder, pyxo::Location location$1) {", {name, parameters}),
+        "}", [&] {
+          out.line("pyxo::OperationState state = builder.makeState<$0>(location);", name);
+          out.line("build(builder, state$0);", arguments);
+          out.line("return pyxo::dyn_cast<$0>(builder.create(state));", name);
+        });
+    out.block(
+        format("static $0 create(pyxo::ImplicitLocOpBuilder &builder$1) {", {name, parameters}), "}", [&] {
+          out.line("return create(static_cast<pyxo::OpBuilder &>(builder), builder.getLoc()$0);", arguments);
+        });
   }
 }
 
