@@ -100,6 +100,13 @@ void OpBuilder::setInsertionPointAfterValue(Value value) {
     setInsertionPointToStart(value.getParentBlock());
 }
 
+void OpBuilder::moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant,
+                                    InsertPoint place) {
+  for (InsertPoint &point : points)
+    if (isMeant(getCurrentBlock(point), point.getOperation()))
+      point = place;
+}
+
 Operation *OpBuilder::insert(Operation *op) {
   Block *block = getInsertionBlock();
   if (!block)

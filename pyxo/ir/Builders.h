@@ -56,8 +56,7 @@ protected:
 /// Makes operations and blocks at a place in the IR, and tells a listener of each.
 class PYXO_EXPORT OpBuilder : public Builder {
 public:
-  /// A place to insert operations: before one of them or at the end of a block. May be unset. It stays before
-  /// its operation when that moves to another block.
+  /// A place to insert operations: before one of them or at the end of a block. May be unset.
   class PYXO_EXPORT InsertPoint {
   public:
     InsertPoint() = default;
@@ -65,12 +64,10 @@ public:
 
     bool isSet() const { return block != nullptr; }
     /// Null when unset.
-    Block *getBlock() const { return before ? before->getBlock() : block; }
+    Block *getBlock() const { return block; }
     /// The operation it stands before, or null at the end of the block.
     Operation *getOperation() const { return before; }
-    friend bool operator==(InsertPoint left, InsertPoint right) {
-      return left.getBlock() == right.getBlock() && left.before == right.before;
-    }
+    friend bool operator==(InsertPoint left, InsertPoint right) = default;
 
   private:
     Block *block = nullptr;
@@ -111,31 +108,38 @@ public:
   void setListener(Listener *newListener) { listener = newListener; }
   Listener *getListener() const { return listener; }
 
-  InsertPoint saveInsertionPoint() const { return point; }
-  void restoreInsertionPoint(InsertPoint saved) { point = saved; }
-  void clearInsertionPoint() { point = InsertPoint(); }
-  void setInsertionPoint(Operation *before) { point = InsertPoint(before->getBlock(), before); }
-  void setInsertionPoint(Block *block, Operation *before) { point = InsertPoint(block, before); }
-  void setInsertionPointAfter(Operation *op) { point = InsertPoint(op->getBlock(), op->getNextNode()); }
+  // The insertion point stays before its operation, also when that moves to another block.
+
+  /// Only for as long as what it names is there: an `InsertionGuard` needs no such care.
+  InsertPoint saveInsertionPoint() const { return InsertPoint(getInsertionBlock(), getInsertionOperation()); }
+  void restoreInsertionPoint(InsertPoint saved) { points.back() = saved; }
+  void clearInsertionPoint() { restoreInsertionPoint(InsertPoint()); }
+  void setInsertionPoint(Operation *before) { setInsertionPoint(before->getBlock(), before); }
+  void setInsertionPoint(Block *block, Operation *before) {
+    restoreInsertionPoint(InsertPoint(block, before));
+  }
+  void setInsertionPointAfter(Operation *op) { setInsertionPoint(op->getBlock(), op->getNextNode()); }
   void setInsertionPointAfterValue(Value value);
   void setInsertionPointToStart(Block *block) {
-    point = InsertPoint(block, block->empty() ? nullptr : &block->front());
+    setInsertionPoint(block, block->empty() ? nullptr : &block->front());
   }
-  void setInsertionPointToEnd(Block *block) { point = InsertPoint(block, nullptr); }
-  Block *getInsertionBlock() const { return point.getBlock(); }
+  void setInsertionPointToEnd(Block *block) { setInsertionPoint(block, nullptr); }
+  Block *getInsertionBlock() const { return getCurrentBlock(points.back()); }
   /// The operation that new ones are put before, or null at the end of the block.
-  Operation *getInsertionOperation() const { return point.getOperation(); }
+  Operation *getInsertionOperation() const { return points.back().getOperation(); }
 
-  /// Restores the insertion point when it goes.
+  /// Restores the insertion point when it goes. A rewriter may erase what is there in the meantime: the point
+  /// is then where that was.
   class InsertionGuard {
   public:
-    explicit InsertionGuard(OpBuilder &builder) : builder(builder), saved(builder.saveInsertionPoint()) {}
-    ~InsertionGuard() { builder.restoreInsertionPoint(saved); }
+    explicit InsertionGuard(OpBuilder &builder) : builder(builder) {
+      builder.points.push_back(builder.saveInsertionPoint());
+    }
+    ~InsertionGuard() { builder.points.pop_back(); }
     InsertionGuard(const InsertionGuard &) = delete;
 
   private:
     OpBuilder &builder;
-    InsertPoint saved;
   };
 
   /// Makes the operation and inserts it; without an insertion point it stays in no block.
@@ -188,13 +192,21 @@ public:
   void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
 
 protected:
+  /// Leads the insertion points for whose block and operation this holds to another place, also those that
+  /// guards will restore.
+  void moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant, InsertPoint place);
+
   Listener *listener = nullptr;
 
 private:
+  static Block *getCurrentBlock(InsertPoint point) {
+    return point.getOperation() ? point.getOperation()->getBlock() : point.getBlock();
+  }
   OperationState makeState(Location location, TypeID typeID, dosk::StringRef name);
   void createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state);
 
-  InsertPoint point;
+  /// The last one counts. The others wait for their guards to go.
+  dosk::SmallVector<InsertPoint, 3> points = {InsertPoint()};
 };
 
 /// A builder that gives every operation the same location.

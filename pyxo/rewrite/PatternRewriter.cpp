@@ -7,10 +7,12 @@ namespace pyxo {
 using dosk::function_ref;
 
 void RewriterBase::leaveOperation(Operation *op) {
-  Block *block = getInsertionBlock();
-  if (getInsertionOperation() == op ||
-      (block && block->getParentOp() && op->isAncestor(block->getParentOp())))
-    setInsertionPoint(op->getBlock(), op->getNextNode());
+  moveInsertionPoints(
+      [&](Block *block, Operation *next) {
+        Operation *holder = block && op->getNumRegions() != 0 ? block->getParentOp() : nullptr;
+        return next == op || (holder && op->isAncestor(holder));
+      },
+      InsertPoint(op->getBlock(), op->getNextNode()));
 }
 
 Value RewriterBase::makePlaceholder(Value value, Operation *before) {
@@ -62,10 +64,12 @@ void RewriterBase::eraseOp(Operation *op) {
 }
 
 void RewriterBase::leaveBlock(Block *block) {
-  Block *current = getInsertionBlock();
-  Operation *holder = current ? current->getParentOp() : nullptr;
-  if (current == block || (holder && block->findAncestorOpInBlock(*holder)))
-    clearInsertionPoint();
+  moveInsertionPoints(
+      [&](Block *current, Operation *) {
+        Operation *holder = current ? current->getParentOp() : nullptr;
+        return current == block || (holder && block->findAncestorOpInBlock(*holder));
+      },
+      InsertPoint());
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyBlockErased(block);
 }
@@ -186,8 +190,8 @@ void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operatio
     BlockOperand &use = *source->getUses().begin();
     modifyOpInPlace(use.getOwner(), [&] { use.set(destination); });
   }
-  if (getInsertionBlock() == source)
-    setInsertionPoint(destination, before);
+  moveInsertionPoints([&](Block *block, Operation *) { return block == source; },
+                      InsertPoint(destination, before));
   eraseBlock(source);
 }
 

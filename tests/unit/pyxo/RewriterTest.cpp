@@ -192,6 +192,32 @@ TEST_F(RewriterTest, TheInsertionPointOutlivesItsOperation) {
   EXPECT_EQ(outline(), "c newer new");
 }
 
+/// So do those that wait for the end of a guard.
+TEST_F(RewriterTest, GuardsOutliveWhatTheyKeep) {
+  const std::pair<std::function<void()>, const char *> cases[] = {
+      {[&] { rewriter.eraseOp(find("b")); }, "a{new c} d"},
+      {[&] { rewriter.eraseOp(find("a")); }, "new d"},
+      {[&] { rewriter.eraseBlock(find("b")->getBlock()); }, "a{} d"},
+      {[&] { rewriter.moveOpBefore(find("b"), find("d")); }, "a{c} new b d"},
+      {[&] { rewriter.inlineBlockBefore(find("b")->getBlock(), find("d")); }, "a{} new b c d"},
+  };
+  for (const auto &[change, expected] : cases) {
+    parse(R"("x.a"() ({ "x.b"() : () -> () "x.c"() : () -> () }) : () -> () "x.d"() : () -> ())");
+    rewriter.setInsertionPoint(find("b"));
+    {
+      OpBuilder::InsertionGuard guard(rewriter);
+      rewriter.setInsertionPoint(find("d"));
+      OpBuilder::InsertionGuard inner(rewriter);
+      rewriter.clearInsertionPoint();
+      change();
+    }
+    // Nowhere, when the block is gone.
+    if (rewriter.getInsertionBlock())
+      rewriter.create(find("d")->getLoc(), "x.new", {});
+    EXPECT_EQ(outline(), expected);
+  }
+}
+
 TEST_F(RewriterTest, BlocksNeedNoLocationsAndNoOtherRegion) {
   parse(R"("x.a"() ({ "x.b"() : () -> () }) : () -> ())");
   Block *block = rewriter.createBlock(&getRegion("a"), nullptr, {i32, i32});
