@@ -93,6 +93,13 @@ OpBuilder OpBuilder::atBlockEnd(Block *block, Listener *listener) {
   return builder;
 }
 
+void OpBuilder::Listener::notifyOperationsMoved(Operation *first, Operation *last, Block *previous) {
+  for (Operation *op = first, *next; op; op = next) {
+    next = op == last ? nullptr : op->getNextNode();
+    notifyOperationInserted(op, InsertPoint(previous, next));
+  }
+}
+
 void OpBuilder::setInsertionPointAfterValue(Value value) {
   if (Operation *op = value.getDefiningOp())
     setInsertionPointAfter(op);

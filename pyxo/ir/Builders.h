@@ -84,6 +84,9 @@ public:
     /// `previous` is where the operation was; unset when it was in no block.
     virtual void notifyOperationInserted([[maybe_unused]] Operation *op,
                                          [[maybe_unused]] InsertPoint previous) {}
+    /// The end of the block `previous`, from `first` to `last`, has moved at once. Unless this is overridden,
+    /// each of the operations is announced by itself, in their order.
+    virtual void notifyOperationsMoved(Operation *first, Operation *last, Block *previous);
     /// `previous` is the region the block was in, or null, and `previousNext` the block that followed it
     /// there.
     virtual void notifyBlockInserted([[maybe_unused]] Block *block, [[maybe_unused]] Region *previous,

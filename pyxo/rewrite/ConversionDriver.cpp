@@ -46,30 +46,21 @@ void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertP
     ForwardingListener::notifyOperationInserted(op, previous);
 }
 
+void ConversionDriver::notifyOperationsMoved(Operation *first, Operation *last, Block *previous) {
+  log.addMoved(first, last, previous);
+  refuseIf(root->getBlock() == first->getBlock() && !root->isBeforeInBlock(first) &&
+           !last->isBeforeInBlock(root));
+  for (Operation *op = config.listener ? first : nullptr, *next; op; op = next) {
+    next = op == last ? nullptr : op->getNextNode();
+    if (!promises.isPromise(op))
+      config.listener->notifyOperationInserted(op, OpBuilder::InsertPoint(previous, next));
+  }
+  promises.clearEnd(previous);
+}
+
 void ConversionDriver::notifyBlockInserted(Block *block, Region *previous, Block *previousNext) {
   log.addInserted(block, previous, previousNext);
   ForwardingListener::notifyBlockInserted(block, previous, previousNext);
-}
-
-void ConversionDriver::moveRest(Operation *first, Block *destination, Operation *before) {
-  if (!first)
-    return;
-  Block *source = first->getBlock();
-  refuseIf(root->getBlock() == source && (root == first || first->isBeforeInBlock(root)));
-  log.addMoved(first, &source->back(), source);
-  if (!config.listener) {
-    destination->splice(before, *source, first, nullptr);
-    promises.clearEnd(source);
-    return;
-  }
-  while (first) {
-    Operation *next = first->getNextNode();
-    first->moveBefore(destination, before);
-    if (!promises.isPromise(first))
-      config.listener->notifyOperationInserted(first, OpBuilder::InsertPoint(source, next));
-    first = next;
-  }
-  promises.clearEnd(source);
 }
 
 void ConversionDriver::notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) {

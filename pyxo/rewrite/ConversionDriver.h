@@ -23,10 +23,9 @@ public:
   /// Whether the operation that the conversion was started on would go too. Then it is refused.
   bool refusesToErase(Operation *op) { return refuseIf(op->isAncestor(root)); }
   bool refusesToErase(Block *block) { return refuseIf(block->findAncestorOpInBlock(*root)); }
-  /// Moves the operations from `first`, if there is one, to the end of its block, and announces each.
-  void moveRest(Operation *first, Block *destination, Operation *before);
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override;
+  void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override;
   void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override;
   void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override;
 

@@ -43,21 +43,10 @@ void ConversionPatternRewriter::cancelOpModification(Operation *op) { driver.log
 
 // Moving.
 
-static Operation *getFront(Block *block) { return block->empty() ? nullptr : &block->front(); }
-
-Block *ConversionPatternRewriter::splitBlock(Block *block, Operation *before) {
-  InsertionGuard guard(*this);
-  Block *rest = createBlock(block->getParent(), block->getNextNode());
-  driver.moveRest(before, rest, nullptr);
-  return rest;
-}
-
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     replaceArgument(source->getArgument(i), values[i], {});
-  driver.moveRest(getFront(source), destination, before);
-  // Nothing is left to move.
   PatternRewriter::inlineBlockBefore(source, destination, before);
 }
 
@@ -201,6 +190,8 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
 
 // Signatures.
 
+static Operation *getFront(Block *block) { return block->empty() ? nullptr : &block->front(); }
+
 Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
                                                            TypeConverter::SignatureConversion &conversion,
                                                            const TypeConverter *signatureConverter) {
@@ -213,7 +204,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
       locations[argument.firstInput + input] = block->getArgument(i).getLoc();
   }
   Block *converted = createBlock(block->getParent(), block, TypeRange(types), locations);
-  driver.moveRest(getFront(block), converted, nullptr);
+  moveRestBefore(getFront(block), converted, nullptr);
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 

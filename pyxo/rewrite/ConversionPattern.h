@@ -63,7 +63,6 @@ public:
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
   void cancelOpModification(Operation *op) override;
-  Block *splitBlock(Block *block, Operation *before) override;
   void inlineBlockBefore(Block *source, Block *destination, Operation *before,
                          ValueRange values = {}) override;
   using RewriterBase::inlineBlockBefore;

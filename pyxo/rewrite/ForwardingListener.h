@@ -13,6 +13,10 @@ public:
     if (next)
       next->notifyOperationInserted(op, previous);
   }
+  void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override {
+    if (next)
+      next->notifyOperationsMoved(first, last, previous);
+  }
   void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override {
     if (next)
       next->notifyBlockInserted(block, previous, previousNext);

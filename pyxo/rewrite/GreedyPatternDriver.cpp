@@ -37,7 +37,7 @@ public:
         patterns(patterns),
         config(config),
         scope(scope),
-        rewriter(context, *this),
+        rewriter(context, this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
   LogicalResult processRegion(Region &region, bool &changed) {
@@ -78,6 +78,20 @@ public:
     ForwardingListener::notifyOperationInserted(op, previous);
     addInserted(op, !previous.isSet());
   }
+  /// Within a region, only the seams get another look: merging one block after the other would take time with
+  /// the square of their number.
+  void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override {
+    ForwardingListener::notifyOperationsMoved(first, last, previous);
+    hasChanged = true;
+    if (first->getParentRegion() != previous->getParent()) {
+      for (Operation *op = first; op != last->getNextNode(); op = op->getNextNode())
+        addInserted(op, false);
+      return;
+    }
+    for (Operation *op : {last->getNextNode(), last, first, first->getPrevNode(), previous->getTerminator()})
+      if (op)
+        add(op);
+  }
   void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override {
     ForwardingListener::notifyBlockInserted(block, previous, previousNext);
     hasChanged = true;
@@ -106,27 +120,6 @@ public:
   }
 
 private:
-  /// Hears of a split as one change, unless somebody else wants to hear of each operation: lowering one loop after
-  /// the other would take time with the square of their number. Those at the seam get another look.
-  class Rewriter : public PatternRewriter {
-  public:
-    Rewriter(PYXOContext *context, GreedyDriver &driver) : PatternRewriter(context, &driver), driver(driver) {}
-
-    Block *splitBlock(Block *block, Operation *before) override {
-      if (driver.config.listener || !before)
-        return PatternRewriter::splitBlock(block, before);
-      Block *rest = block->splitBlock(before);
-      driver.hasChanged = true;
-      driver.add(before);
-      if (!block->empty())
-        driver.add(&block->back());
-      return rest;
-    }
-
-  private:
-    GreedyDriver &driver;
-  };
-
   /// Whether it came to the end of the list.
   bool processWorklist() {
     hasChanged = false;
@@ -261,7 +254,7 @@ private:
   const FrozenRewritePatternSet &patterns;
   const GreedyRewriteConfig &config;
   Region *scope;
-  Rewriter rewriter;
+  PatternRewriter rewriter;
   OperationFolder folder;
   detail::Worklist worklist;
   /// The operations that a strict driver may take up, and those of the caller's list that still exist.

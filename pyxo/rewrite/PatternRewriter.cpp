@@ -161,13 +161,13 @@ void RewriterBase::moveBlockBefore(Block *block, Region *region, Block *before) 
 }
 
 void RewriterBase::moveRestBefore(Operation *first, Block *block, Operation *before) {
-  if (first && !listener)
-    return block->splice(before, *first->getBlock(), first, nullptr);
-  while (first) {
-    Operation *next = first->getNextNode();
-    moveOpBefore(first, block, before);
-    first = next;
-  }
+  if (!first)
+    return;
+  Block *previous = first->getBlock();
+  Operation *last = &previous->back();
+  block->splice(before, *previous, first, nullptr);
+  if (listener)
+    listener->notifyOperationsMoved(first, last, previous);
 }
 
 Block *RewriterBase::splitBlock(Block *block, Operation *before) {

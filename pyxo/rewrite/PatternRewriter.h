@@ -118,18 +118,18 @@ protected:
   Listener *getRewriteListener() const {
     return listener && Listener::classof(listener) ? static_cast<Listener *>(listener) : nullptr;
   }
-  /// Moves the insertion point off an operation that is about to go.
+  /// Moves insertion points off an operation that is about to go.
   void leaveOperation(Operation *op);
   /// The same for a block, of which listeners hear.
   void leaveBlock(Block *block);
+  /// Moves an operation, if there is one, and all after it.
+  void moveRestBefore(Operation *first, Block *block, Operation *before);
   /// A value of the same type that comes from nowhere, for uses of something that is about to go. Not
   /// announced.
   Value makePlaceholder(Value value, Operation *before);
   void replaceRemainingUses(Value value);
 
 private:
-  /// Moves an operation and all after it.
-  void moveRestBefore(Operation *first, Block *block, Operation *before);
   dosk::LogicalResult reportMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason);
 };
 

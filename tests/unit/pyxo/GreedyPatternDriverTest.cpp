@@ -130,6 +130,32 @@ TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   module.reset();  // the verifier wants terminators
 }
 
+/// A block that takes over the next one takes over all that this has taken over before.
+TEST_F(GreedyPatternDriverTest, MergesLongRowsOfBlocks) {
+  constexpr size_t length = 50'000;
+  std::string text = "\"x.holder\"() ({\n";
+  for (size_t i = 1; i < length; ++i)
+    text += "\"x.a\"() : () -> ()\n\"x.goto\"()[^" + std::to_string(i) + "] : () -> ()\n^" +
+            std::to_string(i) + ":\n";
+  text += "\"x.end\"() : () -> ()\n}) : () -> ()";
+  for (bool isGreedy : {false, true}) {
+    parse(text);
+    addPattern("x.goto", [](Operation *op, PatternRewriter &rewriter) {
+      Block *block = op->getBlock(), *next = op->getSuccessor(0);
+      rewriter.eraseOp(op);
+      rewriter.mergeBlocks(next, block);
+      return success();
+    });
+    std::clock_t start = std::clock();
+    if (isGreedy)
+      EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
+    else
+      walkAndApplyPatterns(module.get(), takePatterns());
+    EXPECT_LT(std::clock() - start, 5 * CLOCKS_PER_SEC);
+    EXPECT_EQ(find("end")->getBlock()->size(), length);
+  }
+}
+
 TEST_F(GreedyPatternDriverTest, StopsAtItsLimits) {
   struct {
     int64_t iterations, rewrites;
