@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dialect/Export.h"
 #include "pyxo/ir/Type.h"
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dialect/Export.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Ranges.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "attributes/Compound.h"
 #include "pyxo/text/AsmPrinter.h"
 

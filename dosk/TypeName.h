@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dosk/StringRef.h"
 
 namespace dosk {

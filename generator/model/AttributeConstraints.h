@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "generator/model/TypeConstraints.h"
 
 // The constraints on attributes that definitions refer to, and those that make new ones from others.

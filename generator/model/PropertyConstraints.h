@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "generator/model/Constraints.h"
 
 // The kinds of properties that definitions refer to, and those that make new ones from others.

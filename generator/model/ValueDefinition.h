@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "generator/model/OperationDefinition.h"
 
 namespace generator {

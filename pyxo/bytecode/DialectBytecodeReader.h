@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dosk/ArrayRef.h"
 #include "dosk/Result.h"
 #include "dosk/TypeName.h"

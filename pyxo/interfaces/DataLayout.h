@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/interfaces/DataLayoutOpInterface.h"
 
 namespace pyxo {

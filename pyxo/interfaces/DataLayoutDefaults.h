@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dosk/TypeSize.h"
 #include "pyxo/interfaces/DataLayoutEntries.h"
 #include "pyxo/interfaces/DataLayoutSpecInterface.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Ranges.h"
 

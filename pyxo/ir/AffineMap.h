@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dosk/ArrayRef.h"
 #include "dosk/Hashing.h"
 #include "dosk/SmallVector.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/OpDefinition.h"
 
 namespace pyxo {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dosk/APFloat.h"
 #include "dosk/APInt.h"
 #include "pyxo/interfaces/ElementsAttr.h"

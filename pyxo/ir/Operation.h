@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/OperationState.h"
 

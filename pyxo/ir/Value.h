@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "dosk/Function.h"
 #include "pyxo/ir/Casting.h"
 #include "pyxo/ir/Location.h"

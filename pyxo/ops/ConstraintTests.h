@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Value.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ops/OperationDescription.h"
 #include "pyxo/ops/PropertyTable.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/ir/PropertyConversion.h"

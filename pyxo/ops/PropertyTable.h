@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <new>
 
 #include "pyxo/ir/OperationState.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ops/Enumeration.h"
 #include "pyxo/text/AsmParser.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/rewrite/PatternRewriter.h"
 
 namespace pyxo {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/text/TextReader.h"
 
 // The text of the attributes and types that belong to the framework itself. Theirs has no prefix. All readers

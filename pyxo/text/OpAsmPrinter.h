@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/AsmPrinter.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/text/TextReader.h"

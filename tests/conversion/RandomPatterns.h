@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/rewrite/DialectConversion.h"
 #include "tests/conversion/DataFlow.h"
 #include "tests/random/Dice.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+
 #include "pyxo/dialects/tensor/TensorOps.h"
 
 namespace pyxo::tensor {
