@@ -200,7 +200,8 @@ FloatAttr FloatAttr::get(Type type, double value) {
   return get(type, APFloat::fromDouble(cast<FloatType>(type).getFloatSemantics(), value));
 }
 FloatAttr FloatAttr::get(Type type, const APFloat &value) {
-  const dosk::fltSemantics &semantics = cast<FloatType>(type).getFloatSemantics();
+  auto floatType = cast<FloatType>(type);
+  const dosk::fltSemantics &semantics = floatType.getFloatSemantics();
   return Base::get(type.getContext(), type,
                    &value.getSemantics() == &semantics ? value : value.convert(semantics));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 
 #include "dosk/ArrayRef.h"
@@ -91,7 +92,7 @@ public:
   }
 
   template <class Other>
-  friend bool operator==(const IndexedRange &left, const Other &right) requires requires {
+  friend bool operator==(const Derived &left, const Other &right) requires requires {
     right.begin(), right.size();
   }
   {

@@ -80,7 +80,8 @@ private:
   }
 
   ParseResult readFloat() {
-    const dosk::fltSemantics &semantics = cast<FloatType>(elementType).getFloatSemantics();
+    auto type = cast<FloatType>(elementType);
+    const dosk::fltSemantics &semantics = type.getFloatSemantics();
     return parser.parseFloat(semantics, floats.emplace_back(semantics));
   }
 
