@@ -20,7 +20,7 @@ void *BumpAllocator::allocateSlowly(size_t size, size_t alignment) {
   bool isLarge = size + alignment > slabSize / 2;
   void *slab = size > SIZE_MAX - alignment ? nullptr : std::malloc(isLarge ? size + alignment : slabSize);
   if (!slab)
-    report_fatal_error("out of memory");
+    reportOutOfMemory();
   slabs.push_back(slab);
   uintptr_t start = (reinterpret_cast<uintptr_t>(slab) + alignment - 1) & ~(alignment - 1);
   if (!isLarge) {

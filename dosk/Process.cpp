@@ -1,6 +1,7 @@
 #include "dosk/Process.h"
 
 #include <cstdlib>
+#include <new>
 
 #include "dosk/Stream.h"
 
@@ -11,6 +12,12 @@ void report_fatal_error(StringRef text, bool) {
   errs() << "fatal error: " << text << "\n";
   errs().flush();
   std::abort();
+}
+
+void reportOutOfMemory() {
+  if (std::new_handler handler = std::get_new_handler())
+    handler();
+  report_fatal_error("out of memory");
 }
 
 }  // namespace dosk

@@ -9,7 +9,7 @@ void *reallocateElements(void *old, size_t &room, size_t needed, size_t elementS
   size_t size;
   void *grown = __builtin_mul_overflow(room, elementSize, &size) ? nullptr : std::realloc(old, size);
   if (!grown)
-    report_fatal_error("out of memory");
+    reportOutOfMemory();
   return grown;
 }
 

@@ -74,7 +74,7 @@ void raw_buffer_ostream::writeSlowly(const char *data, size_t size) {
   size_t room = std::max<size_t>((written + size) * 2, 1024);
   auto *grown = static_cast<char *>(std::realloc(bufferStart, room));
   if (!grown)
-    report_fatal_error("out of memory");
+    reportOutOfMemory();
   std::memcpy(grown + written, data, size);
   bufferStart = grown;
   position = grown + written + size;

@@ -28,6 +28,7 @@ void prepareHeap(size_t inputSize) {
   char *start = static_cast<char *>(sbrk(0));
   void *volatile block = std::malloc(largestBlock / 2);  // else the compiler leaves out both calls
   std::free(block);
+  mallopt(M_TOP_PAD, largestBlock);  // all of it once more may be more than the process is allowed
   dosk::useHugePages(start, static_cast<size_t>(static_cast<char *>(sbrk(0)) - start));
 }
 

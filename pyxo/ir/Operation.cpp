@@ -5,6 +5,7 @@
 #include <new>
 #include <string>
 
+#include "dosk/Process.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/ir/RegionCloner.h"
@@ -216,7 +217,7 @@ void Operation::setOperands(unsigned start, unsigned length, ValueRange values) 
     auto *array = static_cast<detail::GrownOperands *>(
         std::malloc(sizeof(detail::GrownOperands) + newCapacity * sizeof(OpOperand)));
     if (!array)
-      std::abort();
+      dosk::reportOutOfMemory();
     array->owner = this;
     array->capacity = newCapacity;
     OpOperand *grown = array->getOperands();

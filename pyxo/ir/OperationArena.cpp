@@ -5,6 +5,8 @@
 #include <cstdlib>
 #include <new>
 
+#include "dosk/Process.h"
+
 #ifdef __SANITIZE_ADDRESS__
 // The sanitizer's own function, for which g++ has no header.
 extern "C" void __asan_poison_memory_region(const volatile void *begin, size_t size);
@@ -32,7 +34,7 @@ static constexpr size_t chunkHead = 16;
 char *OperationArena::allocateAlone(size_t size) {
   void *memory = std::malloc(size);
   if (!memory)
-    std::abort();
+    dosk::reportOutOfMemory();
   return static_cast<char *>(memory);
 }
 

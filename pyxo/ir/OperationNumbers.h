@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <vector>
 
+#include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/ir/PointerMap.h"
 
@@ -43,7 +44,7 @@ private:
     if (isNew) {
       *found = static_cast<uint32_t *>(std::calloc(bytesPerPage / bytesPerNumber, sizeof(uint32_t)));
       if (!*found)
-        std::abort();
+        dosk::reportOutOfMemory();
       ownedPages.push_back(*found);
     }
     currentPage = page;

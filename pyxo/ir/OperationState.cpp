@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 
 namespace pyxo {
@@ -62,7 +63,7 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
     constexpr size_t offset = offsetof(Holder, storage);
     auto *holder = static_cast<Holder *>(std::malloc(offset + name.getFacts().propertyBytes));
     if (!holder)
-      std::abort();
+      dosk::reportOutOfMemory();
     holder->model = model;
     holder->typeID = name.getPropertiesTypeID();
     PropertyRef borrowed = std::exchange(properties, PropertyRef(holder->typeID, holder->storage));

@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "dosk/HugePages.h"
+#include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/TextReader.h"
 
@@ -33,7 +34,7 @@ ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
       dosk::useHugePages(memory, size);
   }
   if (!memory)
-    std::abort();
+    dosk::reportOutOfMemory();
   return static_cast<Entry *>(memory);
 }
 
