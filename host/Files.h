@@ -9,8 +9,8 @@
 
 namespace pyxo::host {
 
-/// The file that this process has open and the name means: "-" and "/dev/stdout" mean standard output,
-/// "/dev/fd/5" another.
+/// The file that this process has open and the name means: "-" and "/dev/stdout" mean standard output, as
+/// does any name of what that leads to; "/dev/fd/5" means another.
 std::optional<int> findOpenFile(const std::string &path);
 
 /// Writes the bytes to the file. One that is open, a device or a pipe gets them behind what it has; any other

@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <new>
 
 #include "host/Files.h"
 #include "host/Heap.h"
@@ -36,8 +37,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
     return InputFailed;
   prepareHeap(input->getSize());
   // Standard output then carries no text, which passes and dialects may write otherwise.
-  dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode &&
-                       findOpenFile(line->output) == STDOUT_FILENO);
+  dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && findOpenFile(line->output) == STDOUT_FILENO);
 
   // Neither is ever freed: the process ends sooner than they could be taken apart.
   PYXOContext *context = makeContext().release();
@@ -46,27 +46,31 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
     return WrongCommandLine;
   dosk::raw_buffer_ostream output;
   Operation *module = transform(context, std::move(*input), *line, output).release();
-  dosk::outs().flush();
-  return module && succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
+  if (!module || dosk::haveOutsFailed())
+    return InputFailed;
+  return succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
-/// Says that the input is no longer what it was; nothing has been written yet.
-static void giveUpOnInput(int) {
-  constexpr dosk::StringRef message = "pyxo-host: another program changed the input while it was read\n";
+/// Ends where nothing else can be done any more. Nothing has been written yet.
+[[noreturn]] static void giveUp(dosk::StringRef message) {
   (void)!write(STDERR_FILENO, message.data(), message.size());
   _exit(InputFailed);
 }
+static void giveUpOnInput(int) { giveUp("pyxo-host: another program changed the input while it was read\n"); }
+static void giveUpOnMemory() { giveUp("pyxo-host: there is not enough memory\n"); }
 
 int main(int argumentCount, char **argumentValues) {
-  // No file may be opened as a standard stream that is closed: messages would go into it.
+  // No file may be opened as a standard stream that is closed: messages would go into it. What is there
+  // instead can be neither read nor written.
   for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
     if (fcntl(stream, F_GETFD) < 0)
-      (void)!open("/dev/null", stream == STDIN_FILENO ? O_WRONLY : O_RDONLY);
+      (void)!open("/", O_PATH);
   std::signal(SIGBUS, giveUpOnInput);
   // A file that grows larger than allowed is an error like others: it is said, and nothing stays behind.
   std::signal(SIGXFSZ, SIG_IGN);
+  std::set_new_handler(giveUpOnMemory);
   ExitStatus status = run(std::vector<std::string>(argumentValues + 1, argumentValues + argumentCount));
-  if (dosk::haveOutsFailed() && status == Done) {
+  if (dosk::haveOutsFailed()) {
     dosk::errs() << "<stdout>: error: not everything could be written\n";
     status = InputFailed;
   }

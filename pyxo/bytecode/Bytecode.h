@@ -21,8 +21,6 @@ namespace pyxo {
 /// The bytes of a file that was read, kept alive by whoever uses some of them where they lie.
 class PYXO_EXPORT BytecodeBuffer {
 public:
-  /// Maps the file into memory.
-  static std::shared_ptr<BytecodeBuffer> open(const std::string &path);
   static std::shared_ptr<BytecodeBuffer> own(std::string bytes);
   virtual ~BytecodeBuffer();
 
