@@ -90,16 +90,26 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
   if (attributes.empty() || !name.hasProperties())
     return attributes.getDictionary(op->getContext());
 
+  ArrayRef<StringAttr> currentNames = name.getAttributeNames();
+  auto isCurrent = [&](NamedAttribute entry) {
+    return std::find(currentNames.begin(), currentNames.end(), entry.getName()) != currentNames.end();
+  };
   NamedAttrList rest;
-  bool tookSome = false;
+  bool tookSome = false, tookOlder = false;
   for (NamedAttribute entry : attributes) {
     if (name.getImpl()->getInherentAttr(op, entry.getName().getValue())) {
       name.getImpl()->setInherentAttr(op, entry.getName(), entry.getValue());
       tookSome = true;
+      tookOlder |= !isCurrent(entry);
     } else {
       rest.push_back(entry);
     }
   }
+  // Where something stands under its older name too, the current one counts.
+  if (tookOlder)
+    for (NamedAttribute entry : attributes)
+      if (isCurrent(entry))
+        name.getImpl()->setInherentAttr(op, entry.getName(), entry.getValue());
   // An entry of the wrong class has cleared its field; one that has a default is never null on an operation.
   if (tookSome)
     name.getImpl()->populateDefaultProperties(name, op->getPropertiesStorage());

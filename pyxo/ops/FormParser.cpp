@@ -334,10 +334,10 @@ Block *&FormParser::successor(unsigned group) {
 
 // The end.
 
-ParseResult FormParser::storeSegmentSizes() {
+void FormParser::storeSegmentSizes() {
   const PropertyTable *table = description.properties;
   if (!table || (!table->operandSizes.count && !table->resultSizes.count))
-    return success();
+    return;
   void *properties = table->lifetime->getOrAdd(state);
   if (table->operandSizes.count)
     for (unsigned i = 0; i < operands.size(); ++i)
@@ -347,12 +347,30 @@ ParseResult FormParser::storeSegmentSizes() {
     for (unsigned i = 0; i < results.size(); ++i)
       table->resultSizes.get(properties)[i] =
           isSingleResult(i) ? 1 : static_cast<int32_t>(results[i].types.size());
+}
 
-  // The dictionary decides where it names what the text has too, but values can't move to other groups.
-  for (NamedAttribute entry : state.attributes)
-    if (differsFromSizes(*table, properties, entry))
+/// Whether the entry says how long groups of operands or results are.
+static bool hasLengths(const OperationDescription &description, NamedAttribute entry) {
+  StringRef name = entry.getName().getValue();
+  auto isSplitBy = [&](const ValueGroup &group) {
+    return group.kind == GroupKind::VariadicOfVariadic && group.sizesName == name;
+  };
+  return hasSegmentSizes(*description.properties, name) ||
+         std::any_of(description.operands.begin(), description.operands.end(), isSplitBy);
+}
+
+/// The dictionary decides where it names what the text has too, but values can't move to other groups.
+ParseResult FormParser::checkLengths() {
+  for (NamedAttribute entry : state.attributes) {
+    if (!description.properties || !hasLengths(description, entry))
+      continue;
+    Attribute known = *getInherentAttr(description.properties, parser.getContext(),
+                                       description.properties->lifetime->getOrAdd(state),
+                                       entry.getName().getValue());
+    if (known && known != entry.getValue())
       return parser.emitError(attributeDictionary)
              << "'" << entry.getName() << "' differs from what the text has";
+  }
   return success();
 }
 
@@ -445,9 +463,8 @@ void FormParser::addRegions() {
 }
 
 ParseResult FormParser::finish(InferTypesFn inferTypes) {
-  if (storeSegmentSizes() || (!inferTypes && addResultTypes()))
-    return failure();
-  if (resolveOperands())
+  storeSegmentSizes();
+  if (checkLengths() || (!inferTypes && addResultTypes()) || resolveOperands())
     return failure();
   addRegions();
   for (auto &group : successors)

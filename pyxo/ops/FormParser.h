@@ -214,7 +214,8 @@ private:
   dosk::ParseResult reportInvalidProperty(SourcePosition start, dosk::StringRef name,
                                           dosk::StringRef summary);
 
-  dosk::ParseResult storeSegmentSizes();
+  void storeSegmentSizes();
+  dosk::ParseResult checkLengths();
   dosk::ParseResult addResultTypes();
   dosk::ParseResult resolveOperands();
   dosk::ParseResult resolveGroup(unsigned group);

@@ -246,14 +246,10 @@ LogicalResult verifyInherentAttrs(const PropertyTable *table, const NamedAttrLis
   return success();
 }
 
-bool differsFromSizes(const PropertyTable &table, const void *properties, NamedAttribute entry) {
-  bool differs = false;
-  forEachSizes(table, [&](const SegmentSizes &sizes, const SizesName &name) {
-    auto given = dyn_cast<DenseI32ArrayAttr>(entry.getValue());
-    if (name.matches(entry.getName().getValue()))
-      differs = !given || given.asArrayRef() != sizes.get(properties);
-  });
-  return differs;
+bool hasSegmentSizes(const PropertyTable &table, StringRef name) {
+  bool isFound = false;
+  forEachSizes(table, [&](const SegmentSizes &, const SizesName &own) { isFound |= own.matches(name); });
+  return isFound;
 }
 
 namespace {

@@ -148,8 +148,8 @@ PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *
 PYXO_EXPORT dosk::LogicalResult verifyInherentAttrs(const PropertyTable *table,
                                                     const NamedAttrList &attributes, EmitErrorFn emitError);
 
-/// Whether the entry names segment sizes of the class, but says others than the properties hold.
-PYXO_EXPORT bool differsFromSizes(const PropertyTable &table, const void *properties, NamedAttribute entry);
+/// Whether the class has segment sizes under that name.
+PYXO_EXPORT bool hasSegmentSizes(const PropertyTable &table, dosk::StringRef name);
 
 // Bytecode.
 

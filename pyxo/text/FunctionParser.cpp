@@ -50,7 +50,7 @@ struct Signature {
       return success();
     }
     OpAsmParser::Argument argument;
-    OptionalParseResult name = parser.parseOptionalOperand(argument.name);
+    OptionalParseResult name = parser.parseOptionalArgument(argument, /*withType=*/false);
     if (name.has_value() && (*name || parser.parseColon()))
       return failure();
     if (name.has_value() != !names.empty() && !arguments.types.empty())

@@ -97,6 +97,12 @@ ParseResult OpAsmParser::parseArgument(Argument &result, bool withType) {
   return withType && (parseColon() || parseType(result.type)) ? failure() : success();
 }
 
+OptionalParseResult OpAsmParser::parseOptionalArgument(Argument &result, bool withType) {
+  if (!reader.isNext(TokenKind::Value))
+    return std::nullopt;
+  return parseArgument(result, withType);
+}
+
 ParseResult OpAsmParser::parseArgumentList(dosk::SmallVectorImpl<Argument> &result, bool withTypes) {
   if (!reader.isNext(TokenKind::Value))
     return success();

@@ -61,6 +61,7 @@ public:
   };
 
   dosk::ParseResult parseArgument(Argument &result, bool withType = true);
+  OptionalParseResult parseOptionalArgument(Argument &result, bool withType = true);
   /// Any number of arguments, joined by ",".
   dosk::ParseResult parseArgumentList(dosk::SmallVectorImpl<Argument> &result, bool withTypes = true);
 

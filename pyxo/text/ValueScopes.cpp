@@ -12,9 +12,9 @@
 
 namespace pyxo::detail {
 
-/// An operand as it stands in the text.
-static std::string getText(const ValueScopes::Operand &operand) {
-  return "'%" + operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "") + "'";
+/// An operand as it stands in the text, without "%".
+static std::string getName(const ValueScopes::Operand &operand) {
+  return operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "");
 }
 
 /// From this size on, memory comes from the system, which hands it out page by page. The heap would fill it
@@ -84,9 +84,20 @@ dosk::ParseResult ValueScopes::define(dosk::StringRef name, SourcePosition posit
   return lastUse == none ? dosk::success() : settle(entry, lastUse);
 }
 
+dosk::ParseResult ValueScopes::defineArgument(const Operand &operand, Value argument) {
+  if (operand.number == 0)
+    return define(operand.name, operand.location, argument);
+  return define(memberNames.emplace_back(getName(operand)), operand.location, argument);
+}
+
 Value ValueScopes::useSlowly(const Operand &operand, Type type) {
+  if (operand.number != 0 && !memberNames.empty()) {
+    std::string name = getName(operand);
+    if (const Entry *member = named.find(name); member && isSeen(*member))
+      return pick(*member, {name, 0, operand.location}, type);
+  }
   const Entry &entry = getEntry(operand.name);
-  if (entry.first && entry.depth >= firstSeenDepth && isCurrent(entry))
+  if (isSeen(entry))
     return pick(entry, operand, type);
   Value placeholder = placeholders.addArgument(type, reader.getLocation(operand.location));
   earlyUses.push_back({operand, placeholder, none});
@@ -95,24 +106,20 @@ Value ValueScopes::useSlowly(const Operand &operand, Type type) {
 }
 
 Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
-  Value value(entry.first);
-  bool isArgument = isa<BlockArgument>(value);
-  bool isInside = operand.number < entry.countOrUse;
-  if (isArgument && operand.number != 0)
-    isInside = operand.number + 1 == entry.countOrUse;
-  if (!isInside) {
+  if (operand.number >= entry.countOrUse) {
     (void)(reader.emitError(operand.location, "there is no result #")
            << operand.number << " in the group '%" << operand.name << "' of " << entry.countOrUse);
     return Value();
   }
-  if (operand.number != 0 && !isArgument) {
+  Value value(entry.first);
+  if (operand.number != 0) {
     OpResult first = OpResult::castFrom(value);
     value = first.getOwner()->getResult(first.getResultNumber() + operand.number);
   }
   if (value.getType() == type)
     return value;
-  (void)(reader.emitError(operand.location, "value ")
-         << getText(operand) << " has type " << value.getType() << ", but is used with type " << type);
+  (void)(reader.emitError(operand.location, "value '%")
+         << getName(operand) << "' has type " << value.getType() << ", but is used with type " << type);
   return Value();
 }
 
@@ -164,9 +171,10 @@ dosk::ParseResult ValueScopes::leave() {
   for (uint32_t use : leftUses) {
     const Operand &operand = earlyUses[use].operand;
     if (scopes.empty())
-      return reader.emitError(operand.location, "use of undefined value ") << getText(operand);
+      return reader.emitError(operand.location, "use of undefined value '%")
+             << getName(operand) << "'";
     const Entry &entry = getEntry(operand.name);
-    if (!entry.first || entry.depth < firstSeenDepth || !isCurrent(entry)) {
+    if (!isSeen(entry)) {
       addEarlyUse(use);
       continue;
     }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
+#include <string>
 #include <vector>
 
 #include "pyxo/ir/Block.h"
@@ -27,10 +29,9 @@ public:
 
   /// Gives a name to `count` results of one operation from `first` on, or to one argument.
   dosk::ParseResult define(dosk::StringRef name, SourcePosition position, Value first, uint32_t count = 1);
-  /// Gives an argument the name of the operand that it stands for, such as "%0#1".
-  dosk::ParseResult defineArgument(const Operand &name, Value argument) {
-    return define(name.name, name.location, argument, name.number + 1);
-  }
+  /// Gives an argument the name of the operand that it stands for. Behind "%0#1", only that one of the group
+  /// is hidden.
+  dosk::ParseResult defineArgument(const Operand &operand, Value argument);
   /// The value, or null after an error.
   Value use(const Operand &operand, Type type) {
     const Entry &entry = getEntry(operand.name);
@@ -103,6 +104,9 @@ private:
   bool isCurrent(const Entry &entry) const {
     return entry.depth < scopes.size() && scopes[entry.depth].number == entry.scope;
   }
+  bool isSeen(const Entry &entry) const {
+    return entry.first && entry.depth >= firstSeenDepth && isCurrent(entry);
+  }
 
   static Entry *allocateEntries(size_t count);
 
@@ -130,6 +134,8 @@ private:
 
   /// Entries of outer scopes that inner ones have covered, to be put back.
   std::vector<std::pair<dosk::StringRef, Entry>> hiddenEntries;
+  /// The names of arguments that stand for one of a group, such as "0#1".
+  std::deque<std::string> memberNames;
   /// Names that were used before their definition, those of inner scopes last.
   std::vector<dosk::StringRef> usedNames;
   std::vector<EarlyUse> earlyUses;
