@@ -1,4 +1,5 @@
 #include "dialect/TestDialect.h"
+#include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ops/TextConditions.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
@@ -79,7 +80,17 @@ static dosk::ParseResult parsePair(AsmParser &parser, dosk::SmallVectorImpl<Attr
   return dosk::success();
 }
 static void printPair(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
-  printer << "<" << parameters[0] << ":" << parameters[1] << ">";
+  printer << "<";
+  // An attribute that shows no type would take the second parameter for it.
+  TypedAttr typed = dyn_cast<TypedAttr>(parameters[0]);
+  bool needsType = typed && isa<NoneType>(typed.getType()) && isa<TypeAttr>(parameters[1]);
+  if (!needsType) {
+    printer << parameters[0];
+  } else if (failed(printer.printAlias(parameters[0]))) {
+    printer.printAttributeWithoutType(parameters[0]);
+    printer << " : " << typed.getType();
+  }
+  printer << ":" << parameters[1] << ">";
 }
 
 template <class Handle>

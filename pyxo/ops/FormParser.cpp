@@ -364,9 +364,9 @@ ParseResult FormParser::checkLengths() {
   for (NamedAttribute entry : state.attributes) {
     if (!description.properties || !hasLengths(description, entry))
       continue;
-    Attribute known = *getInherentAttr(description.properties, parser.getContext(),
-                                       description.properties->lifetime->getOrAdd(state),
-                                       entry.getName().getValue());
+    Attribute known =
+        *getInherentAttr(description.properties, parser.getContext(),
+                         description.properties->lifetime->getOrAdd(state), entry.getName().getValue());
     if (known && known != entry.getValue())
       return parser.emitError(attributeDictionary)
              << "'" << entry.getName() << "' differs from what the text has";

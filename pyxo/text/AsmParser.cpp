@@ -212,8 +212,10 @@ OptionalParseResult AsmParser::parseOptionalType(Type &result) {
 }
 
 ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
+  // No form goes on with a parenthesis after its types.
   if (!reader.beginsType())
-    return success();
+    return reader.isNext(TokenKind::LeftParenthesis) ? reader.emitError("expected a type")
+                                                     : ParseResult(success());
   do {
     Type type;
     if (parseType(type))
@@ -252,11 +254,18 @@ ParseResult AsmParser::parseAttribute(Attribute &result, Type type) {
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type type) {
-  // A location may follow any operation.
-  if (!reader.beginsAttribute() || (isInOperation && reader.beginsLocation()) ||
+  if (!reader.beginsAttribute() ||
       (reader.isNext(TokenKind::String) && !isOptionalString(reader, isInOperation)))
     return std::nullopt;
-  return parseAttribute(result, type);
+  const char *begin = reader.peek().begin;
+  if (parseAttribute(result, type))
+    return failure();
+  // A location may follow any operation, and some dialects have their own.
+  if (!isInOperation || !isa<LocationAttr>(result))
+    return success();
+  result = Attribute();
+  reader.moveTo(begin);
+  return std::nullopt;
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(StringAttr &result, Type type) {

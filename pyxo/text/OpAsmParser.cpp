@@ -171,6 +171,16 @@ ParseResult OpAsmParser::verifyInherentAttributes(OperationState &state) {
   return start ? getReader().verifyInherentAttributes(state, *start) : success();
 }
 
+ParseResult OpAsmParser::verifyHeldAttributes(Operation *op, OperationState &state) {
+  auto isHeld = [&](NamedAttribute entry) {
+    std::optional<Attribute> held = op->getInherentAttr(entry.getName().getValue());
+    return !held || *held == entry.getValue();
+  };
+  bool isHeldWhole =
+      !uncheckedDictionary || std::all_of(state.attributes.begin(), state.attributes.end(), isHeld);
+  return isHeldWhole ? success() : verifyInherentAttributes(state);
+}
+
 // The text of operations whose class has no form of its own.
 
 ParseResult OpState::parse(OpAsmParser &parser, OperationState &state) {

@@ -88,11 +88,15 @@ public:
   /// The name of an operation without quotes, whether it is registered or not.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
-  /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, it is
-  /// asked when the whole operation has been read.
+  /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, that is
+  /// left to the verifier of the operation.
   dosk::ParseResult verifyInherentAttributes(OperationState &state);
 
 private:
+  friend class detail::OperationReader;
+  /// Asks the class only where the operation can't hold what the dictionary says, so that no verifier would
+  /// see it.
+  dosk::ParseResult verifyHeldAttributes(Operation *op, OperationState &state);
   detail::OperationReader &getReader() const;
 };
 

@@ -350,12 +350,13 @@ Operation *OperationReader::readCustomOperation() {
   OperationState state(buffer.at(start.getOffset()), name);
   OpAsmParser parser(*this);
   ParseResult result = name.getImpl()->getParseAssemblyFn()(parser, state);
-  if (!result)
-    result = parser.verifyInherentAttributes(state);
+  OwnedOperation op(result ? nullptr : Operation::create(state));
+  if (op && parser.verifyHeldAttributes(op.get(), state))
+    op = nullptr;
   currentName = outerName;
   nameLocation = outerLocation;
-  if (!result)
-    return Operation::create(state);
+  if (op)
+    return op.release();
   if (errors.getCount() == 0)
     (void)(emitError(start, "invalid custom form of operation '") << name << "'");
   return nullptr;
@@ -461,7 +462,13 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
 FunctionType OperationReader::readTypesOf(ArrayRef<Operand> operands,
                                           dosk::SmallVectorImpl<Value> &operandValues) {
   SourcePosition start = getPosition();
-  FunctionType type = expect(TokenKind::Colon) ? FunctionType() : readFunctionType();
+  if (expect(TokenKind::Colon))
+    return FunctionType();
+  FunctionType type;
+  if (!isNext(TokenKind::TypeName))
+    type = readFunctionType();
+  else if (OpAsmParser(*this).parseType(type))
+    return FunctionType();
   if (!type)
     return FunctionType();
   ArrayRef<Type> inputs = type.getInputs();

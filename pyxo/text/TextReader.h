@@ -181,8 +181,8 @@ protected:
   void beginOperations() { isBehindAliases = true; }
 
 private:
-  /// What a name stands for, and how much longer that makes the text where it is printed. Aliases can use each
-  /// other, so that a few lines stand for more than any memory holds.
+  /// What a name stands for, and how much longer that makes the text where it is printed. Aliases can use
+  /// each other, so that a few lines stand for more than any memory holds.
   template <class ValueT>
   struct Alias {
     ValueT value;

@@ -171,8 +171,7 @@ dosk::ParseResult ValueScopes::leave() {
   for (uint32_t use : leftUses) {
     const Operand &operand = earlyUses[use].operand;
     if (scopes.empty())
-      return reader.emitError(operand.location, "use of undefined value '%")
-             << getName(operand) << "'";
+      return reader.emitError(operand.location, "use of undefined value '%") << getName(operand) << "'";
     const Entry &entry = getEntry(operand.name);
     if (!isSeen(entry)) {
       addEarlyUse(use);
