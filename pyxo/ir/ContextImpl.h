@@ -34,8 +34,7 @@ class PYXOContextImpl {
 public:
   DiagnosticEngine diagnostics;
   DialectRegistry registry;
-  /// By name.
-  std::multimap<std::string_view, std::unique_ptr<SourceBuffer>> sourceBuffers;
+  std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
 
   std::unordered_map<TypeID, std::unique_ptr<AbstractAttribute>> attributeClasses;
   std::unordered_map<TypeID, std::unique_ptr<AbstractType>> typeClasses;

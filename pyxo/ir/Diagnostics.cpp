@@ -168,6 +168,7 @@ namespace {
 /// single line, and each of its diagnostics would repeat it whole.
 std::string showColumn(dosk::StringRef line, uint32_t column) {
   constexpr size_t mostBefore = 200, mostAfter = 200;
+  line.consume_back("\r");
   size_t caret = std::min<size_t>(column - 1, line.size());
   size_t start = caret > mostBefore ? caret - mostBefore : 0;
   while (start != caret && (line[start] & 0xC0) == 0x80)
@@ -182,18 +183,28 @@ std::string showColumn(dosk::StringRef line, uint32_t column) {
   return shown + "^\n";
 }
 
-/// The line that a location speaks of, with a mark under its place; empty where there is no text.
+/// The line that a location lies in, with a mark under its place; empty where there is no text. Attributes
+/// and bytecode know only the name of a text, which others may have, too.
 std::string showSourceLine(Location location) {
-  std::optional<SourcePlace> place = findSourcePlace(location);
-  if (!place || place->column == 0)
+  const SourceBuffer *buffer = location.isSourcePlace() ? &SourceBuffer::get(location) : nullptr;
+  if (!buffer || buffer->getText().empty())
     return {};
-  const SourceBuffer *own = location.isSourcePlace() ? &SourceBuffer::get(location) : nullptr;
-  // Attributes and bytecode know no more than the name of a text.
-  std::optional<dosk::StringRef> line =
-      own && !own->getText().empty()
-          ? own->getLine(place->line)
-          : SourceBuffer::findLine(location.getContext(), place->file, place->line);
-  return line ? showColumn(*line, place->column) : std::string();
+  LineAndColumn place = buffer->getLineAndColumn(buffer->getOffset(location));
+  return showColumn(buffer->getLine(place.line), place.column);
+}
+
+/// Without control characters, which a terminal would obey.
+std::string makeHarmless(dosk::StringRef text) {
+  std::string harmless;
+  while (!text.empty()) {
+    dosk::StringRef rest = text;
+    char32_t character = dosk::takeCharacter(rest);
+    bool isControl =
+        character < 0x20 ? character != '\n' && character != '\t' : character >= 0x7F && character < 0xA0;
+    harmless += isControl ? "\uFFFD" : text.drop_back(rest.size());
+    text = rest;
+  }
+  return harmless;
 }
 
 }  // namespace
@@ -206,12 +217,15 @@ void Diagnostic::leaveSource() {
 }
 
 void Diagnostic::print(dosk::raw_ostream &stream) const {
+  std::string shown;
+  dosk::raw_string_ostream collected(shown);
   if (std::optional<SourcePlace> place = findSourcePlace(location))
-    stream << place->file << ':' << place->line << ':' << place->column;
+    collected << place->file << ':' << place->line << ':' << place->column;
   else
-    location.print(stream);
-  stream << ": " << getSeverityName(severity) << ": " << text << '\n'
-         << (sourceLine ? *sourceLine : showSourceLine(location));
+    location.print(collected);
+  collected << ": " << getSeverityName(severity) << ": " << text << '\n'
+            << (sourceLine ? *sourceLine : showSourceLine(location));
+  stream << makeHarmless(collected.str());
   for (const std::unique_ptr<Diagnostic> &note : notes)
     note->print(stream);
 }

@@ -61,7 +61,7 @@ SourceBuffer &SourceBuffer::add(PYXOContext *context, std::string name, std::str
 SourceBuffer &SourceBuffer::add(std::unique_ptr<SourceBuffer> buffer) {
   SourceBuffer &added = *buffer;
   std::lock_guard lock(BufferTable::get().mutex);
-  added.context->getImpl().sourceBuffers.emplace(added.getName(), std::move(buffer));
+  added.context->getImpl().sourceBuffers.push_back(std::move(buffer));
   return added;
 }
 
@@ -101,23 +101,6 @@ dosk::StringRef SourceBuffer::getLine(uint32_t line) const {
   if (line == 0 || line > starts.size())
     return {};
   return getText().slice(starts[line - 1], line == starts.size() ? text.size() : starts[line] - 1);
-}
-
-std::optional<dosk::StringRef> SourceBuffer::findLine(PYXOContext *context, dosk::StringRef name,
-                                                      uint32_t line) {
-  std::lock_guard lock(BufferTable::get().mutex);
-  std::optional<dosk::StringRef> found;
-  auto [first, last] = context->getImpl().sourceBuffers.equal_range(name);
-  for (auto entry = first; entry != last; ++entry) {
-    const SourceBuffer &buffer = *entry->second;
-    if (buffer.getText().empty())
-      continue;
-    dosk::StringRef own = buffer.getLine(line);
-    if (found && *found != own)
-      return std::nullopt;
-    found = own;
-  }
-  return found;
 }
 
 }  // namespace pyxo

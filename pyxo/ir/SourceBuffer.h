@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,8 +31,6 @@ public:
   static SourceBuffer &add(std::unique_ptr<SourceBuffer> buffer);
   /// The one that a location in a source text belongs to.
   static const SourceBuffer &get(Location location);
-  /// A line of the text that goes by that name; nothing when there is none, or several that differ there.
-  static std::optional<dosk::StringRef> findLine(PYXOContext *context, dosk::StringRef name, uint32_t line);
 
   SourceBuffer(PYXOContext *context, std::string name, std::string text);
   virtual ~SourceBuffer();

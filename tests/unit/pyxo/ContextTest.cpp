@@ -89,8 +89,7 @@ TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
       for (int text = 0; text < textCount; ++text) {
         std::string name = std::to_string(thread) + "." + std::to_string(text);
         SourceBuffer &added = SourceBuffer::add(&context, name, "x");
-        found +=
-            &SourceBuffer::get(added.at(1)) == &added && SourceBuffer::findLine(&context, name, 1) == "x";
+        found += &SourceBuffer::get(added.at(1)) == &added;
       }
     });
   for (std::thread &thread : threads)

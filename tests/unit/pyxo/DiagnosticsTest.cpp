@@ -74,7 +74,7 @@ TEST_F(DiagnosticsTest, SilenceSwallowsAndDoesNotCount) {
 TEST_F(DiagnosticsTest, ShowsTheLineWithItsNotes) {
   SourceBuffer &source = SourceBuffer::add(&context, "file", "first\n\tü second\n");
   Location place = source.at(source.getText().find("second"));
-  Diagnostic diagnostic(NameLoc::get(StringAttr::get(&context, "name"), place), DiagnosticSeverity::Error);
+  Diagnostic diagnostic(place, DiagnosticSeverity::Error);
   diagnostic << "wrong";
   diagnostic.attachNote() << "so";
   diagnostic.attachNote(here) << "there";
@@ -101,9 +101,8 @@ TEST_F(DiagnosticsTest, ShowsTheTextThatALocationBelongsTo) {
   auto show = [](Location location) { return print(Diagnostic(location, DiagnosticSeverity::Error)); };
   EXPECT_EQ(show(first.at(0)), "file:1:1: error: \nfirst\n^\n");
   EXPECT_EQ(show(second.at(0)), "file:1:1: error: \nsecond\n^\n");
-  // An attribute only knows the name, which two texts have.
+  // An attribute only knows the name, which others have, too.
   EXPECT_EQ(show(first.at(0).getAttribute()), "file:1:1: error: \n");
-  EXPECT_EQ(show(first.at(7).getAttribute()), "file:2:2: error: \nsame\n ^\n");
 }
 
 TEST_F(DiagnosticsTest, ShowsItsOwnTextWhileOthersAreRead) {
@@ -143,9 +142,6 @@ TEST_F(DiagnosticsTest, OutlivesATextThatCantBeRead) {
             "file:2:1: error: expected '}'\n\n^\n"
             "file:1:15: note: this '{' is still open\n%a = \"a.b\"() ({\n              ^\n");
   EXPECT_EQ(print(kept[2]), "file:1:1: error: expected an operation\n?\n^\n");
-  // They are gone from the context too.
-  EXPECT_FALSE(SourceBuffer::findLine(&context, "file", 1));
-  EXPECT_FALSE(SourceBuffer::findLine(&context, "attribute or type", 1));
 }
 
 TEST_F(DiagnosticsTest, PutsTheMarkUnderTheColumnThatATerminalShows) {
@@ -153,6 +149,14 @@ TEST_F(DiagnosticsTest, PutsTheMarkUnderTheColumnThatATerminalShows) {
   Location place = source.at(source.getText().find('?'));
   EXPECT_EQ(print(Diagnostic(place, DiagnosticSeverity::Error)),
             "file:1:19: error: \n\"漢字 🙂 e\u0301\" ?\n            ^\n");
+}
+
+TEST_F(DiagnosticsTest, ShowsControlCharactersToPeopleOnly) {
+  // Escape, and the one character that means the same as escape and a bracket.
+  SourceBuffer &source = SourceBuffer::add(&context, "file", "\t\x1B[2J\u009B2J ?\r\n");
+  Diagnostic diagnostic(source.at(source.getText().find('?')), DiagnosticSeverity::Error);
+  diagnostic << "\x1B[2J";
+  EXPECT_EQ(print(diagnostic), "file:1:11: error: \uFFFD[2J\n\t\uFFFD[2J\uFFFD2J ?\n\t        ^\n");
 }
 
 }  // namespace
