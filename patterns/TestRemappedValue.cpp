@@ -43,10 +43,7 @@ struct TestRemapValueInRegion : OpConversionPattern<TestRemappedValueRegionOp> {
       return failure();
     Block *body = &region.front();
     Operation *terminator = body->getTerminator();
-    Block *outer = op->getBlock();
-    Block *rest = rewriter.splitBlock(outer, op);
-    rewriter.mergeBlocks(body, outer);
-    rewriter.mergeBlocks(rest, outer);
+    rewriter.inlineBlockBefore(body, op);
 
     dosk::SmallVector<Value, 4> results;
     if (failed(rewriter.getRemappedValues(terminator->getOperands(), results)))
