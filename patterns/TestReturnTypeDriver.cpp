@@ -2,17 +2,20 @@
 #include "patterns/TestPass.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/dialects/tensor/TensorDialect.h"
+#include "pyxo/ir/Verifier.h"
 
 using namespace pyxo;
 using namespace test;
 
 namespace {
 
-/// Makes an operation after `op` for each pair of the function's arguments from which result types follow.
+/// Makes an operation after `op` for each pair of the function's arguments from which result types follow,
+/// unless its class refuses the pair all the same.
 template <class OpT>
 void createForAllPairs(Operation *op) {
   OpBuilder builder(op->getContext());
   builder.setInsertionPointAfter(op);
+  DiagnosticSilence silence;
   // Properties mean something to their own class only.
   PropertyRef properties = isa<OpT>(op) ? op->getPropertiesStorage() : PropertyRef();
   for (BlockArgument first : op->getBlock()->getArguments())
@@ -23,7 +26,9 @@ void createForAllPairs(Operation *op) {
                                        op->getDiscardableAttrDictionary(), properties, op->getRegions(),
                                        types)))
         continue;
-      OpT::create(builder, builder.getUnknownLoc(), ValueRange(operands), op->getAttrs());
+      OpT created = OpT::create(builder, builder.getUnknownLoc(), ValueRange(operands), op->getAttrs());
+      if (failed(verify(created)))
+        created->erase();
     }
 }
 
