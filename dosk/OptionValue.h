@@ -22,8 +22,10 @@ struct OptionChoice {
 template <class T>
 LogicalResult parseOptionValue(StringRef text, T &value, const std::vector<OptionChoice<T>> &choices = {}) {
   if constexpr (std::is_same_v<T, bool>) {
+    if (text != "true" && text != "false")
+      return failure();
     value = text == "true";
-    return success(value || text == "false");
+    return success();
   } else if constexpr (std::is_integral_v<T>) {
     T read;
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), read);

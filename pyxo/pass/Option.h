@@ -14,7 +14,6 @@ class Pass;
 /// What the options of a pass have in common, whatever the type of their value.
 class PYXO_EXPORT PassOptionBase {
 public:
-  PassOptionBase(const PassOptionBase &) = delete;
   PassOptionBase &operator=(const PassOptionBase &) = delete;
 
   dosk::StringRef getName() const { return name; }
@@ -32,6 +31,8 @@ public:
 
 protected:
   PassOptionBase(Pass &owner, dosk::StringRef name, dosk::StringRef help);
+  /// A copy belongs to no pass, unless `Pass::clone` copies the pass as a whole.
+  PassOptionBase(const PassOptionBase &) = default;
   ~PassOptionBase() = default;
 
 private:

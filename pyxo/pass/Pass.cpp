@@ -19,8 +19,14 @@ bool Pass::canScheduleOn(dosk::StringRef operationName) const {
 
 std::unique_ptr<Pass> Pass::clone() const {
   std::unique_ptr<Pass> copy = clonePass();
-  for (size_t index = 0; index < options.size(); ++index)
-    copy->options[index]->copyValueFrom(*options[index]);
+  copy->options.clear();
+  for (PassOptionBase *option : options) {
+    // Options are members, so they lie in both objects at the same place.
+    auto place = reinterpret_cast<const char *>(option) - reinterpret_cast<const char *>(this);
+    auto *copied = reinterpret_cast<PassOptionBase *>(reinterpret_cast<char *>(copy.get()) + place);
+    copied->copyValueFrom(*option);
+    copy->options.push_back(copied);
+  }
   return copy;
 }
 

@@ -36,7 +36,7 @@ public:
   virtual dosk::StringRef getDescription() const { return {}; }
   /// Does the work on `getOperation()`. What it reports does not make it fail: `signalPassFailure` does.
   virtual void runOnOperation() = 0;
-  /// A new pass of the same class, its options at their defaults.
+  /// A copy of the object. Only `clone` tells it where its options are.
   virtual std::unique_ptr<Pass> clonePass() const = 0;
   /// Sets options from a text such as `rounds=3 mode="as is"`.
   virtual dosk::LogicalResult initializeOptions(dosk::StringRef text, ErrorHandler emitError);
@@ -57,7 +57,7 @@ public:
 protected:
   /// `opName` must live as long as the pass, as the name of an operation class does.
   explicit Pass(TypeID passID, dosk::StringRef opName = {}) : passID(passID), opName(opName) {}
-  /// The options belong to the members of each object, which the class makes anew.
+  /// The options of `other` are not those of this object, which `clone` finds.
   Pass(const Pass &other) : passID(other.passID), opName(other.opName) {}
 
   Operation *getOperation() const { return operation; }
@@ -104,12 +104,8 @@ protected:
   PassWrapper() : Base(TypeID::get<Class>()) {}
   PassWrapper(const PassWrapper &) = default;
 
-  /// A class with options has no copy constructor unless it writes one; then a fresh object serves as well.
   std::unique_ptr<Pass> clonePass() const override {
-    if constexpr (std::is_copy_constructible_v<Class>)
-      return std::make_unique<Class>(*static_cast<const Class *>(this));
-    else
-      return std::make_unique<Class>();
+    return std::make_unique<Class>(*static_cast<const Class *>(this));
   }
 };
 

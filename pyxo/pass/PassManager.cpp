@@ -117,6 +117,13 @@ dosk::LogicalResult PassManager::checkAnchors(PYXOContext *context, Pass::ErrorH
   return dosk::success();
 }
 
+/// A pass may fail without a word, but nothing else does.
+static dosk::LogicalResult giveUp(const Pass &pass, Operation *op, const ErrorCounter &errors) {
+  if (errors.getCount() == 0)
+    op->emitError("pass '" + pass.getArgument().str() + "' failed");
+  return dosk::failure();
+}
+
 dosk::LogicalResult PassManager::prepare(Operation *root) {
   PYXOContext *context = root->getContext();
   DialectRegistry dependencies;
@@ -133,9 +140,11 @@ dosk::LogicalResult PassManager::prepare(Operation *root) {
                              "' has to be loaded before several threads run passes");
   }
 
-  for (const Step &step : steps)
+  for (const Step &step : steps) {
+    ErrorCounter errors;
     if (failed(step.pass->initialize(context)))
-      return dosk::failure();
+      return giveUp(*step.pass, root, errors);
+  }
   return dosk::success();
 }
 
@@ -176,11 +185,8 @@ dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
     pass.operation = target;
     pass.hasFailed = false;
     pass.runOnOperation();
-    if (!pass.hasFailed)
-      continue;
-    if (errors.getCount() == 0)
-      target->emitError("pass '" + pass.getArgument().str() + "' failed");
-    return dosk::failure();
+    if (pass.hasFailed)
+      return giveUp(pass, target, errors);
   }
   return dosk::success();
 }

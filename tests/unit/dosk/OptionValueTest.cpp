@@ -24,7 +24,7 @@ TEST(OptionValue, TakesOnlyTextsThatMeanOneValue) {
   EXPECT_TRUE(succeeded(parseOptionValue(" any text", text)) && text == " any text");
   bool flag = false;
   EXPECT_TRUE(succeeded(parseOptionValue("true", flag)) && flag);
-  EXPECT_TRUE(failed(parseOptionValue("1", flag)));
+  EXPECT_TRUE(failed(parseOptionValue("1", flag)) && flag);
 }
 
 TEST(OptionValue, TakesTheListedNamesOfAnEnumeration) {

@@ -37,6 +37,14 @@ struct Visit : PassWrapper<Visit, OperationPass<>> {
   Option<std::string> word{*this, "word", "", "-"};
 };
 
+struct Greet : PassWrapper<Greet, OperationPass<>> {
+  explicit Greet(std::string greeting) : greeting(std::move(greeting)) {}
+  void runOnOperation() override { visited.push_back(greeting + " " + name.getValue()); }
+
+  std::string greeting;
+  Option<std::string> name{*this, "name", ""};
+};
+
 struct VisitInner : PassWrapper<VisitInner, OperationPass<Inner>> {
   dosk::StringRef getArgument() const override { return "visit-inner"; }
   void runOnOperation() override { visited.push_back("inner"); }
@@ -47,12 +55,19 @@ struct FailSilently : PassWrapper<FailSilently, OperationPass<>> {
   void runOnOperation() override { signalPassFailure(); }
 };
 
+struct NeverReady : PassWrapper<NeverReady, OperationPass<>> {
+  dosk::StringRef getArgument() const override { return "never-ready"; }
+  dosk::LogicalResult initialize(PYXOContext *) override { return dosk::failure(); }
+  void runOnOperation() override { visited.push_back("never"); }
+};
+
 class PassManagerTest : public testing::Test {
 protected:
   static void SetUpTestSuite() {
     PassRegistration<Visit>();
     PassRegistration<VisitInner>();
     PassRegistration<FailSilently>();
+    PassRegistration<NeverReady>();
   }
 
   /// What the passes saw, or the first complaint about the pipeline or from the run.
@@ -138,15 +153,21 @@ TEST_F(PassManagerTest, PassesSeeOnlyWhatWasVerified) {
 TEST_F(PassManagerTest, SaysWhenAPassFailedWithoutAWord) {
   EXPECT_EQ(run("visit, fail, visit"), std::vector<std::string>{"pass 'fail' failed"});
   EXPECT_EQ(visited.size(), 1u);
+  EXPECT_EQ(run("visit, never-ready"), std::vector<std::string>{"pass 'never-ready' failed"});
+  EXPECT_EQ(visited.size(), 0u);
 }
 
-TEST_F(PassManagerTest, ClonesTakeTheValuesOfOptions) {
-  Visit original;
-  original.rounds = 7;
-  original.word = "w";
-  std::unique_ptr<Pass> copy = original.clone();
-  original.rounds = 8;
-  EXPECT_EQ(copy->getOptions()[1]->getValueText(), "7");
-  EXPECT_EQ(copy->getOptions()[2]->getValueText(), "w");
-  EXPECT_EQ(copy->getName(), "(anonymous namespace)::Visit");
+TEST_F(PassManagerTest, ClonesAreCopiesWithOptionsOfTheirOwn) {
+  Greet original("hello");
+  original.name = "a";
+  std::unique_ptr<Pass> first = original.clone(), second = first->clone();
+  ASSERT_TRUE(succeeded(first->getOptions()[0]->parse("b")));
+
+  PYXOContext context;
+  PassManager passes;
+  passes.addPass(std::move(first));
+  passes.addPass(std::move(second));
+  visited.clear();
+  EXPECT_TRUE(succeeded(passes.run(parseSourceText(&context, "input", "").get())));
+  EXPECT_EQ(visited, (std::vector<std::string>{"hello b", "hello a"}));
 }
