@@ -37,7 +37,6 @@ void readLines(benchmark::State &state, const std::string &pattern) {
   state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * text.size()));
 }
 
-// The first has the shape that PlainOperations.cpp reads.
 BENCHMARK_CAPTURE(readLines, plain, "%@ = \"test.op\"(%<, %~) : (i32, i32) -> i32")
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(readLines, attributes, "%@ = \"test.op\"(%<, %~) {a = 1 : i32, b} : (i32, i32) -> i32")

@@ -36,6 +36,10 @@ LocationAttr Location::resolve() const {
   return buffer.getLocation(buffer.getOffset(*this));
 }
 
+PYXOContext *Location::getContext() const {
+  return isSourcePlace() ? SourceBuffer::get(*this).getContext() : getAttribute().getContext();
+}
+
 UnknownLoc UnknownLoc::get(PYXOContext *context) { return Base::get(context); }
 
 FileLineColLoc FileLineColLoc::get(StringAttr file, unsigned line, unsigned column) {

@@ -34,7 +34,7 @@ public:
   LocationAttr getAttribute() const {
     return isSourcePlace() ? resolve() : LocationAttr(static_cast<const AttributeStorage *>(getOpaque()));
   }
-  PYXOContext *getContext() const { return getAttribute().getContext(); }
+  PYXOContext *getContext() const;
 
   bool isSourcePlace() const { return bits & 1; }
   uint64_t getSourcePlace() const { return bits >> 1; }

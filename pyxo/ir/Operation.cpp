@@ -87,9 +87,6 @@ namespace {
 /// Entries that the class answers for go into its properties; the others are returned as a dictionary.
 DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) {
   OperationName name = op->getName();
-  if (attributes.empty() || !name.hasProperties())
-    return attributes.getDictionary(op->getContext());
-
   ArrayRef<StringAttr> currentNames = name.getAttributeNames();
   auto isCurrent = [&](NamedAttribute entry) {
     return std::find(currentNames.begin(), currentNames.end(), entry.getName()) != currentNames.end();
@@ -118,12 +115,14 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
 
 }  // namespace
 
-Operation *Operation::create(OperationState &state) {
-  DictionaryAttr none = DictionaryAttr::get(state.getContext());
+Operation *Operation::create(OperationState &state, OperationArena *arena) {
+  bool mayHaveInherent = state.name.hasProperties() && !state.attributes.empty();
+  DictionaryAttr discardable = mayHaveInherent ? DictionaryAttr::getWithSorted(state.getContext(), {})
+                                               : state.attributes.getDictionary(state.getContext());
   Operation *op =
-      create(state.location, state.name, state.types, state.operands, none, state.getRawProperties(),
-             state.successors, static_cast<unsigned>(state.regions.size()));
-  if (!state.attributes.empty())
+      make(arena, state.location, state.name, state.types, state.operands, discardable,
+           state.getRawProperties(), state.successors, static_cast<unsigned>(state.regions.size()));
+  if (mayHaveInherent)
     op->discardable = takeInherentAttributes(op, state.attributes);
   for (unsigned i = 0; i < state.regions.size(); ++i)
     if (state.regions[i])

@@ -24,8 +24,11 @@ struct OperationLayout {
 
   static OperationLayout compute(size_t results, size_t operands, size_t successors, size_t regions,
                                  size_t propertyBytes);
-  /// Whether properties of that size may want to lie at a multiple of 16 bytes. Nothing else wants more than 8.
-  static bool needsWideAlignment(size_t propertyBytes) { return propertyBytes != 0 && propertyBytes % 16 == 0; }
+  /// Whether properties of that size may want to lie at a multiple of 16 bytes. Nothing else wants more
+  /// than 8.
+  static bool needsWideAlignment(size_t propertyBytes) {
+    return propertyBytes != 0 && propertyBytes % 16 == 0;
+  }
 };
 
 /// What to do after the callback of a walk has seen an operation.
@@ -38,14 +41,14 @@ class PYXO_EXPORT Operation : public detail::ListNode<Operation> {
 public:
   // Creation.
 
-  /// An operation in no block. The state's regions move into it; nothing is verified.
-  static Operation *create(OperationState &state);
+  /// An operation in no block. The state's regions move into it; nothing is verified. Readers, which make a
+  /// great many, have an arena.
+  static Operation *create(OperationState &state, OperationArena *arena = nullptr);
   /// The same without a state. The attributes are discardable ones.
   static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
                            dosk::ArrayRef<Value> operands, DictionaryAttr discardable,
                            PropertyRef properties = {}, dosk::ArrayRef<Block *> successors = {},
                            unsigned numRegions = 0);
-  /// For readers, which make a great many.
   static Operation *create(OperationArena &arena, Location location, OperationName name,
                            dosk::ArrayRef<Type> types, dosk::ArrayRef<Value> operands,
                            DictionaryAttr discardable);

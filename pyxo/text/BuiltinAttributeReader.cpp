@@ -31,15 +31,17 @@ ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_re
   type = isTaken ? expected : Type();
   if (isa<NoneType>(expected))
     return success();
-  SourcePosition start = reader.getPosition(reader.lookAhead().next().begin);
+  const char *colon = reader.peek().begin;
   TextReader::TypeSuffix suffix;
   if (reader.readTypeSuffix(suffix))
     return failure();
   if (!suffix.type)
     return success();
   type = suffix.type;
-  return canHave(type) ? success()
-                       : reader.emitError(start, "a literal of this kind can't have type ") << type;
+  if (canHave(type))
+    return success();
+  reader.moveTo(colon + 1);
+  return reader.emitError("a literal of this kind can't have type ") << type;
 }
 
 /// The literal from `begin` on, as a float of the type, which was found behind it.
@@ -69,7 +71,7 @@ Attribute readInteger(TextReader &reader, Type expected) {
   const char *begin = reader.peek().begin;
   IntegerLiteral literal = readIntegerLiteral(reader);
   // In base 16 it can be the bits of a float.
-  bool mayBeFloat = literal.text.contains('x');
+  bool mayBeFloat = literal.isHexadecimal;
   auto canHave = [mayBeFloat](Type type) {
     return type.isIntOrIndex() || (mayBeFloat && isa<FloatType>(type));
   };
@@ -80,6 +82,10 @@ Attribute readInteger(TextReader &reader, Type expected) {
     return readFloatOfType(reader, begin, floatType);
   if (!type)
     type = IntegerType::get(reader.getContext(), 64);
+  // Nearly all numbers fit, whatever the highest bit means.
+  unsigned width = type.isIndex() ? 64 : type.getIntOrFloatBitWidth();
+  if (!literal.isTooLarge && !literal.isNegative && width - 1 < 64 && literal.magnitude >> (width - 1) == 0)
+    return IntegerAttr::get(type, static_cast<int64_t>(literal.magnitude));
   dosk::APInt value;
   return getIntegerOfType(reader, start, literal, type, value) ? Attribute() : IntegerAttr::get(type, value);
 }
@@ -111,7 +117,7 @@ Attribute readSymbolReference(TextReader &reader) {
   while (root && reader.isNext(TokenKind::Colon)) {
     Lexer rest = reader.lookAhead();
     Token second = rest.next();
-    if (!second.is(TokenKind::Colon) || second.begin != reader.peek().end ||
+    if (!second.is(TokenKind::Colon) || second.begin != reader.peek().getEnd() ||
         !rest.next().is(TokenKind::Symbol))
       break;
     reader.consume();
@@ -325,9 +331,7 @@ ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
                              : reader.emitError("expected a type");
 }
 
-namespace {
-
-ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &entry) {
+static ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttrList &entries) {
   StringAttr name;
   if (reader.isNext(TokenKind::Keyword)) {
     name = StringAttr::get(reader.getContext(), reader.peek().getText());
@@ -338,14 +342,14 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttribute &ent
       return failure();
     name = StringAttr::get(reader.getContext(), text);
   }
-  Attribute value = UnitAttr::get(reader.getContext());
-  if (succeeded(parser.parseOptionalEqual()) && readWholeAttribute(reader, value))
+  Attribute value;
+  if (!reader.consumeIf(TokenKind::Equal))
+    value = UnitAttr::get(reader.getContext());
+  else if (readWholeAttribute(reader, value))
     return failure();
-  entry = NamedAttribute(name, value);
+  entries.append(name, value);
   return success();
 }
-
-}  // namespace
 
 ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
   TextReader::NestedLevel level(reader);
@@ -354,26 +358,22 @@ ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
 
 static ParseResult readEntries(TextReader &reader, NamedAttrList &entries) {
   AsmParser parser(reader);
-  NamedAttrList own;
+  size_t first = entries.size();
   SmallVector<SourcePosition, 4> positions;
-  if (parser.parseCommaSeparatedList(ListDelimiter::Braces, [&]() -> ParseResult {
+  if (parser.parseCommaSeparatedList(ListDelimiter::Braces, [&] {
         positions.push_back(reader.getPosition());
-        NamedAttribute entry;
-        if (readEntry(reader, parser, entry))
-          return failure();
-        own.push_back(entry);
-        return success();
+        return readEntry(reader, parser, entries);
       }))
     return failure();
 
-  if (std::optional<NamedAttribute> duplicate = own.findDuplicate()) {
-    size_t last = own.size() - 1;
-    while (own.begin()[last].getName() != duplicate->getName())
-      --last;
-    return reader.emitError(positions[last], "attribute '") << duplicate->getName() << "' is given twice";
-  }
-  entries.append(own.getAttrs());
-  return success();
+  std::optional<NamedAttribute> duplicate = entries.findDuplicate(first);
+  if (!duplicate)
+    return success();
+  size_t last = entries.size() - 1;
+  while (entries.begin()[last].getName() != duplicate->getName())
+    --last;
+  return reader.emitError(positions[last - first], "attribute '")
+         << duplicate->getName() << "' is given twice";
 }
 
 bool beginsRegion(const TextReader &reader) {

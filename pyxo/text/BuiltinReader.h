@@ -42,6 +42,7 @@ struct IntegerLiteral {
   dosk::StringRef text;
   uint64_t magnitude = 0;
   bool isNegative = false;
+  bool isHexadecimal = false;
   /// Whether the magnitude needs more than 64 bits.
   bool isTooLarge = false;
 };

@@ -156,58 +156,58 @@ constexpr TypeWord typeWords[] = {
     {"complex", withParser<readComplexType>},
 };
 
-/// `i32`, `si32`, `ui32`. The text behind the letters is returned, or nothing when it is no width.
-StringRef getIntegerWidth(StringRef keyword, IntegerType::SignednessSemantics &signedness) {
-  signedness = keyword[0] == 's'   ? IntegerType::Signed
-               : keyword[0] == 'u' ? IntegerType::Unsigned
-                                   : IntegerType::Signless;
-  StringRef width = keyword.drop_front(signedness == IntegerType::Signless ? 0 : 1);
-  if (!width.consume_front("i") || width.find_first_not_of("0123456789") != StringRef::npos)
-    return {};
-  return width;
+/// `i32`, `si32`, `ui32`.
+bool isIntegerWord(StringRef keyword) {
+  size_t digits = keyword[0] == 's' || keyword[0] == 'u' ? 2 : 1;
+  if (keyword.size() <= digits || keyword[digits - 1] != 'i')
+    return false;
+  for (char c : keyword.drop_front(digits))
+    if (!isDigit(c))
+      return false;
+  return true;
 }
 
-Type readIntegerType(TextReader &reader, StringRef widthText, IntegerType::SignednessSemantics signedness) {
+Type readIntegerType(TextReader &reader, StringRef keyword) {
   uint64_t width = 0;
-  for (char digit : widthText) {
-    width = width * 10 + static_cast<uint64_t>(digit - '0');
+  for (char c : keyword) {
+    if (isDigit(c))
+      width = width * 10 + static_cast<uint64_t>(c - '0');
     if (width > UINT32_MAX) {
       (void)reader.emitError("integer type is too wide");
       return Type();
     }
   }
   reader.consume();
-  return IntegerType::get(reader.getContext(), static_cast<unsigned>(width), signedness);
+  return IntegerType::get(reader.getContext(), static_cast<unsigned>(width),
+                          keyword[0] == 's'   ? IntegerType::Signed
+                          : keyword[0] == 'u' ? IntegerType::Unsigned
+                                              : IntegerType::Signless);
+}
+
+const TypeWord *findTypeWord(StringRef keyword) {
+  for (const TypeWord &entry : typeWords)
+    if (entry.word == keyword)
+      return &entry;
+  return nullptr;
 }
 
 }  // namespace
 
-bool isBuiltinTypeWord(StringRef keyword) {
-  IntegerType::SignednessSemantics signedness;
-  if (!getIntegerWidth(keyword, signedness).empty())
-    return true;
-  for (const TypeWord &entry : typeWords)
-    if (entry.word == keyword)
-      return true;
-  return false;
-}
+bool isBuiltinTypeWord(StringRef keyword) { return isIntegerWord(keyword) || findTypeWord(keyword); }
 
 Type readBuiltinType(TextReader &reader) {
   StringRef keyword = reader.peek().getText();
-  IntegerType::SignednessSemantics signedness;
-  if (StringRef width = getIntegerWidth(keyword, signedness); !width.empty())
-    return readIntegerType(reader, width, signedness);
-
-  SourcePosition outerName = std::exchange(reader.nameLocation, reader.getPosition());
-  AsmParser parser(reader);
-  Type type;
-  for (const TypeWord &entry : typeWords) {
-    if (entry.word == keyword) {
-      reader.consume();
-      type = entry.read(reader, parser);
-      break;
-    }
+  if (isIntegerWord(keyword))
+    return readIntegerType(reader, keyword);
+  const TypeWord *entry = findTypeWord(keyword);
+  if (!entry) {
+    (void)reader.emitError("expected a type");
+    return Type();
   }
+  SourcePosition outerName = std::exchange(reader.nameLocation, reader.getPosition());
+  reader.consume();
+  AsmParser parser(reader);
+  Type type = entry->read(reader, parser);
   reader.nameLocation = outerName;
   return type;
 }

@@ -150,10 +150,9 @@ static bool convertToType(const IntegerLiteral &literal, Type type, APInt &value
     if (literal.text.size() > mostDigits)
       return false;
     dosk::StringRef digits = literal.text;
-    bool isHexadecimal = digits.contains('x');
     std::string withoutBase = literal.isNegative ? "-" : "";
-    withoutBase += digits.drop_front(isHexadecimal ? digits.find('x') + 1 : literal.isNegative);
-    if (!APInt::fromText(withoutBase, isHexadecimal ? 16 : 10, /*isSigned=*/true, value))
+    withoutBase += digits.drop_front(literal.isHexadecimal ? digits.find('x') + 1 : literal.isNegative);
+    if (!APInt::fromText(withoutBase, literal.isHexadecimal ? 16 : 10, /*isSigned=*/true, value))
       return false;
   } else {
     value = APInt(65, literal.magnitude);

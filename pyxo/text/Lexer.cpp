@@ -26,10 +26,25 @@ constexpr std::array<uint8_t, 256> characterFlags = [] {
   return flags;
 }();
 
-/// The tokens of one character each.
-constexpr std::array<TokenKind, 256> punctuation = [] {
+/// What a token is by its first character, or may be: numbers begin as integers, and each sign as what stands
+/// behind it most often.
+constexpr std::array<TokenKind, 256> beginnings = [] {
   std::array<TokenKind, 256> kinds{};
   kinds.fill(TokenKind::Unknown);
+  for (int i = 0; i < 256; ++i) {
+    if (beginsKeyword(static_cast<char>(i)))
+      kinds[i] = TokenKind::Keyword;
+    if (isDigit(static_cast<char>(i)))
+      kinds[i] = TokenKind::Integer;
+  }
+  kinds['%'] = TokenKind::Value;
+  kinds['^'] = TokenKind::Block;
+  kinds['@'] = TokenKind::Symbol;
+  kinds['#'] = TokenKind::AttributeName;
+  kinds['!'] = TokenKind::TypeName;
+  kinds['"'] = TokenKind::String;
+  kinds['-'] = TokenKind::Arrow;
+  kinds['.'] = TokenKind::Ellipsis;
   kinds[':'] = TokenKind::Colon;
   kinds[','] = TokenKind::Comma;
   kinds['='] = TokenKind::Equal;
@@ -58,67 +73,69 @@ const char *skip(const char *position, CharacterFlag flag) {
 
 }  // namespace
 
-void Lexer::skipBlanksAndComments() {
-  while (true) {
-    position = skip(position, Blank);
-    if (position[0] != '/' || position[1] != '/')
-      return;
+Token Lexer::nextAfterComments() {
+  while (position[0] == '/' && position[1] == '/') {
     const void *lineFeed = std::memchr(position, '\n', static_cast<size_t>(end - position));
-    position = lineFeed ? static_cast<const char *>(lineFeed) : end;
+    position = skip(lineFeed ? static_cast<const char *>(lineFeed) : end, Blank);
   }
+  return next();
 }
 
 Token Lexer::next() {
-  skipBlanksAndComments();
-  const char *begin = position;
-  if (begin == end)
-    return finish(TokenKind::End, begin);
-
-  char c = *position++;
-  if (TokenKind kind = punctuation[static_cast<unsigned char>(c)]; kind != TokenKind::Unknown)
-    return finish(kind, begin);
-  if (beginsKeyword(c)) {
+  const char *begin = skip(position, Blank);
+  position = begin + 1;
+  TokenKind kind = beginnings[static_cast<unsigned char>(*begin)];
+  switch (kind) {
+  case TokenKind::Keyword: {
     // Between sizes, as in `4x4xf32`, an "x" stands for itself.
-    bool isSeparator = c == 'x' && begin != start && isDigit(begin[-1]);
+    bool isSeparator = *begin == 'x' && begin != start && isDigit(begin[-1]);
     if (!isSeparator)
       position = skip(position, KeywordPart);
-    return finish(TokenKind::Keyword, begin);
+    return finish(kind, begin);
   }
-  switch (c) {
-  case '%':
-    return readName(TokenKind::Value, begin, /*mayBeNumber=*/true);
-  case '^':
-    return readName(TokenKind::Block, begin, /*mayBeNumber=*/true);
-  case '!':
-    return readName(TokenKind::TypeName, begin, /*mayBeNumber=*/false);
-  case '#':
-    if (isDigit(*position)) {
-      position = skip(position, Digit);
-      return finish(TokenKind::ResultNumber, begin);
-    }
-    return readName(TokenKind::AttributeName, begin, /*mayBeNumber=*/false);
-  case '@':
-    if (*position != '"')
-      return readName(TokenKind::Symbol, begin, /*mayBeNumber=*/false);
-    ++position;
-    return readString(begin).is(TokenKind::String) ? finish(TokenKind::Symbol, begin)
-                                                   : finish(TokenKind::OpenString, begin);
-  case '"':
+  case TokenKind::Integer:
+    return readNumber(begin);
+  case TokenKind::String:
     return readString(begin);
-  case '-':
-    if (*position == '>') {
-      ++position;
-      return finish(TokenKind::Arrow, begin);
-    }
-    return isDigit(*position) ? readNumber(begin) : finish(TokenKind::Unknown, begin);
-  case '.':
-    if (position[0] == '.' && position[1] == '.') {
-      position += 2;
-      return finish(TokenKind::Ellipsis, begin);
-    }
-    return finish(TokenKind::Unknown, begin);
+  case TokenKind::Value:
+  case TokenKind::Block:
+    return readName(kind, begin, /*mayBeNumber=*/true);
+  case TokenKind::TypeName:
+    return readName(kind, begin, /*mayBeNumber=*/false);
+  case TokenKind::AttributeName:
+    if (!isDigit(*position))
+      return readName(kind, begin, /*mayBeNumber=*/false);
+    position = skip(position, Digit);
+    return finish(TokenKind::ResultNumber, begin);
+  case TokenKind::Symbol:
+    if (*position != '"')
+      return readName(kind, begin, /*mayBeNumber=*/false);
+    ++position;
+    return finish(readString(begin).is(TokenKind::String) ? kind : TokenKind::OpenString, begin);
+  case TokenKind::Arrow:
+    if (isDigit(*position))
+      return readNumber(begin);
+    if (*position != '>')
+      return finish(TokenKind::Unknown, begin);
+    ++position;
+    return finish(kind, begin);
+  case TokenKind::Ellipsis:
+    if (position[0] != '.' || position[1] != '.')
+      return finish(TokenKind::Unknown, begin);
+    position += 2;
+    return finish(kind, begin);
+  case TokenKind::Slash:
+    if (*position != '/')
+      return finish(kind, begin);
+    position = begin;
+    return nextAfterComments();
+  case TokenKind::Unknown:
+    if (begin != end)
+      return finish(kind, begin);
+    position = begin;
+    return finish(TokenKind::End, begin);
   default:
-    return isDigit(c) ? readNumber(begin) : finish(TokenKind::Unknown, begin);
+    return finish(kind, begin);
   }
 }
 
@@ -140,7 +157,13 @@ Token Lexer::readNumber(const char *begin) {
 
 /// Any byte may stand in a string, line feeds and zeros included.
 Token Lexer::readString(const char *begin) {
-  // Strings may hold megabytes: the next quote is looked for once, and then what is escaped before it.
+  // Most are names.
+  position = skip(position, KeywordPart);
+  if (*position == '"') {
+    ++position;
+    return finish(TokenKind::String, begin);
+  }
+  // Others may hold megabytes: the next quote is looked for once, and then what is escaped before it.
   auto find = [](const char *from, const char *to, char c) {
     const void *found = std::memchr(from, c, static_cast<size_t>(to - from));
     return found ? static_cast<const char *>(found) : to;

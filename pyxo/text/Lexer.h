@@ -19,10 +19,13 @@ public:
   Token next();
 
 private:
-  void skipBlanksAndComments();
-  Token finish(TokenKind kind, const char *begin) const { return {begin, position, kind}; }
+  // Apart, so that nothing has to be saved for the others.
+  [[gnu::noinline]] Token nextAfterComments();
+  Token finish(TokenKind kind, const char *begin) const {
+    return {begin, kind, static_cast<uint64_t>(position - begin) & 0xFFFFFFFFFFFFFF};
+  }
   Token readNumber(const char *begin);
-  Token readString(const char *begin);
+  [[gnu::noinline]] Token readString(const char *begin);
   /// `kind` when a name follows the sign.
   Token readName(TokenKind kind, const char *begin, bool mayBeNumber);
 

@@ -17,9 +17,11 @@ constexpr StringRef hexDigits = "0123456789abcdefABCDEF";
 
 /// The digits behind "0x", which is a zero and something else to the lexer; empty when there are none.
 StringRef getHexDigits(const TextReader &reader) {
+  const char *begin = reader.peek().getEnd();
+  if (*begin != 'x')
+    return {};
   StringRef zero = reader.peek().getText();
-  const char *begin = reader.peek().end;
-  if ((zero != "0" && zero != "-0") || *begin != 'x')
+  if (zero != "0" && zero != "-0")
     return {};
   const char *end = ++begin;
   while (hexDigits.contains(*end))
@@ -45,6 +47,7 @@ IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal) {
   IntegerLiteral literal;
   literal.text = StringRef(begin, static_cast<size_t>(reader.getPreviousEnd() - begin));
   literal.isNegative = literal.text[0] == '-';
+  literal.isHexadecimal = !hexadecimal.empty();
   digits.consume_front("-");
   uint64_t base = hexadecimal.empty() ? 10 : 16;
   for (char digit : digits)

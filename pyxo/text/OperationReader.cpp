@@ -6,6 +6,8 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/Keyword.h"
+#include "pyxo/text/StringLiteral.h"
 
 namespace pyxo::detail {
 
@@ -90,8 +92,7 @@ OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
                                  const CompletionRequest *completion)
     : TextReader(context, buffer.getName(), buffer.getText(), &buffer, completion),
       values(*this),
-      buffer(buffer),
-      noAttributes(DictionaryAttr::get(context)) {}
+      buffer(buffer) {}
 
 // Files.
 
@@ -207,8 +208,7 @@ ParseResult OperationReader::readOperations(Region &target, Block *block, TokenK
     }
     if (!block)
       block = &target.emplaceBlock();
-    const char *start = peek().begin;
-    if (readPlainOperations(*block) || (peek().begin == start && readOperation(*block)))
+    if (readOperation(*block))
       return failure();
   }
   return success();
@@ -285,7 +285,11 @@ ParseResult OperationReader::readOptionalLocation(Operation *op) {
 
 ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups) {
   do {
-    ResultGroup group{peek().getName(), getPosition(), groups.empty() ? 0 : groups.back().getEnd()};
+    size_t first = groups.empty() ? 0 : groups.back().getEnd();
+    ResultGroup &group = groups.emplace_back();
+    group.name = peek().getName();
+    group.position = getPosition();
+    group.first = first;
     if (expect(TokenKind::Value))
       return failure();
     if (consumeIf(TokenKind::Colon)) {
@@ -298,7 +302,6 @@ ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup>
       if (group.count == 0 || group.count > std::max(getText().size(), alwaysPossible))
         return emitError(start, "impossible number of results");
     }
-    groups.push_back(group);
   } while (consumeIf(TokenKind::Comma));
   return expect(TokenKind::Equal);
 }
@@ -350,7 +353,7 @@ Operation *OperationReader::readCustomOperation() {
   OperationState state(buffer.at(start.getOffset()), name);
   OpAsmParser parser(*this);
   ParseResult result = name.getImpl()->getParseAssemblyFn()(parser, state);
-  OwnedOperation op(result ? nullptr : Operation::create(state));
+  OwnedOperation op(result ? nullptr : Operation::create(state, &arena));
   if (op && parser.verifyHeldAttributes(op.get(), state))
     op = nullptr;
   currentName = outerName;
@@ -366,47 +369,29 @@ Operation *OperationReader::readCustomOperation() {
 
 Operation *OperationReader::readGenericOperation() {
   SourcePosition start = getPosition();
-  StringRef literal = peek().getStringLiteral();
-  std::string decoded;
-  if (literal.contains('\\')) {
-    if (readStringLiteral(*this, decoded))
-      return nullptr;
-    literal = decoded;
-  } else {
-    consume();
-  }
-  if (literal.empty()) {
-    (void)emitError(start, "expected the name of an operation");
+  OperationName::Impl *name = findName(peek().getStringLiteral(), {});
+  if (!name)
     return nullptr;
-  }
-  OperationName name = decoded.empty() ? findName(literal, {}) : OperationName(literal, getContext());
-  Location location = buffer.at(start.getOffset());
-
+  consume();
   SmallVector<Operand, 4> operands;
   if (readOperandsInParentheses(operands))
     return nullptr;
-  // Most operations are no more than operands and types.
-  if (isNext(TokenKind::Colon)) {
-    SmallVector<Value, 4> operandValues;
-    FunctionType type = readTypesOf(operands, operandValues);
-    if (!type)
-      return nullptr;
-    return Operation::create(arena, location, name, type.getResults(), operandValues, noAttributes);
-  }
 
-  OperationName::Impl *outerName = std::exchange(currentName, name.getImpl());
+  OperationName::Impl *outerName = std::exchange(currentName, name);
   SourcePosition outerLocation = std::exchange(nameLocation, start);
-  OperationState state(location, name);
+  OperationState state(buffer.at(start.getOffset()), name);
   ParseResult result = readGenericForm(state, operands);
   currentName = outerName;
   nameLocation = outerLocation;
-  return result ? nullptr : Operation::create(state);
+  return result ? nullptr : Operation::create(state, &arena);
 }
 
 ParseResult OperationReader::readOperand(Operand &operand) {
   if (!isNext(TokenKind::Value))
     return reportMissing(TokenKind::Value);
-  operand = {peek().getName(), 0, getPosition()};
+  operand.name = peek().getName();
+  operand.number = 0;
+  operand.location = getPosition();
   consume();
   if (!isNext(TokenKind::ResultNumber))
     return success();
@@ -436,6 +421,9 @@ ParseResult OperationReader::readOperandsInParentheses(dosk::SmallVectorImpl<Ope
 }
 
 ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Operand> operands) {
+  // Most operations are no more than operands and types.
+  if (isNext(TokenKind::Colon))
+    return readTypes(state, operands);
   OpAsmParser parser(*this);
   if (isNext(TokenKind::LeftSquare) && parser.parseCommaSeparatedList(ListDelimiter::Square, [&] {
         return parser.parseSuccessor(state.successors.emplace_back());
@@ -452,37 +440,51 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     if (readDictionary(*this, state.attributes) || verifyInherentAttributes(state, start))
       return failure();
   }
-  FunctionType type = readTypesOf(operands, state.operands);
+  return readTypes(state, operands);
+}
+
+ParseResult OperationReader::readTypes(OperationState &state, ArrayRef<Operand> operands) {
+  SourcePosition start = getPosition();
+  FunctionType type = expect(TokenKind::Colon) ? FunctionType() : readFunctionTypeOf(state.name);
   if (!type)
     return failure();
+  ArrayRef<Type> inputs = type.getInputs();
+  if (operands.size() != inputs.size())
+    return emitError(start, "number of operands and types do not match: got ")
+           << operands.size() << " operands and " << inputs.size() << " types";
+  for (size_t i = 0; i < operands.size(); ++i) {
+    Value value = values.use(operands[i], inputs[i]);
+    if (!value)
+      return failure();
+    state.operands.push_back(value);
+  }
   state.types.append(type.getResults());
   return success();
 }
 
-FunctionType OperationReader::readTypesOf(ArrayRef<Operand> operands,
-                                          dosk::SmallVectorImpl<Value> &operandValues) {
-  SourcePosition start = getPosition();
-  if (expect(TokenKind::Colon))
-    return FunctionType();
+FunctionType OperationReader::readFunctionTypeOf(OperationName name) {
+  // Most operations of a name have the same types as the one before.
+  KnownFunctionType &known =
+      knownFunctionTypes[static_cast<size_t>(hash_value(name)) % knownFunctionTypes.size()];
+  const char *begin = peek().begin;
+  size_t length = known.text.size();
+  if (length != 0 && getText().drop_front(getPosition().getOffset()).starts_with(known.text) &&
+      !continuesKeyword(begin[length])) {
+    moveTo(begin + length);
+    return known.type;
+  }
+
+  uint64_t aliasedBefore = aliasedLength;
   FunctionType type;
   if (!isNext(TokenKind::TypeName))
     type = readFunctionType();
   else if (OpAsmParser(*this).parseType(type))
     return FunctionType();
-  if (!type)
-    return FunctionType();
-  ArrayRef<Type> inputs = type.getInputs();
-  if (operands.size() != inputs.size()) {
-    (void)(emitError(start, "number of operands and types do not match: got ")
-           << operands.size() << " operands and " << inputs.size() << " types");
-    return FunctionType();
-  }
-  for (size_t i = 0; i < operands.size(); ++i) {
-    Value value = values.use(operands[i], inputs[i]);
-    if (!value)
-      return FunctionType();
-    operandValues.push_back(value);
-  }
+  // Only the framework's own types end for sure where they have ended before.
+  ArrayRef<Type> results = type ? type.getResults() : ArrayRef<Type>();
+  if (type && aliasedLength == aliasedBefore &&
+      (results.size() != 1 || &results[0].getDialect() == &type.getDialect()))
+    known = {StringRef(begin, static_cast<size_t>(getPreviousEnd() - begin)), type};
   return type;
 }
 
@@ -510,12 +512,17 @@ ParseResult OperationReader::verifyInherentAttributes(OperationState &state, Sou
 
 // Names of operations.
 
-OperationName OperationReader::findName(StringRef text, StringRef dialect) {
-  KnownName &known = knownNames[static_cast<size_t>(dosk::hash_value(text)) % knownNames.size()];
-  if (!known.name || known.text != text || known.dialect != dialect) {
-    std::string full = dialect.empty() ? text.str() : dialect.str() + '.' + text.str();
-    known = {text, dialect, OperationName(full, getContext()).getImpl()};
+OperationName::Impl *OperationReader::findName(StringRef text, StringRef dialect) {
+  KnownName &known = knownNames[text];
+  if (known.name && known.dialect == dialect)
+    return known.name;
+  std::optional<std::string> decoded = decodeEscaped(text);
+  if (!decoded || decoded->empty()) {
+    (void)emitError(decoded ? "expected the name of an operation" : "string has an unknown escape");
+    return nullptr;
   }
+  std::string full = dialect.empty() ? *decoded : dialect.str() + '.' + *decoded;
+  known = {dialect, OperationName(full, getContext()).getImpl()};
   return known.name;
 }
 

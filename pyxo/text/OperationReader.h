@@ -59,9 +59,13 @@ private:
   friend class RegionScope;
 
   struct KnownName {
-    dosk::StringRef text;
     dosk::StringRef dialect;
     OperationName::Impl *name = nullptr;
+  };
+
+  struct KnownFunctionType {
+    dosk::StringRef text;
+    FunctionType type;
   };
 
   dosk::ParseResult readAliases();
@@ -69,33 +73,30 @@ private:
   /// Up to the end of the text, or to the brace that closes the one at `open`.
   dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end, SourcePosition open = {});
   dosk::ParseResult readOperation(Block &block);
-  /// Reads as many operations of the plainest shape as follow each other; see PlainOperations.cpp.
-  dosk::ParseResult readPlainOperations(Block &block);
-  Operation *readPlainOperation(const char *&position, dosk::MutableArrayRef<Value> operandValues);
   Operation *readCustomOperation();
   dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);
   dosk::ParseResult nameResults(Operation *op, dosk::ArrayRef<ResultGroup> groups);
   Block *readBlockHeader(Region &region);
   dosk::ParseResult readEntryName(Block *entry);
   dosk::ParseResult readGenericProperties(OperationState &state);
-  /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
-  /// error.
-  FunctionType readTypesOf(dosk::ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues);
-  OperationName findName(dosk::StringRef text, dosk::StringRef dialect);
+  /// The function type at the end of a generic form, which gives types to the operands too.
+  dosk::ParseResult readTypes(OperationState &state, dosk::ArrayRef<Operand> operands);
+  FunctionType readFunctionTypeOf(OperationName name);
+  /// The name that a text means, in quotes or without. Null after an error.
+  OperationName::Impl *findName(dosk::StringRef text, dosk::StringRef dialect);
   /// The dialect that operations in the regions of such an operation may leave out; empty when it names none.
   dosk::StringRef getDefaultDialect(OperationName name);
 
   SourceBuffer &buffer;
-  DictionaryAttr noAttributes;
   OperationArena arena;
   /// The operation whose text is being read, and the region that it stands in.
   OperationName::Impl *currentName = nullptr;
   RegionScope *region = nullptr;
   dosk::StringRef defaultDialect;
 
-  /// What the last plain operation had.
-  KnownFunctionType lastType;
-  std::array<KnownName, 64> knownNames;
+  /// By what stands in the text.
+  NameMap<KnownName> knownNames;
+  std::array<KnownFunctionType, 64> knownFunctionTypes;
   std::unordered_map<const void *, std::string> defaultDialects;
 };
 

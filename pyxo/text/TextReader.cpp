@@ -99,7 +99,7 @@ bool TextReader::isCompletionWanted() const {
   if (!completion)
     return false;
   const char *place = text.data() + completion->offset;
-  return previousEnd <= place && place <= token.end;
+  return previousEnd <= place && place <= token.getEnd();
 }
 
 // Types.
@@ -132,50 +132,14 @@ Type TextReader::readType() {
   if (token.is(TokenKind::LeftParenthesis))
     return readFunctionType();
   if (token.is(TokenKind::Keyword))
-    return readWord();
+    return readBuiltinType(*this);
   (void)emitError("expected a type");
   return Type();
 }
 
-Type TextReader::readWord() {
-  dosk::StringRef word = token.getText();
-  KnownWord &known = knownWords[(word.size() + static_cast<unsigned char>(word.back())) % knownWords.size()];
-  if (known.word == word) {
-    consume();
-    return known.type;
-  }
-  if (!isBuiltinTypeWord(word)) {
-    (void)emitError("expected a type");
-    return Type();
-  }
-  Type type = readBuiltinType(*this);
-  if (type && previousEnd == word.data() + word.size())
-    known = {word, type};
-  return type;
-}
-
 FunctionType TextReader::readFunctionType() {
-  const char *begin = token.begin;
-  dosk::StringRef line = getRestOfLine(begin);
-  KnownFunctionType &known = getKnownFunctionType(line);
-  // Inside the body of a type that contains itself, the same text may mean something else. And what an alias
-  // stands for is measured while it is read.
-  bool isUsual = isBehindAliases && cyclicTypes.empty() && !line.empty();
-  if (isUsual && known.line == line) {
-    if (known.aliasedLength != 0 && addAliasedLength(known.aliasedLength))
-      return FunctionType();
-    moveTo(begin + known.length);
-    return known.type;
-  }
-
-  uint64_t lengthBefore = aliasedLength;
   dosk::SmallVector<Type> inputs, results;
-  if (readSignature(*this, inputs, results))
-    return FunctionType();
-  FunctionType type = FunctionType::get(context, inputs, results);
-  if (isUsual && previousEnd <= line.data() + line.size())
-    known = {line, static_cast<size_t>(previousEnd - begin), type, aliasedLength - lengthBefore};
-  return type;
+  return readSignature(*this, inputs, results) ? FunctionType() : FunctionType::get(context, inputs, results);
 }
 
 Dialect *TextReader::enterDialectValue() {
@@ -297,7 +261,9 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
   if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue))
     return dosk::success();
   suffix.begin = token.begin;
-  consume();
+  previousEnd = token.getEnd();
+  token = first;
+  lexer = rest;
   suffix.type = readType();
   suffix.end = previousEnd;
   return dosk::success(static_cast<bool>(suffix.type));

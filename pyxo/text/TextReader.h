@@ -1,8 +1,6 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <cstring>
 #include <unordered_map>
 #include <vector>
 
@@ -35,7 +33,7 @@ public:
   const Token &peek() const { return token; }
   bool isNext(TokenKind kind) const { return token.is(kind); }
   void consume() {
-    previousEnd = token.end;
+    previousEnd = token.getEnd();
     token = lexer.next();
   }
   bool consumeIf(TokenKind kind) {
@@ -157,28 +155,10 @@ public:
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 protected:
-  /// A function type that was read before, by its text up to the end of the line. Programs write few
-  /// different ones, and most of them where a line ends.
-  struct KnownFunctionType {
-    dosk::StringRef line;
-    size_t length = 0;
-    FunctionType type;
-    /// What the aliases in it stand for.
-    uint64_t aliasedLength = 0;
-  };
-  /// Empty when the line goes on for long, so that no text is looked through again and again.
-  dosk::StringRef getRestOfLine(const char *begin) const {
-    constexpr size_t longest = 256;
-    size_t rest = std::min(longest, static_cast<size_t>(text.data() + text.size() - begin));
-    const void *lineFeed = std::memchr(begin, '\n', rest);
-    return lineFeed ? dosk::StringRef(begin, static_cast<size_t>(static_cast<const char *>(lineFeed) - begin))
-                    : dosk::StringRef();
-  }
-  KnownFunctionType &getKnownFunctionType(dosk::StringRef line) {
-    return knownFunctionTypes[static_cast<size_t>(dosk::hash_value(line)) % knownFunctionTypes.size()];
-  }
   /// From here on, no alias is defined.
   void beginOperations() { isBehindAliases = true; }
+  /// What the aliases that were used stand for.
+  uint64_t aliasedLength = 0;
 
 private:
   /// What a name stands for, and how much longer that makes the text where it is printed. Aliases can use
@@ -203,13 +183,6 @@ private:
   template <class ValueT>
   ValueT useAlias(const Alias<ValueT> &alias);
 
-  /// A type that a single word stands for.
-  struct KnownWord {
-    dosk::StringRef word;
-    Type type;
-  };
-
-  Type readWord();
   bool beginsType(const Token &first, Lexer rest) const;
   Attribute readDialectAttribute(Type expected);
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
@@ -237,12 +210,9 @@ private:
   Token token;
   const char *previousEnd;
 
-  std::array<KnownFunctionType, 64> knownFunctionTypes;
-  std::array<KnownWord, 16> knownWords;
   NameMap<Alias<Attribute>> attributeAliases;
   NameMap<Alias<Type>> typeAliases;
-  /// What the aliases that were used stand for, and how much of that belongs to definitions before this one.
-  uint64_t aliasedLength = 0;
+  /// How much of it belongs to definitions before this one.
   uint64_t definedLength = 0;
   ResourceKeys ownResources;
   ResourceKeys *resources = &ownResources;

@@ -47,14 +47,15 @@ enum class TokenKind : uint8_t {
   Ellipsis,
 };
 
-/// A token is a view of the text it was read from.
+/// A token is a view of the text it was read from. It fits into two registers.
 struct Token {
   const char *begin = nullptr;
-  const char *end = nullptr;
-  TokenKind kind = TokenKind::End;
+  TokenKind kind : 8 = TokenKind::End;
+  uint64_t size : 56 = 0;
 
   bool is(TokenKind other) const { return kind == other; }
-  dosk::StringRef getText() const { return {begin, static_cast<size_t>(end - begin)}; }
+  const char *getEnd() const { return begin + size; }
+  dosk::StringRef getText() const { return {begin, size}; }
   /// Without the sign that names begin with, or without the quotes of a string.
   dosk::StringRef getName() const { return getText().drop_front(); }
   dosk::StringRef getStringLiteral() const { return getText().drop_front().drop_back(); }

@@ -62,21 +62,15 @@ void ValueScopes::claim(dosk::StringRef name, Entry &entry) {
   if (isCurrent(entry))
     hiddenEntries.emplace_back(name, entry);
   entry = Entry();
-  entry.depth = static_cast<uint32_t>(scopes.size() - 1);
-  entry.scope = scopes.back().number;
+  open(entry);
 }
 
-dosk::ParseResult ValueScopes::define(dosk::StringRef name, SourcePosition position, Value first,
-                                      uint32_t count) {
-  Entry &entry = getEntry(name);
-  uint32_t lastUse = none;
-  if (isCurrent(entry)) {
-    bool isOwn = entry.depth == scopes.size() - 1;
-    if (entry.first && (isOwn || entry.depth >= firstSeenDepth))
-      return reader.emitError(position, "redefinition of value '%") << name << "'";
-    if (isOwn)
-      lastUse = entry.countOrUse;
-  }
+dosk::ParseResult ValueScopes::defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry,
+                                           Value first, uint32_t count) {
+  bool isOwn = entry.depth == scopes.size() - 1;
+  if (entry.first && (isOwn || entry.depth >= firstSeenDepth))
+    return reader.emitError(position, "redefinition of value '%") << name << "'";
+  uint32_t lastUse = isOwn ? entry.countOrUse : none;
   if (lastUse == none)
     claim(name, entry);
   entry.first = first.getImpl();

@@ -28,7 +28,15 @@ public:
   dosk::ParseResult leave();
 
   /// Gives a name to `count` results of one operation from `first` on, or to one argument.
-  dosk::ParseResult define(dosk::StringRef name, SourcePosition position, Value first, uint32_t count = 1);
+  dosk::ParseResult define(dosk::StringRef name, SourcePosition position, Value first, uint32_t count = 1) {
+    Entry &entry = getEntry(name);
+    if (isCurrent(entry))
+      return defineAgain(name, position, entry, first, count);
+    open(entry);
+    entry.first = first.getImpl();
+    entry.countOrUse = count;
+    return dosk::success();
+  }
   /// Gives an argument the name of the operand that it stands for. Behind "%0#1", only that one of the group
   /// is hidden.
   dosk::ParseResult defineArgument(const Operand &operand, Value argument);
@@ -39,25 +47,6 @@ public:
         entry.first->getType() == type)
       return Value(entry.first);
     return useSlowly(operand, type);
-  }
-
-  /// For readers in a hurry, by number: the value, if it is defined, seen from here and of that type.
-  Value find(uint32_t number, Type type) const {
-    if (number >= numberLimit)
-      return Value();
-    const Entry &entry = numbered[number];
-    bool isMeant =
-        entry.first && entry.depth >= firstSeenDepth && isCurrent(entry) && entry.first->getType() == type;
-    return isMeant ? Value(entry.first) : Value();
-  }
-  /// Whether the number has been neither defined nor used, so that `defineNew` may take it.
-  bool isNew(uint32_t number) const { return number < numberLimit && !isCurrent(numbered[number]); }
-  void defineNew(uint32_t number, Value value) {
-    Entry &entry = numbered[number];
-    entry.first = value.getImpl();
-    entry.scope = scopes.back().number;
-    entry.depth = static_cast<uint32_t>(scopes.size() - 1);
-    entry.countOrUse = 1;
   }
 
 private:
@@ -93,14 +82,16 @@ private:
   Entry &getEntry(dosk::StringRef name) {
     uint32_t number = 0;
     if (name.size() > 9 || (name[0] == '0' && name.size() > 1))
-      return named[name];
+      return getNamedEntry(name);
     for (char c : name) {
-      if (c < '0' || c > '9')
-        return named[name];
-      number = number * 10 + static_cast<uint32_t>(c - '0');
+      uint32_t digit = static_cast<uint32_t>(c) - '0';
+      if (digit > 9)
+        return getNamedEntry(name);
+      number = number * 10 + digit;
     }
-    return number < numberLimit ? numbered[number] : named[name];
+    return number < numberLimit ? numbered[number] : getNamedEntry(name);
   }
+  [[gnu::noinline]] Entry &getNamedEntry(dosk::StringRef name) { return named[name]; }
   bool isCurrent(const Entry &entry) const {
     return entry.depth < scopes.size() && scopes[entry.depth].number == entry.scope;
   }
@@ -117,6 +108,13 @@ private:
   dosk::ParseResult settle(const Entry &entry, uint32_t lastUse);
   /// Makes the name's entry one of the current scope.
   void claim(dosk::StringRef name, Entry &entry);
+  void open(Entry &entry) const {
+    entry.scope = scopes.back().number;
+    entry.depth = static_cast<uint32_t>(scopes.size() - 1);
+  }
+  /// The same where the name is known, from outside or from a use.
+  dosk::ParseResult defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry, Value first,
+                                uint32_t count);
 
   TextReader &reader;
   std::vector<Scope> scopes;
