@@ -147,8 +147,9 @@ unsigned getIntegerWidth(Type type) {
 
 }  // namespace
 
+bool detail::hasSign(Type type) { return !type.isUnsignedInteger() && !type.isSignlessInteger(1); }
 APInt detail::resizeInteger(const APInt &value, unsigned width, Type reader) {
-  return reader.isUnsignedInteger() ? value.zextOrTrunc(width) : value.sextOrTrunc(width);
+  return hasSign(reader) ? value.sextOrTrunc(width) : value.zextOrTrunc(width);
 }
 
 IntegerAttr IntegerAttr::get(Type type, int64_t value) {
@@ -161,7 +162,8 @@ IntegerAttr IntegerAttr::get(Type type, int64_t value) {
 IntegerAttr IntegerAttr::get(Type type, const APInt &value) {
   unsigned width = getIntegerWidth(type);
   if (width <= 64)
-    return get(type, type.isUnsignedInteger() ? static_cast<int64_t>(value.getZExtValue()) : value.getSExtValue());
+    return get(type,
+               type.isUnsignedInteger() ? static_cast<int64_t>(value.getZExtValue()) : value.getSExtValue());
   APInt fitting = detail::resizeInteger(value, width, type);
   ArrayRef<uint64_t> words = fitting.getRawData();
   return Base::get(type.getContext(), type, words[0], words.drop_front());

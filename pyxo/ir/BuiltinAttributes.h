@@ -73,6 +73,9 @@ struct TypeAttrStorage;
 struct DenseIntOrFPElementsAttrStorage;
 struct DenseStringElementsAttrStorage;
 
+/// Whether integers of the type can be negative. One bit without a sign is `true` or `false`, and `true`
+/// is 1.
+PYXO_EXPORT bool hasSign(Type type);
 /// An integer of another width, extended as numbers of the type `reader` are.
 PYXO_EXPORT dosk::APInt resizeInteger(const dosk::APInt &value, unsigned width, Type reader);
 
@@ -207,8 +210,7 @@ public:
   int64_t getSInt() const { return getInt(); }
   /// Zero-extended to 64 bits.
   uint64_t getUInt() const { return getImpl()->get<1>(); }
-  /// Whether the value can be negative. One bit without a sign is `true` or `false`, and `true` is 1.
-  bool hasSign() const { return !getType().isUnsignedInteger() && !getType().isSignlessInteger(1); }
+  bool hasSign() const { return detail::hasSign(getType()); }
   /// The number that its text says, in 64 bits; what is wider is cut off.
   int64_t getNumber() const { return hasSign() ? getInt() : static_cast<int64_t>(getUInt()); }
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
@@ -342,6 +344,13 @@ using DenseI64ArrayAttr = detail::DenseArrayAttrImpl<int64_t>;
 using DenseF32ArrayAttr = detail::DenseArrayAttrImpl<float>;
 using DenseF64ArrayAttr = detail::DenseArrayAttrImpl<double>;
 
+namespace detail {
+
+/// Ends the process, since a program asks for elements that can't be.
+[[noreturn]] PYXO_EXPORT void refuseElements(Type type, dosk::StringRef why);
+
+}  // namespace detail
+
 /// A value for each element of a tensor or vector of static shape. Elements that are all equal are kept once.
 class PYXO_EXPORT DenseElementsAttr : public Attribute {
 public:
@@ -349,11 +358,11 @@ public:
   static bool classof(Attribute attribute);
   static DenseElementsAttr castFrom(Attribute attribute) { return DenseElementsAttr(attribute.getImpl()); }
 
-  /// One value stands for all elements.
+  /// One value for each element, or one that stands for all; any other number is a fatal error.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APInt> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APFloat> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::StringRef> values);
-  /// Attributes of the element type.
+  /// Null when some attribute is not of the element type.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<Attribute> values);
   /// Elements as they lie in memory, each in whole bytes, the lowest first; one element stands for all.
   static DenseElementsAttr getFromRawBuffer(ShapedType type, dosk::ArrayRef<char> bytes);
@@ -365,17 +374,25 @@ public:
   Type getElementType() const { return getShapedType().getElementType(); }
   int64_t getNumElements() const { return getShapedType().getNumElements(); }
   bool isSplat() const;
+  /// The value that stands for all. Without one, this is a fatal error.
   template <class T>
   T getSplatValue() const {
-    return *ElementsAttr(*this).getValues<T>()->begin();
+    if (!isSplat())
+      detail::refuseElements(getType(), "have no value in common");
+    return getValues<T>()[0];
   }
+  /// The values as attributes, `APInt`, `APFloat`, strings, or the machine's numbers of exactly their width.
+  /// Any other class is a fatal error.
   template <class T>
   ElementsRange<T> getValues() const {
-    return *ElementsAttr(*this).getValues<T>();
+    dosk::FailureOr<ElementsRange<T>> values = ElementsAttr(*this).getValues<T>();
+    if (failed(values))
+      detail::refuseElements(getType(), "can't be read as " + dosk::getTypeName<T>().str());
+    return *std::move(values);
   }
 };
 
-/// Elements that are integers, `index`, floats, complex numbers or of a type that converts itself to bytes.
+/// Elements that are integers, `index`, floats or of a type that converts itself to bytes.
 class PYXO_EXPORT DenseIntOrFPElementsAttr
     : public detail::StorageUserBase<DenseIntOrFPElementsAttr, DenseElementsAttr,
                                      detail::DenseIntOrFPElementsAttrStorage, detail::AttributeUniquer,
@@ -392,8 +409,7 @@ public:
   dosk::ArrayRef<char> getRawData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  DenseIntOrFPElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>,
-                                                       dosk::ArrayRef<Type> types) const;
+  DenseElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT DenseStringElementsAttr
@@ -410,8 +426,7 @@ public:
   dosk::ArrayRef<dosk::StringRef> getRawStringData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  DenseStringElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>,
-                                                      dosk::ArrayRef<Type> types) const;
+  DenseElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 /// Dense elements of an integer type, whatever its width and sign, or of `index`.

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "dosk/Process.h"
 #include "pyxo/interfaces/DenseElementType.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinDialect.h"
@@ -60,7 +61,23 @@ struct DenseStringElementsAttrStorage
 
 }  // namespace detail
 
+void detail::refuseElements(Type type, StringRef why) {
+  std::string text;
+  dosk::raw_string_ostream(text) << "elements of " << type << ' ' << why;
+  dosk::report_fatal_error(text);
+}
+
 namespace {
+
+/// Whether elements of the type are kept as bytes, and not as strings only.
+bool hasBytes(Type type) { return type.isIntOrIndexOrFloat() || isa<DenseElementType>(type); }
+
+/// Whether so many values make a constant of the type: one for each element, or one for all.
+bool canHold(Type type, size_t count) {
+  if (!isa<RankedTensorType, VectorType>(type) || !ShapedType(type).hasStaticShape())
+    return false;
+  return count == 1 || count == static_cast<uint64_t>(ShapedType(type).getNumElements());
+}
 
 /// How many bits tell elements of the type apart.
 size_t getElementBits(Type type) {
@@ -132,11 +149,12 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> valu
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
   if (type.getNumElements() == 0) {
     // Without elements, those of a type that has values of its own are no strings.
-    Type elementType = type.getElementType();
-    if (elementType.isIntOrIndexOrFloat() || isa<DenseElementType>(elementType))
-      return get(type, ArrayRef<Attribute>());
+    if (hasBytes(type.getElementType()))
+      return getFromRawBuffer(type, {});
     values = {};
   }
+  if (!canHold(type, values.size()))
+    detail::refuseElements(type, "need a string each, or one for all");
   if (!values.empty() &&
       std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
     values = values.take_front();
@@ -145,6 +163,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> va
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> values) {
   Type elementType = type.getElementType();
+  if (!hasBytes(elementType))
+    return DenseElementsAttr();
   auto dense = dyn_cast<DenseElementType>(elementType);
   size_t size = getElementBytes(elementType);
   std::string bytes;
@@ -172,8 +192,12 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> va
 DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<char> bytes) {
   // Equal elements are kept once and unused bits are clear, so that every way of making a constant gives the
   // same one.
+  if (!hasBytes(type.getElementType()))
+    detail::refuseElements(type, "can't be made of bytes");
   size_t bits = getElementBits(type.getElementType());
   size_t size = getElementBytes(type.getElementType());
+  if (bytes.size() % size || !canHold(type, bytes.size() / size))
+    detail::refuseElements(type, "need a value each, or one for all");
   std::string cleared;
   if (bits != size * 8) {
     cleared.assign(bytes.begin(), bytes.end());
@@ -217,22 +241,23 @@ bool DenseIntOrFPElementsAttr::isSplat() const {
 void DenseIntOrFPElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
   walkTypes(getType());
 }
-DenseIntOrFPElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
-                                                                               ArrayRef<Type> types) const {
-  auto type = dyn_cast<ShapedType>(types[0]);
-  if (!type || !type.hasStaticShape() || (!isSplat() && type.getNumElements() != getShapedType().getNumElements()))
-    return DenseIntOrFPElementsAttr();
+DenseElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
+                                                                        ArrayRef<Type> types) const {
+  size_t count = getRawData().size() / getElementBytes(getElementType());
+  if (!canHold(types[0], count))
+    return DenseElementsAttr();
+  ShapedType type(types[0]);
   Type oldElement = getElementType(), newElement = type.getElementType();
   if (newElement == oldElement)
-    return get(getContext(), types[0], getRawData());
+    return getFromRawBuffer(type, getRawData());
 
   // Numbers of one kind become others of that kind.
   auto convert = [&]<class Number>(std::type_identity<Number>, auto convertOne) {
     std::vector<Number> values;
     ElementsIndexer indexer = *getValuesImpl(TypeID::get<Number>());
-    for (size_t i = 0, count = getRawData().size() / getElementBytes(oldElement); i < count; ++i)
+    for (size_t i = 0; i < count; ++i)
       values.push_back(convertOne(indexer.at<Number>(i)));
-    return DenseIntOrFPElementsAttr::castFrom(DenseElementsAttr::get(type, ArrayRef<Number>(values)));
+    return DenseElementsAttr::get(type, ArrayRef<Number>(values));
   };
   if (oldElement.isIntOrIndex() && newElement.isIntOrIndex())
     return convert(std::type_identity<APInt>(), [&](const APInt &value) {
@@ -240,7 +265,16 @@ DenseIntOrFPElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(A
     });
   if (isa<FloatType>(oldElement) && isa<FloatType>(newElement))
     return convert(std::type_identity<APFloat>(), [](const APFloat &value) { return value; });
-  return DenseIntOrFPElementsAttr();
+  return DenseElementsAttr();
+}
+
+/// Whether elements of the type lie in memory as the machine's own numbers of class T.
+template <class T>
+static bool areStoredAs(Type type) {
+  if constexpr (std::is_floating_point_v<T>)
+    return std::is_same_v<T, float> ? type.isF32() : type.isF64();
+  else
+    return type.isIntOrIndex() && getElementBits(type) == (std::is_same_v<T, bool> ? 1 : sizeof(T) * 8);
 }
 
 dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID valueType) const {
@@ -249,22 +283,19 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
   const char *data = getRawData().data();
   size_t count = getRawData().size() / size;
 
-  // Integers of the machine's widths are read where they lie.
-  auto hasWidth = [&](unsigned width) {
-    return elementType.isIntOrIndex() &&
-           (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) == width;
+  // The machine's own numbers are read where they lie.
+  std::optional<ElementsIndexer> inPlace;
+  auto readInPlace = [&]<class... Numbers>(std::type_identity<std::tuple<Numbers...>>) {
+    ((valueType == TypeID::get<Numbers>() && areStoredAs<Numbers>(elementType)
+          ? void(inPlace = ElementsIndexer::contiguous(
+                     isSplat(), ArrayRef<Numbers>(reinterpret_cast<const Numbers *>(data), count)))
+          : void()),
+     ...);
   };
-  auto contiguous = [&]<class T>(std::type_identity<T>) {
-    return ElementsIndexer::contiguous(isSplat(), ArrayRef<T>(reinterpret_cast<const T *>(data), count));
-  };
-  if (valueType == TypeID::get<uint64_t>() && hasWidth(64))
-    return contiguous(std::type_identity<uint64_t>());
-  if (valueType == TypeID::get<int64_t>() && hasWidth(64))
-    return contiguous(std::type_identity<int64_t>());
-  if (valueType == TypeID::get<uint32_t>() && hasWidth(32))
-    return contiguous(std::type_identity<uint32_t>());
-  if (valueType == TypeID::get<int32_t>() && hasWidth(32))
-    return contiguous(std::type_identity<int32_t>());
+  readInPlace(std::type_identity<std::tuple<bool, int8_t, int16_t, int32_t, int64_t, uint8_t, uint16_t,
+                                            uint32_t, uint64_t, float, double>>());
+  if (inPlace)
+    return *inPlace;
 
   bool isInteger = elementType.isIntOrIndex();
   unsigned width = isInteger ? (elementType.isIndex() ? 64 : elementType.getIntOrFloatBitWidth()) : 0;
@@ -303,9 +334,11 @@ bool DenseStringElementsAttr::isSplat() const { return getRawStringData().size()
 void DenseStringElementsAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
   walkTypes(getType());
 }
-DenseStringElementsAttr DenseStringElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
-                                                                             ArrayRef<Type> types) const {
-  return isa<ShapedType>(types[0]) ? get(getContext(), types[0], getRawStringData()) : DenseStringElementsAttr();
+DenseElementsAttr DenseStringElementsAttr::replaceImmediateSubElements(ArrayRef<Attribute>,
+                                                                       ArrayRef<Type> types) const {
+  return canHold(types[0], getRawStringData().size())
+             ? DenseElementsAttr::get(ShapedType(types[0]), getRawStringData())
+             : DenseElementsAttr();
 }
 
 dosk::FailureOr<ElementsIndexer> DenseStringElementsAttr::getValuesImpl(TypeID valueType) const {

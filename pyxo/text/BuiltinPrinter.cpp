@@ -120,11 +120,8 @@ void printInteger(const dosk::APInt &value, Type type, AsmPrinter &printer) {
 template <class Values, class PrintElement>
 void printElements(const Values &values, ArrayRef<int64_t> shape, size_t &next, AsmPrinter &printer,
                    PrintElement printElement) {
-  if (shape.empty()) {
-    if (next < values.size())
-      printElement(values[next++]);
-    return;
-  }
+  if (shape.empty())
+    return printElement(values[next++]);
   printer << '[';
   for (int64_t index = 0; index < shape[0]; ++index) {
     if (index != 0)

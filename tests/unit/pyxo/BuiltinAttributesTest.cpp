@@ -57,7 +57,8 @@ TEST_F(BuiltinAttributesTest, EqualConstantsAreOne) {
       {IntegerAttr::get(i32, 7), parse("7 : i32")},
       {IntegerAttr::get(parseAsType("ui64"), APInt(8, 200)), parse("200 : ui64")},
       {IntegerAttr::get(parseAsType("ui128"), APInt(8, 200)), parse("200 : ui128")},
-      {DenseElementsAttr::get(parseAsType("tensor<2xui64>"), APInt(8, 200)), parse("dense<200> : tensor<2xui64>")},
+      {DenseElementsAttr::get(parseAsType("tensor<2xui64>"), APInt(8, 200)),
+       parse("dense<200> : tensor<2xui64>")},
       {IntegerAttr::get(i128, -1), IntegerAttr::get(i128, ~APInt(128, 0))},
       {IntegerAttr::get(index, -1), IntegerAttr::get(index, APInt(65, -1, true))},
       {IntegerAttr::get(i1, 3), BoolAttr::get(&context, true)},
@@ -101,7 +102,8 @@ TEST_F(BuiltinAttributesTest, NewPartsAreConvertedOrRefused) {
       {"dense<[\"a\", \"b\"]> : tensor<2xnone>", "i32", ""},
   };
   for (auto [before, type, after] : types)
-    EXPECT_EQ(parse(before).replaceImmediateSubElements({}, parseAsType(type)), *after ? parse(after) : Attribute())
+    EXPECT_EQ(parse(before).replaceImmediateSubElements({}, parseAsType(type)),
+              *after ? parse(after) : Attribute())
         << before << " as " << type;
 
   Attribute number = parse("1 : i32");
@@ -247,6 +249,48 @@ TEST_F(BuiltinAttributesTest, ElementsAreReadInTheFormAskedFor) {
             0u);
   // No constant of numbers is made of other things.
   EXPECT_FALSE(DenseElementsAttr::get(type, Attribute(FloatAttr::get(f32, 1))));
+}
+
+TEST_F(BuiltinAttributesTest, ElementsAreReadAsTheMachinesNumbers) {
+  auto check = [&]<class T>(std::initializer_list<const char *> types, T value) {
+    for (const char *type : types) {
+      auto elements = cast<DenseElementsAttr>(parse("dense<[0, 1]> : tensor<2x" + std::string(type) + ">"));
+      EXPECT_EQ(elements.getValues<T>()[1], value) << type;
+      auto splat = cast<DenseElementsAttr>(parse("dense<1> : tensor<2x" + std::string(type) + ">"));
+      EXPECT_EQ(splat.getSplatValue<T>(), value) << type;
+    }
+  };
+  check({"i1"}, true);
+  check({"i8", "ui8"}, int8_t(1));
+  check({"si16"}, uint16_t(1));
+  check({"i64", "index"}, int64_t(1));
+  check({"f32"}, 1.0f);
+  check({"f64"}, 1.0);
+
+  auto elements = cast<DenseElementsAttr>(parse("dense<[1.0, 2.0]> : tensor<2xf16>"));
+  EXPECT_DEATH(elements.getValues<float>(), "elements of tensor<2xf16> can't be read as float");
+  EXPECT_DEATH(elements.getSplatValue<APFloat>(), "elements of tensor<2xf16> have no value in common");
+}
+
+TEST_F(BuiltinAttributesTest, ElementsAreAsManyAsTheTypeSays) {
+  ShapedType type = parseAsType("tensor<3xi32>");
+  EXPECT_DEATH(DenseElementsAttr::get(type, {APInt(32, 1), APInt(32, 2)}),
+               "need a value each, or one for all");
+  EXPECT_DEATH(DenseElementsAttr::get(type, {dosk::StringRef("a"), dosk::StringRef("b")}),
+               "need a string each");
+
+  for (const char *text : {"dense<[1, 2]> : tensor<2xi32>", "dense<[\"a\", \"b\"]> : tensor<2xi32>"}) {
+    Attribute elements = parse(text);
+    EXPECT_FALSE(elements.replaceImmediateSubElements({}, Type(type))) << text;
+    EXPECT_FALSE(elements.replaceImmediateSubElements({}, parseAsType("tensor<?xi32>"))) << text;
+    EXPECT_TRUE(elements.replaceImmediateSubElements({}, parseAsType("tensor<1x2xi32>"))) << text;
+  }
+}
+
+TEST_F(BuiltinAttributesTest, TrueStaysOneInOtherTypes) {
+  EXPECT_EQ(parse("true").replaceImmediateSubElements({}, i32), IntegerAttr::get(i32, 1));
+  EXPECT_EQ(parse("dense<true> : tensor<2xi1>").replaceImmediateSubElements({}, parseAsType("tensor<2xi32>")),
+            parse("dense<1> : tensor<2xi32>"));
 }
 
 /// Rebuilding a value from its own parts gives the value again; from other parts, one that has those.
