@@ -172,6 +172,9 @@ public:
   T *erase(const T *position) { return erase(position, position + 1); }
   T *erase(const T *from, const T *to) {
     T *start = first + (from - first);
+    // Moved onto themselves, elements may lose what they hold.
+    if (from == to)
+      return start;
     T *newEnd = std::move(first + (to - first), end(), start);
     truncate(static_cast<size_t>(newEnd - first));
     return start;

@@ -70,12 +70,15 @@ raw_buffer_ostream::~raw_buffer_ostream() { std::free(bufferStart); }
 
 void raw_buffer_ostream::writeSlowly(const char *data, size_t size) {
   size_t written = static_cast<size_t>(position - bufferStart);
+  // The text may be some of what is here already, which moves.
+  size_t offset = reinterpret_cast<uintptr_t>(data) - reinterpret_cast<uintptr_t>(bufferStart);
+  bool isOwn = offset < written;
   // Behind a large piece, too, there is room for what follows: moving it would need memory for both.
   size_t room = std::max<size_t>((written + size) * 2, 1024);
   auto *grown = static_cast<char *>(std::realloc(bufferStart, room));
   if (!grown)
     reportOutOfMemory();
-  std::memcpy(grown + written, data, size);
+  std::memcpy(grown + written, isOwn ? grown + offset : data, size);
   bufferStart = grown;
   position = grown + written + size;
   bufferEnd = grown + room;

@@ -68,8 +68,9 @@ TYPED_TEST(SmallVectorModel, BehavesLikeTheStandardVector) {
       }
       break;
     case 7:
-      list.erase(list.begin() + position, list.end());
-      model.erase(model.begin() + static_cast<long>(position), model.end());
+      list.erase(list.begin() + position / 2, list.begin() + position);
+      model.erase(model.begin() + static_cast<long>(position / 2),
+                  model.begin() + static_cast<long>(position));
       break;
     case 8:
       if (position < model.size()) {

@@ -79,6 +79,18 @@ TEST(Stream, WritesValuesOfEveryKind) {
   EXPECT_EQ(text, "ff" + std::string(70, ' ') + "|");
 }
 
+TEST(Stream, ABufferTakesItsOwnText) {
+  std::string expected(1000, 'a');
+  raw_buffer_ostream stream;
+  stream << expected;
+  for (int i = 0; i < 4; ++i) {
+    stream << 'b' << stream.str();
+    expected += 'b';
+    expected += expected;
+    ASSERT_EQ(stream.str(), expected);
+  }
+}
+
 /// Pieces of all sizes, so that some fill a buffer exactly, some cross its end and some are larger than it.
 TEST(Stream, EverySinkKeepsEveryByte) {
   std::string expected, inString;
