@@ -1,5 +1,6 @@
 #include "pyxo/ir/Region.h"
 
+#include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/ir/RegionCloner.h"
 
@@ -44,7 +45,19 @@ Block &Region::emplaceBlock() {
   return back();
 }
 
+Region &detail::getMissingRegion() {
+  static Region missing;
+  return missing;
+}
+
+/// What is put into a region that isn't there would be lost, or outlive its context.
+static void checkExists(const Region *region) {
+  if (region == &detail::getMissingRegion())
+    dosk::report_fatal_error("the operation has no such region to put blocks into");
+}
+
 void Region::insert(Block *before, Block *block) {
+  checkExists(this);
   assert(!block->parent && "the block is in a region already");
   blocks.insertBefore(before, block);
   block->parent = this;
@@ -56,6 +69,9 @@ void Region::remove(Block *block) {
 }
 
 void Region::takeBlocks(Region &other, Block *before) {
+  if (other.empty())
+    return;
+  checkExists(this);
   for (Block &block : other)
     block.parent = this;
   blocks.splice(before, other.blocks, other.blocks.getFirst(), nullptr);
@@ -110,12 +126,6 @@ void Region::walk(dosk::function_ref<void(Operation *)> callback) {
       nested.walk([&](Operation *found) { callback(found); });
     }
   }
-}
-
-Region &detail::getMissingRegion() {
-  static thread_local Region missing;
-  missing.clear();
-  return missing;
 }
 
 }  // namespace pyxo

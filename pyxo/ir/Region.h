@@ -76,7 +76,7 @@ private:
 
 namespace detail {
 
-/// Stands for a region that an operation does not have: without blocks, and what is put into it is lost.
+/// Stands for a region that an operation does not have. Putting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
 }  // namespace detail

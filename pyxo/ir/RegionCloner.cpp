@@ -3,9 +3,7 @@
 namespace pyxo::detail {
 
 Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
-  dosk::SmallVector<Value, 8> values;
-  for (Value operand : op.getOperands())
-    values.push_back(mapping.lookupOrNull(operand));
+  dosk::SmallVector<Value, 8> noValues(op.getNumOperands(), Value());
   dosk::SmallVector<Block *, 2> successors;
   for (Block *successor : op.getSuccessors())
     successors.push_back(mapping.lookupOrDefault(successor));
@@ -14,11 +12,11 @@ Operation *RegionCloner::cloneWithoutRegions(const Operation &op) {
   dosk::SmallVector<Type, 4> types(resultTypes.begin(), resultTypes.end());
 
   Operation *copy =
-      Operation::create(op.getLoc(), op.getName(), types, values, op.getDiscardableAttrDictionary(),
+      Operation::create(op.getLoc(), op.getName(), types, noValues, op.getDiscardableAttrDictionary(),
                         op.getPropertiesStorage(), successors, op.getNumRegions());
   for (unsigned i = 0; i < op.getNumOperands(); ++i)
-    if (Value operand = op.getOperand(i); operand && !values[i])
-      unresolved.push_back({&copy->getOpOperand(i), operand});
+    if (Value operand = op.getOperand(i))
+      operands.push_back({&copy->getOpOperand(i), operand});
 
   mapping.map(const_cast<Operation *>(&op), copy);
   for (unsigned i = 0; i < op.getNumResults(); ++i)
@@ -74,7 +72,7 @@ void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *befor
 }
 
 void RegionCloner::connect() {
-  for (auto [operand, original] : unresolved)
+  for (auto [operand, original] : operands)
     operand->set(mapping.lookupOrDefault(original));
 }
 

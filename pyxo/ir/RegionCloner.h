@@ -7,9 +7,9 @@
 
 namespace pyxo::detail {
 
-/// Copies operations and blocks. Operations may use values that are defined further on, so operands whose
-/// value has no copy yet stay empty until the end, when all are connected at once. The uses of the original's
-/// own values never change, so that several threads can copy one program.
+/// Copies operations and blocks. Operations may use values that are defined further on, of which the mapping
+/// may know an earlier copy, so operands stay empty until the end, when all are connected at once. The uses
+/// of the original's own values never change, so that several threads can copy one program.
 class RegionCloner {
 public:
   explicit RegionCloner(IRMapping &mapping) : mapping(mapping) {}
@@ -24,7 +24,7 @@ private:
 
   IRMapping &mapping;
   /// With the values that the original has there.
-  std::vector<std::pair<OpOperand *, Value>> unresolved;
+  std::vector<std::pair<OpOperand *, Value>> operands;
 };
 
 }  // namespace pyxo::detail

@@ -57,10 +57,21 @@ TEST_F(OperationTest, CopiesReferToCopies) {
   OwnedOperation alone(later->cloneWithoutRegions(mapping));
   EXPECT_EQ(alone->getOperand(0), alone->getResult(0));
 
+  // With a mapping that knows an earlier copy, too, a copy uses its own values.
+  OwnedOperation first(copy->clone(mapping)), second(copy->clone(mapping));
+  EXPECT_EQ(find(second.get(), "x.user")->getOperand(1), find(second.get(), "x.later")->getResult(0));
+
   // A region can take in copies of its own blocks.
   OpBuilder(&context).cloneRegionBefore(copy->getRegion(0), copy->getRegion(0), later->getBlock());
   EXPECT_EQ(copy->getRegion(0).size(), 4u);
   EXPECT_EQ(user->getSuccessor(0), later->getBlock());
+}
+
+TEST_F(OperationTest, RegionsThatAreMissingTakeNothing) {
+  OwnedOperation module = parse(R"("x.y"() : () -> ())");
+  Region &missing = find(module.get(), "x.y")->getRegion(0);
+  EXPECT_TRUE(missing.empty());
+  EXPECT_DEATH(missing.emplaceBlock(), "the operation has no such region");
 }
 
 /// Operands move within an operation while their values keep track of them.
@@ -180,7 +191,6 @@ TEST_F(OperationTest, TheOrderOfABlockFollowsEveryMove) {
     size_t first = random() % order.size(), second = random() % order.size();
     ASSERT_EQ(order[first]->isBeforeInBlock(order[second]), first < second);
   }
-
 }
 
 /// Many or few, from anywhere to anywhere: each operation knows its block and its place.
