@@ -1,4 +1,3 @@
-#include <set>
 #include <unordered_map>
 
 #include "pyxo/bytecode/Bytecode.h"
@@ -33,11 +32,12 @@ public:
     ByteCursor file(buffer->getBytes());
     if (failed(readHeader(file)))
       return nullptr;
-    while (!file.atEnd()) {
-      uint8_t section;
+    for (uint8_t section, last = 0; !file.atEnd(); last = section) {
+      // What stands behind the last section, as another file would, is none that comes later.
+      ByteCursor start = file;
       StringRef content;
-      if (!file.readByte(section) || !file.readString(content)) {
-        (void)fail("a section", file);
+      if (!file.readByte(section) || section <= last || !file.readString(content)) {
+        (void)fail("a section", start);
         return nullptr;
       }
       ByteCursor cursor(content);
@@ -117,8 +117,6 @@ private:
   }
 
   LogicalResult readSection(BytecodeSection section, ByteCursor &cursor, OwnedOperation &top) {
-    if (section <= BytecodeSection::ResourceData && !knownSections.insert(section).second)
-      return emitError() << "section " << static_cast<unsigned>(section) << " of the file comes twice";
     switch (section) {
     case BytecodeSection::Dialects:
       return readDialects(cursor);
@@ -135,8 +133,7 @@ private:
     case BytecodeSection::ResourceData:
       return readResourceData(cursor);
     }
-    // Some later version has added it, and nothing that this one knows depends on it.
-    return success();
+    return fail("a section", cursor);
   }
 
   // Dialects and their versions.
@@ -593,8 +590,8 @@ private:
     while (!data.atEnd()) {
       size_t resource, size;
       uint64_t alignment;
-      if (!data.readIndex(resources.size(), resource) || !data.readUnsigned(alignment) || alignment == 0 ||
-          (alignment & (alignment - 1)) || alignment > resourceDataAlignment || !data.readCount(size) ||
+      if (!data.readIndex(resources.size(), resource) || !data.readUnsigned(alignment) ||
+          !AsmResourceBlob::isAlignment(alignment) || !data.readCount(size) ||
           !data.skip(ByteSink::getPadding(static_cast<size_t>(data.getPosition() - dataStart), alignment)))
         return fail("the data of a resource", data);
       dosk::ArrayRef<char> bytes(data.getPosition(), size);
@@ -623,7 +620,6 @@ private:
   ErrorCounter errors;
   uint64_t formatVersion = 0;
 
-  std::set<BytecodeSection> knownSections;
   std::vector<DialectEntry> dialects;
   std::unordered_map<StringRef, size_t> dialectNumbers;
   /// Shared with the locations, which outlive the reader.

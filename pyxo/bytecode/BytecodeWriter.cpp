@@ -84,8 +84,12 @@ private:
   uint64_t getValueNumber(Handle value, ValueKind kind, uint64_t &count) {
     if (!value)
       return 0;
-    if (const uint64_t *known = valueNumbers.find(value.getAsOpaquePointer()))
+    auto [known, isNew] = valueNumbers.insert(value.getAsOpaquePointer(), 0);
+    if (!isNew) {
+      if (*known == 0)
+        fail("a record that a dialect writes itself can't refer to itself");
       return *known;
+    }
 
     ByteSink record;
     DialectBytecodeWriter writer(*this, record);
@@ -99,8 +103,7 @@ private:
     if (hasOwnRecord)
       valueRecords.writeUnsigned(getDialectNumber(&value.getDialect()));
     valueRecords.writeString(record.getBytes());
-    valueNumbers.insert(value.getAsOpaquePointer(), ++count);
-    return count;
+    return *valueNumbers.find(value.getAsOpaquePointer()) = ++count;
   }
 
   static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Attribute value,
@@ -146,8 +149,13 @@ private:
       section.writeString(dialect->getNamespace());
       ByteSink record;
       if (auto *interface = dialect->getInterface<BytecodeDialectInterface>()) {
-        DialectBytecodeWriter writer(*this, record);
+        // It is read before any attribute or type is known.
+        BytecodeFileWriter nothingKnown(top, options);
+        DialectBytecodeWriter writer(nothingKnown, record);
         interface->writeVersion(writer);
+        if (!nothingKnown.valueNumbers.empty())
+          fail("the version of dialect '" + dialect->getNamespace().str() +
+               "' refers to attributes or types");
       }
       section.writeString(record.getBytes());
     }
@@ -355,7 +363,7 @@ private:
   }
 
   void writeSuccessor(Operation *op, Block *successor, ByteSink &sink) {
-    if (!successor || successor->getParent() != op->getParentRegion()) {
+    if (!successor || op == top || successor->getParent() != op->getParentRegion()) {
       fail("its successor lies in another region");
       return;
     }
@@ -456,7 +464,7 @@ private:
         auto found = numbers.find(key.str());
         if (found == numbers.end())
           return;
-        if (alignment == 0 || (alignment & (alignment - 1)) || alignment > resourceDataAlignment)
+        if (!AsmResourceBlob::isAlignment(alignment))
           return writer.fail("resource '" + key.str() + "' is aligned to " + std::to_string(alignment));
         ByteSink head;
         head.writeUnsigned(found->second);

@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "dosk/StringRef.h"
+#include "pyxo/ir/DialectResources.h"
 
 // The primitives that everything in a file is made of.
 
@@ -14,7 +15,7 @@ namespace pyxo::detail {
 /// How every file begins.
 constexpr dosk::StringRef bytecodeMark("PYXO\0", 5);
 
-/// Section numbers. A reader skips those that it does not know, so later versions can add some.
+/// Sections, in their order.
 enum class BytecodeSection : uint8_t {
   Dialects = 1,
   Resources = 2,
@@ -58,9 +59,8 @@ constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
 /// An operation with more results than that lists their types itself, so that no small file makes many
 /// results.
 constexpr unsigned mostSharedResults = 4;
-/// The data of resources begins at a multiple of this, counted from the start of the file; none is aligned to
-/// more.
-constexpr size_t resourceDataAlignment = 4096;
+/// The data of resources begins at a multiple of this, counted from the start of the file.
+constexpr size_t resourceDataAlignment = AsmResourceBlob::largestAlignment;
 
 /// Bytes that grow at the end.
 class ByteSink {

@@ -7,11 +7,23 @@
 #include <unordered_map>
 
 #include "dosk/HugePages.h"
+#include "dosk/Process.h"
 
 namespace pyxo {
 
+static void checkAlignment(size_t alignment) {
+  if (!AsmResourceBlob::isAlignment(alignment))
+    dosk::report_fatal_error("data can't be aligned to " + std::to_string(alignment) + " bytes");
+}
+
+AsmResourceBlob::AsmResourceBlob(dosk::ArrayRef<char> data, size_t dataAlignment, Deleter deleter)
+    : data(data), dataAlignment(dataAlignment), deleter(std::move(deleter)) {
+  checkAlignment(dataAlignment);
+}
+
 AsmResourceBlob AsmResourceBlob::makeOnHeap(size_t size, size_t alignment,
                                             dosk::function_ref<void(char *data)> fill) {
+  checkAlignment(alignment);
   auto *data = static_cast<char *>(::operator new(size, std::align_val_t(alignment)));
   dosk::useHugePages(data, size);
   fill(data);

@@ -19,9 +19,16 @@ public:
   /// Called once, when the blob ends.
   using Deleter = std::function<void(const char *data, size_t size, size_t alignment)>;
 
+  /// No data is aligned to more than a page.
+  static constexpr size_t largestAlignment = 4096;
+  /// Whether it is a power of two up to the largest one.
+  static constexpr bool isAlignment(uint64_t value) {
+    return value != 0 && (value & (value - 1)) == 0 && value <= largestAlignment;
+  }
+
   AsmResourceBlob() = default;
-  AsmResourceBlob(dosk::ArrayRef<char> data, size_t dataAlignment, Deleter deleter)
-      : data(data), dataAlignment(dataAlignment), deleter(std::move(deleter)) {}
+  /// Another alignment than `isAlignment` accepts is a fatal error.
+  AsmResourceBlob(dosk::ArrayRef<char> data, size_t dataAlignment, Deleter deleter);
   AsmResourceBlob(AsmResourceBlob &&other) noexcept { *this = std::move(other); }
   AsmResourceBlob &operator=(AsmResourceBlob &&other) noexcept {
     std::swap(data, other.data);
@@ -34,7 +41,7 @@ public:
       deleter(data.data(), data.size(), dataAlignment);
   }
 
-  /// Memory on the heap that `fill` writes to. The alignment must be a power of two.
+  /// Memory on the heap that `fill` writes to.
   static AsmResourceBlob makeOnHeap(size_t size, size_t alignment, dosk::function_ref<void(char *data)> fill);
   /// A copy of the bytes.
   static AsmResourceBlob copyToHeap(dosk::ArrayRef<char> data, size_t alignment);

@@ -30,9 +30,6 @@ private:
   std::shared_ptr<AsmResourceBlob> blob;
 };
 
-/// Data is aligned for the widest machine values, at most for a page.
-constexpr uint32_t largestAlignment = 4096;
-
 /// Decodes straight from the text into memory of its own.
 ParseResult readBlob(TextReader &reader, AsmParser &parser, uint32_t alignment, AsmResourceBlob &blob) {
   if (std::string missing; !reader.isNext(TokenKind::String))
@@ -62,8 +59,9 @@ ParseResult readEntry(TextReader &reader, AsmParser &parser, Dialect *dialect,
   uint32_t alignment = 0;
   if (parser.parseInteger(alignment))
     return failure();
-  if (alignment == 0 || (alignment & (alignment - 1)) != 0 || alignment > largestAlignment)
-    return parser.emitError(alignmentStart, "expected a power of two up to ") << largestAlignment;
+  if (!AsmResourceBlob::isAlignment(alignment))
+    return parser.emitError(alignmentStart, "expected a power of two up to ")
+           << AsmResourceBlob::largestAlignment;
   AsmResourceBlob blob;
   if (parser.parseComma() || readBlob(reader, parser, alignment, blob) || parser.parseRightSquare())
     return failure();

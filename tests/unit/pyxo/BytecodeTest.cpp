@@ -180,6 +180,15 @@ TEST_F(BytecodeTest, EveryCutIsNoticed) {
     EXPECT_NE(getReadError(bytes.substr(0, size)), "") << size << " of " << bytes.size();
 }
 
+TEST_F(BytecodeTest, NothingStandsBehindTheLastSection) {
+  std::string file = writeProbe();
+  EXPECT_EQ(getReadError(file + file), "can't read a section at byte " + std::to_string(file.size()));
+}
+
+TEST_F(BytecodeTest, NoDataIsAlignedToMoreThanAPage) {
+  EXPECT_DEATH(AsmResourceBlob({}, 8192, {}), "data can't be aligned to 8192 bytes");
+}
+
 TEST_F(BytecodeTest, FormatVersionsOutsideTheRangeAreRefused) {
   for (uint64_t version : {uint64_t(4), uint64_t(7), UINT64_MAX}) {
     OwnedOperation op = makeOp();
@@ -207,7 +216,7 @@ TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
       {File().add(BytecodeSection::Dialects, {many}).str(), "can't read the dialects at byte 14"},
       {File().add(BytecodeSection::Resources, {many}).str(), "can't read the resources at byte 14"},
       {File().add(BytecodeSection::Dialects, {0}).add(BytecodeSection::Dialects, {0}).str(),
-       "section 1 of the file comes twice"},
+       "can't read a section at byte 9"},
       {File().add(BytecodeSection::Dialects, {2, 0, 0, 0, 0}).str(), "can't read a dialect at byte 13"},
       {File().add(BytecodeSection::Shapes, {0, 0, 0, 0, 0, 0, 0}).str(),
        "can't read the shape of an operation at byte 9"},
@@ -262,6 +271,41 @@ TEST_F(BytecodeTest, ValuesFromOutsideAreRefused) {
   OwnedOperation user = makeOp(TypeRange(), ValueRange(source->getResults()));
   write(user.get());
   EXPECT_EQ(errors.front(), "can't be written as bytecode: it uses a value from outside");
+}
+
+TEST_F(BytecodeTest, ABranchAloneIsRefused) {
+  OwnedOperation module =
+      parseSourceText(&context, "source", R"("a.f"() ({ "a.b"()[^1] : () -> () ^1: }) : () -> ())");
+  ASSERT_TRUE(module) << errors.front();
+  module->walk([&](Operation *op) {
+    if (!op->hasSuccessors())
+      return;
+    write(op);
+    EXPECT_EQ(errors.front(), "can't be written as bytecode: its successor lies in another region");
+  });
+}
+
+TEST_F(BytecodeTest, VersionsReferToNothing) {
+  probe->write = [&](DialectBytecodeWriter &writer) { writer.writeType(i32); };
+  writeProbe();
+  EXPECT_EQ(errors.front(),
+            "can't be written as bytecode: the version of dialect 't' refers to attributes or types");
+}
+
+/// Writes types as if each were made of itself.
+struct CircularRecords : BytecodeDialectInterface {
+  using BytecodeDialectInterface::BytecodeDialectInterface;
+  dosk::LogicalResult writeType(Type type, DialectBytecodeWriter &writer) const override {
+    writer.writeType(type);
+    return dosk::success();
+  }
+};
+
+TEST_F(BytecodeTest, RecordsDoNotHoldThemselves) {
+  context.getLoadedDialect("builtin")->addInterfaces<CircularRecords>();
+  write(makeOp(TypeRange(i32)).get());
+  EXPECT_EQ(errors.front(),
+            "can't be written as bytecode: a record that a dialect writes itself can't refer to itself");
 }
 
 }  // namespace
