@@ -238,11 +238,34 @@ static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr
   return SymbolRefAttr::get(reference.getRootReference(), nested);
 }
 
+/// Whether a use in `from` would mean another symbol once this one has its new name: a use of this one that
+/// finds the name in a table further in, or a use of one further out, which would find this one.
+static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newName, Operation *from,
+                           SymbolTableCollection &tables) {
+  Operation *home = SymbolTable::getNearestSymbolTable(symbol->getParentOp());
+  bool isNewAtHome = home && !tables.getSymbolTable(home).lookup(newName);
+  bool changes = false;
+  forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
+    bool isFoundAtHome = searchOutwards(user, [&](Operation *table) {
+                           return table == home ? home : tables.getSymbolTable(table).lookup(newName);
+                         }) == home;
+    if (findPart(user, reference, symbol, name, tables) == 0)
+      changes |= !isFoundAtHome;
+    else if (reference.getRootReference().getValue() == newName.getValue())
+      changes |= isNewAtHome && isFoundAtHome && tables.lookupNearestSymbolFrom(user, newName);
+    return reference;
+  });
+  return changes;
+}
+
 LogicalResult SymbolTable::replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from) {
   StringAttr name = getSymbolName(symbol);
   if (!name)
     return dosk::success();
   SymbolTableCollection tables;
+  if (changesMeaning(symbol, name, newName, from, tables))
+    return symbol->emitError() << "symbol '" << name.getValue() << "' can't be called '" << newName.getValue()
+                               << "' where that is another one";
   forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
     std::optional<size_t> part = findPart(user, reference, symbol, name, tables);
     return part ? renamePart(reference, *part, newName) : reference;

@@ -66,7 +66,8 @@ public:
   /// Whether the names that `op` uses would mean the same if it, or a copy of it, stood directly in a region
   /// of `holder`. One that has a name itself belongs where it is.
   static bool keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables);
-  /// Lets the uses name another symbol; the symbol itself keeps its name.
+  /// Lets the uses have another name; the symbol itself keeps its own. Fails, having changed nothing, where a
+  /// use would then mean another symbol.
   static dosk::LogicalResult replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from);
 
 private:

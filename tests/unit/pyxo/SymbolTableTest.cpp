@@ -105,6 +105,19 @@ TEST_F(SymbolTableTest, UsesAreFoundAndRenamedWhereverTheyAre) {
   EXPECT_EQ(users[0]->getAttr("ref"), refer("inner", "a")) << "the @a in it is another symbol";
 }
 
+TEST_F(SymbolTableTest, NoUseIsCapturedByARenaming) {
+  std::pair<Operation *, const char *> cases[] = {
+      {inner, "b"},       // used where @b is another symbol
+      {innerB, "inner"},  // would hide the @inner that its own uses name first
+  };
+  for (auto [symbol, newName] : cases) {
+    errors.clear();
+    EXPECT_TRUE(failed(SymbolTable::replaceAllSymbolUses(symbol, builder.getStringAttr(newName), outer)));
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(users[1]->getAttr("ref"), refer("inner", "b"));
+  }
+}
+
 TEST_F(SymbolTableTest, ATableJudgesItsNamesAndUses) {
   User::asked = 0;
   EXPECT_EQ(getComplaint(outer), "");
