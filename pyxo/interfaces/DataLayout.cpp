@@ -193,9 +193,13 @@ LogicalResult detail::verifyDataLayoutOp(Operation *self) {
       identified[name] = entry;
   for (DataLayoutEntryInterface entry : spec.getEntries()) {
     auto key = dyn_cast<TypeAttr>(entry.getKey());
-    auto type = key ? dyn_cast<DataLayoutTypeInterface>(key.getValue()) : DataLayoutTypeInterface();
-    if (type && judged.insert(type.getTypeID()) &&
-        failed(verifyEntriesOf(type, self, spec, enclosing, identified)))
+    if (!key)
+      continue;
+    auto type = dyn_cast<DataLayoutTypeInterface>(key.getValue());
+    if (!type)
+      return self->emitOpError() << "data layout speaks of " << key.getValue()
+                                 << ", whose layout never changes";
+    if (judged.insert(type.getTypeID()) && failed(verifyEntriesOf(type, self, spec, enclosing, identified)))
       return dosk::failure();
   }
   return dosk::success();
