@@ -71,7 +71,7 @@ static LogicalResult verifySignatureEntry(Operation *op, const SignaturePart &pa
     auto [dialectName, rest] = attribute.getName().getValue().split('.');
     if (dialectName.size() == attribute.getName().getValue().size())
       return op->emitOpError() << part.plural << " may only have dialect attributes";
-    Dialect *dialect = op->getContext()->getLoadedDialect(dialectName);
+    Dialect *dialect = op->getContext()->getOrLoadDialect(dialectName);
     if (dialect && failed((dialect->*part.verifyAttribute)(op, 0, index, attribute)))
       return dosk::failure();
   }

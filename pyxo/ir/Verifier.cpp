@@ -281,7 +281,7 @@ private:
       size_t dot = name.find('.');
       if (dot == dosk::StringRef::npos)
         continue;
-      Dialect *dialect = context->getLoadedDialect(name.take_front(dot));
+      Dialect *dialect = context->getOrLoadDialect(name.take_front(dot));
       if (dialect && failed(dialect->verifyOperationAttribute(op, attribute)))
         return failure();
     }
