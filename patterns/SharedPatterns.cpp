@@ -47,7 +47,7 @@ bool isToBeCloned(Operation *op) {
 LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
   if (!isToBeCloned(op))
     return failure();
-  rewriter.clone(*op)->setDiscardableAttr("was_cloned", rewriter.getUnitAttr());
+  rewriter.clone(*op)->setAttr("was_cloned", rewriter.getUnitAttr());
   return success();
 }
 

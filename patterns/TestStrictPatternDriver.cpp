@@ -181,8 +181,8 @@ struct TestStrictPatternDriver : TestPass<TestStrictPatternDriver, func::FuncOp>
     // Stopping at a limit is no failure.
     static_cast<void>(applyOpPatternsGreedily(operations, std::move(patterns), config, &changed, &allErased));
     Builder builder(function);
-    function->setDiscardableAttr("pattern_driver_changed", builder.getBoolAttr(changed));
-    function->setDiscardableAttr("pattern_driver_all_erased", builder.getBoolAttr(allErased));
+    function->setAttr("pattern_driver_changed", builder.getBoolAttr(changed));
+    function->setAttr("pattern_driver_all_erased", builder.getBoolAttr(allErased));
   }
 
 private:

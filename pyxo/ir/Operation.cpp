@@ -295,28 +295,9 @@ void Operation::setInherentAttr(StringAttr attributeName, Attribute value) {
   name.getImpl()->setInherentAttr(this, attributeName, value);
 }
 
-void Operation::setDiscardableAttr(StringAttr attributeName, Attribute value) {
-  if (!value) {
-    removeDiscardableAttr(attributeName);
-    return;
-  }
-  NamedAttrList attributes(discardable);
-  attributes.set(attributeName, value);
-  discardable = attributes.getDictionary(getContext());
-}
-
-void Operation::setDiscardableAttr(StringRef attributeName, Attribute value) {
-  setDiscardableAttr(StringAttr::get(getContext(), attributeName), value);
-}
-
-Attribute Operation::removeDiscardableAttr(StringAttr attributeName) {
-  Attribute removed = discardable.get(attributeName);
-  if (!removed)
-    return removed;
-  NamedAttrList attributes(discardable);
-  attributes.erase(attributeName);
-  discardable = attributes.getDictionary(getContext());
-  return removed;
+void Operation::setDiscardableAttrs(DictionaryAttr attributes) {
+  NamedAttrList entries(attributes);
+  discardable = takeInherentAttributes(this, entries);
 }
 
 Attribute Operation::getAttr(StringRef attributeName) const {
@@ -327,9 +308,10 @@ Attribute Operation::getAttr(StringRef attributeName) const {
 
 void Operation::setAttr(StringAttr attributeName, Attribute value) {
   if (getInherentAttr(attributeName.getValue()))
-    setInherentAttr(attributeName, value);
-  else
-    setDiscardableAttr(attributeName, value);
+    return setInherentAttr(attributeName, value);
+  NamedAttrList attributes(discardable);
+  value ? attributes.set(attributeName, value) : attributes.erase(attributeName);
+  discardable = attributes.getDictionary(getContext());
 }
 
 void Operation::setAttr(StringRef attributeName, Attribute value) {
@@ -342,7 +324,10 @@ Attribute Operation::removeAttr(StringAttr attributeName) {
       setInherentAttr(attributeName, Attribute());
     return *inherent;
   }
-  return removeDiscardableAttr(attributeName);
+  Attribute removed = discardable.get(attributeName);
+  if (removed)
+    setAttr(attributeName, Attribute());
+  return removed;
 }
 
 Attribute Operation::removeAttr(StringRef attributeName) {

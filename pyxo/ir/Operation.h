@@ -174,13 +174,11 @@ public:
   void setInherentAttr(StringAttr attributeName, Attribute value);
   Attribute getDiscardableAttr(dosk::StringRef attributeName) const { return discardable.get(attributeName); }
   Attribute getDiscardableAttr(StringAttr attributeName) const { return discardable.get(attributeName); }
-  void setDiscardableAttr(StringAttr attributeName, Attribute value);
-  void setDiscardableAttr(dosk::StringRef attributeName, Attribute value);
-  Attribute removeDiscardableAttr(StringAttr attributeName);
   /// The stored dictionary: discardable attributes alone.
   DictionaryAttr getDiscardableAttrDictionary() const { return discardable; }
   dosk::ArrayRef<NamedAttribute> getDiscardableAttrs() const { return discardable.getValue(); }
-  void setDiscardableAttrs(DictionaryAttr attributes) { discardable = attributes; }
+  /// Replaces them all. Those that turn out to be inherent go into the properties.
+  void setDiscardableAttrs(DictionaryAttr attributes);
 
   /// By name, wherever it lives; null when absent.
   Attribute getAttr(dosk::StringRef attributeName) const;

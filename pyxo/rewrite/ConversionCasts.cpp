@@ -161,7 +161,7 @@ ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange i
   Operation *cast = Operation::create(state);
   if (config.attachDebugMaterializationKind) {
     const char *kind = promises.getTerms(need.promise)->isStandIn() ? "source" : "target";
-    cast->setDiscardableAttr("materialization", StringAttr::get(cast->getContext(), kind));
+    cast->setAttr("materialization", StringAttr::get(cast->getContext(), kind));
   }
   place.getBlock()->insert(place.getOperation(), cast);
   log.addInserted(cast, InsertPoint());

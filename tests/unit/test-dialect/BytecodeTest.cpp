@@ -160,10 +160,13 @@ TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
 
   // Beside properties that have a place for them, they contradict these.
   module = parseSourceText(&context, "source", "test.format_opt_attr_op_a(5)");
-  module->walk(
-      [&](FormatOptAttrAOp op) { op->setDiscardableAttr("opt_attr", StringAttr::get(&context, "x")); });
+  Operation *op = find<FormatOptAttrAOp>(module);
+  NamedAttribute contradiction(StringAttr::get(&context, "opt_attr"), StringAttr::get(&context, "x"));
+  OwnedOperation forged(Operation::create(op->getLoc(), op->getName(), {}, {},
+                                          DictionaryAttr::get(&context, contradiction),
+                                          op->getPropertiesStorage()));
   dosk::raw_buffer_ostream stream;
-  ASSERT_TRUE(succeeded(writeBytecode(module.get(), stream)));
+  ASSERT_TRUE(succeeded(writeBytecode(forged.get(), stream)));
   EXPECT_FALSE(read(std::string(stream.str())));
   ASSERT_EQ(errors.size(), 1u);
   EXPECT_EQ(errors.front(),
@@ -181,7 +184,7 @@ TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {
 TEST_F(BytecodeTest, ValuesWhoseTextReadsAsAnotherAreRefused) {
   Attribute none = TestBitEnumAttr::get(&context, TestBitEnum());
   OwnedOperation module = parseSourceText(&context, "source", "\"test.op\"() {text = \"kept\"} : () -> ()");
-  module->walk([&](Operation *op) { op->setDiscardableAttr("none", none); });
+  module->walk([&](Operation *op) { op->setAttr("none", none); });
   dosk::raw_buffer_ostream stream;
   EXPECT_FALSE(succeeded(writeBytecode(module.get(), stream)));
   EXPECT_TRUE(stream.str().empty());

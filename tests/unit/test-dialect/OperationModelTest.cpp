@@ -63,6 +63,17 @@ TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {
   });
 }
 
+TEST_F(OperationModelTest, NoAttributeIsThereTwice) {
+  forEachOperation([&](Operation *op, OperationName::Impl &model) {
+    for (StringAttr name : model.getAttributeNames()) {
+      if (!model.getInherentAttr(op, name.getValue()))
+        continue;
+      op->setDiscardableAttrs(DictionaryAttr::get(&context, NamedAttribute(name, builder.getUnitAttr())));
+      EXPECT_TRUE(op->getDiscardableAttrs().empty()) << name.getValue().str();
+    }
+  });
+}
+
 TEST_F(OperationModelTest, PropertiesSurviveTheirAttributeForm) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
     OperationState state(location, op->getName());
