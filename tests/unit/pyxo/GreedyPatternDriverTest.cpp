@@ -323,6 +323,34 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
   EXPECT_EQ(outline(), "holder{} unrealized_conversion_cast user");
 }
 
+/// An operation with many operands waits until all others have had their turn, which its holder doesn't
+/// survive.
+TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaitsLast) {
+  std::string operands = "%a", types = "i32";
+  for (int i = 1; i < 130; ++i) {
+    operands += ", %a";
+    types += ", i32";
+  }
+  parse("%a = \"x.a\"() : () -> i32 \"x.holder\"() ({ %0 = \"x.many\"(" + operands + ") : (" + types +
+        ") -> i32 \"x.user\"(%0) : (i32) -> () }) : () -> ()");
+  auto erase = [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(op);
+    return success();
+  };
+  addPattern("x.user", erase);
+  addPattern("x.holder", erase);
+  int visits = 0;
+  addPattern("x.many", [&](Operation *, PatternRewriter &) {
+    ++visits;
+    return failure();
+  });
+  GreedyRewriteConfig config;
+  config.useTopDownTraversal = true;
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
+  EXPECT_EQ(outline(), "a");
+  EXPECT_EQ(visits, 1);
+}
+
 TEST_F(GreedyPatternDriverTest, AWalkVisitsEachOperationOnce) {
   parse(R"("x.a"() ({ "x.a"() : () -> () }) : () -> () "x.b"() : () -> ())");
   std::vector<std::string> visited;

@@ -89,7 +89,8 @@ public:
   void buildResources(Operation *, const dosk::SetVector<AsmDialectResourceHandle> &handles,
                       AsmResourceBuilder &builder) const override {
     for (const AsmDialectResourceHandle &handle : handles)
-      if (const AsmResourceBlob *blob = Handle(handle).getBlob())
+      if (const AsmResourceBlob *blob =
+              handle.getDialect() == getDialect() ? Handle(handle).getBlob() : nullptr)
         builder.buildBlob(Handle(handle).getKey(), *blob);
   }
 
@@ -101,8 +102,9 @@ class LabDialect : public Dialect {
 public:
   static constexpr StringRef getDialectNamespace() { return "lab"; }
 
-  explicit LabDialect(PYXOContext *context)
-      : Dialect(getDialectNamespace(), context, TypeID::get<LabDialect>()) {
+  explicit LabDialect(PYXOContext *context, StringRef name = getDialectNamespace(),
+                      TypeID typeID = TypeID::get<LabDialect>())
+      : Dialect(name, context, typeID) {
     allowUnregisteredOperations();
     addInterfaces<LabText>();
   }
@@ -138,6 +140,12 @@ public:
   }
 };
 
+struct OfficeDialect : LabDialect {
+  static constexpr StringRef getDialectNamespace() { return "office"; }
+  explicit OfficeDialect(PYXOContext *context)
+      : LabDialect(context, getDialectNamespace(), TypeID::get<OfficeDialect>()) {}
+};
+
 struct TextCase;
 
 class PrinterTest : public testing::Test {
@@ -145,6 +153,7 @@ protected:
   PrinterTest() {
     context.allowUnregisteredDialects();
     context.getOrLoadDialect<LabDialect>();
+    context.getOrLoadDialect<OfficeDialect>();
   }
 
   OwnedOperation parse(const std::string &text) {
@@ -380,13 +389,16 @@ TEST_F(PrinterTest, WritesTheResourcesThatWerePrinted) {
     "lab.resource"() {key = "b b"} : () -> ()
     "lab.resource"() {key = "a"} : () -> ()
     "lab.resource"() {key = "b b"} : () -> ()
-    resources {lab = {a = [1, ""], "b b" = [16, "AAEC/w=="], unused = [1, "AA=="]}})");
+    "office.resource"() {key = "a"} : () -> ()
+    resources {office = {a = [1, "AQ=="]},
+               lab = {a = [1, ""], "b b" = [16, "AAEC/w=="], unused = [1, "AA=="]}})");
   EXPECT_EQ(print(module.get()), R"(builtin.module {
   lab.resource "b b"
   lab.resource a
   lab.resource "b b"
+  office.resource a
 }
-resources {lab = {"b b" = [16, "AAEC/w=="], a = [1, ""]}}
+resources {lab = {"b b" = [16, "AAEC/w=="], a = [1, ""]}, office = {a = [1, "AQ=="]}}
 )");
 }
 
