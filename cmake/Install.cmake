@@ -8,7 +8,8 @@ set(package ${CMAKE_INSTALL_LIBDIR}/cmake/pyxo)
 
 foreach(library dosk pyxo test-dialect)
   target_compile_features(${library} PUBLIC cxx_std_20)
-  target_include_directories(${library} INTERFACE $<INSTALL_INTERFACE:${headers}>)
+  target_include_directories(${library} INTERFACE $<INSTALL_INTERFACE:${headers}>
+                                                  $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}>)
   set_target_properties(${library} PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}
                                               INSTALL_RPATH "$ORIGIN")
 endforeach()

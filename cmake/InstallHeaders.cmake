@@ -2,7 +2,7 @@
 # that were GENERATED, in BINARY, and what they include. Others serve the libraries alone.
 file(GLOB_RECURSE headers RELATIVE ${SOURCE} ${SOURCE}/dosk/*.h ${SOURCE}/pyxo/*.h ${SOURCE}/dialect/*.h
                                              ${SOURCE}/patterns/*.h)
-list(TRANSFORM GENERATED REPLACE "^${BINARY}/" "" OUTPUT_VARIABLE waiting)
+string(REPLACE "${BINARY}/" "" waiting "${GENERATED}")
 foreach(header ${headers})
   file(STRINGS ${SOURCE}/${header} exports REGEX "^[^\"]*_EXPORT" LIMIT_COUNT 1)
   if(exports)

@@ -362,8 +362,9 @@ private:
       return parseBoolean(isSignless ? -1 : 0, isDecimal, result);
     } else {
       uint64_t value = 0;
-      uint64_t maximum =
-          isSignless ? std::numeric_limits<std::make_unsigned_t<T>>::max() : std::numeric_limits<T>::max();
+      uint64_t maximum = std::numeric_limits<T>::max();
+      if (isSignless)
+        maximum = std::numeric_limits<std::make_unsigned_t<T>>::max();
       OptionalParseResult read =
           parseIntegerInRange(std::numeric_limits<T>::min(), maximum, isDecimal, value);
       if (read.has_value() && succeeded(*read))
