@@ -1,7 +1,6 @@
 #include "pyxo/rewrite/Inliner.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "pyxo/interfaces/BranchOpInterface.h"
 #include "pyxo/interfaces/CallOpInterface.h"
@@ -16,7 +15,6 @@
 
 namespace pyxo {
 
-using dosk::LogicalResult;
 using dosk::SmallVector;
 
 namespace {
@@ -370,20 +368,6 @@ void collectCalls(Operation *op, std::vector<Operation *> &calls) {
 
 }  // namespace
 
-static LogicalResult inlineCall(Operation *call, SymbolTableCollection &symbolTables, size_t &budget) {
-  InlinePlan plan(call, symbolTables);
-  if (!plan.prepare(budget))
-    return dosk::failure();
-  plan.apply();
-  return dosk::success();
-}
-
-LogicalResult inlineCall(Operation *call) {
-  SymbolTableCollection symbolTables;
-  size_t budget = std::numeric_limits<size_t>::max();
-  return inlineCall(call, symbolTables, budget);
-}
-
 void inlineCalls(Operation *op) {
   std::vector<Operation *> calls;
   collectCalls(op, calls);
@@ -396,7 +380,9 @@ void inlineCalls(Operation *op) {
     // Symbol tables in a call go with it, and others may come to lie where they were.
     if (call->getNumRegions() != 0)
       symbolTables = SymbolTableCollection();
-    static_cast<void>(inlineCall(call, symbolTables, budget));
+    InlinePlan plan(call, symbolTables);
+    if (plan.prepare(budget))
+      plan.apply();
   }
 }
 
