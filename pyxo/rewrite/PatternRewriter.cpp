@@ -34,6 +34,17 @@ void RewriterBase::replaceRemainingUses(Value value) {
   }
 }
 
+void RewriterBase::replaceRemainingUses(Operation *op) {
+  op->walk([&](Operation *nested) {
+    for (OpResult result : nested->getResults())
+      replaceRemainingUses(result);
+    for (Region &region : nested->getRegions())
+      for (Block &block : region)
+        for (BlockArgument argument : block.getArguments())
+          replaceRemainingUses(argument);
+  });
+}
+
 // Replacing and erasing.
 
 void RewriterBase::replaceOp(Operation *op, ValueRange values) {
@@ -52,7 +63,7 @@ void RewriterBase::eraseOp(Operation *op) {
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
-  // What is nested in the operation goes with it; only uses outside need something in its place.
+  // Only uses outside need something in the place of what goes.
   op->dropAllReferences();
   // Where the operation ends its block, the one before it may have to do so now.
   Operation *place = op->getBlock() && !op->getNextNode() && op->getPrevNode() ? op->getPrevNode() : op;
@@ -60,6 +71,8 @@ void RewriterBase::eraseOp(Operation *op) {
     for (OpResult result : op->getResults())
       if (!result.use_empty())
         result.replaceAllUsesWith(makePlaceholder(result, place));
+  if (op->getNumRegions() != 0)
+    replaceRemainingUses(op);
   op->erase();
 }
 
@@ -84,8 +97,7 @@ void RewriterBase::eraseBlock(Block *block) {
   for (BlockArgument argument : block->getArguments())
     replaceRemainingUses(argument);
   for (Operation &op : *block)
-    for (OpResult result : op.getResults())
-      replaceRemainingUses(result);
+    replaceRemainingUses(&op);
   block->erase();
 }
 

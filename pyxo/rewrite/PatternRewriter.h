@@ -128,6 +128,8 @@ protected:
   /// announced.
   Value makePlaceholder(Value value, Operation *before);
   void replaceRemainingUses(Value value);
+  /// The same for the results of an operation and for all values in it.
+  void replaceRemainingUses(Operation *op);
 
 private:
   dosk::LogicalResult reportMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason);

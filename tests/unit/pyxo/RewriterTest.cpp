@@ -86,6 +86,13 @@ TEST_F(RewriterTest, AnnouncesEachChange) {
        [&] { rewriter.eraseOp(find("b")); },
        "a unrealized_conversion_cast user end",
        {"erase b"}},
+      {"erase what holds something that is used",
+       [&] {
+         user->setOperand(0, find("e")->getOperand(0));
+         rewriter.eraseOp(find("b"));
+       },
+       "a unrealized_conversion_cast unrealized_conversion_cast user end",
+       {"erase b"}},
       {"erase a block that is used",
        [&] { rewriter.eraseBlock(find("e")->getBlock()); },
        "a b{c d | e} user end",
