@@ -3,41 +3,22 @@
 #include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/ir/Folding.h"
 #include "pyxo/ir/Matchers.h"
+#include "pyxo/rewrite/ChangeLog.h"
 
 namespace pyxo {
 
 using dosk::SmallVector;
 using dosk::SmallVectorImpl;
 
-namespace {
-
-/// What an operation is made of, apart from its regions: tells whether a fold that claims to have changed it
-/// did.
-struct OperationContent {
-  SmallVector<Value, 4> operands;
-  DictionaryAttr discardable;
-  dosk::hash_code properties;
-
-  explicit OperationContent(Operation *op)
-      : discardable(op->getDiscardableAttrDictionary()),
-        properties(op->getName().getImpl()->hashProperties(op->getPropertiesStorage())) {
-    for (Value operand : op->getOperands())
-      operands.push_back(operand);
-  }
-  friend bool operator==(const OperationContent &, const OperationContent &) = default;
-};
-
-}  // namespace
-
 FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements) {
   if (!op->isRegistered())
     return FoldOutcome::Unchanged;
-  OperationContent before(op);
+  detail::SavedOperation before(op);
   SmallVector<OpFoldResult, 4> answers;
   if (failed(foldWithConstants(op, answers)))
     return FoldOutcome::Unchanged;
   if (answers.empty())
-    return OperationContent(op) == before ? FoldOutcome::Unchanged : FoldOutcome::ChangedInPlace;
+    return before.isUnchanged() ? FoldOutcome::Unchanged : FoldOutcome::ChangedInPlace;
 
   Region *region = getConstantRegion(op);
   Operation *place = region ? region->front().findAncestorOpInBlock(*op) : nullptr;
@@ -47,26 +28,38 @@ FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replace
       replacements.push_back(value);
       continue;
     }
-    ConstantKey key{region, op->getDialect(), answers[i].getAttribute(), op->getResult(i).getType()};
-    Operation *constant = findConstant(key);
-    if (!constant || constant->getBlock() != &region->front() ||
-        (place && !constant->isBeforeInBlock(place))) {
-      constant = region ? makeFoldedConstant(op, key.value, key.type) : nullptr;
-      if (!constant) {
+    Attribute attribute = answers[i].getAttribute();
+    Type type = op->getResult(i).getType();
+    auto findExisting = [&](Dialect *dialect) {
+      Operation *constant = findConstant({region, dialect, attribute, type});
+      return constant && constant->getBlock() == &region->front() &&
+                     (!place || constant->isBeforeInBlock(place))
+                 ? constant
+                 : nullptr;
+    };
+    Operation *constant = findExisting(op->getDialect());
+    if (!constant) {
+      Operation *own = region ? makeFoldedConstant(op, attribute, type) : nullptr;
+      if (!own) {
         for (Operation *unused : made)
           unused->destroy();
         replacements.clear();
         return FoldOutcome::Unchanged;
       }
-      made.push_back(constant);
+      // A dialect may borrow its constants from another one.
+      constant = own->getDialect() != op->getDialect() ? findExisting(own->getDialect()) : nullptr;
+      if (constant)
+        own->destroy();
+      else
+        made.push_back(constant = own);
     }
     replacements.push_back(constant->getResult(0));
   }
-  insertConstants(made, region, op->getDialect());
+  insertConstants(made, region);
   return FoldOutcome::Replaced;
 }
 
-void OperationFolder::insertConstants(dosk::ArrayRef<Operation *> made, Region *region, Dialect *dialect) {
+void OperationFolder::insertConstants(dosk::ArrayRef<Operation *> made, Region *region) {
   if (made.empty())
     return;
   OpBuilder::InsertionGuard guard(rewriter);
@@ -75,7 +68,7 @@ void OperationFolder::insertConstants(dosk::ArrayRef<Operation *> made, Region *
     Value result = constant->getResult(0);
     rewriter.insert(constant);
     if (mergeConstants)
-      record(constant, {region, dialect, getConstantValue(result), result.getType()});
+      record(constant, {region, constant->getDialect(), getConstantValue(result), result.getType()});
   }
 }
 

@@ -50,7 +50,7 @@ private:
   Region *getConstantRegion(Operation *op) const;
   /// The constant on record, unless somebody has changed it without a word.
   Operation *findConstant(const ConstantKey &key);
-  void insertConstants(dosk::ArrayRef<Operation *> made, Region *region, Dialect *dialect);
+  void insertConstants(dosk::ArrayRef<Operation *> made, Region *region);
   void record(Operation *constant, const ConstantKey &key);
 
   RewriterBase &rewriter;

@@ -91,6 +91,16 @@ TEST_F(GreedyPatternDriverTest, EndsWhateverFoldsDo) {
   parse(R"(%0 = "t.flip"() : () -> i32 "x.user"(%0) : (i32) -> ())");
   EXPECT_TRUE(failed(applyPatternsGreedily(body(), {}, {}, &changed)));
   EXPECT_TRUE(changed);
+
+  parse(R"("x.holder"() ({
+      %0 = "t.goto"()[^1, ^2] : () -> i32
+    ^1:
+      "x.end"() : () -> ()
+    ^2:
+      "x.end"() : () -> ()
+    }) : () -> ())");
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, {}, &changed)));
+  EXPECT_TRUE(changed);
 }
 
 /// Each operation can be rewritten once the one before has been, and the driver starts at the other end.

@@ -45,6 +45,17 @@ struct ClaimOp : SmallOp<ClaimOp> {
   OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getResult(0); }
 };
 
+/// Folds in place: it goes to its last successor only.
+struct GotoOp : SmallOp<GotoOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.goto"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) {
+    Operation *op = getOperation();
+    op->setSuccessor(op->getSuccessors().back(), 0);
+    return op->getResult(0);
+  }
+};
+
 /// IR that a test rewrites. Any operation may occur in it; those of dialect "t" fold.
 class RewritingTest : public testing::Test {
 protected:
@@ -53,7 +64,7 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, FlipOp, ClaimOp>();
+      addOperations<ConstantOp, CopyOp, FlipOp, ClaimOp, GotoOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
