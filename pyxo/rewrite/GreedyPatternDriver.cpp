@@ -123,13 +123,9 @@ private:
   /// Whether it came to the end of the list.
   bool processWorklist() {
     hasChanged = false;
-    while (Operation *op = worklist.pop()) {
-      if (cutOffs >= maxCutOffs ||
-          (config.maxNumRewrites != GreedyRewriteConfig::noLimit && rewrites >= config.maxNumRewrites))
-        return false;
+    while (Operation *op = cutOffs < maxCutOffs ? worklist.pop() : nullptr)
       visit(op);
-    }
-    return true;
+    return cutOffs < maxCutOffs;
   }
 
   void visit(Operation *op) {
@@ -175,6 +171,10 @@ private:
     // From here on, what the visit makes or changes is the product of a rewrite.
     ++currentChain;
     for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
+      if (rewrites == config.maxNumRewrites) {
+        cutOffs = maxCutOffs;
+        return;
+      }
       rewriter.setInsertionPoint(op);
       notifyPatternBegin(*pattern, op);
       LogicalResult status = pattern->matchAndRewrite(op, rewriter);
@@ -212,11 +212,13 @@ private:
   bool isAllowed(Operation *op) const {
     return config.strictness == GreedyRewriteStrictness::AnyOp || known.count(op);
   }
-  /// Puts an operation on the list. One that waits already is not held to be the product of this visit: it
-  /// would have had its turn anyway.
+  /// Puts an operation on the list, or takes it off when it has left the scope. One that waits already is not
+  /// held to be the product of this visit: it would have had its turn anyway.
   void add(Operation *op) {
-    if (!isAllowed(op) || !isInReach(op))
+    if (!isAllowed(op))
       return;
+    if (!isInReach(op))
+      return worklist.remove(op);
     bool isNew = op->getNumOperands() > manyOperands ? worklist.pushLate(op) : worklist.push(op);
     if (!isNew || currentChain == 0)
       return;

@@ -177,6 +177,7 @@ TEST_F(GreedyPatternDriverTest, StopsAtItsLimits) {
       {0, GreedyRewriteConfig::noLimit, "a a a", false},
       {-1, GreedyRewriteConfig::noLimit, "a a a", false},
       {10, 2, "a b b", false},
+      {10, 3, "b b b", true},
       {10, 0, "a a a", false},
       {10, 4, "b b b", true},
   };
@@ -284,6 +285,20 @@ TEST_F(GreedyPatternDriverTest, LeavesAloneWhatIsOutOfScope) {
   EXPECT_EQ(rewrite("outer", "other", ""), "a outer{a inner{a}} other{a}");
   EXPECT_EQ(rewrite("outer", "", "inner"), "a outer{a inner{b}} other{a}");
   EXPECT_EQ(rewrite("outer", "", "other"), "a outer{a inner{a}} other{a}");
+}
+
+TEST_F(GreedyPatternDriverTest, LeavesAloneWhatHasLeftItsRegion) {
+  parse(R"("x.holder"() ({ "x.a"() : () -> () "x.out"() : () -> () "x.in"() : () -> () }) : () -> ())");
+  addPattern("x.out", [](Operation *op, PatternRewriter &rewriter) {
+    Operation *holder = op->getParentOp();
+    rewriter.moveOpBefore(op->getPrevNode(), holder);
+    rewriter.eraseOp(op);
+    return success();
+  });
+  addRenaming("x.a", "x.b");
+  addRenaming("x.in", "x.done");
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(find("holder")->getRegion(0), takePatterns())));
+  EXPECT_EQ(outline(), "a holder{done}");
 }
 
 TEST_F(GreedyPatternDriverTest, RefusesConversionPatterns) {
