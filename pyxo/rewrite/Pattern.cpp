@@ -1,7 +1,8 @@
 #include "pyxo/rewrite/Pattern.h"
 
 #include <algorithm>
-#include <unordered_map>
+
+#include "pyxo/ir/PointerMap.h"
 
 namespace pyxo {
 
@@ -27,7 +28,7 @@ void RewritePattern::anchor() {}
 struct FrozenRewritePatternSet::Impl {
   std::vector<std::unique_ptr<RewritePattern>> patterns;
   /// By the model behind a name; the patterns for any operation are merged in.
-  std::unordered_map<const OperationName::Impl *, std::vector<const RewritePattern *>> byName;
+  detail::PointerMap<std::vector<const RewritePattern *>> byName;
   std::vector<const RewritePattern *> forAny;
 };
 
@@ -47,24 +48,25 @@ FrozenRewritePatternSet::FrozenRewritePatternSet(RewritePatternSet &&patterns) {
     return left->getBenefit() > right->getBenefit();
   });
 
+  auto select = [&](std::optional<OperationName> root) {
+    std::vector<const RewritePattern *> selected;
+    std::copy_if(sorted.begin(), sorted.end(), std::back_inserter(selected),
+                 [&](const RewritePattern *pattern) {
+                   return !pattern->getRootKind() || pattern->getRootKind() == root;
+                 });
+    return selected;
+  };
+  frozen->forAny = select(std::nullopt);
   for (const RewritePattern *pattern : sorted)
-    if (pattern->getRootKind())
-      frozen->byName[pattern->getRootKind()->getImpl()];
-  for (const RewritePattern *pattern : sorted) {
-    if (pattern->getRootKind()) {
-      frozen->byName[pattern->getRootKind()->getImpl()].push_back(pattern);
-      continue;
-    }
-    frozen->forAny.push_back(pattern);
-    for (auto &[name, list] : frozen->byName)
-      list.push_back(pattern);
-  }
+    if (std::optional<OperationName> root = pattern->getRootKind();
+        root && !frozen->byName.find(root->getImpl()))
+      frozen->byName.insert(root->getImpl(), select(root));
   impl = std::move(frozen);
 }
 
 ArrayRef<const RewritePattern *> FrozenRewritePatternSet::getPatternsFor(OperationName name) const {
-  auto found = impl->byName.find(name.getImpl());
-  return found == impl->byName.end() ? impl->forAny : found->second;
+  const std::vector<const RewritePattern *> *found = impl->byName.find(name.getImpl());
+  return found ? *found : impl->forAny;
 }
 
 bool FrozenRewritePatternSet::empty() const { return impl->patterns.empty(); }
