@@ -148,10 +148,15 @@ void Block::spreadNumbers(Operation *op) {
 
 // Moving many.
 
-void Block::take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *op) {
-  source.remove(op);
-  op->home = &none;
-  insert(before, op);
+void Block::take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *from,
+                 Operation *to) {
+  while (from != to) {
+    Operation *next = from->getNextNode();
+    source.remove(from);
+    from->home = &none;
+    insert(before, from);
+    from = next;
+  }
 }
 
 /// Whether many more operations are in the part of `source` than elsewhere in the two blocks.
@@ -177,14 +182,8 @@ bool Block::isMost(const Block &source, Operation *from, Operation *to) const {
 void Block::splice(Operation *before, Block &source, Operation *from, Operation *to) {
   if (from == to || (&source == this && (before == from || before == to)))
     return;
-  if (&source == this || !isMost(source, from, to)) {
-    while (from != to) {
-      Operation *next = from->getNextNode();
-      take(before, source.operations, from);
-      from = next;
-    }
-    return;
-  }
+  if (&source == this || !isMost(source, from, to))
+    return take(before, source.operations, from, to);
 
   // It is less work to take over all operations of the other block and to give back those that should have stayed.
   if (source.home == &source.self) {
@@ -198,18 +197,10 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   *home = this;
   *source.home = &source;
 
-  Operation *first = own.empty() || own.getFirst() == before ? from : own.getFirst();
-  while (!own.empty() && own.getFirst() != before)
-    take(from, own, own.getFirst());
-  while (!own.empty())
-    take(to, own, own.getFirst());
-  while (operations.getFirst() != first)
-    source.take(nullptr, operations, operations.getFirst());
-  while (to) {
-    Operation *next = to->getNextNode();
-    source.take(nullptr, operations, to);
-    to = next;
-  }
+  source.take(nullptr, operations, operations.getFirst(), from);
+  source.take(nullptr, operations, to, nullptr);
+  take(from, own, own.getFirst(), before);
+  take(nullptr, own, before, nullptr);
 }
 
 Block *Block::splitBlock(Operation *before) {

@@ -114,8 +114,8 @@ private:
   friend class Region;
 
   void renumberArgumentsFrom(unsigned index);
-  /// Moves an operation out of a list that belongs to another block, or to none any more.
-  void take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *op);
+  /// Moves operations one by one out of a list that belongs to another block, or to none any more.
+  void take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *from, Operation *to);
   bool isMost(const Block &source, Operation *from, Operation *to) const;
   /// Gives a newly linked operation a number between its neighbours'.
   void numberOperation(Operation *op);
