@@ -7,8 +7,8 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
+#include "pyxo/text/OperationReader.h"
 #include "pyxo/text/StringLiteral.h"
-#include "pyxo/text/TextReader.h"
 
 namespace pyxo {
 
@@ -30,6 +30,17 @@ bool contains(ArrayRef<StringRef> words, StringRef word) {
 bool isOptionalString(const detail::TextReader &reader, bool isInOperation) {
   return reader.isNext(TokenKind::String) &&
          !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
+}
+
+/// The next token, or nothing where the words are wanted that could stand there.
+ParseResult takeKeyword(detail::TextReader &reader, StringRef *keyword) {
+  if (reader.isCompletionWanted()) {
+    *keyword = "";
+    return success();
+  }
+  *keyword = reader.peek().getText();
+  reader.consume();
+  return success();
 }
 
 }  // namespace
@@ -71,10 +82,15 @@ ParseResult AsmParser::parseKeyword(const StringRef &word, dosk::Twine extra) {
   return reader.emitError("expected '") << word << "'" << extra;
 }
 
+bool AsmParser::isOptionalKeyword() const {
+  return reader.isNext(TokenKind::Keyword) &&
+         !(isInOperation && static_cast<detail::OperationReader &>(reader).opensNextPart());
+}
+
 ParseResult AsmParser::parseKeyword(StringRef *keyword) {
-  if (succeeded(parseOptionalKeyword(keyword)))
-    return success();
-  return reader.emitError("expected valid keyword");
+  if (!reader.isNext(TokenKind::Keyword) && !reader.isCompletionWanted())
+    return reader.emitError("expected valid keyword");
+  return takeKeyword(reader, keyword);
 }
 
 ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
@@ -85,15 +101,8 @@ ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
 }
 
 ParseResult AsmParser::parseOptionalKeyword(StringRef *keyword) {
-  if (reader.isCompletionWanted()) {
-    *keyword = "";
-    return success();
-  }
-  if (!reader.isNext(TokenKind::Keyword))
-    return failure();
-  *keyword = reader.peek().getText();
-  reader.consume();
-  return success();
+  return isOptionalKeyword() || reader.isCompletionWanted() ? takeKeyword(reader, keyword)
+                                                            : ParseResult(failure());
 }
 
 ParseResult AsmParser::parseOptionalKeyword(StringRef *keyword, ArrayRef<StringRef> allowedWords) {
@@ -115,7 +124,7 @@ ParseResult AsmParser::parseKeywordOrString(std::string &text) {
 }
 
 ParseResult AsmParser::parseOptionalKeywordOrString(std::string &text) {
-  if (!reader.isNext(TokenKind::Keyword) && !isOptionalString(reader, isInOperation))
+  if (!isOptionalKeyword() && !isOptionalString(reader, isInOperation))
     return failure();
   return parseKeywordOrString(text);
 }
@@ -381,7 +390,8 @@ ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
 }
 
 ParseResult AsmParser::parseOptionalAttributeDictionary(NamedAttrList &attributes) {
-  if (!reader.isNext(TokenKind::LeftBrace) || (isInOperation && detail::beginsRegion(reader)))
+  if (!reader.isNext(TokenKind::LeftBrace) ||
+      (isInOperation && static_cast<detail::OperationReader &>(reader).opensRegion()))
     return success();
   uncheckedDictionary = reader.getPosition();
   return detail::readDictionary(reader, attributes);

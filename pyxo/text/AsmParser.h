@@ -343,6 +343,8 @@ public:
 protected:
   dosk::ParseResult parseToken(detail::TokenKind kind);
   dosk::ParseResult parseOptionalToken(detail::TokenKind kind);
+  /// Whether a keyword comes next that can belong here.
+  bool isOptionalKeyword() const;
 
   detail::TextReader &reader;
   /// Whether the next operation may follow, which optional reads must then leave alone.

@@ -4,6 +4,10 @@
 
 // What a name may look like when it stands in text without quotes.
 
+namespace pyxo {
+class OperationName;
+}
+
 namespace pyxo::detail {
 
 constexpr bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
@@ -20,5 +24,8 @@ inline bool isKeyword(dosk::StringRef text) {
       return false;
   return true;
 }
+
+/// Whether a text may begin an operation with that name, without quotes.
+bool beginsOperation(OperationName name);
 
 }  // namespace pyxo::detail

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "dosk/Process.h"
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/ir/Traits.h"
+#include "pyxo/text/Keyword.h"
 #include "pyxo/text/TextWriter.h"
 
 namespace pyxo {
@@ -141,9 +143,15 @@ void OpAsmPrinter::printOptionalLocationSpecifier(Attribute location) {
 
 void OpAsmPrinter::printOptionalAttributeDictionary(ArrayRef<NamedAttribute> attributes,
                                                     ArrayRef<StringRef> elidedNames) {
-  // Where a region might follow, `{name}` would be one.
+  // Where a region might follow, `{name}` would be one, and anywhere if the name is an operation's.
   Operation *op = writer.currentOperation;
   bool looksLikeRegion = op && op->getNumRegions() == 0 && op->hasTrait<OpTrait::VariadicRegions>();
+  auto isOperation = [&](NamedAttribute attribute) {
+    StringRef name = attribute.getName().getValue();
+    return isa<UnitAttr>(attribute.getValue()) && name.contains('.') &&
+           detail::beginsOperation(OperationName(name, attribute.getValue().getContext()));
+  };
+  looksLikeRegion |= std::any_of(attributes.begin(), attributes.end(), isOperation);
   printEntries(*this, " {", attributes, elidedNames, "}", looksLikeRegion);
 }
 
@@ -164,6 +172,9 @@ void OpState::genericPrintProperties(OpAsmPrinter &printer, Attribute properties
 // Regions.
 
 void OpAsmPrinter::shadowRegionArguments(Region &region, ValueRange values) {
+  if (!region.getParentOp()->getName().getFacts().isIsolatedFromAbove)
+    dosk::report_fatal_error(
+        "Arguments can have the names of values outside only where their region is isolated.");
   unsigned count = std::min<unsigned>(region.getNumArguments(), values.size());
   for (unsigned index = 0; index < count; ++index)
     writer.document->names.shadow(region.getArgument(index), values[index]);

@@ -32,7 +32,8 @@ public:
   /// itself.
   void printRegion(Region &region, bool entryArguments = true, bool terminators = true,
                    bool emptyBlock = true);
-  /// From now on the entry arguments print under the names of these values.
+  /// From now on the entry arguments print under the names of these values. Only an isolated operation may
+  /// ask for that: elsewhere, the region could use both.
   void shadowRegionArguments(Region &region, ValueRange values);
   /// `%name`, or `%name: type`.
   void printRegionArgument(BlockArgument argument, bool withType = true);

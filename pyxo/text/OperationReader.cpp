@@ -200,8 +200,7 @@ ParseResult OperationReader::readOperations(Region &target, Block *block, TokenK
         return failure();
       continue;
     }
-    if (end == TokenKind::End && isNext(TokenKind::Keyword) && peek().getText() == "resources" &&
-        lookAhead().next().is(TokenKind::LeftBrace)) {
+    if (end == TokenKind::End && opensResources()) {
       if (readResourceSection(*this))
         return failure();
       return isNext(end) ? success() : emitError("expected the end of the text after the resources");
@@ -252,6 +251,28 @@ bool OperationReader::opensBlock() const {
     return false;
   Token next = lookAhead().next();
   return next.is(TokenKind::Colon) || next.is(TokenKind::LeftParenthesis);
+}
+
+// What comes next.
+
+bool OperationReader::opensResources() const {
+  return isNext(TokenKind::Keyword) && peek().getText() == "resources" &&
+         lookAhead().next().is(TokenKind::LeftBrace);
+}
+
+bool OperationReader::opensNextPart() {
+  StringRef word = peek().getText();
+  return isLocationWord(word) || opensResources() || beginsOperation(getCustomName(word));
+}
+
+bool OperationReader::opensRegion() const {
+  if (beginsRegion(*this))
+    return true;
+  Lexer rest = lookAhead();
+  Token first = rest.next();
+  return first.is(TokenKind::Keyword) && first.getText().contains('.') &&
+         rest.next().is(TokenKind::RightBrace) &&
+         beginsOperation(OperationName(first.getText(), getContext()));
 }
 
 // Operations.
@@ -512,6 +533,11 @@ ParseResult OperationReader::verifyInherentAttributes(OperationState &state, Sou
 
 // Names of operations.
 
+bool beginsOperation(OperationName name) {
+  Dialect *dialect = name.getDialect();
+  return name.isRegistered() || (dialect && dialect->getParseOperationHook(name.getStringRef()));
+}
+
 OperationName::Impl *OperationReader::findName(StringRef text, StringRef dialect) {
   KnownName &known = knownNames[text];
   if (known.name && known.dialect == dialect)
@@ -532,7 +558,7 @@ OperationName OperationReader::getCustomName(StringRef name) {
 }
 
 StringRef OperationReader::getDefaultDialect(OperationName name) {
-  if (!name.hasInterface<OpAsmOpInterface>())
+  if (name.isRegistered() && !name.hasInterface<OpAsmOpInterface>())
     return {};
   auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
   if (isNew) {
@@ -540,7 +566,8 @@ StringRef OperationReader::getDefaultDialect(OperationName name) {
     // for it.
     OperationState state(getLocation(nameLocation), name);
     OwnedOperation stand(Operation::create(state));
-    known->second = cast<OpAsmOpInterface>(stand.get()).getDefaultDialect();
+    if (OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(stand.get()))
+      known->second = hooks.getDefaultDialect();
   }
   return known->second;
 }

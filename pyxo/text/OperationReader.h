@@ -49,6 +49,12 @@ public:
   Block *readBlockName();
   /// Whether the value that comes next is the first result of the next operation.
   bool opensResultList() const;
+  /// Whether the keyword that comes next belongs to nothing before it: it begins another operation, a
+  /// location or the resources.
+  bool opensNextPart();
+  /// Whether the brace that comes next opens a region. So does that of `{name}` where the name is an
+  /// operation's.
+  bool opensRegion() const;
   /// Whether the block that comes next is being defined.
   bool opensBlock() const;
 
@@ -68,6 +74,7 @@ private:
     FunctionType type;
   };
 
+  bool opensResources() const;
   dosk::ParseResult readAliases();
   dosk::ParseResult readAlias();
   /// Up to the end of the text, or to the brace that closes the one at `open`.

@@ -13,6 +13,7 @@
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OpAsmPrinter.h"
 #include "pyxo/text/Parser.h"
+#include "tests/unit/pyxo/SmallDialect.h"
 
 namespace pyxo {
 namespace {
@@ -97,7 +98,12 @@ public:
   mutable ResourceBlobManagerDialectInterfaceBase<Handle> blobs;
 };
 
-/// Operations without classes whose forms are written here.
+struct ShadowingOp : SmallOp<ShadowingOp, OpTrait::IsIsolatedFromAbove> {
+  using SmallOp::SmallOp;
+  static StringRef getOperationName() { return "lab.shadowing"; }
+};
+
+/// Operations, nearly all without classes, whose forms are written here.
 class LabDialect : public Dialect {
 public:
   static constexpr StringRef getDialectNamespace() { return "lab"; }
@@ -106,6 +112,7 @@ public:
                       TypeID typeID = TypeID::get<LabDialect>())
       : Dialect(name, context, typeID) {
     allowUnregisteredOperations();
+    addOperations<ShadowingOp>();
     addInterfaces<LabText>();
   }
 
@@ -339,7 +346,7 @@ TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
   }
   lab.bare_region {}
   lab.bare_region {
-    "lab.last"(%2) : (i1) -> ()
+    "lab.last"(%1) : (i1) -> ()
   }
 }
 )");

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinTypes.h"
@@ -56,6 +57,26 @@ dosk::ParseResult parseOptionalParts(OpAsmParser &parser, OperationState &state)
   return parser.resolveOperands(operands, IntegerType::get(parser.getContext(), 32), state.operands);
 }
 
+/// Words, a dictionary and a region, each of which may be missing.
+dosk::ParseResult parseWords(OpAsmParser &parser, OperationState &state) {
+  std::string parts;
+  if (dosk::StringRef word; succeeded(parser.parseOptionalKeyword(&word)))
+    parts += word.str() + " ";
+  if (std::string text; succeeded(parser.parseOptionalKeywordOrString(text)))
+    parts += text + " ";
+  std::unique_ptr<Region> region;
+  if (parser.parseOptionalAttributeDictionary(state.attributes))
+    return dosk::failure();
+  parts += std::to_string(state.attributes.getAttrs().size());
+  OptionalParseResult hasRegion = parser.parseOptionalRegion(region);
+  if (hasRegion.has_value() && *hasRegion)
+    return dosk::failure();
+  if (region)
+    state.addRegion(std::move(region));
+  state.addAttribute("parts", StringAttr::get(parser.getContext(), parts));
+  return dosk::success();
+}
+
 /// `%a, %b {...}`: inside, the operands' names mean the arguments.
 dosk::ParseResult parseShadowing(OpAsmParser &parser, OperationState &state) {
   dosk::SmallVector<OpAsmParser::UnresolvedOperand> operands;
@@ -95,6 +116,10 @@ dosk::ParseResult parseFields(OpAsmParser &parser, OperationState &state) {
   return dosk::success();
 }
 
+struct DemoInside : OpAsmOpInterface::Defaults {
+  static dosk::StringRef getDefaultDialect(Operation *) { return "demo"; }
+};
+
 /// Counts how often it has been asked to read an attribute.
 class DemoDialect : public Dialect {
 public:
@@ -130,6 +155,8 @@ public:
   std::optional<ParseOpHook> getParseOperationHook(dosk::StringRef name) const override {
     if (name == "demo.parts")
       return ParseOpHook(&parseOptionalParts);
+    if (name == "demo.words")
+      return ParseOpHook(&parseWords);
     if (name == "demo.shadow")
       return ParseOpHook(&parseShadowing);
     if (name == "demo.silent")
@@ -139,6 +166,11 @@ public:
     if (name == "demo.fields")
       return ParseOpHook(&parseFields);
     return std::nullopt;
+  }
+
+  void *getRegisteredInterfaceForOp(TypeID interfaceID, OperationName) override {
+    static OpAsmOpInterface::FallbackModel<DemoInside> model;
+    return interfaceID == OpAsmOpInterface::getInterfaceID() ? &model : nullptr;
   }
 
   mutable unsigned reads = 0;
@@ -205,6 +237,39 @@ TEST_F(TextReaderTest, OptionalPartsLeaveAloneWhatFollowsTheOperation) {
                               [](Operation *op) { return op->getName().getStringRef() == "demo.parts"; });
     EXPECT_EQ((*first)->getAttrOfType<StringAttr>("parts").str(), test.parts) << test.text;
   }
+}
+
+TEST_F(TextReaderTest, OptionalWordsLeaveAloneWhatFollowsTheOperation) {
+  struct {
+    const char *text;
+    const char *parts;
+    size_t operations;
+    size_t regions;
+  } cases[] = {
+      {"demo.words a b", "a b 0", 1, 0},
+      {"demo.words a demo.words", "a 0", 2, 0},
+      {"demo.words demo.words", "0", 2, 0},
+      {"demo.words \"t.op\"() : () -> ()", "0", 2, 0},
+      {"demo.words unknown_loc", "0", 1, 0},
+      {"demo.words resources {}", "0", 1, 0},
+      {"demo.words {a.b}", "1", 1, 0},
+      {"demo.words {demo.words}", "0", 1, 1},
+      {"demo.words {demo.words = unit} {}", "1", 1, 1},
+  };
+  for (const auto &test : cases) {
+    std::vector<Operation *> operations = parse(test.text);
+    ASSERT_EQ(operations.size(), test.operations) << errors << test.text;
+    EXPECT_EQ(operations[0]->getAttrOfType<StringAttr>("parts").str(), test.parts) << test.text;
+    EXPECT_EQ(operations[0]->getNumRegions(), test.regions) << test.text;
+  }
+}
+
+TEST_F(TextReaderTest, ADialectMayNameTheDefaultForOperationsWithoutClass) {
+  std::vector<Operation *> operations = parse("demo.words { words word words {} }");
+  ASSERT_EQ(operations.size(), 1u) << errors;
+  Block &inner = operations[0]->getRegion(0).front();
+  EXPECT_EQ(inner.back().getName().getStringRef(), "demo.words");
+  EXPECT_EQ(inner.front().getAttrOfType<StringAttr>("parts").str(), "word 0");
 }
 
 TEST_F(TextReaderTest, AHeaderIsNoSuccessor) {
