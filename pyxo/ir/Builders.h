@@ -185,7 +185,7 @@ public:
   dosk::LogicalResult tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results);
 
   virtual Operation *insert(Operation *op);
-  Operation *clone(Operation &op, IRMapping &mapping);
+  virtual Operation *clone(Operation &op, IRMapping &mapping);
   Operation *clone(Operation &op);
 
   /// Makes a block before `before`, or at the end of the region, and inserts into it from then on. Arguments
@@ -194,7 +194,7 @@ public:
                      dosk::ArrayRef<Location> locations = {});
   Block *createBlock(Block *before, TypeRange types = {}, dosk::ArrayRef<Location> locations = {});
   void cloneRegionBefore(Region &region, Region &destination, Block *before);
-  void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
+  virtual void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
 
 protected:
   /// Leads the insertion points for whose block and operation this holds to another place, also those that

@@ -13,9 +13,8 @@ SavedOperation::SavedOperation(Operation *op)
   for (OpResult result : op->getResults())
     types.push_back({nullptr, result.getResultNumber(), result.getType()});
   for (Region &region : op->getRegions())
-    for (Block &block : region)
-      for (BlockArgument argument : block.getArguments())
-        types.push_back({&block, argument.getArgNumber(), argument.getType()});
+    for (BlockArgument argument : region.getArguments())
+      types.push_back({&region.front(), argument.getArgNumber(), argument.getType()});
   if (!op->getName().hasProperties())
     return;
   properties = std::make_unique<uint64_t[]>((op->getName().getFacts().propertyBytes + 7) / 8);
@@ -69,10 +68,8 @@ void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
 }
 
 void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
-  Change &change = add(previous.isSet() ? Kind::Moved : Kind::Made, op);
-  change.block = previous.getBlock();
-  change.before = previous.getOperation();
-  if (change.kind == Kind::Made)
+  addPlace(previous.isSet() ? Kind::Moved : Kind::Made, op, previous);
+  if (!previous.isSet())
     addBirth(op);
 }
 
@@ -140,29 +137,11 @@ void ChangeLog::setOperand(OpOperand &use, Value value) {
   use.set(value);
 }
 
-void ChangeLog::setOperands(dosk::ArrayRef<OpOperand *> uses, Value from, Value unused) {
-  Change &change = add(Kind::Operands, nullptr);
-  change.value = from;
-  change.replacement = unused;
-  for (OpOperand *use : uses)
-    use->set(unused);
-}
-
 void ChangeLog::setSuccessor(BlockOperand &use, Block *block) {
   Change &change = add(Kind::Successor, use.getOwner());
   change.index = use.getOperandNumber();
   change.block = use.get();
   use.set(block);
-}
-
-void ChangeLog::setReplacement(Value value, Value replacement) {
-  // When two have changed places, the later one decides.
-  for (Value next = replacement; next; next = getReplacement(next))
-    if (getReplacement(next) == value)
-      setReplacement(next, Value());
-  Change &change = add(Kind::Replacement, nullptr);
-  change.value = value;
-  std::swap(change.replacement = replacement, *replacements.insert(value.getAsOpaquePointer(), {}).first);
 }
 
 const SavedOperation &ChangeLog::save(Operation *op) {
@@ -218,9 +197,11 @@ void ChangeLog::undo(Change &change) {
     unmadeOperations.push_back(op);
     return;
   case Kind::Moved:
+  case Kind::Placed:
     if (op->getBlock())
       op->remove();
-    change.block->insert(change.before, op);
+    if (change.block)
+      change.block->insert(change.before, op);
     return;
   case Kind::MovedRange:
     change.block->splice(nullptr, *op->getBlock(), op, change.before->getNextNode());
@@ -246,18 +227,11 @@ void ChangeLog::undo(Change &change) {
   case Kind::Operand:
     op->setOperand(change.index, change.value);
     return;
-  case Kind::Operands:
-    while (!change.replacement.use_empty())
-      change.replacement.getUses().begin()->set(change.value);
-    return;
   case Kind::Successor:
     op->setSuccessor(change.block, change.index);
     return;
   case Kind::Replacement:
-    if (change.replacement)
-      *replacements.find(change.value.getAsOpaquePointer()) = change.replacement;
-    else
-      replacements.erase(change.value.getAsOpaquePointer());
+    replacements.erase(change.value.getAsOpaquePointer());
     return;
   case Kind::Modified:
   case Kind::Refused:
@@ -299,7 +273,7 @@ void ChangeLog::keepAll() {
   for (Change &change : changes) {
     // What was saved needs the operation's name, which may be about to go.
     change.saved.reset();
-    if (change.kind == Kind::Erased)
+    if (change.kind == Kind::Erased || change.kind == Kind::Promise)
       operations.push_back(change.op);
     else if (change.kind == Kind::ErasedBlock)
       blocks.push_back(change.block);
@@ -314,28 +288,26 @@ void ChangeLog::keepAll() {
 bool ChangeLog::hasChanges(size_t start) const {
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
-    bool isNone = change.kind == Kind::Promise || change.kind == Kind::Replacement ||
-                  change.kind == Kind::Cancelled ||
-                  (change.kind == Kind::Saved && change.saved->isUnchanged());
-    if (!isNone)
+    switch (change.kind) {
+    case Kind::Promise:
+    case Kind::Placed:
+    case Kind::Replacement:
+    case Kind::Cancelled:
+      continue;
+    case Kind::Saved:
+      if (change.saved->isUnchanged())
+        continue;
       return true;
+    case Kind::Operand:
+      // What is in no block is a promise.
+      if (!change.op->getBlock())
+        continue;
+      return true;
+    default:
+      return true;
+    }
   }
   return false;
-}
-
-bool ChangeLog::isGone(Value value) const {
-  Operation *definition = value.getDefiningOp();
-  return definition ? isErased(definition) : !value.getParentBlock()->getParent();
-}
-
-Value ChangeLog::getLiving(Value value) const {
-  while (isGone(value)) {
-    Value replacement = getReplacement(value);
-    if (!replacement)
-      return value;
-    value = replacement;
-  }
-  return value;
 }
 
 bool ChangeLog::isSound(size_t start) const {
@@ -352,23 +324,6 @@ dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
     if (changes[i].kind == Kind::Saved && !isErased(changes[i].op) && !changes[i].saved->hasSameSuccessors())
       redirected.insert(changes[i].op);
   return redirected;
-}
-
-std::vector<Value> ChangeLog::getSubstitutes() const {
-  std::vector<Value> substitutes;
-  for (const Change &change : changes) {
-    Value substitute = change.kind == Kind::Operands ? change.replacement : Value();
-    if (change.kind == Kind::Operand && change.index < change.op->getNumOperands())
-      substitute = change.op->getOperand(change.index);
-    if (substitute)
-      substitutes.push_back(substitute);
-    // A copy of a region has copies of them.
-    if (change.kind == Kind::Made && change.op->getNumRegions() != 0 && !isErased(change.op))
-      change.op->walk([&](Operation *nested) {
-        substitutes.insert(substitutes.end(), nested->getResults().begin(), nested->getResults().end());
-      });
-  }
-  return substitutes;
 }
 
 dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {

@@ -11,7 +11,7 @@
 
 namespace pyxo::detail {
 
-/// What an operation holds itself, apart from its regions.
+/// What an operation holds itself: apart from its regions, but for what they take when they are entered.
 class SavedOperation {
 public:
   explicit SavedOperation(Operation *op);
@@ -23,7 +23,7 @@ public:
   bool hasSameSuccessors() const;
 
 private:
-  /// Of a result, or of an argument of a block in the operation.
+  /// Of a result, or of an argument of the first block of a region.
   struct ValueType {
     Block *block;
     unsigned index;
@@ -70,8 +70,11 @@ public:
     change.before = last;
     change.block = previous;
   }
-  /// Promises are no change that a pattern has made.
+  /// Promises are no change that a pattern has made, nor is the place that they have for a while.
   void addPromise(Operation *promise) { add(Kind::Promise, promise); }
+  void addPlaced(Operation *promise, OpBuilder::InsertPoint previous) {
+    addPlace(Kind::Placed, promise, previous);
+  }
   /// Somebody has changed the operation and said so.
   void addModified(Operation *op) { add(Kind::Modified, op); }
   /// Somebody tried what a conversion must not do.
@@ -83,12 +86,13 @@ public:
   /// And all operations in it.
   void erase(Block *block);
   void setOperand(OpOperand &use, Value value);
-  /// Leads the uses to a value that has none yet. However many they are, it takes one entry.
-  void setOperands(dosk::ArrayRef<OpOperand *> uses, Value from, Value unused);
   void setSuccessor(BlockOperand &use, Block *block);
 
-  /// Another value stands for this one from now on, should somebody ask once it is gone.
-  void setReplacement(Value value, Value replacement);
+  /// Another value stands for this one, which is about to go, should somebody ask for it.
+  void setReplacement(Value value, Value replacement) {
+    add(Kind::Replacement, nullptr).value = value;
+    replacements.insert(value.getAsOpaquePointer(), replacement);
+  }
 
   /// To be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
@@ -102,14 +106,11 @@ public:
     const Life *life = lives.find(op);
     return life && life->isErased;
   }
-  /// What stands for a value that was replaced; null for others.
-  Value getReplacement(Value value) const {
+  /// The value itself, unless something stands for it.
+  Value getLiving(Value value) const {
     const Value *replacement = replacements.find(value.getAsOpaquePointer());
-    return replacement ? *replacement : Value();
+    return replacement ? *replacement : value;
   }
-  bool isGone(Value value) const;
-  /// The value itself, unless it is gone and something stands for it.
-  Value getLiving(Value value) const;
   /// Whether a pattern has changed anything.
   bool hasChanges(size_t start) const;
   /// Whether nothing that was refused happened, and no erased block is still a successor.
@@ -118,8 +119,6 @@ public:
   dosk::SetVector<Operation *> getProducts(size_t start) const;
   /// Operations that are still there and have been led to other blocks in place.
   dosk::SetVector<Operation *> getRedirected(size_t start) const;
-  /// Values that have taken the place of others, some more than once.
-  std::vector<Value> getSubstitutes() const;
   /// Whether the operation was there before the first change.
   bool isOriginal(const Operation *op) const { return !isMadeSince(op, 0); }
 
@@ -137,10 +136,10 @@ private:
     Cancelled,
     Modified,
     Operand,
-    Operands,
     Successor,
     Replacement,
     Promise,
+    Placed,
     Refused,
   };
   /// The operands and successors of an erased operation and of all in it, in the order of a walk.
@@ -165,8 +164,6 @@ private:
     /// The operation behind the old place, or the last of several.
     Operation *before = nullptr;
     Value value;
-    /// What took its place, where that is used by nobody else, or stood for it before.
-    Value replacement;
     /// The region that a block was in, unless it belongs to no operation and may not live long, and its
     /// neighbours.
     Region *region = nullptr;
@@ -180,6 +177,12 @@ private:
     Change &change = changes.emplace_back();
     change.kind = kind;
     change.op = op;
+    return change;
+  }
+  Change &addPlace(Kind kind, Operation *op, OpBuilder::InsertPoint previous) {
+    Change &change = add(kind, op);
+    change.block = previous.getBlock();
+    change.before = previous.getOperation();
     return change;
   }
   /// A walk that costs nothing where an operation holds no others, as most do.
@@ -196,6 +199,10 @@ private:
   bool isMadeSince(const Operation *op, size_t start) const {
     const Life *life = lives.find(op);
     return !life || life->birth > start;
+  }
+  bool isGone(Value value) const {
+    Operation *definition = value.getDefiningOp();
+    return definition ? isErased(definition) : !value.getParentBlock()->getParent();
   }
   static void rememberPlace(Change &change, Region *region, Block *next);
   void restoreReferences(const Change &change);

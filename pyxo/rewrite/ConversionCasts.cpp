@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "dosk/Stream.h"
-#include "pyxo/ir/Traits.h"
+#include "pyxo/ir/BuiltinOps.h"
 
 namespace pyxo::detail {
 
@@ -11,59 +10,74 @@ using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
 
-ConversionCasts::Need *ConversionCasts::find(Value value) {
-  Operation *definition = value.getDefiningOp();
-  Need *const *need = definition ? byPromise.find(definition) : nullptr;
-  return need ? *need : nullptr;
-}
-
 // What promises come to.
 
-void ConversionCasts::settle(Need &first) {
-  std::vector<Need *> waiting = {&first};
+void ConversionCasts::settle(Operation *first) {
+  // Each comes after those that it is made of.
+  std::vector<Operation *> waiting = {first};
   while (!waiting.empty()) {
-    Need &need = *waiting.back();
-    if (need.state == Need::New) {
-      need.state = Need::UnderWay;
-      for (Value input : need.promise->getOperands())
-        if (Need *source = input ? find(input) : nullptr; source && source->state == Need::New)
-          waiting.push_back(source);
+    Operation *promise = waiting.back();
+    size_t count = waiting.size();
+    for (Value input : promise->getOperands())
+      if (input && promises.isPromise(input.getDefiningOp()) && !find(input))
+        waiting.push_back(input.getDefiningOp());
+    if (waiting.size() != count)
       continue;
-    }
     waiting.pop_back();
-    if (need.state == Need::UnderWay) {
-      findInputs(need);
-      findResults(need);
-      need.state = Need::Settled;
-    }
+    if (!byPromise.find(promise))
+      add(promise);
   }
 }
 
-void ConversionCasts::findInputs(Need &need) {
-  for (Value input : need.promise->getOperands()) {
+/// Whether a value comes behind another one, of which each is there where the other's users are.
+static bool comesBehind(Value value, Value other, Dominance &dominance) {
+  Block *block = value.getParentBlock(), *otherBlock = other.getParentBlock();
+  // What is gone comes too late for everybody.
+  if (!block || !otherBlock)
+    return !block;
+  if (block == otherBlock) {
+    Operation *definition = value.getDefiningOp(), *otherDefinition = other.getDefiningOp();
+    return definition && (!otherDefinition || otherDefinition->isBeforeInBlock(definition));
+  }
+  Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
+  return region == otherRegion ? region && dominance.getTree(*region).dominates(otherBlock, block)
+                               : otherRegion && otherRegion->isProperAncestor(region);
+}
+
+void ConversionCasts::add(Operation *promise) {
+  const ConversionPromises::Terms &terms = *promises.getTerms(promise);
+  Need &need = needs.emplace_back(Need{promise, terms.converter, {}, {}, {}});
+  byPromise.insert(promise, &need);
+  for (Value input : promise->getOperands()) {
     Need *source = input ? find(input) : nullptr;
-    // In a graph, values may stand for each other in a circle, and so for nothing.
-    if (!input || (source && source->state != Need::Settled))
+    if (!input)
       continue;
-    need.inputs.push_back(source ? source->results[OpResult::castFrom(input).getResultNumber()] : input);
+    if (!source)
+      need.inputs.push_back(input);
+    else if (promises.getTerms(source->promise)->isStandIn() &&
+             need.inputs.size() + source->inputs.size() <= ConversionPromises::maxValues)
+      need.inputs.append(source->inputs.begin(), source->inputs.end());
+    else
+      need.inputs.push_back(source->results[OpResult::castFrom(input).getResultNumber()]);
+  }
+  findResults(need);
+  for (Value input : need.inputs) {
+    Need *source = find(input);
+    Value last = source ? source->last : input;
+    if (last && (!need.last || comesBehind(last, need.last, dominance)))
+      need.last = last;
   }
 }
 
 void ConversionCasts::findResults(Need &need) {
   TypeRange types = need.promise->getResultTypes();
   // Casts that lead somewhere and back are none.
-  constexpr unsigned maxSteps = 100;
-  const Values *inputs = &need.inputs;
-  for (unsigned steps = 0; steps < maxSteps && !inputs->empty(); ++steps) {
-    if (ValueRange(*inputs).getTypes() == types) {
-      need.results = *inputs;
-      return;
-    }
-    Need *source = find(inputs->front());
-    if (!source || source->results != *inputs)
-      break;
-    inputs = &source->inputs;
-  }
+  need.results = ConversionPromises::findSource(need.inputs, types, [&](Operation *cast) {
+    Need *const *source = byPromise.find(cast);
+    return source ? ValueRange((*source)->inputs) : ValueRange(cast->getOperands());
+  });
+  if (!need.results.empty())
+    return;
 
   // Equal needs share a cast, but a value that comes from nothing is like no other.
   if (!need.inputs.empty()) {
@@ -82,79 +96,42 @@ void ConversionCasts::findResults(Need &need) {
       return;
     }
   }
-  for (OpResult result : need.promise->getResults())
-    need.results.push_back(result);
-}
-
-// Where casts go.
-
-/// Where a value is made, so that all behind it can use it.
-static Operation *getSite(Value value) {
-  Operation *definition = value.getDefiningOp();
-  Block *block = value.getParentBlock();
-  return definition || block->empty() ? definition : &block->front();
-}
-
-OpBuilder::InsertPoint ConversionCasts::findPlaceBehind(Value value, Operation *user) {
-  Operation *definition = value.getDefiningOp();
-  Block *block = value.getParentBlock();
-  if (definition && (definition->hasSuccessors() || definition->hasTrait<OpTrait::IsTerminator>())) {
-    // Nothing comes behind it but other blocks.
-    Region &region = *block->getParent();
-    Operation *holder = region.findAncestorOpInRegion(*user);
-    if (holder->getBlock() == block)
-      return InsertPoint(block, holder);
-    const DominatorTree &tree = dominance.getTree(region);
-    definition = nullptr;
-    Block *successor = holder->getBlock();
-    for (Block *candidate : block->getSuccessors())
-      if (candidate != block && tree.dominates(block, candidate) && tree.dominates(candidate, successor))
-        successor = candidate;
-    block = successor;
-  }
-  Operation *next = definition ? definition->getNextNode() : block->empty() ? nullptr : &block->front();
-  // Casts that belong behind the same value come in the order in which they are made.
-  const void *key = definition ? static_cast<const void *>(definition) : block;
-  return InsertPoint(block, *nextBehind.insert(key, next).first);
-}
-
-OpBuilder::InsertPoint ConversionCasts::findPlace(const Need &need, ValueRange inputs, Operation *user) {
-  if (inputs.empty()) {
-    // It comes from nowhere, so it may as well come from where the old value was.
-    bool isVisible = need.promise->getBlock() && dominance.isDefined(need.promise->getResult(0), user);
-    Operation *place = isVisible ? need.promise : user;
-    return InsertPoint(place->getBlock(), place);
-  }
-  // All inputs are defined where the user is, so one of them comes last.
-  Value last = inputs[0];
-  for (Value input : inputs) {
-    Operation *definition = input.getDefiningOp(), *lastDefinition = last.getDefiningOp();
-    Operation *site = getSite(input);
-    bool isLater = input.getParentBlock() == last.getParentBlock()
-                       ? definition && (!lastDefinition || lastDefinition->isBeforeInBlock(definition))
-                       : site && dominance.isDefined(last, site);
-    if (isLater)
-      last = input;
-  }
-  return findPlaceBehind(last, user);
+  need.results.append(need.promise->getResults().begin(), need.promise->getResults().end());
 }
 
 // Making casts.
 
-/// "i32, f32", or "nothing".
-static std::string describe(TypeRange types) {
-  if (types.empty())
-    return "nothing";
-  std::string text;
-  dosk::raw_string_ostream stream(text);
-  for (size_t i = 0; i < types.size(); ++i)
-    stream << (i ? ", " : "") << types[i];
-  return text;
+ConversionCasts::Place ConversionCasts::getPlace(const Need &need, Operation *user) {
+  if (!need.last)
+    return {&user->getParentRegion()->front(), nullptr};
+  Operation *definition = need.last.getDefiningOp();
+  Block *block = need.last.getParentBlock();
+  bool isEnd = definition && !definition->getNextNode() && definition->mightBeTerminator();
+  if (!block || !isEnd)
+    return {block, definition};
+  // Nothing comes behind it but other blocks.
+  Region &region = *block->getParent();
+  Operation *holder = region.findAncestorOpInRegion(*user);
+  if (!holder)
+    return {nullptr, nullptr};
+  const DominatorTree &tree = dominance.getTree(region);
+  Block *place = holder->getBlock();
+  for (Block *successor : block->getSuccessors())
+    if (successor != block && tree.dominates(block, successor) && tree.dominates(successor, place))
+      place = successor;
+  return {place, nullptr};
 }
 
-ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange inputs, InsertPoint place) {
+ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange inputs, Place place) {
+  // Casts that belong behind the same value come in the order in which they are made.
+  Operation *next = place.previous         ? place.previous->getNextNode()
+                    : place.block->empty() ? nullptr
+                                           : &place.block->front();
+  const void *previous = place.previous ? static_cast<const void *>(place.previous) : place.block;
+  OpBuilder::InsertPoint point(place.block, *nextBehind.insert(previous, next).first);
   if (config.buildMaterializations)
-    return materializer.make(need.promise, need.converter, inputs, place);
+    return materializer.make(need.promise, need.converter, inputs, point);
+
   OperationState state(need.promise->getLoc(), need.promise->getName());
   state.addOperands(inputs);
   state.addTypes(need.promise->getResultTypes());
@@ -163,28 +140,29 @@ ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange i
     const char *kind = promises.getTerms(need.promise)->isStandIn() ? "source" : "target";
     cast->setAttr("materialization", StringAttr::get(cast->getContext(), kind));
   }
-  place.getBlock()->insert(place.getOperation(), cast);
-  log.addInserted(cast, InsertPoint());
+  point.getBlock()->insert(point.getOperation(), cast);
+  log.addInserted(cast, OpBuilder::InsertPoint());
   return Values(cast->getResults().begin(), cast->getResults().end());
 }
 
 Value ConversionCasts::findMade(Value value, Operation *user) {
-  Need *need = find(value);
-  if (!need)
-    return dominance.isDefined(value, user) ? value : Value();
-  // One more does no harm where there are so many places already.
-  constexpr size_t maxCasts = 100;
-  size_t last = need->casts.size(), first = last > maxCasts ? last - maxCasts : 0;
-  for (size_t i = last; i-- > first;) {
-    const Values &cast = need->casts[i];
-    if (std::all_of(cast.begin(), cast.end(), [&](Value made) { return dominance.isDefined(made, user); }))
-      return cast[OpResult::castFrom(value).getResultNumber()];
+  if (Need *need = find(value)) {
+    auto cast = casts.find({need, getPlace(*need, user).block});
+    if (cast == casts.end())
+      return Value();
+    value = cast->second[OpResult::castFrom(value).getResultNumber()];
   }
-  return Value();
+  return dominance.isDefined(value, user) ? value : Value();
 }
 
 Value ConversionCasts::provide(Value value, OpOperand &use) {
   Operation *user = use.getOwner();
+  if (promises.isPromise(value.getDefiningOp())) {
+    settle(value.getDefiningOp());
+    value = find(value)->results[OpResult::castFrom(value).getResultNumber()];
+  }
+  if (Value made = findMade(value, user))
+    return made;
   // Each is made after those that it is made of.
   std::vector<Value> waiting = {value};
   while (!waiting.empty()) {
@@ -207,13 +185,14 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
     if (waiting.size() != count)
       continue;
 
-    Values cast = makeCast(*need, ValueRange(inputs), findPlace(*need, ValueRange(inputs), user));
+    Place place = getPlace(*need, user);
+    Values cast = makeCast(*need, ValueRange(inputs), place);
     if (!cast.empty())
-      need->casts.push_back(cast);
+      casts[{need, place.block}] = cast;
     if (cast.empty() || !findMade(waiting.back(), user)) {
       InFlightDiagnostic error = emitError(need->promise->getLoc());
-      error << "the conversion still needs " << describe(need->promise->getResultTypes())
-            << ", and can't make it from " << describe(ValueRange(inputs).getTypes());
+      error << "the conversion still needs " << Materializer::describe(need->promise->getResultTypes())
+            << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
       error.attachNote(user->getLoc()) << "'" << user->getName() << "' needs it";
       return Value();
     }
@@ -221,49 +200,20 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
   return findMade(value, user);
 }
 
-bool ConversionCasts::areSubstitutesInTime() {
-  std::vector<Value> substitutes = log.getSubstitutes();
-  for (const Need &need : needs)
-    substitutes.insert(substitutes.end(), need.inputs.begin(), need.inputs.end());
-  PointerMap<bool> seen;
-  for (Value value : substitutes) {
-    if (find(value) || !seen.insert(value.getAsOpaquePointer(), true).second)
+LogicalResult ConversionCasts::provideOperands(Operation *op) {
+  for (OpOperand &use : op->getOpOperands()) {
+    if (!use.get())
       continue;
-    for (OpOperand &use : value.getUses())
-      if (!byPromise.find(use.getOwner()) && use.getOwner()->getBlock() && !provide(value, use))
-        return false;
+    // This is quickly said of most values.
+    Operation *definition = use.get().getDefiningOp();
+    if (definition && definition->getBlock() == op->getBlock() && definition->isBeforeInBlock(op))
+      continue;
+    Value value = provide(use.get(), use);
+    if (!value)
+      return failure();
+    if (value != use.get())
+      log.setOperand(use, value);
   }
-  return true;
-}
-
-LogicalResult ConversionCasts::make() {
-  promises.forEach(0, [&](Operation *promise) {
-    needs.push_front({promise, promises.getTerms(promise)->converter, Need::New, {}, {}, {}});
-    byPromise.insert(promise, &needs.front());
-  });
-  for (Need &need : needs)
-    settle(need);
-
-  if (!areSubstitutesInTime())
-    return failure();
-  std::vector<std::pair<OpOperand *, Value>> kept;
-  for (Need &need : needs)
-    for (OpResult result : need.promise->getResults())
-      for (OpOperand &use : result.getUses()) {
-        if (byPromise.find(use.getOwner()) || !use.getOwner()->getBlock())
-          continue;
-        kept.push_back({&use, provide(need.results[result.getResultNumber()], use)});
-        if (!kept.back().second)
-          return failure();
-      }
-
-  // Nothing can fail any more.
-  for (auto [use, value] : kept)
-    use->set(value);
-  for (Need &need : needs)
-    need.promise->dropAllReferences();
-  for (Need &need : needs)
-    need.promise->erase();
   return success();
 }
 

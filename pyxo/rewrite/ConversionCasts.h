@@ -20,40 +20,45 @@ public:
                   const ConversionConfig &config)
       : log(log), promises(promises), materializer(materializer), config(config) {}
 
-  /// Says what is missing when it fails. The log can then take back all that it has done.
-  dosk::LogicalResult make();
+  /// Gives an operation what it was promised, and sees whether all that it uses is there. Says what is
+  /// missing when it fails.
+  dosk::LogicalResult provideOperands(Operation *op);
 
 private:
-  using Values = Materializer::Values;
-  using InsertPoint = OpBuilder::InsertPoint;
+  using Values = ConversionPromises::Values;
 
+  /// What a promise comes to.
   struct Need {
     Operation *promise;
     const TypeConverter *converter;
-    enum { New, UnderWay, Settled } state;
     /// Other values or results of other needs, never of one that only stands for something else.
     Values inputs;
-    /// What the promise comes to. A need that takes a cast of its own has the results of the promise.
+    /// A need that takes a cast of its own has the results of the promise.
     Values results;
-    /// The results of the cast, for each place where it was made.
-    std::vector<Values> casts;
+    /// The one that comes last of all values behind it; null when it comes from nothing.
+    Value last;
+  };
+  /// Right behind an operation; at the start of the block when that is null.
+  struct Place {
+    Block *block;
+    Operation *previous;
   };
 
-  Need *find(Value value);
-  void settle(Need &first);
-  void findInputs(Need &need);
+  Need *find(Value value) {
+    Operation *definition = value.getDefiningOp();
+    Need *const *need = promises.isPromise(definition) ? byPromise.find(definition) : nullptr;
+    return need ? *need : nullptr;
+  }
+  void settle(Operation *first);
+  void add(Operation *promise);
   void findResults(Need &need);
 
-  /// Whether values that stand for others are there wherever they are used themselves.
-  bool areSubstitutesInTime();
-  /// What the user gets for a value that it was promised; null when that can't be had, which has been
-  /// reported.
+  /// What the user gets for a value; null when that can't be had, which has been reported.
   Value provide(Value value, OpOperand &use);
   /// The same among what is there.
   Value findMade(Value value, Operation *user);
-  Values makeCast(const Need &need, ValueRange inputs, InsertPoint place);
-  InsertPoint findPlace(const Need &need, ValueRange inputs, Operation *user);
-  InsertPoint findPlaceBehind(Value value, Operation *user);
+  Values makeCast(const Need &need, ValueRange inputs, Place place);
+  Place getPlace(const Need &need, Operation *user);
 
   ChangeLog &log;
   ConversionPromises &promises;
@@ -64,6 +69,8 @@ private:
   PointerMap<Need *> byPromise;
   /// Those that take a cast of their own, by their kind, inputs and types.
   std::map<std::vector<const void *>, Need *> byQuestion;
+  /// Their casts, by the block that each is in.
+  std::map<std::pair<const Need *, Block *>, Values> casts;
   Dominance dominance;
   /// What came behind an operation, or first in a block, before there were casts.
   PointerMap<Operation *> nextBehind;

@@ -17,8 +17,8 @@ namespace detail {
 constexpr unsigned maxRepetitions = 10000;
 /// How many patterns may be at work inside each other, by the products of one or the regions of another.
 constexpr unsigned maxDepth = 500;
-/// How many patterns may fail within others before no operation is tried twice there.
-constexpr unsigned maxFailures = 100;
+/// How many patterns may be undone in a small conversion, and for each operation of a large one.
+constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
 ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
                                    const FrozenRewritePatternSet &patterns, const ConversionConfig &config,
@@ -40,8 +40,6 @@ void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertP
   log.addInserted(op, previous);
   // It belongs to whoever started the conversion.
   refuseIf(op == root);
-  if (previous.isSet())
-    promises.clearEnd(previous.getBlock());
   if (!promises.isPromise(op))
     ForwardingListener::notifyOperationInserted(op, previous);
 }
@@ -55,7 +53,6 @@ void ConversionDriver::notifyOperationsMoved(Operation *first, Operation *last, 
     if (!promises.isPromise(op))
       config.listener->notifyOperationInserted(op, OpBuilder::InsertPoint(previous, next));
   }
-  promises.clearEnd(previous);
 }
 
 void ConversionDriver::notifyBlockInserted(Block *block, Region *previous, Block *previousNext) {
@@ -89,20 +86,23 @@ bool ConversionDriver::undo(size_t start) {
   return false;
 }
 
+bool ConversionDriver::stop(std::string reason) {
+  if (whyStopped.empty())
+    whyStopped = std::move(reason);
+  return false;
+}
+
 bool ConversionDriver::legalize(Operation *op, Legality legality) {
   if (legality == Legality::Legal)
     return true;
+  if (depth == maxDepth)
+    return stop("needs more than " + std::to_string(maxDepth) + " patterns, each for what another has made");
   bool foldsFirst = config.foldingMode == DialectConversionFoldingMode::BeforePatterns;
   bool foldsLast = config.foldingMode == DialectConversionFoldingMode::AfterPatterns;
-  if (depth == maxDepth) {
-    isEndless = !isAcceptable(legality);
-    return !isEndless;
-  }
   ++depth;
-  bool isLegalized =
-      (foldsFirst && fold(op)) || (!isStuck && applyPatterns(op)) || (!isStuck && foldsLast && fold(op));
+  bool isLegalized = (foldsFirst && fold(op)) || applyPatterns(op) || (foldsLast && fold(op));
   --depth;
-  return !isStuck && (isLegalized || isAcceptable(legality));
+  return !isStopped() && (isLegalized || isAcceptable(legality));
 }
 
 bool ConversionDriver::fold(Operation *op) {
@@ -133,89 +133,51 @@ bool ConversionDriver::fold(Operation *op) {
     }
     values.push_back(value);
   }
+  size_t turn = promises.beginTurn(op);
   rewriter.replaceOp(op, ValueRange(values));
+  promises.endTurn(turn);
   return (log.isSound(start) && legalizeProducts(start)) || undo(start);
 }
 
-std::vector<uintptr_t> ConversionDriver::describe(Operation *op) const {
-  if (op->getNumRegions() != 0 && !log.isOriginal(op))
-    return {};
-  std::vector<uintptr_t> description;
-  auto add = [&](const void *part) { description.push_back(reinterpret_cast<uintptr_t>(part)); };
-  // What the conversion has made may come again at another address.
-  auto addOperation = [&](Operation *other) {
-    add(log.isOriginal(other) ? other : nullptr);
-    add(other->getName().getImpl());
-    add(other->getAttrDictionary().getAsOpaquePointer());
-  };
-  auto addValue = [&](Value value) {
-    add(value.getType().getAsOpaquePointer());
-    if (Operation *definition = value.getDefiningOp()) {
-      addOperation(definition);
-      description.push_back(OpResult::castFrom(value).getResultNumber());
-    } else {
-      add(Attribute(value.getLoc()).getAsOpaquePointer());
-      description.push_back(cast<BlockArgument>(value).getArgNumber());
-    }
-  };
-
-  addOperation(op);
-  if (Operation *holder = op->getParentOp())
-    addOperation(holder);
-  for (Value operand : op->getOperands())
-    if (operand)
-      for (Value value : promises.getNewest(operand))
-        addValue(value);
-  for (OpResult result : op->getResults())
-    add(result.getType().getAsOpaquePointer());
-  return description;
-}
-
 bool ConversionDriver::applyPatterns(Operation *op) {
-  std::vector<uintptr_t> description;
-  if (depth > 1 && failures >= maxFailures) {
-    description = describe(op);
-    if (inVain.count(description))
-      return false;
-  }
   for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
+    if (isStopped())
+      return false;
     if (!pattern->hasBoundedRewriteRecursion() &&
         std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
       continue;
-    if (applyPattern(op, *pattern)) {
-      isEndless = false;
+    if (applyPattern(op, *pattern))
       return true;
-    }
-    isEndless &= depth > 1;
-    if (isStuck || isEndless)
-      return false;
-    ++failures;
   }
-  if (!description.empty())
-    inVain.insert(std::move(description));
   return false;
 }
 
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
   size_t start = log.size();
   inProgress.push_back(&pattern);
-  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && canKeepPromises(start) &&
+  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && canKeepPromises(op, start) &&
                      (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
   inProgress.pop_back();
   if (isLegalized)
     return true;
-  isStuck |= !config.allowPatternRollback && mode != ConversionMode::Analysis && log.hasChanges(start);
-  return !isStuck && undo(start);
+  if (log.hasChanges(start)) {
+    if (!config.allowPatternRollback && mode != ConversionMode::Analysis)
+      return stop("needs a pattern to be undone, which is not allowed");
+    if (undone++ == mostUndone)
+      return stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
+  }
+  return undo(start);
 }
 
 bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &pattern) {
   for (unsigned i = 0; i < maxRepetitions; ++i) {
     size_t start = log.size();
     rewriter.setInsertionPoint(op);
-    rewriter.turn = {nullptr, start};
+    rewriter.turn = {nullptr, start, promises.beginTurn(op)};
     notifyPatternBegin(pattern, op);
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
+    promises.endTurn(rewriter.turn.promises);
     // A pattern that has come to its end says so by not matching any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
@@ -225,7 +187,7 @@ bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &patt
         target.getLegality(op) == Legality::Legal)
       return true;
   }
-  return false;
+  return stop("needs the same pattern more than " + std::to_string(maxRepetitions) + " times");
 }
 
 /// Whether an operation passes the checks of its class.
@@ -244,7 +206,7 @@ static bool isSoundBranch(Operation *op) {
 }
 
 bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> hopeless) const {
-  return !isStuck && !isEndless && std::all_of(hopeless.begin(), hopeless.end(), [&](Operation *op) {
+  return !isStopped() && std::all_of(hopeless.begin(), hopeless.end(), [&](Operation *op) {
     return log.isErased(op) || isAcceptable(target.getLegality(op));
   });
 }
@@ -253,15 +215,13 @@ bool ConversionDriver::legalizeProducts(size_t start) {
   bool hasBranches = false;
   dosk::SmallVector<Operation *, 1> hopeless;
   for (Operation *op : log.getProducts(start)) {
-    if (promises.isPromise(op))
-      promises.addCopy(op);
     hasBranches |= op->hasSuccessors();
     if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
       continue;
     Legality legality = target.getLegality(op);
     if (!legalize(op, legality)) {
       // Only who uses it might take it along.
-      if (op->use_empty() || isStuck || isEndless)
+      if (op->use_empty() || isStopped())
         return false;
       hopeless.push_back(op);
       continue;
@@ -283,34 +243,39 @@ bool ConversionDriver::legalizeProducts(size_t start) {
 /// Whether the operation that a value comes from is still to be converted, so that nobody knows what the
 /// value will be.
 bool ConversionDriver::mayChange(Value value) const {
-  constexpr unsigned maxSteps = 100;
-  for (unsigned steps = 0; steps < maxSteps; ++steps) {
+  while (true) {
     Operation *source = value.getDefiningOp();
     if (!source)
       source = value.getParentBlock()->getParentOp();
     if (!source || !promises.isPromise(source))
-      return source && !isHopeless.find(source) && target.getLegality(source) == Legality::Illegal;
+      return source && !hopeless.count(source) && target.getLegality(source) == Legality::Illegal;
     if (source->getNumOperands() == 0)
       return false;
     value = source->getOperand(0);
   }
-  return false;
 }
 
 /// Whether there are ways to keep what patterns were promised since then, or no need to. Where there is none,
 /// it is better not to have begun.
-bool ConversionDriver::canKeepPromises(size_t start) {
-  bool areKept = true;
+bool ConversionDriver::canKeepPromises(Operation *op, size_t start) {
+  Operation *unkept = nullptr;
   if (config.buildMaterializations)
     promises.forEach(start, [&](Operation *promise) {
-      OperandRange inputs = promise->getOperands();
-      areKept = areKept &&
-                (promises.getTerms(promise)->isStandIn() || promise->use_empty() ||
-                 inputs.getTypes() == promise->getResultTypes() ||
-                 std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
-                 materializer.canMake(promise));
+      if (unkept || promises.getTerms(promise)->isStandIn() || promise->use_empty())
+        return;
+      ConversionPromises::Values inputs = promises.getInputs(promise);
+      if (promises.findSource(inputs, promise->getResultTypes()).empty() &&
+          std::none_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) &&
+          !materializer.canMake(promise, ValueRange(inputs)))
+        unkept = promise;
     });
-  return areKept;
+  if (!unkept)
+    return true;
+  ConversionPromises::Values inputs = promises.getInputs(unkept);
+  promises.obstacle = "a pattern for it needs " + Materializer::describe(unkept->getResultTypes()) +
+                      ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
+  notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << promises.obstacle; });
+  return false;
 }
 
 // Many operations.
@@ -339,7 +304,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
     size_t start = log.size();
     if (!legalize(op, target.getLegality(op))) {
       hopeless.push_back(op);
-      if (isStuck || isEndless)
+      if (isStopped())
         break;
       continue;
     }
@@ -353,7 +318,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() const {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
+    Legality legality = target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
     return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
@@ -369,21 +334,24 @@ void ConversionDriver::recordUnlegalized(
 }
 
 void ConversionDriver::report(Operation *op, Legality legality) const {
-  const char *reason = isStuck ? "needs a pattern to be undone, which is not allowed"
-                       : legality == Legality::Illegal
-                           ? "is illegal, and no pattern makes it legal"
-                           : "is not known to be legal, and no pattern makes it so";
-  op->emitOpError(reason);
+  bool isIllegal = legality == Legality::Illegal;
+  auto found = hopeless.find(op);
+  op->emitOpError(isIllegal ? "is illegal, and " : "is not known to be legal, and ")
+      << (found != hopeless.end() && !found->second.empty() ? found->second.c_str()
+          : isIllegal                                       ? "no pattern makes it legal"
+                                                            : "no pattern makes it so");
 }
 
-/// Whether blocks get what they take. Where one has other arguments now, whoever leads there must have been
-/// converted too.
-static bool areBranchesSound(Operation *root) {
-  WalkResult result = root->walk([&](Operation *op) {
-    if (isSoundBranch(op))
-      return WalkResult::Advance;
-    op->emitOpError("does not pass what its successor takes after the conversion");
-    return WalkResult::Interrupt;
+/// Gives each operation what it was promised.
+bool ConversionDriver::keepPromises() {
+  ConversionCasts casts(log, promises, materializer, config);
+  WalkResult result = root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    // Where a block has other arguments now, whoever leads there must have been converted too.
+    if (!isSoundBranch(op)) {
+      op->emitOpError("does not pass what its successor takes after the conversion");
+      return WalkResult::Interrupt;
+    }
+    return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   });
   return result != WalkResult::Interrupt;
 }
@@ -401,6 +369,7 @@ LogicalResult ConversionDriver::run() {
     std::vector<Operation *> nested = collect(root->getRegions());
     operations.insert(operations.end(), nested.begin(), nested.end());
   }
+  mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
   std::vector<Operation *> legalizable;
   for (Operation *op : operations) {
     if (const bool *isConverted = isSettled.find(op)) {
@@ -412,14 +381,13 @@ LogicalResult ConversionDriver::run() {
       continue;
     Legality legality = target.getLegality(op);
     size_t start = log.size();
-    failures = 0;
-    inVain.clear();
+    promises.obstacle.clear();
     if (!legalize(op, legality))
-      isHopeless.insert(op, true);
+      hopeless[op] = promises.obstacle;
     else if (legality != Legality::Legal && log.size() > start)
       legalizable.push_back(op);
-    if (isStuck && mode != ConversionMode::Analysis) {
-      report(op, legality);
+    if (isStopped()) {
+      op->emitOpError(whyStopped);
       return giveUp();
     }
   }
@@ -441,7 +409,7 @@ LogicalResult ConversionDriver::run() {
     if (mode == ConversionMode::Full)
       return giveUp();
   }
-  if (!areBranchesSound(root) || failed(ConversionCasts(log, promises, materializer, config).make()))
+  if (!keepPromises())
     return giveUp();
   log.keepAll();
   recordUnlegalized(unlegalized);

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <cstdint>
-#include <set>
+#include <unordered_map>
 
 #include "pyxo/rewrite/ConversionCasts.h"
 #include "pyxo/rewrite/ForwardingListener.h"
@@ -51,18 +50,18 @@ private:
   bool legalize(Operation *op, Legality legality);
   bool fold(Operation *op);
   bool applyPatterns(Operation *op);
-  /// What an operation looks like, so that one that was undone is known when it comes again. Nothing where
-  /// that can't be told.
-  std::vector<uintptr_t> describe(Operation *op) const;
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
   /// Whether operations for which there was no way have gone with others, or have been changed by them.
   bool areSettled(dosk::ArrayRef<Operation *> hopeless) const;
   bool mayChange(Value value) const;
-  bool canKeepPromises(size_t start);
+  bool canKeepPromises(Operation *op, size_t start);
   /// Always false.
   bool undo(size_t start);
+  /// Ends the conversion. Always false.
+  bool stop(std::string reason);
+  bool isStopped() const { return !whyStopped.empty(); }
   /// What the target knows nothing of may stay unless all must be legal.
   bool isAcceptable(Legality legality) const {
     return legality == Legality::Legal || (legality == Legality::Unknown && mode != ConversionMode::Full);
@@ -70,6 +69,7 @@ private:
   /// Operations in the IR as it is that are not legal, those in others behind them.
   std::vector<std::pair<Operation *, Legality>> findUnlegalized() const;
   void report(Operation *op, Legality legality) const;
+  bool keepPromises();
   void recordUnlegalized(const std::vector<std::pair<Operation *, Legality>> &operations) const;
   /// Makes the IR what it was.
   dosk::LogicalResult giveUp();
@@ -84,16 +84,13 @@ private:
   /// Those whose products are being made legal. They aren't applied to these.
   std::vector<const RewritePattern *> inProgress;
   unsigned depth = 0;
-  /// Illegal operations that had their turn, and stay.
-  PointerMap<bool> isHopeless;
-  /// Set when something would have to be undone that must not be.
-  bool isStuck = false;
-  /// Set when patterns have made ever more of their own kind. On the way back, no others are tried.
-  bool isEndless = false;
-  /// How often patterns have failed within others since these began, and which operations have then been in
-  /// vain. They would be again, in ever more combinations.
-  unsigned failures = 0;
-  std::set<std::vector<uintptr_t>> inVain;
+  /// Illegal operations that had their turn, and stay, with what stood in the way of patterns that matched.
+  std::unordered_map<Operation *, std::string> hopeless;
+  /// What an operation needs for which the conversion ends at once; empty as long as it goes on.
+  std::string whyStopped;
+  /// How many patterns may be undone, and have been. Else there would be ever more combinations of some that
+  /// fail.
+  size_t mostUndone = 0, undone = 0;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;
   /// The same, with whether that has changed anything.

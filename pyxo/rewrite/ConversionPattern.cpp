@@ -14,21 +14,6 @@ using dosk::LogicalResult;
 using dosk::SmallVector;
 using dosk::success;
 
-/// Operands that use a value, but for those of promises.
-static SmallVector<OpOperand *, 4> getUses(Value value, const detail::ConversionPromises &promises) {
-  SmallVector<OpOperand *, 4> uses;
-  for (OpOperand &use : value.getUses())
-    if (!promises.isPromise(use.getOwner()))
-      uses.push_back(&use);
-  return uses;
-}
-
-/// In front of the use that has been there for the longest time, which mostly comes first.
-static OpBuilder::InsertPoint getPlaceBefore(ArrayRef<OpOperand *> uses) {
-  return uses.empty() ? OpBuilder::InsertPoint()
-                      : OpBuilder::InsertPoint(uses.back()->getOwner()->getBlock(), uses.back()->getOwner());
-}
-
 // Changes in place.
 
 void ConversionPatternRewriter::startOpModification(Operation *op) { driver.log.save(op); }
@@ -41,31 +26,67 @@ void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
 
 void ConversionPatternRewriter::cancelOpModification(Operation *op) { driver.log.restore(op, turn.start); }
 
-// Moving.
+// Making and moving.
+
+Operation *ConversionPatternRewriter::insert(Operation *op) {
+  if (getInsertionBlock() || !getInsertionOperation())
+    return PatternRewriter::insert(op);
+  // There is nothing beside what stands in no block, as the outermost operation does.
+  driver.log.addInserted(op, InsertPoint());
+  driver.log.addRefused();
+  return op;
+}
+
+Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
+  Operation *copy = PatternRewriter::clone(op, mapping);
+  driver.promises.copyTo(copy, mapping);
+  return copy;
+}
+
+void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
+                                                  IRMapping &mapping) {
+  std::vector<Operation *> operations;
+  for (Block &block : region)
+    for (Operation &op : block)
+      operations.push_back(&op);
+  PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
+  for (Operation *op : operations)
+    driver.promises.copyTo(mapping.lookupOrNull(op), mapping);
+}
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
-    replaceArgument(source->getArgument(i), values[i], {});
+    replaceArgument(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
 }
 
 // Erasing.
 
+void ConversionPatternRewriter::takeOutPromises(Operation *op) {
+  op->walk([&](Operation *nested) {
+    if (!driver.promises.isPromise(nested))
+      return;
+    leaveOperation(nested);
+    driver.promises.takeOut(nested);
+  });
+}
+
 void ConversionPatternRewriter::eraseOp(Operation *op) {
-  if (driver.log.isErased(op) || driver.refusesToErase(op))
+  // Promises go when nobody needs them any more.
+  if (driver.log.isErased(op) || driver.promises.isPromise(op) || driver.refusesToErase(op))
     return;
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
   if (op->getNumRegions() != 0)
-    driver.promises.moveOut(op, [&](Operation *other) { return other == op || op->isProperAncestor(other); });
-  InsertPoint place(op->getBlock(), op->getNextNode());
+    takeOutPromises(op);
+  // Nor should one end a block.
+  while (op->getBlock() && !op->getNextNode() && driver.promises.isPromise(op->getPrevNode()))
+    takeOutPromises(op->getPrevNode());
   driver.log.erase(op);
   for (OpResult result : op->getResults())
-    eraseValue(result, place);
-  if (place.isSet() && !place.getOperation())
-    driver.promises.clearEnd(place.getBlock());
+    eraseValue(result);
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
@@ -73,52 +94,67 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
     return;
   leaveBlock(block);
   for (auto op = block->begin(); op != block->end();)
-    driver.promises.moveOut(&*op++, [&](Operation *other) { return block->findAncestorOpInBlock(*other); });
+    takeOutPromises(&*op++);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
     values.insert(values.end(), op.getResults().begin(), op.getResults().end());
   driver.log.erase(block);
   for (Value value : values)
-    eraseValue(value, {});
+    eraseValue(value);
 }
 
-void ConversionPatternRewriter::eraseValue(Value value, InsertPoint place) {
-  if (value.use_empty())
-    return;
-  Value replacement = driver.log.getReplacement(value);
-  replaceValue(value, replacement ? ValueRange(replacement) : ValueRange(), place);
+void ConversionPatternRewriter::eraseValue(Value value) {
+  if (!value.use_empty())
+    replaceValue(value, {});
 }
 
 // One value in place of another or several.
 
-Value ConversionPatternRewriter::replaceUses(ArrayRef<OpOperand *> uses, Value from, ValueRange to,
-                                             InsertPoint place) {
+Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {
   SmallVector<Value, 2> values;
   for (Value value : to)
     if (value)
       values.push_back(driver.log.getLiving(value));
-  Value standIn = driver.promises.makeStandIn(from, ValueRange(values), turn.converter,
-                                              place.isSet() ? place : getPlaceBefore(uses));
-  if (!uses.empty() && standIn.use_empty())
-    driver.log.setOperands(uses, from, standIn);
-  else
-    for (OpOperand *use : uses)
-      driver.log.setOperand(*use, standIn);
-  if (Listener *rewriteListener = getRewriteListener())
-    for (OpOperand *use : uses)
-      rewriteListener->notifyOperationModified(use->getOwner());
+  return driver.promises.makeStandIn(from, ValueRange(values), turn.converter);
+}
+
+void ConversionPatternRewriter::setOperand(OpOperand &use, Value value) {
+  driver.log.setOperand(use, value);
+  Listener *rewriteListener = getRewriteListener();
+  if (rewriteListener && !driver.promises.isPromise(use.getOwner()))
+    rewriteListener->notifyOperationModified(use.getOwner());
+}
+
+Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
+  SmallVector<OpOperand *, 4> uses = driver.promises.getUses(from, to);
+  Value standIn = makeStandIn(from, to);
+  for (OpOperand *use : uses)
+    setOperand(*use, standIn);
   return standIn;
 }
 
-Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, InsertPoint place) {
-  Value standIn = replaceUses(getUses(from, driver.promises), from, to, place);
-  driver.promises.leadAround(from, standIn);
-  return standIn;
+void ConversionPatternRewriter::replaceArgument(Value from, ValueRange to) {
+  driver.log.setReplacement(from, replaceValue(from, to));
 }
 
-void ConversionPatternRewriter::replaceArgument(Value from, ValueRange to, InsertPoint place) {
-  // The pattern may ask for what has become of it.
-  driver.log.setReplacement(from, replaceValue(from, to, place));
+bool ConversionPatternRewriter::replaceChosen(Value from, Value to,
+                                              dosk::function_ref<bool(OpOperand &)> shouldReplace) {
+  bool replacesAll = true;
+  for (OpOperand *use : driver.promises.getUses(from, to)) {
+    Operation *promise = use->getOwner();
+    if (driver.promises.isPromise(promise)) {
+      // Those who wait behind it are asked, too. The chosen ones get a promise of their own.
+      Operation *copy = driver.promises.copy(promise);
+      driver.log.setOperand(copy->getOpOperand(use->getOperandNumber()), to);
+      for (OpResult result : promise->getResults())
+        replacesAll &= replaceChosen(result, copy->getResult(result.getResultNumber()), shouldReplace);
+    } else if (shouldReplace(*use)) {
+      setOperand(*use, to);
+    } else {
+      replacesAll = false;
+    }
+  }
+  return replacesAll;
 }
 
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
@@ -136,7 +172,7 @@ void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRang
     for (Value &value : to)
       if (value && value.getDefiningOp() == op && OpResult::castFrom(value).getResultNumber() < i)
         value = replaced[OpResult::castFrom(value).getResultNumber()];
-    replaced.push_back(replaceValue(result, ValueRange(to), InsertPoint(op->getBlock(), op)));
+    replaced.push_back(replaceValue(result, ValueRange(to)));
   }
   eraseOp(op);
 }
@@ -173,19 +209,15 @@ void ConversionPatternRewriter::replaceOpWithMultiple(Operation *op, ArrayRef<Va
 
 void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
   if (!from.use_empty() && !(to.size() == 1 && to[0] == from))
-    driver.log.setReplacement(from, replaceUses(getUses(from, driver.promises), from, to));
+    replaceValue(from, to);
 }
 
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                   bool *allReplaced) {
-  SmallVector<OpOperand *, 4> uses = getUses(from, driver.promises), chosen;
-  std::copy_if(uses.begin(), uses.end(), std::back_inserter(chosen),
-               [&](OpOperand *use) { return shouldReplace(*use); });
+  bool replacesAll = replaceChosen(from, makeStandIn(from, to), shouldReplace);
   if (allReplaced)
-    *allReplaced = chosen.size() == uses.size();
-  if (!chosen.empty() && !(to.size() == 1 && to[0] == from))
-    replaceUses(chosen, from, to);
+    *allReplaced = replacesAll;
 }
 
 // Signatures.
@@ -215,9 +247,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
     ValueRange inputs(converted->getArguments());
     ValueRange values = argument.replacements.empty() ? inputs.slice(argument.firstInput, argument.inputCount)
                                                       : ValueRange(argument.replacements);
-    Value old = block->getArgument(i);
-    InsertPoint place = old.use_empty() ? InsertPoint(converted, getFront(converted)) : InsertPoint();
-    replaceArgument(old, values, place);
+    replaceArgument(block->getArgument(i), values);
   }
   eraseBlock(block);
   turn.converter = saved;
@@ -263,16 +293,15 @@ LogicalResult ConversionPatternRewriter::getRemappedValues(ValueRange values,
                                                            dosk::SmallVectorImpl<Value> &results) {
   for (Value value : values) {
     SmallVector<Value, 1> converted;
-    if (failed(convert(value, saveInsertionPoint(), converted)) || converted.size() != 1)
+    if (failed(convert(value, converted)) || converted.size() != 1)
       return failure();
     results.push_back(converted.front());
   }
   return success();
 }
 
-LogicalResult ConversionPatternRewriter::convert(Value value, InsertPoint place,
-                                                 dosk::SmallVectorImpl<Value> &results) {
-  return driver.promises.convert(value, turn.converter, turn.start, place, results);
+LogicalResult ConversionPatternRewriter::convert(Value value, dosk::SmallVectorImpl<Value> &results) {
+  return driver.promises.convert(value, turn.converter, turn.promises, saveInsertionPoint(), results);
 }
 
 LogicalResult ConversionPatternRewriter::legalize(Region *region) {
@@ -294,7 +323,7 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
   SmallVector<Value, 4> values;
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {
-    if (failed(conversion->convert(operand, {op->getBlock(), op}, values)))
+    if (failed(conversion->convert(operand, values)))
       return failure();
     ends.push_back(values.size());
   }

@@ -20,8 +20,7 @@ public:
                                      OpBuilder::Listener *listener)
       : PatternRewriter(context, listener), driver(driver) {}
 
-  // One value in place of another or several. Whoever was converted with the old value keeps it as long as
-  // that is there: the new ones may come too late.
+  // One value in place of another or several, for all who use it in whatever type.
 
   void replaceOp(Operation *op, ValueRange values) override;
   void replaceOp(Operation *op, Operation *replacement) override;
@@ -58,8 +57,15 @@ public:
 
   // The primitives, so that they can be undone.
 
+  Operation *insert(Operation *op) override;
+  using PatternRewriter::clone;
+  Operation *clone(Operation &op, IRMapping &mapping) override;
+  using PatternRewriter::cloneRegionBefore;
+  void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) override;
   void eraseOp(Operation *op) override;
   void eraseBlock(Block *block) override;
+  /// Besides the operation itself, this covers the types of its results and of the arguments that its regions
+  /// begin with.
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
   void cancelOpModification(Operation *op) override;
@@ -74,18 +80,24 @@ private:
   /// The pattern at work.
   struct Turn {
     const TypeConverter *converter = nullptr;
-    /// Where it began in the log.
+    /// Where it began in the log, and how many promises were in use.
     size_t start = 0;
+    size_t promises = 0;
   };
 
-  dosk::LogicalResult convert(Value value, InsertPoint place, dosk::SmallVectorImpl<Value> &results);
+  dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
-  /// For a value that is about to go. Returns what stands for it.
-  Value replaceValue(Value from, ValueRange to, InsertPoint place);
-  void replaceArgument(Value from, ValueRange to, InsertPoint place);
-  void eraseValue(Value value, InsertPoint place);
-  /// Returns what stands for the value there.
-  Value replaceUses(dosk::ArrayRef<OpOperand *> uses, Value from, ValueRange to, InsertPoint place = {});
+  /// Promises in an operation that is about to go are needed elsewhere.
+  void takeOutPromises(Operation *op);
+  void eraseValue(Value value);
+  Value makeStandIn(Value from, ValueRange to);
+  void setOperand(OpOperand &use, Value value);
+  /// Replaces all uses, and returns what stands for the value there.
+  Value replaceValue(Value from, ValueRange to);
+  /// The pattern may ask for what has become of an argument that is about to go.
+  void replaceArgument(Value from, ValueRange to);
+  /// Whether nobody is left who uses the value.
+  bool replaceChosen(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace);
 
   detail::ConversionDriver &driver;
   Turn turn;

@@ -1,5 +1,7 @@
 #include "pyxo/rewrite/ConversionPromises.h"
 
+#include "pyxo/ir/BuiltinOps.h"
+
 namespace pyxo::detail {
 
 using dosk::failure;
@@ -8,225 +10,204 @@ using dosk::SmallVector;
 using dosk::success;
 using InsertPoint = OpBuilder::InsertPoint;
 
-/// A value may become two, each of these two again, and so on. No more than this are followed.
-constexpr size_t maxValues = 1000;
-
-ConversionPromises::ConversionPromises(ChangeLog &log, PYXOContext *context)
-    : log(log),
-      name("builtin.unrealized_conversion_cast", context),
-      markName(StringAttr::get(context, "promise")) {}
-
-const ConversionPromises::Terms *ConversionPromises::getTerms(const Operation *op) const {
-  if (!op || op->getName() != name)
-    return nullptr;
-  const Terms *terms = termsByMark.find(op->getDiscardableAttr(markName).getAsOpaquePointer());
-  return terms && !log.isOriginal(op) ? terms : nullptr;
-}
-
-DictionaryAttr ConversionPromises::getMark(const Terms &terms) {
-  DictionaryAttr &mark = marks[{terms.converter, terms.originalType.getAsOpaquePointer()}];
-  if (!mark) {
-    Builder builder(name.getContext());
-    Attribute number = builder.getI64IntegerAttr(static_cast<int64_t>(marks.size()));
-    mark = builder.getDictionaryAttr(NamedAttribute(markName, number));
-    termsByMark.insert(number.getAsOpaquePointer(), terms);
-  }
-  return mark;
-}
-
-SmallVector<Value, 2> ConversionPromises::getNewest(Value value) const {
-  SmallVector<Value, 2> newest;
-  SmallVector<Value, 2> waiting = {value};
-  for (size_t steps = 0; !waiting.empty(); ++steps) {
-    Value next = waiting.pop_back_val();
-    const Terms *terms = getTerms(next.getDefiningOp());
-    if (!terms || !terms->isStandIn()) {
-      newest.push_back(next);
-    } else {
-      OperandRange inputs = next.getDefiningOp()->getOperands();
-      for (size_t i = inputs.size(); i-- > 0;)
-        waiting.push_back(inputs[i]);
-    }
-    if (steps + waiting.size() > maxValues)
-      return {value};
-  }
-  return newest;
-}
-
-// Making promises.
-
-Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRange types, const Terms &terms,
-                                    size_t turn, InsertPoint place) {
+Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRange types,
+                                    const Terms &newTerms, Value question) {
   OperationState state(location, name);
   state.addOperands(inputs);
   state.addTypes(types);
   Operation *promise = Operation::create(state);
-  promise->setDiscardableAttrs(getMark(terms));
-  if (place.isSet())
-    place.getBlock()->insert(place.getOperation(), promise);
-  add(promise, log.size(), turn);
+  terms.insert(promise, newTerms);
+  made.push_back({promise, log.size()});
+  inUse.push_back({promise, question});
   log.addPromise(promise);
-  if (place.isSet())
-    clearEnd(place.getBlock());
   return promise;
 }
 
-Operation *ConversionPromises::findEqual(ValueRange inputs, TypeRange types, size_t turn) const {
-  if (inputs.empty())
-    return nullptr;
-  // The latest uses come first. Another promise does no harm, but a long search would.
-  constexpr unsigned maxSteps = 64;
-  unsigned steps = 0;
-  for (Operation *user : inputs[0].getUsers()) {
-    if (++steps > maxSteps)
-      return nullptr;
-    const size_t *made = turns.find(user);
-    if (made && *made == turn && user->getOperands() == inputs && user->getResultTypes() == types)
-      return user;
+// A pattern's turn.
+
+void ConversionPromises::place(Operation *promise, InsertPoint place) {
+  if (!isPromise(promise) || promise->getBlock() || !place.isSet())
+    return;
+  inUse.push_back({promise, Value()});
+  place.getBlock()->insert(place.getOperation(), promise);
+  log.addPlaced(promise, InsertPoint());
+}
+
+void ConversionPromises::takeOut(Operation *promise) {
+  if (!promise->getBlock())
+    return;
+  log.addPlaced(promise, InsertPoint(promise->getBlock(), promise->getNextNode()));
+  promise->remove();
+}
+
+size_t ConversionPromises::beginTurn(Operation *op) {
+  size_t turn = inUse.size();
+  for (Value operand : op->getOperands())
+    if (operand)
+      place(operand.getDefiningOp(), InsertPoint(op->getBlock(), op));
+  return turn;
+}
+
+void ConversionPromises::endTurn(size_t turn) {
+  for (; inUse.size() > turn; inUse.pop_back()) {
+    Operation *promise = inUse.back().promise;
+    takeOut(promise);
+    // Who asks how often a value is used must not hear of promises that nobody needs any more.
+    if (promise->use_empty())
+      for (OpOperand &operand : promise->getOpOperands())
+        if (operand.get())
+          log.setOperand(operand, Value());
   }
-  return nullptr;
+}
+
+bool ConversionPromises::findNewest(Value value, Values &newest, bool &isShared) const {
+  Values waiting = {value};
+  for (size_t steps = 0; !waiting.empty(); ++steps) {
+    if (steps > maxValues)
+      return false;
+    Value next = waiting.pop_back_val();
+    const Terms *standIn = getTerms(next.getDefiningOp());
+    if (!standIn || !standIn->isStandIn()) {
+      newest.push_back(next);
+      continue;
+    }
+    isShared |= !next.hasOneUse();
+    OperandRange inputs = next.getDefiningOp()->getOperands();
+    for (size_t i = inputs.size(); i-- > 0;)
+      waiting.push_back(inputs[i]);
+  }
+  return true;
+}
+
+ConversionPromises::Values ConversionPromises::getInputs(Operation *promise) const {
+  Values inputs;
+  bool isShared = false;
+  for (Value operand : promise->getOperands())
+    if (!findNewest(operand, inputs, isShared))
+      return Values(promise->getOperands().begin(), promise->getOperands().end());
+  return inputs;
+}
+
+ConversionPromises::Values ConversionPromises::findSource(
+    Values values, TypeRange types, dosk::function_ref<ValueRange(Operation *)> getInputs) {
+  // In a graph, casts may lead in a circle.
+  dosk::SetVector<Operation *> seen;
+  while (!(ValueRange(values).getTypes() == types)) {
+    Operation *cast = values.empty() || !values[0] ? nullptr : values[0].getDefiningOp();
+    if (!cast || !isa<UnrealizedConversionCastOp>(cast) || !seen.insert(cast) ||
+        !(ValueRange(cast->getResults()) == ValueRange(values)))
+      return {};
+    ValueRange inputs = getInputs(cast);
+    values = Values(inputs.begin(), inputs.end());
+  }
+  return values;
 }
 
 LogicalResult ConversionPromises::convert(Value value, const TypeConverter *converter, size_t turn,
-                                          InsertPoint place, dosk::SmallVectorImpl<Value> &results) {
+                                          InsertPoint point, dosk::SmallVectorImpl<Value> &results) {
   if (!value)
     return failure();
   value = log.getLiving(value);
-  SmallVector<Value, 2> newest = getNewest(value);
-  if (!converter) {
-    results.append(newest.begin(), newest.end());
-    return success();
+  Values newest;
+  bool isShared = false;
+  if (!findNewest(value, newest, isShared)) {
+    obstacle = "a value that it uses has become more than " + std::to_string(maxValues) + " others";
+    return failure();
   }
+  auto answer = [&](ValueRange values) {
+    results.append(values.begin(), values.end());
+    for (Value part : values)
+      place(part.getDefiningOp(), point);
+    // Who asks whether a value has only one use must hear of all that wait for it.
+    if (isShared && std::any_of(values.begin(), values.end(), [](Value part) { return part.hasOneUse(); }))
+      make(value.getLoc(), values, {}, {});
+    return success();
+  };
+  if (!converter)
+    return answer(ValueRange(newest));
   SmallVector<Type, 2> types;
   if (failed(converter->convertType(value, types)))
     return failure();
   // Whoever replaced the value without a converter leaves it to others to say how to get back.
-  Operation *definition = value.getDefiningOp();
-  if (const Terms *terms = getTerms(definition); terms && terms->isStandIn() && !terms->converter)
-    definition->setDiscardableAttrs(getMark({converter, {}}));
+  if (Terms *own = terms.find(value.getDefiningOp()); own && !own->converter)
+    own->converter = converter;
 
   if (types.empty())
     return success();
-  if (ValueRange(newest).getTypes() == TypeRange(types)) {
-    results.append(newest.begin(), newest.end());
-  } else if (types.size() == 1 && types[0] == value.getType()) {
-    results.push_back(value);
+  if (ValueRange(newest).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
+    newest = {value};
+  // An earlier conversion may have left a cast from just these types.
+  if (Values source = findSource(newest, TypeRange(types)); !source.empty())
+    return answer(ValueRange(source));
+  const size_t *earlier = answers.find(value.getAsOpaquePointer());
+  Operation *promise;
+  if (earlier && *earlier >= turn && *earlier < inUse.size() && inUse[*earlier].question == value) {
+    promise = inUse[*earlier].promise;
   } else {
-    if (!place.isSet())
-      place = InsertPoint(value.getParentBlock(), nullptr);
-    if (!place.isSet())
-      return failure();
-    Operation *promise = findEqual(ValueRange(newest), TypeRange(types), turn);
-    if (!promise) {
-      promise = make(value.getLoc(), ValueRange(newest), TypeRange(types), {converter, value.getType()}, turn,
-                     place);
-    }
-    for (OpResult result : promise->getResults())
-      results.push_back(result);
+    *answers.insert(value.getAsOpaquePointer(), 0).first = inUse.size();
+    promise = make(value.getLoc(), ValueRange(newest), TypeRange(types), {converter, value.getType()}, value);
   }
-  return success();
+  return answer(ValueRange(promise->getResults()));
 }
 
-Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeConverter *converter,
-                                      InsertPoint place) {
-  if (values.size() == 1 && values[0] != old && values[0].getType() == old.getType())
+// Replacing values.
+
+SmallVector<OpOperand *, 4> ConversionPromises::getUses(Value value, ValueRange replacements) const {
+  dosk::SetVector<Operation *> makers;
+  auto addMakers = [&](ValueRange values) {
+    for (Value made : values)
+      if (made && isPromise(made.getDefiningOp()))
+        makers.insert(made.getDefiningOp());
+  };
+  addMakers(replacements);
+  for (size_t i = 0; i < makers.size(); ++i)
+    addMakers(makers[i]->getOperands());
+  SmallVector<OpOperand *, 4> uses;
+  for (OpOperand &use : value.getUses())
+    if (makers.empty() || !makers.count(use.getOwner()))
+      uses.push_back(&use);
+  return uses;
+}
+
+Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
+  if (values.size() == 1 && values[0].getType() == old.getType())
     return values[0];
-  SmallVector<Value, 4> newest;
-  for (Value value : values)
-    for (Value part : getNewest(value))
-      newest.push_back(part);
-  ValueRange inputs(newest);
-  if (newest.size() > maxValues)
-    inputs = values;
-  return make(old.getLoc(), inputs, TypeRange(old.getType()), {converter, {}}, noTurn, place)->getResult(0);
+  return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}})->getResult(0);
 }
 
-void ConversionPromises::leadAround(Value old, Value standIn) {
-  dosk::SetVector<Operation *> users;
-  for (Operation *user : old.getUsers())
-    if (isPromise(user))
-      users.insert(user);
-  if (users.empty())
-    return;
-  SmallVector<Value, 2> newest = getNewest(standIn);
-  for (Operation *user : users) {
-    SmallVector<Value, 4> inputs;
-    for (Value input : user->getOperands()) {
-      if (input != old) {
-        inputs.push_back(input);
-      } else if (user == standIn.getDefiningOp()) {
-        // Nothing stands for itself.
-      } else if (inputs.size() + newest.size() > maxValues) {
-        inputs.push_back(standIn);
-      } else {
-        for (Value part : newest)
-          if (part != old)
-            inputs.push_back(part);
-      }
-    }
-    log.save(user);
-    user->setOperands(ValueRange(inputs));
+Value ConversionPromises::getCopy(Value value, IRMapping &mapping) {
+  Operation *promise = value.getDefiningOp();
+  if (mapping.contains(value) || !isPromise(promise))
+    return mapping.lookupOrDefault(value);
+  Values inputs;
+  for (Value input : promise->getOperands())
+    inputs.push_back(input ? getCopy(input, mapping) : input);
+  if (!(ValueRange(inputs) == promise->getOperands())) {
+    promise = copy(promise);
+    promise->setOperands(ValueRange(inputs));
   }
+  mapping.mapRange(value.getDefiningOp()->getResults(), promise->getResults());
+  return mapping.lookupOrNull(value);
+}
+
+void ConversionPromises::copyTo(Operation *copy, IRMapping &mapping) {
+  copy->walk([&](Operation *nested) {
+    for (OpOperand &operand : nested->getOpOperands())
+      if (operand.get() && isPromise(operand.get().getDefiningOp()))
+        operand.set(getCopy(operand.get(), mapping));
+  });
 }
 
 // Keeping track of them.
 
-void ConversionPromises::clearEnd(Block *block) {
-  Operation *end = block->getTerminator();
-  while (isPromise(end))
-    end = end->getPrevNode();
-  if (!end)
-    return;
-  // What something else in the block is made of doesn't end it.
-  for (Operation *promise = end->getNextNode(); promise && !end->hasSuccessors();
-       promise = promise->getNextNode())
-    for (Value input : promise->getOperands())
-      if (input && input.getDefiningOp() == end)
-        return;
-  while (Operation *promise = end->getNextNode()) {
-    InsertPoint previous(block, promise->getNextNode());
-    promise->moveBefore(end);
-    log.addInserted(promise, previous);
-  }
-}
-
-void ConversionPromises::moveOut(Operation *op, dosk::function_ref<bool(Operation *)> isGoing) {
-  std::vector<Operation *> waiting;
-  op->walk([&](Operation *nested) {
-    if (isPromise(nested))
-      waiting.push_back(nested);
-  });
-  while (!waiting.empty()) {
-    Operation *promise = waiting.back();
-    waiting.pop_back();
-    if (!isGoing(promise))
-      continue;
-    for (Operation *user : promise->getUsers()) {
-      if (isGoing(user))
-        continue;
-      InsertPoint previous(promise->getBlock(), promise->getNextNode());
-      promise->remove();
-      if (user->getBlock())
-        user->getBlock()->insert(user, promise);
-      log.addInserted(promise, previous);
-      // What it is made of must come along.
-      for (Value input : promise->getOperands())
-        if (isPromise(input.getDefiningOp()))
-          waiting.push_back(input.getDefiningOp());
-      break;
-    }
-  }
-}
-
 void ConversionPromises::forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const {
   for (size_t i = made.size(); i-- > 0 && made[i].change >= start;)
-    if (!log.isErased(made[i].promise) && isPromise(made[i].promise))
-      callback(made[i].promise);
+    callback(made[i].promise);
 }
 
 void ConversionPromises::forgetUndone() {
   for (; !made.empty() && made.back().change >= log.size(); made.pop_back())
-    turns.erase(made.back().promise);
+    terms.erase(made.back().promise);
 }
 
 }  // namespace pyxo::detail

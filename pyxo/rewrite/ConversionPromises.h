@@ -1,7 +1,6 @@
 #pragma once
 
-#include <map>
-
+#include "pyxo/ir/IRMapping.h"
 #include "pyxo/rewrite/ChangeLog.h"
 #include "pyxo/rewrite/TypeConverter.h"
 
@@ -10,11 +9,13 @@ namespace pyxo::detail {
 /// What a conversion owes its operations: while patterns run, a value that somebody needs in another type is
 /// only promised.
 ///
-/// A promise is an operation without a meaning of its own. Its operands are the values that there are, its
-/// results those that are needed. There are two kinds. A stand-in takes the place of a value that was
-/// replaced by others, for those who still know the old one. The other kind is what a pattern is given when
-/// its converter asks for other types than a value has. Where a promise stands tells nothing, and nobody is
-/// told of it. ConversionCasts keeps the promises when everything else is done.
+/// A promise is a cast that stands in no block. Its operands are the values that there are, its results those
+/// that are needed. There are two kinds. A stand-in takes the place of a value that was replaced by others,
+/// for those who still know the old one. The other kind is what a pattern is given when its converter asks
+/// for other types than a value has. ConversionCasts keeps the promises when everything else is done.
+///
+/// A pattern may look at where its operands come from, and insert something there. So the promises among
+/// them stand in front of the matched operation during the pattern's turn.
 class ConversionPromises {
 public:
   /// What a promise says besides its operands and results.
@@ -26,36 +27,61 @@ public:
 
     bool isStandIn() const { return !originalType; }
   };
+  using Values = dosk::SmallVector<Value, 2>;
 
-  ConversionPromises(ChangeLog &log, PYXOContext *context);
+  /// A value may become two, each of these two again, and so on. No more than this are followed.
+  static constexpr size_t maxValues = 10'000;
 
-  /// Null when the operation is no promise. Copies of promises are promises too.
-  const Terms *getTerms(const Operation *op) const;
+  ConversionPromises(ChangeLog &log, PYXOContext *context)
+      : log(log), name("builtin.unrealized_conversion_cast", context) {}
+
+  /// Null when the operation is no promise.
+  const Terms *getTerms(const Operation *op) const {
+    return op && op->getName() == name ? terms.find(op) : nullptr;
+  }
   bool isPromise(const Operation *op) const { return getTerms(op) != nullptr; }
 
-  /// What stands behind a value by now.
-  dosk::SmallVector<Value, 2> getNewest(Value value) const;
-  /// The newest values if they have the types that the converter asks for, else a promise of such. Within a
-  /// turn, which is named by its start in the log, the same question has the same answer.
+  // A pattern's turn. Turns are nested: each is known by how many promises were in use when it began.
+
+  size_t beginTurn(Operation *op);
+  void endTurn(size_t turn);
+  /// To be called when what is around a promise is about to go. Nothing happens to one that stands nowhere.
+  void takeOut(Operation *promise);
+  /// What stands behind the value by now, if that has the types that the converter asks for, else a promise
+  /// of such. Within a turn, the same question has the same answer.
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, size_t turn,
                               OpBuilder::InsertPoint place, dosk::SmallVectorImpl<Value> &results);
 
-  /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
-  Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter,
-                    OpBuilder::InsertPoint place);
-  /// Makes the promises that are made of a value look to what stands for it now.
-  void leadAround(Value old, Value standIn);
-  /// Moves promises away from behind what ends a block by now. Whoever asks for its successors, as dominance
-  /// does, looks at the last operation.
-  void clearEnd(Block *block);
-  /// Takes what is needed elsewhere out of an operation that is about to go.
-  void moveOut(Operation *op, dosk::function_ref<bool(Operation *)> isGoing);
+  // Replacing values.
 
-  /// Promises made since a place in the log, copies among them once they have been found, the last one first.
+  /// Operands that use a value, but for those that the values in its place are made of.
+  dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
+  /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
+  Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
+  /// What has been copied uses copies of the promises that are made of copied values.
+  void copyTo(Operation *copy, IRMapping &mapping);
+  /// The same promise made of the same values.
+  Operation *copy(Operation *promise) {
+    inUse.push_back({promise, Value()});
+    return make(promise->getLoc(), promise->getOperands(), promise->getResultTypes(), *getTerms(promise));
+  }
+
+  /// Values of the types that others are a cast of, at once or by way of more casts; the values themselves if
+  /// these are their types. None if there are none.
+  static Values findSource(Values values, TypeRange types,
+                           dosk::function_ref<ValueRange(Operation *)> getInputs);
+  static Values findSource(const Values &values, TypeRange types) {
+    return findSource(values, types, [](Operation *cast) { return ValueRange(cast->getOperands()); });
+  }
+  /// What a promise is made of by now.
+  Values getInputs(Operation *promise) const;
+  /// Promises made since a place in the log, the last one first.
   void forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const;
-  void addCopy(Operation *promise) { add(promise, log.size() - 1, noTurn); }
   /// To be called when the log has been played back.
   void forgetUndone();
+
+  /// Why a pattern that matched was of no use.
+  std::string obstacle;
 
 private:
   struct Made {
@@ -63,28 +89,28 @@ private:
     /// Its place in the log.
     size_t change;
   };
+  struct InUse {
+    Operation *promise;
+    /// The value that a pattern has asked for.
+    Value question;
+  };
 
-  static constexpr size_t noTurn = ~size_t(0);
-
-  DictionaryAttr getMark(const Terms &terms);
-  Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &terms, size_t turn,
-                  OpBuilder::InsertPoint place);
-  void add(Operation *promise, size_t change, size_t turn) {
-    if (turns.insert(promise, turn).second)
-      made.push_back({promise, change});
-  }
-  Operation *findEqual(ValueRange inputs, TypeRange types, size_t turn) const;
+  Value getCopy(Value value, IRMapping &mapping);
+  Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &newTerms,
+                  Value question = {});
+  void place(Operation *promise, OpBuilder::InsertPoint place);
+  /// What stands behind a value by now, and whether somebody else waits for it, too. False when that is too
+  /// much.
+  bool findNewest(Value value, Values &newest, bool &isShared) const;
 
   ChangeLog &log;
   OperationName name;
-  /// An attribute of this name marks a promise and says what its terms are, so that a copy has them too.
-  /// Patterns may give it others. Without the mark, it is a cast like any other.
-  StringAttr markName;
-  std::map<std::pair<const void *, const void *>, DictionaryAttr> marks;
-  PointerMap<Terms> termsByMark;
+  PointerMap<Terms> terms;
   std::vector<Made> made;
-  /// All of them, with the turns in which patterns were given them.
-  PointerMap<size_t> turns;
+  /// Those that were made or placed in the turns that go on.
+  std::vector<InUse> inUse;
+  /// Where among them the answer to a question was last.
+  PointerMap<size_t> answers;
 };
 
 }  // namespace pyxo::detail

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dosk/Stream.h"
+
 namespace pyxo::detail {
 
 using InsertPoint = OpBuilder::InsertPoint;
@@ -98,10 +100,20 @@ Materializer::Values Materializer::call(Operation *promise, const TypeConverter 
   return isComplete && ValueRange(results).getTypes() == types ? results : Values();
 }
 
-bool Materializer::canMake(Operation *promise) {
+std::string Materializer::describe(TypeRange types) {
+  if (types.empty())
+    return "nothing";
+  std::string text;
+  dosk::raw_string_ostream stream(text);
+  for (size_t i = 0; i < types.size(); ++i)
+    stream << (i ? ", " : "") << types[i];
+  return text;
+}
+
+bool Materializer::canMake(Operation *promise, ValueRange inputs) {
   const ConversionPromises::Terms &terms = *promises.getTerms(promise);
   std::vector<const void *> question = {terms.converter, terms.originalType.getAsOpaquePointer()};
-  for (Type type : promise->getOperandTypes())
+  for (Type type : inputs.getTypes())
     question.push_back(type.getAsOpaquePointer());
   question.push_back(nullptr);
   for (Type type : promise->getResultTypes())
@@ -109,12 +121,13 @@ bool Materializer::canMake(Operation *promise) {
   if (possible.count(question))
     return true;
 
-  Operation *place = promise->getBlock() ? promise : *promise->getUsers().begin();
+  Operation *place = promise;
+  while (promises.isPromise(place) && !place->use_empty())
+    place = *place->getUsers().begin();
   if (!place->getBlock())
     return true;
   size_t start = log.size();
-  bool isPossible =
-      !call(promise, terms.converter, promise->getOperands(), {place->getBlock(), place}, nullptr).empty();
+  bool isPossible = !call(promise, terms.converter, inputs, {place->getBlock(), place}, nullptr).empty();
   log.undo(start);
   if (isPossible)
     possible.insert(std::move(question));

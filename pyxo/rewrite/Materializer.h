@@ -14,8 +14,11 @@ public:
   Materializer(ChangeLog &log, ConversionPromises &promises, OpBuilder::Listener *listener)
       : log(log), promises(promises), listener(listener) {}
 
-  /// Whether there is a way to keep a promise. Each combination of types is tried out once.
-  bool canMake(Operation *promise);
+  /// "i32, f32", or "nothing".
+  static std::string describe(TypeRange types);
+  /// Whether there is a way to make what is promised out of the inputs. Each combination of types is tried
+  /// out once.
+  bool canMake(Operation *promise, ValueRange inputs);
   /// Makes what is promised out of the inputs; nothing when there is no way.
   Values make(Operation *promise, const TypeConverter *converter, ValueRange inputs,
               OpBuilder::InsertPoint place) {

@@ -12,6 +12,13 @@ using dosk::LogicalResult;
 using dosk::SmallVector;
 using dosk::success;
 
+std::string getSuccessorName(const std::string &name) {
+  static const std::map<std::string, std::string> successors = {
+      {"x.old", "x.new"}, {"x.new", "x.newer"}, {"x.br", "x.goto"}, {"x.goto", "x.jump"}};
+  auto found = successors.find(name);
+  return found == successors.end() ? name : found->second;
+}
+
 // Types.
 
 /// Makes the cast, with more or less around it.
@@ -100,11 +107,18 @@ public:
   LogicalResult matchAndRewrite(Operation *op, Operands operands,
                                 ConversionPatternRewriter &rewriter) const override {
     Dice dice = getDice(op);
-    // Not everybody takes everything, nor sees it through. Nor should an operation have ever more operands,
-    // because each of them becomes several again.
-    constexpr unsigned mostOperands = 50;
-    if (dice.roll(3) == 0 || op->getNumOperands() > mostOperands)
+    // Not everybody takes everything, nor sees it through. Nor should an operation have ever more operands or
+    // results, because each of them becomes several again.
+    constexpr unsigned mostValues = 50;
+    if (dice.roll(3) == 0 || op->getNumOperands() > mostValues || op->getNumResults() > mostValues)
       return failure();
+    // Whoever asks finds a place beside each operand.
+    for (ValueRange range : operands)
+      for (Value value : range)
+        if (!value.getParentBlock()) {
+          std::fputs("an operand comes from nowhere\n", stderr);
+          std::abort();
+        }
     for (unsigned i = 0; i < operands.size(); ++i)
       if (operands[i].empty())
         flow.addDropped(ValueNames().get(op->getOperand(i)));
@@ -130,17 +144,16 @@ public:
 
   /// Makes the same operation with other results, which may have to be converted again.
   LogicalResult rebuild(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
-    Dice dice = getDice(op);
-    if (op->getName().getStringRef() == "x.br")
-      return rebuildAs(dice.roll(4) ? "x.goto" : "x.br", op, operands, rewriter);
-    return rebuildAs(dice.roll(4) ? "x.new" : "x.old", op, operands, rewriter);
+    std::string name = op->getName().getStringRef().str();
+    return rebuildAs(getDice(op).roll(4) ? getSuccessorName(name) : name, op, operands, rewriter);
   }
 
   /// Makes its own kind again, some times.
   LogicalResult repeat(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     auto rounds = op->getAttrOfType<IntegerAttr>("rounds");
     int64_t left = rounds ? rounds.getInt() : static_cast<int64_t>(getDice(op).roll(5));
-    return rebuildAs(left > 0 ? "x.old" : "x.new", op, operands, rewriter, left - 1);
+    std::string name = op->getName().getStringRef().str();
+    return rebuildAs(left > 0 ? name : getSuccessorName(name), op, operands, rewriter, left - 1);
   }
 
   LogicalResult rebuildAs(dosk::StringRef rebuiltName, Operation *op, Operands operands,
@@ -171,12 +184,11 @@ public:
     }
     size_t place = dice.roll(32);
     if (place < 8) {
-      // Behind the operation before it, with what nobody knows of between them.
+      // Behind what its last operand comes from, if that stands right before it.
       Operation *previous = op->getPrevNode();
-      while (previous && isa<UnrealizedConversionCastOp>(previous))
-        previous = previous->getPrevNode();
-      if (previous)
-        rewriter.setInsertionPointAfter(previous);
+      if (previous && !operands.empty() && !operands.back().empty() &&
+          operands.back().back().getDefiningOp() == previous)
+        rewriter.setInsertionPointAfterValue(operands.back().back());
     } else if (place == 8) {
       // Maybe too late.
       rewriter.setInsertionPoint(op->getBlock()->getTerminator());
@@ -239,6 +251,39 @@ public:
       return use.getOwner() != copy && dominance.isDefined(copy->getResult(0), use.getOwner());
     });
     return markDone(op, rewriter);
+  }
+
+  /// Makes the producer of an operand anew, for all who use it.
+  LogicalResult renewProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Operation *producer = findProducer(op, operands);
+    if (!producer)
+      return failure();
+    rewriter.setInsertionPoint(producer);
+    Operation *copy = rewriter.clone(*producer);
+    for (OpResult result : producer->getResults()) {
+      Value renewed = copy->getResult(result.getResultNumber());
+      if (getDice(op).roll(2))
+        rewriter.replaceAllUsesWith(result, renewed);
+      else
+        rewriter.replaceUsesWithIf(result, renewed, [](OpOperand &) { return true; });
+    }
+    rewriter.eraseOp(producer);
+    return markDone(op, rewriter);
+  }
+
+  /// Takes the producer of an operand away from where it is, if nobody else uses it.
+  LogicalResult takeProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Operation *producer = findProducer(op, operands);
+    if (!producer || producer->getNumResults() != 1 || !producer->getResult(0).hasOneUse() ||
+        op->getNumOperands() != 1)
+      return failure();
+    Operation *copy = rewriter.clone(*producer);
+    rewriter.modifyOpInPlace(op, [&] {
+      op->setOperands(copy->getResults());
+      op->setAttr("done", rewriter.getUnitAttr());
+    });
+    rewriter.eraseOp(producer);
+    return success();
   }
 
   /// Moves the producer of an operand to the operation, if nobody needs it before.
@@ -307,6 +352,12 @@ public:
   // Operations with a region.
 
   LogicalResult convertRegion(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    if (failed(convertTypes(op, rewriter)))
+      return failure();
+    return markDone(op, rewriter);
+  }
+
+  LogicalResult convertTypes(Operation *op, ConversionPatternRewriter &rewriter) const {
     if (!getTypeConverter())
       return failure();
     for (Block &block : op->getRegion(0))
@@ -315,9 +366,7 @@ public:
         if (succeeded(getTypeConverter()->convertType(argument.getType(), types)) && types.empty())
           flow.addDropped(ValueNames().get(argument));
       }
-    if (failed(rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter())))
-      return failure();
-    return markDone(op, rewriter);
+    return rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter());
   }
 
   /// Gives some block any signature.
@@ -363,6 +412,29 @@ public:
     if (failed(rewriter.legalize(&op->getRegion(0))))
       return failure();
     return markDone(op, rewriter);
+  }
+
+  /// Moves the body to another scope: beside the outermost one if it needs nothing from around it.
+  LogicalResult moveOut(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Region &body = op->getRegion(0);
+    bool isClosed = true;
+    body.walk([&](Operation *nested) {
+      for (Value operand : nested->getOperands())
+        isClosed &= operand.getParentRegion() && body.isAncestor(operand.getParentRegion());
+    });
+    if (failed(convertTypes(op, rewriter)))
+      return failure();
+    Operation *place = op;
+    while (isClosed && place->getParentOp()->getParentOp())
+      place = place->getParentOp();
+    OperationState state(op->getLoc(), "r.scope");
+    rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
+    rewriter.setInsertionPoint(place);
+    Operation *scope = rewriter.create(state);
+    scope->setAttr("id", op->getAttr("id"));
+    scope->setAttr("done", rewriter.getUnitAttr());
+    rewriter.eraseOp(op);
+    return success();
   }
 
   LogicalResult clone(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
@@ -429,6 +501,13 @@ private:
     return Dice(seed * 1000 + static_cast<uint64_t>(id ? id.getInt() : 999));
   }
 
+  /// The operation that the first operand comes from by now, if it is another and simple one.
+  static Operation *findProducer(Operation *op, Operands operands) {
+    Operation *producer = operands.empty() || operands[0].empty() ? nullptr : operands[0][0].getDefiningOp();
+    bool isSimple = producer && producer != op && producer->hasAttr("names") && !producer->hasSuccessors();
+    return isSimple ? producer : nullptr;
+  }
+
   static LogicalResult markDone(Operation *op, ConversionPatternRewriter &rewriter) {
     rewriter.modifyOpInPlace(op, [&] { op->setAttr("done", rewriter.getUnitAttr()); });
     return success();
@@ -443,9 +522,8 @@ private:
     for (OpResult result : op->getResults())
       result.setType(makeRandomType(op->getContext(), dice));
     for (Region &region : op->getRegions())
-      for (Block &block : region)
-        for (BlockArgument argument : block.getArguments())
-          argument.setType(makeRandomType(op->getContext(), dice));
+      for (BlockArgument argument : region.getArguments())
+        argument.setType(makeRandomType(op->getContext(), dice));
   }
 
   /// How many operands there are now for each that there was at the very beginning.
@@ -476,7 +554,7 @@ struct Choice {
 }  // namespace
 
 void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter *> converters,
-                       DataFlow &flow, Dice &dice) {
+                       DataFlow &flow, Dice &dice, bool isSecond) {
   using P = RandomPattern;
   static const std::vector<Choice> choices = {
       {"x.old", &P::rebuild},           {"x.old", &P::rebuild},           {"x.old", &P::update},
@@ -489,6 +567,9 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"r.scope", &P::changeSignature}, {"r.scope", &P::convertNested},   {"r.scope", &P::clone},
       {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},
       {"r.graph", &P::convertRegion},   {"r.graph", &P::clone},           {"r.graph", &P::convertNested},
+      {"x.old", &P::renewProducer},     {"x.old", &P::takeProducer},      {"r.scope", &P::moveOut},
+      {"x.hold", &P::convertRegion},    {"x.hold", &P::changeSignature},  {"x.hold", &P::convertNested},
+      {"x.hold", &P::moveOut},
   };
   PYXOContext *context = patterns.getContext();
   for (const Choice &choice : choices) {
@@ -497,11 +578,12 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
     size_t converter = dice.roll(converters.size() + 1);
     if (dice.roll(6) == 0)
       continue;
+    std::string root = isSecond ? getSuccessorName(choice.root) : choice.root;
     if (converter == converters.size())
-      patterns.add(std::make_unique<P>(choice.root, benefit, choice.action, seed, flow, context));
+      patterns.add(std::make_unique<P>(root, benefit, choice.action, seed, flow, context));
     else
-      patterns.add(std::make_unique<P>(*converters[converter], choice.root, benefit, choice.action, seed,
-                                       flow, context));
+      patterns.add(std::make_unique<P>(*converters[converter], root, benefit, choice.action, seed, flow,
+                                       context));
   }
 }
 

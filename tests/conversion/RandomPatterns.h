@@ -15,9 +15,12 @@ public:
   RandomConverter(uint64_t seed, DataFlow &flow);
 };
 
+/// The name of what the patterns make of operations of another name. Most keep theirs.
+std::string getSuccessorName(const std::string &name);
+
 /// Patterns that do to a random program whatever patterns may do, and tell `flow` where that changes what
-/// operations compute from.
+/// operations compute from. A second conversion starts from what the first one has made.
 void addRandomPatterns(RewritePatternSet &patterns, dosk::ArrayRef<const TypeConverter *> converters,
-                       DataFlow &flow, Dice &dice);
+                       DataFlow &flow, Dice &dice, bool isSecond);
 
 }  // namespace pyxo::tests

@@ -59,6 +59,9 @@ public:
       for (OpOperand &operand : branch->getOpOperands())
         if (std::vector<Value> visible = findVisible(branch, operand.get().getType()); !visible.empty())
           operand.set(dice.choose(visible));
+    for (Operation *op : operations)
+      if (op->getName().getStringRef() == "r.scope" && dice.roll(4) == 0)
+        hideScope(op);
     return module;
   }
 
@@ -84,6 +87,16 @@ private:
     operations.push_back(op);
     wantedOperands[op] = operandCount;
     return op;
+  }
+
+  /// Makes it an operation of which nobody knows in what order it runs its blocks.
+  void hideScope(Operation *scope) {
+    OperationState state(scope->getLoc(), "x.hold");
+    state.addRegion()->takeBody(scope->getRegion(0));
+    state.addAttributes(scope->getAttrs());
+    builder.setInsertionPoint(scope);
+    builder.create(state);
+    scope->erase();
   }
 
   void addArguments(Block *block, size_t count) {

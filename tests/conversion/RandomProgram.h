@@ -17,7 +17,7 @@ public:
 };
 
 /// A valid program of operations "x.old", "x.copy", "x.br" and "cf.br" in scopes, graphs and calls. Whatever
-/// is not "done" waits to be converted.
+/// is not "done" waits to be converted. Some scopes are called "x.hold", which nobody knows.
 OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice);
 
 /// One of a few.

@@ -7,6 +7,7 @@
 #include "dosk/OptionValue.h"
 #include "dosk/Stream.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/rewrite/StructuralConversions.h"
@@ -42,6 +43,9 @@ std::string print(Operation *op) {
 /// Looks at all that it hears of, which must be there.
 class Witness : public RewriterBase::Listener {
 public:
+  /// An earlier conversion may have left casts.
+  explicit Witness(bool mayHearOfCasts) : mayHearOfCasts(mayHearOfCasts) {}
+
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint) override { look(op); }
   void notifyBlockInserted(Block *block, Region *, Block *) override { seen += block->getNumArguments(); }
   void notifyBlockErased(Block *block) override { seen += block->getNumArguments(); }
@@ -56,14 +60,69 @@ public:
 private:
   void look(Operation *op) {
     // Nobody is told of promises.
-    if (op->hasAttr("promise"))
+    if (!mayHearOfCasts && isa<UnrealizedConversionCastOp>(op))
       fail("this is nobody's business:", op);
     for (Value operand : op->getOperands())
       seen += operand.getType().getIntOrFloatBitWidth();
   }
 
+  bool mayHearOfCasts;
   size_t seen = 0;
 };
+
+/// Converts a program by random patterns. False when it is as it was.
+bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::string &errors,
+             bool isVerbose) {
+  std::string before = print(module);
+  errors.clear();
+  uint64_t seed = dice.roll(1u << 30);
+  RandomConverter first(seed, flow), second(seed + 1, flow);
+  RewritePatternSet patterns(module->getContext());
+  addRandomPatterns(patterns, {&first, &second}, flow, dice, isSecond);
+  ConversionTarget target(module->getContext());
+  if (dice.roll(4))
+    cf::populateCFStructuralTypeConversionsAndLegality(first, patterns, target);
+  auto isDone = [](Operation *op) { return op->hasAttr("done"); };
+  for (const char *name : {"x.old", "x.copy", "x.br", "x.hold", "r.scope", "r.call"})
+    if (dice.roll(3))
+      target.addDynamicallyLegalOp(isSecond ? getSuccessorName(name) : name, isDone);
+  target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
+  Witness witness(/*mayHearOfCasts=*/isSecond);
+  ConversionConfig config;
+  config.listener = &witness;
+  config.allowPatternRollback = dice.roll(8) != 0;
+  config.buildMaterializations = dice.roll(8) != 0;
+
+  size_t mode = dice.roll(8);
+  auto apply = mode == 0 ? applyAnalysisConversion : mode == 1 ? applyFullConversion : applyPartialConversion;
+  bool succeeds = succeeded(apply(module, target, std::move(patterns), config));
+  if (isVerbose)
+    std::printf("%s\n%s%s\n", succeeds ? "succeeds" : "fails", errors.c_str(), print(module).c_str());
+
+  // A partial conversion goes on without what it can't make legal, and fails all the same.
+  bool isUndone = mode == 0 || (!succeeds && mode == 1);
+  for (const char *reason :
+       {"conversion still needs", "before its definition", "after the conversion", "op needs"})
+    isUndone |= !succeeds && errors.find(reason) != errors.npos;
+  if (isUndone) {
+    if (print(module) != before)
+      fail("it was this before it failed:\n" + before, module);
+    return false;
+  }
+  std::string complaints = std::exchange(errors, "");
+  if (failed(verify(module)))
+    fail(errors, module);
+  bool isIllegal = false;
+  module->walk([&](Operation *op) {
+    isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal;
+  });
+  if (succeeds == isIllegal)
+    fail(isIllegal ? "an illegal operation is left" : "nothing illegal is left: " + complaints, module);
+  std::string difference = flow.findDifference(module);
+  if (!difference.empty())
+    fail(difference + "; it was\n" + before, module);
+  return true;
+}
 
 void convertProgram(uint64_t number, bool isVerbose) {
   Dice dice(number);
@@ -78,59 +137,15 @@ void convertProgram(uint64_t number, bool isVerbose) {
   });
 
   OwnedOperation module = makeRandomProgram(&context, dice);
-  std::string before = print(module.get());
   if (isVerbose)
-    std::printf("%s\n", before.c_str());
+    std::printf("%s\n", print(module.get()).c_str());
   if (failed(verify(module.get())))
     fail("it makes no valid programs: " + errors, module.get());
-
   DataFlow flow(module.get());
-  RandomConverter first(number * 2, flow), second(number * 2 + 1, flow);
-  RewritePatternSet patterns(&context);
-  addRandomPatterns(patterns, {&first, &second}, flow, dice);
-  ConversionTarget target(&context);
-  if (dice.roll(4))
-    cf::populateCFStructuralTypeConversionsAndLegality(first, patterns, target);
-  auto isDone = [](Operation *op) { return op->hasAttr("done"); };
-  for (const char *name : {"x.old", "x.copy", "x.br", "r.scope", "r.call"})
-    if (dice.roll(3))
-      target.addDynamicallyLegalOp(name, isDone);
-  target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
-  Witness witness;
-  ConversionConfig config;
-  config.listener = &witness;
-  config.allowPatternRollback = dice.roll(8) != 0;
-  config.buildMaterializations = dice.roll(8) != 0;
-
-  size_t mode = dice.roll(8);
-  auto apply = mode == 0 ? applyAnalysisConversion : mode == 1 ? applyFullConversion : applyPartialConversion;
-  bool succeeds = succeeded(apply(module.get(), target, std::move(patterns), config));
-  if (isVerbose)
-    std::printf("%s\n%s%s\n", succeeds ? "succeeds" : "fails", errors.c_str(), print(module.get()).c_str());
-
-  // A partial conversion goes on without what it can't make legal, and fails all the same.
-  bool isUndone =
-      mode == 0 || (!succeeds && (mode == 1 || errors.find("conversion still needs") != errors.npos ||
-                                  errors.find("before its definition") != errors.npos ||
-                                  errors.find("after the conversion") != errors.npos ||
-                                  errors.find("is not allowed") != errors.npos));
-  if (isUndone) {
-    if (print(module.get()) != before)
-      fail("it was this before it failed:\n" + before, module.get());
+  if (!convert(module.get(), flow, dice, /*isSecond=*/false, errors, isVerbose))
     return;
-  }
-  std::string complaints = std::exchange(errors, "");
-  if (failed(verify(module.get())))
-    fail(errors, module.get());
-  bool isIllegal = false;
-  module->walk([&](Operation *op) {
-    isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal;
-  });
-  if (succeeds == isIllegal)
-    fail(isIllegal ? "an illegal operation is left" : "nothing illegal is left: " + complaints, module.get());
-  std::string difference = flow.findDifference(module.get());
-  if (!difference.empty())
-    fail(difference + "; it was\n" + before, module.get());
+  module->walk([](Operation *op) { op->removeAttr("done"); });
+  convert(module.get(), flow, dice, /*isSecond=*/true, errors, isVerbose);
 }
 
 }  // namespace

@@ -1,16 +1,49 @@
 #include "pyxo/rewrite/DialectConversion.h"
 
+#include <ctime>
+
 #include "RewritingTest.h"
 #include "dosk/Stream.h"
 #include "pyxo/dialects/func/FuncDialect.h"
+#include "pyxo/ir/IRMapping.h"
 
 using namespace pyxo;
 using dosk::failure;
 using dosk::LogicalResult;
+using dosk::SmallVector;
 using dosk::success;
 using Action = ConversionTarget::LegalizationAction;
 
 namespace {
+
+/// Makes f32 of i32 and back, by "x.cast".
+struct CastingConverter : TypeConverter {
+  CastingConverter() {
+    addConversion([](Type type) { return type; });
+    addConversion([](IntegerType type) -> Type { return Float32Type::get(type.getContext()); });
+    addSourceMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+      return builder.create(location, "x.cast", inputs, type)->getResult(0);
+    });
+    addTargetMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+      return builder.create(location, "x.cast", inputs, type)->getResult(0);
+    });
+  }
+};
+
+/// A conversion pattern made of a function.
+struct FunctionConversion : ConversionPattern {
+  using Function =
+      std::function<LogicalResult(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
+  FunctionConversion(const TypeConverter &converter, PYXOContext *context, dosk::StringRef root,
+                     Function function)
+      : ConversionPattern(converter, root, 1, context), function(std::move(function)) {}
+  using ConversionPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
+                                ConversionPatternRewriter &rewriter) const override {
+    return function(op, operands, rewriter);
+  }
+  Function function;
+};
 
 class DialectConversionTest : public RewritingTest {
 protected:
@@ -28,6 +61,19 @@ protected:
   LogicalResult convert(Convert &&apply) {
     DiagnosticSilence silence;
     return apply(module.get(), target, takePatterns(), config);
+  }
+
+  /// A pattern that makes an operation of another name, with converted operands and results.
+  void addConversion(const TypeConverter &converter, dosk::StringRef from, dosk::StringRef to) {
+    patterns.add<FunctionConversion>(
+        converter, &context, from, [&converter, to](Operation *op, auto operands, auto &rewriter) {
+          SmallVector<Type, 1> types;
+          if (failed(converter.convertTypes(op->getResultTypes(), types)))
+            return failure();
+          ValueRange operand = operands.empty() ? ValueRange() : operands[0];
+          rewriter.replaceOp(op, rewriter.create(op->getLoc(), to, operand, TypeRange(types)));
+          return success();
+        });
   }
 
   /// Makes any number of operations from a result that stands for something else.
@@ -126,10 +172,8 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
       {"set types in place",
        [&](auto &rewriter) {
          Operation *holder = find("holder");
-         rewriter.modifyOpInPlace(holder, [&] {
-           for (Block &block : holder->getRegion(0))
-             block.getArgument(0).setType(rewriter.getI64Type());
-         });
+         rewriter.modifyOpInPlace(
+             holder, [&] { holder->getRegion(0).getArgument(0).setType(rewriter.getI64Type()); });
          Operation *first = find("first");
          rewriter.modifyOpInPlace(first, [&] { first->getResult(0).setType(rewriter.getI64Type()); });
        }},
@@ -142,7 +186,10 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
                                     [](OpOperand &use) { return use.getOperandNumber() == 0; });
        }},
       {"replace the operation that the conversion was started on",
-       [&](auto &rewriter) { rewriter.eraseOp(module.get()); }},
+       [&](auto &rewriter) {
+         rewriter.setInsertionPoint(module.get());
+         rewriter.replaceOp(module.get(), rewriter.create(module->getLoc(), "x.module", {}));
+       }},
   };
   for (const Case &current : cases)
     for (bool saysSo : {true, false}) {
@@ -298,45 +345,57 @@ TEST_F(DialectConversionTest, JudgesProductsTogether) {
   EXPECT_EQ(outline(), "done");
 }
 
-/// What has failed is not tried again in each combination with what else fails.
+/// Where patterns fail in ever more combinations, or make ever more of each other, the conversion ends and
+/// says so.
 TEST_F(DialectConversionTest, GivesUpInTime) {
-  constexpr unsigned depth = 30, most = 100000;
-  unsigned count = 0;
+  constexpr unsigned depth = 30;
+  CollectedErrors errors(context);
   // Each holder is changed, has its region converted, and then fails.
   std::string nested;
   for (unsigned i = 0; i < depth; ++i)
     nested = "\"x.holder\"() ({" + nested + "}) : () -> ()";
   parse(nested);
+  std::string before = print();
   addPattern("x.holder", [&](Operation *op, PatternRewriter &rewriter) {
     rewriter.modifyOpInPlace(op, [&] { op->setAttr("half", rewriter.getUnitAttr()); });
-    if (++count < most) {
-      auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
-      EXPECT_TRUE(succeeded(conversion.legalize(&op->getRegion(0))));
-    }
-    return success(count >= most);
+    (void)static_cast<ConversionPatternRewriter &>(rewriter).legalize(&op->getRegion(0));
+    return failure();
   });
-  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
-  EXPECT_LT(count, most);
+  EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
+  EXPECT_EQ(print(), before);
 
   // There are two ways from each step to the next, but none from the last one.
-  count = 0;
-  parse(R"(%a = "x.value"() : () -> i32  %b = "x.0"(%a) : (i32) -> i32  "x.user"(%b) : (i32) -> ())");
-  auto addWay = [&](const std::string &from, const std::string &to) {
-    target.setOpAction(to, Action::Illegal);
-    addPattern(from, [&count, to](Operation *op, PatternRewriter &rewriter) {
-      rewriter.replaceOp(op, makeLike(op, to, rewriter));
-      return success(++count < most);
-    });
-  };
+  parse(R"("x.0"() : () -> ())");
   for (unsigned i = 0; i < depth; ++i) {
     std::string from = "x." + std::to_string(i), to = "x." + std::to_string(i + 1);
-    addWay(from, to);
-    addWay(from, from + "a");
-    addWay(from + "a", to);
+    for (const auto &[start, end] : {std::pair(from, to), {from, from + "a"}, {from + "a", to}})
+      addPattern(start, [end](Operation *op, PatternRewriter &rewriter) {
+        rewriter.replaceOp(op, makeLike(op, end, rewriter));
+        return success();
+      });
+    target.setOpAction(to, Action::Illegal);
+    target.setOpAction(from + "a", Action::Illegal);
   }
-  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
-  EXPECT_LT(count, most);
-  EXPECT_EQ(outline(), "value 0 user");
+  EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
+
+  parse(R"("x.long"() : () -> ())");
+  target.setOpAction("x.long", Action::Illegal);
+  struct Nesting : RewritePattern {
+    explicit Nesting(PYXOContext *context) : RewritePattern("x.long", 1, context) {
+      setHasBoundedRewriteRecursion();
+    }
+    LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+      rewriter.replaceOp(op, makeLike(op, "x.long", rewriter));
+      return success();
+    }
+  };
+  patterns.add<Nesting>(&context);
+  EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
+  EXPECT_EQ(errors, (std::vector<std::string>{
+                        "'x.holder' op needs more than 10000 patterns to be undone",
+                        "'x.0' op needs more than 10000 patterns to be undone",
+                        "'x.long' op needs more than 500 patterns, each for what another has made",
+                    }));
 }
 
 /// Whoever used a value must still come behind what stands for it, be that of the same type or of another.
@@ -450,35 +509,6 @@ TEST_F(DialectConversionTest, SaysWhyAPatternDoesNotMatch) {
   EXPECT_EQ(outline(), "value user");
 }
 
-/// Makes f32 of i32 and back, by "x.cast".
-struct CastingConverter : TypeConverter {
-  CastingConverter() {
-    addConversion([](Type type) { return type; });
-    addConversion([](IntegerType type) -> Type { return Float32Type::get(type.getContext()); });
-    addSourceMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
-      return builder.create(location, "x.cast", inputs, type)->getResult(0);
-    });
-    addTargetMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
-      return builder.create(location, "x.cast", inputs, type)->getResult(0);
-    });
-  }
-};
-
-/// A conversion pattern made of a function.
-struct FunctionConversion : ConversionPattern {
-  using Function =
-      std::function<LogicalResult(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
-  FunctionConversion(const TypeConverter &converter, PYXOContext *context, dosk::StringRef root,
-                     Function function)
-      : ConversionPattern(converter, root, 1, context), function(std::move(function)) {}
-  using ConversionPattern::matchAndRewrite;
-  LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
-                                ConversionPatternRewriter &rewriter) const override {
-    return function(op, operands, rewriter);
-  }
-  Function function;
-};
-
 /// What patterns do with the values that they are given, and what the program is then.
 TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
   using Function = FunctionConversion::Function;
@@ -513,6 +543,14 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          return markDone(op, rewriter);
        },
        "value cast behind root user"},
+      {"an operation behind the one that an operand comes from",
+       R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         rewriter.setInsertionPointAfterValue(operands[0][0]);
+         rewriter.create(op->getLoc(), "x.new", operands[0]);
+         return markDone(op, rewriter);
+       },
+       "value cast new root"},
       {"a value in place of what it is made of",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
@@ -568,6 +606,253 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
   }
 }
 
+/// Who replaces a value does so for all that use it, whether they wait for a value of its type, have been
+/// converted with one of another type, or take it as it is.
+TEST_F(DialectConversionTest, ReplacesConvertedValuesForAll) {
+  const char *loop = R"("x.root"() ({ ^0(%i: i32): "x.user"(%i) : (i32) -> () }) : () -> ())";
+  const char *value = R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())";
+  using Replace = std::function<Value(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
+  auto convertArgument = [&](Operation *op, auto, ConversionPatternRewriter &rewriter) -> Value {
+    EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&op->getRegion(0), *converterInUse)));
+    return op->getRegion(0).getArgument(0);
+  };
+  const struct {
+    const char *what;
+    std::string program;
+    Replace getValue;
+  } cases[] = {
+      {"an argument", loop, convertArgument},
+      {"an argument of the same type",
+       R"("x.root"() ({ ^0(%i: f32): "x.user"(%i) : (f32) -> () }) : () -> ())", convertArgument},
+      {"an argument that somebody was converted with",
+       R"("x.root"() ({ ^0(%i: i32): "x.early"(%i) : (i32) -> () }) : () -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         EXPECT_TRUE(succeeded(rewriter.legalize(&op->getRegion(0))));
+         return convertArgument(op, operands, rewriter);
+       }},
+      {"an operand", value, [](Operation *, auto operands, auto &) { return operands[0][0]; }},
+      {"an operand in its old type", value, [](Operation *op, auto, auto &) { return op->getOperand(0); }},
+  };
+  for (const auto &current : cases)
+    for (bool isEverywhere : {true, false}) {
+      SCOPED_TRACE(current.what);
+      CastingConverter converter;
+      converterInUse = &converter;
+      parse(current.program);
+      addConversion(converter, "x.value", "x.new");
+      addConversion(converter, "x.early", "x.user");
+      patterns.add<FunctionConversion>(
+          converter, &context, "x.root", [&](Operation *op, auto operands, auto &rewriter) {
+            Value replaced = current.getValue(op, operands, rewriter);
+            if (op->getNumRegions() != 0)
+              rewriter.setInsertionPointToStart(&op->getRegion(0).front());
+            Value counter = rewriter.create(op->getLoc(), "x.counter", {}, replaced.getType())->getResult(0);
+            if (isEverywhere)
+              rewriter.replaceAllUsesWith(replaced, counter);
+            else
+              rewriter.replaceUsesWithIf(replaced, counter, [&](OpOperand &use) {
+                return use.getOwner()->getName().stripDialect() == "user";
+              });
+            rewriter.modifyOpInPlace(op, [&] { op->setAttr("done", rewriter.getUnitAttr()); });
+            return success();
+          });
+      EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+      Operation *source = find("user")->getOperand(0).getDefiningOp();
+      while (source && source->getName().stripDialect() == "cast")
+        source = source->getOperand(0).getDefiningOp();
+      EXPECT_EQ(source, find("counter"));
+    }
+}
+
+/// Who may take a value away when nobody else uses it sees all that still wait for it, whatever their types.
+TEST_F(DialectConversionTest, CountsThoseWhoWait) {
+  for (const char *type : {"i32", "f32"})
+    for (auto [other, result] : {std::pair("fuse", "new plain plain"), {"erase", "fused"}}) {
+      SCOPED_TRACE(std::string(type) + other);
+      CastingConverter converter;
+      std::string use = std::string("(%a) : (") + type + ") -> ()\n";
+      parse(std::string("%a = \"x.value\"() : () -> ") + type + "\n\"x." + other + "\"" + use + "\"x.fuse\"" +
+            use);
+      addConversion(converter, "x.value", "x.new");
+      addPattern("x.erase", [](Operation *op, PatternRewriter &rewriter) {
+        rewriter.eraseOp(op);
+        return success();
+      });
+      patterns.add<FunctionConversion>(
+          converter, &context, "x.fuse", [](Operation *op, auto operands, auto &rewriter) {
+            if (operands[0][0].hasOneUse()) {
+              rewriter.eraseOp(operands[0][0].getDefiningOp());
+              rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.fused", {}));
+            } else {
+              rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.plain", operands[0]));
+            }
+            return success();
+          });
+      EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+      EXPECT_EQ(outline(), result);
+    }
+}
+
+/// A body may get a place of its own after its types have changed, and holds nothing but its operations.
+TEST_F(DialectConversionTest, MovesBodiesOut) {
+  parse(R"(func.func @f(%a: i32) {
+    "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> ()
+    "x.end"() : () -> ()
+  })");
+  CastingConverter converter;
+  patterns.add<FunctionConversion>(converter, &context, "x.body", [&](Operation *op, auto, auto &rewriter) {
+    Region &body = op->getRegion(0);
+    EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
+    EXPECT_EQ(body.front().front().getName().stripDialect(), "add");
+    OperationState state(op->getLoc(), "x.function");
+    rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
+    rewriter.setInsertionPoint(op->getParentOp());
+    rewriter.create(state);
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "function{cast add} func{end}");
+}
+
+/// A copy computes from the copies of converted values, or from what takes their place in it.
+TEST_F(DialectConversionTest, CopiesConvertedBodies) {
+  CastingConverter converter;
+  for (bool isUnrolled : {true, false}) {
+    SCOPED_TRACE(isUnrolled);
+    parse(R"("x.loop"() ({ ^0(%i: i32):
+      %a = "x.value"(%i) : (i32) -> i32
+      "x.user"(%i, %a) : (i32, i32) -> ()
+    }) : () -> ())");
+    addConversion(converter, "x.value", "x.new");
+    patterns.add<FunctionConversion>(converter, &context, "x.loop", [&](Operation *op, auto, auto &rewriter) {
+      Region &body = op->getRegion(0);
+      if (failed(rewriter.convertRegionTypes(&body, converter)) || failed(rewriter.legalize(&body)))
+        return failure();
+      if (isUnrolled) {
+        IRMapping mapping;
+        Operation *first = rewriter.create(op->getLoc(), "x.first", {}, rewriter.getF32Type());
+        mapping.map(body.getArgument(0), first->getResult(0));
+        for (Operation &nested : body.front())
+          rewriter.clone(nested, mapping);
+      } else {
+        OperationState state(op->getLoc(), "x.copy");
+        rewriter.cloneRegionBefore(body, *state.addRegion(), nullptr);
+        rewriter.create(state);
+      }
+      rewriter.eraseOp(op);
+      return success();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), isUnrolled ? "first cast new cast user" : "copy{cast new cast user}");
+    EXPECT_EQ(find("cast")->getOperand(0), find("new")->getOperand(0));
+  }
+}
+
+/// Time grows with the program, not with its square.
+TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
+  constexpr unsigned count = 50'000;
+  std::string bodies, blocks;
+  for (unsigned i = 0; i < count; ++i) {
+    bodies += "\"x.body\"() ({ \"x.add\"(%a) : (i32) -> () }) : () -> ()\n";
+    blocks += "^" + std::to_string(i) + "(%" + std::to_string(i) + ": i32): \"x.mark\"() : () -> ()\n";
+  }
+  CastingConverter converter;
+  std::clock_t start = std::clock();
+  parse("\"x.root\"() ({ ^0(%a: i32):\n" + bodies + "}) : () -> ()");
+  addPattern("x.body", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(op);
+    return success();
+  });
+  patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+    return rewriter.convertRegionTypes(&op->getRegion(0), converter);
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "root{}");
+
+  parse("\"x.root\"() ({\n" + blocks + "}) : () -> ()");
+  addPattern("x.mark", [](Operation *op, PatternRewriter &rewriter) {
+    Operation *root = op->getParentOp();
+    rewriter.modifyOpInPlace(root, [&] { root->setAttr("last", rewriter.getUnitAttr()); });
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+}
+
+/// Each product has its turn, however many like it have failed.
+TEST_F(DialectConversionTest, TriesEachProduct) {
+  parse(R"("x.root"() : () -> ())");
+  addPattern("x.root", [](Operation *op, PatternRewriter &rewriter) {
+    for (int i = 0; i < 200; ++i)
+      rewriter.create(op->getLoc(), "x.item", {});
+    rewriter.create(op->getLoc(), "x.key", {});
+    rewriter.create(op->getLoc(), "x.item", {});
+    rewriter.eraseOp(op);
+    return success();
+  });
+  addPattern("x.item", [](Operation *op, PatternRewriter &rewriter) {
+    Operation *previous = op->getPrevNode();
+    if (!previous || previous->getName().stripDialect() != "key")
+      return failure();
+    rewriter.replaceOp(op, makeLike(op, "x.found", rewriter));
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_TRUE(find("found"));
+}
+
+/// What an earlier conversion has left between two types is no obstacle to the next one.
+TEST_F(DialectConversionTest, TakesWhatCastsWereMadeOf) {
+  struct WithoutCasts : TypeConverter {
+    WithoutCasts() {
+      addConversion([](Type type) { return Float32Type::get(type.getContext()); });
+    }
+  };
+  parse(R"(%a = "x.first"() : () -> i32  "x.second"(%a) : (i32) -> ())");
+  WithoutCasts converter;
+  config.buildMaterializations = false;
+  for (const char *root : {"x.first", "x.second"}) {
+    addConversion(converter, root, "x.new");
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    config.buildMaterializations = true;
+  }
+  EXPECT_EQ(body().front().back().getOperand(0), find("new")->getResult(0));
+}
+
+/// A pattern that matched and was undone is no pattern that is missing.
+TEST_F(DialectConversionTest, SaysWhatStandsInTheWay) {
+  CollectedErrors errors(context);
+  std::vector<std::string> reasons;
+  config.notifyCallback = [&](Diagnostic &reason) { reasons.push_back(reason.str()); };
+  struct Converter : TypeConverter {
+    Converter() {
+      addConversion([](Type type) { return type; });
+      addConversion([](IntegerType type) { return Float32Type::get(type.getContext()); });
+    }
+  } converter;
+  target.setOpAction("x.user", Action::Illegal);
+  for (bool isMany : {false, true}) {
+    parse(R"(%0 = "x.value"() : () -> i32  "x.user"(%0) : (i32) -> ())");
+    if (isMany)
+      addPattern("x.value", [](Operation *op, PatternRewriter &rewriter) {
+        Operation *part = rewriter.create(op->getLoc(), "x.part", {}, rewriter.getI1Type());
+        SmallVector<Value, 0> parts(10'001, part->getResult(0));
+        static_cast<ConversionPatternRewriter &>(rewriter).replaceOpWithMultiple(op, {ValueRange(parts)});
+        return success();
+      });
+    addConversion(converter, "x.user", "x.new");
+    config.buildMaterializations = !isMany;
+    EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns(), config)));
+  }
+  std::string reason = "a pattern for it needs f32, which can't be made from i32";
+  EXPECT_EQ(reasons, std::vector<std::string>{reason});
+  EXPECT_EQ(errors,
+            (std::vector<std::string>{
+                "'x.user' op is illegal, and " + reason,
+                "'x.user' op is illegal, and a value that it uses has become more than 10000 others"}));
+}
+
 /// Whether a value can be made may depend on what its inputs stand for. A pattern that can't have it doesn't
 /// match.
 TEST_F(DialectConversionTest, AsksForEachOriginalType) {
@@ -588,11 +873,7 @@ TEST_F(DialectConversionTest, AsksForEachOriginalType) {
     return success();
   });
   Choosy converter;
-  patterns.add<FunctionConversion>(
-      converter, &context, "x.user", [](Operation *op, auto operands, auto &rewriter) {
-        rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", operands[0]));
-        return success();
-      });
+  addConversion(converter, "x.user", "x.new");
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "bit cast bit join new user");
 }

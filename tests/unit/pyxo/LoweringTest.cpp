@@ -192,21 +192,24 @@ TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
       return success();
     }
   };
-  parse(R"(
-    func.func @f() {
-      %a = "high.number"() : () -> i32
-      %b = "high.invoke"(%a)[^bb1, ^bb2] : (i32) -> i32
-    ^bb1:
-      "high.use"(%b) : (i32) -> ()
-    ^bb2:
-      "high.use"(%b) : (i32) -> ()
-    })");
-  CastingConverter converter;
-  ConversionTarget target(&context);
-  patterns.add<PlainLowering>(converter, &context, "high.number", "low.number");
-  patterns.add<InvokeLowering>(converter, &context);
-  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns())));
-  EXPECT_EQ(outline(), "func{number invoke | cast use | cast use}");
+  // The next conversion may give what nobody knows an order.
+  for (std::string holder : {"func.func @f() {", "\"x.hold\"() ({"}) {
+    parse(holder + R"(
+        %a = "high.number"() : () -> i32
+        %b = "high.invoke"(%a)[^bb1, ^bb2] : (i32) -> i32
+      ^bb1:
+        "high.use"(%b) : (i32) -> ()
+      ^bb2:
+        "high.use"(%b) : (i32) -> ()
+      })" +
+          (holder[0] == 'f' ? "" : ") : () -> ()"));
+    CastingConverter converter;
+    ConversionTarget target(&context);
+    patterns.add<PlainLowering>(converter, &context, "high.number", "low.number");
+    patterns.add<InvokeLowering>(converter, &context);
+    EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns())));
+    EXPECT_EQ(outline(body().front().front().getRegion(0)), "number invoke | cast use | cast use");
+  }
 }
 
 /// Each loop splits the block that the later ones are in.
