@@ -5,7 +5,9 @@
 
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormFacts.h"
-#include "generator/emit/Subject.h"
+#include "generator/emit/FormText.h"
+#include "generator/emit/Presence.h"
+#include "generator/form/Ambiguity.h"
 
 namespace generator {
 
@@ -234,8 +236,26 @@ private:
                "the form never writes the successor " + quoted(group.name) + "; add it to the form");
     checkAttributesOfForm(bound);
     checkTypesOfForm();
+    checkSizesOfForm();
+    reportAmbiguities(
+        form,
+        [&](const FormElement &element, bool isInGroup) { return describeText(facts, element, isInGroup); },
+        [&](const std::string &text) { report(op.formPlace, text); });
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
       report(op.formPlace, "ownPropertyText() writes the property dictionary; add prop-dict to the form");
+  }
+
+  /// One list for several groups does not tell where each of them ends.
+  void checkSizesOfForm() {
+    forEachElement(form, [&](const FormElement &element) {
+      bool areTypes = element.kind == Kind::Type || element.kind == Kind::FunctionType;
+      if (element.kind == Kind::Name && facts.hasOperandSizes &&
+          findSubject(facts, element).kind == Subject::Kind::AllOperands)
+        report(op.formPlace, "`operands` doesn't tell where a group ends; name each of them in the form");
+      for (const FormElement &inner : element.elements)
+        if (areTypes && facts.hasResultSizes && findSubject(facts, inner).kind == Subject::Kind::AllResults)
+          report(op.formPlace, "`results` doesn't tell where a group ends; name each of them in the form");
+    });
   }
 
   void checkElement(const FormElement &element) {
@@ -297,39 +317,27 @@ private:
                                       ? "a group in the form has no anchor, so nobody knows when to "
                                         "write it; put \"^\" behind what it is about"
                                       : "a group in the form has two anchors; keep one \"^\"");
-    if (isAlwaysThere(*anchors[0]))
+    for (const std::vector<FormElement> *branch : {&group.elements, &group.otherwise})
+      checkEndOfBranch(*branch);
+    if (isAlwaysThere(facts, *anchors[0]))
       report(op.formPlace,
              "the anchor " + quoted(anchors[0]->text) +
                  " of a group in the form is always there; make it optional, or the group plain");
   }
 
-  bool isAlwaysThere(const FormElement &anchor) {
-    if (anchor.kind != Kind::Name && anchor.kind != Kind::Type)
-      return anchor.kind == Kind::Literal;
-    Subject subject = findSubject(facts, anchor);
-    if (subject.isValue())
-      return groupOf(subject).isSingle();
-    if (subject.kind == Subject::Kind::Attribute)
-      return op.attributes[subject.number].constraint.presence == Presence::Required;
-    if (subject.kind == Subject::Kind::Property) {
-      const PropertyConstraint &property = op.propertyMembers[subject.number].constraint;
-      return property.defaultValue.empty() && !property.isFlag;
-    }
-    return false;
+  /// What follows an opening bracket has no blank before it, be the bracket there or not.
+  void checkEndOfBranch(const std::vector<FormElement> &elements) {
+    auto last = std::find_if(elements.rbegin(), elements.rend(),
+                             [&](const FormElement &element) { return !isImplied(facts, element); });
+    if (last != elements.rend() && last->kind == Kind::Literal &&
+        std::string("([{<").find(last->text) != std::string::npos)
+      report(op.formPlace, "a group in the form ends with `" + last->text + "`; close it there, too");
   }
 
-  /// Required attributes must be readable from somewhere.
   void checkAttributesOfForm(const std::set<std::string> &bound) {
-    bool hasDictionary = hasElement(form, Kind::AttributeDictionary) ||
-                         hasElement(form, Kind::AttributeDictionaryWithKeyword) ||
-                         hasElement(form, Kind::PropertyDictionary);
-    for (size_t i = 0; i < op.attributes.size(); ++i) {
-      const auto &[name, constraint, place] = op.attributes[i];
-      if (!hasDictionary && constraint.presence == Presence::Required && !bound.count(name) &&
-          !facts.isSizesAttribute(i))
-        report(op.formPlace,
-               "the form has no place for the attribute " + quoted(name) + "; write it, or add attr-dict");
-    }
+    if (!hasElement(form, Kind::AttributeDictionary) &&
+        !hasElement(form, Kind::AttributeDictionaryWithKeyword))
+      report(op.formPlace, "the form has no place for attributes that others add; add attr-dict");
     for (const auto &property : op.propertyMembers)
       if (!hasElement(form, Kind::PropertyDictionary) && !bound.count(property.name) &&
           property.constraint.defaultValue.empty())

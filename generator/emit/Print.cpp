@@ -1,5 +1,8 @@
+#include <utility>
+
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormFacts.h"
+#include "generator/emit/Presence.h"
 #include "generator/emit/PrintStatements.h"
 #include "generator/emit/Subject.h"
 
@@ -82,8 +85,12 @@ private:
       return statement("printer.printOperands(getODSOperands(" + number(subject) + "));");
     case Subject::Kind::AllOperands:
       return statement("printer.printOperands(op->getOperands());");
-    case Subject::Kind::Attribute:
-      return emitAttribute(op.attributes[subject.number]);
+    case Subject::Kind::Attribute: {
+      const auto &attribute = op.attributes[subject.number];
+      bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInGroup;
+      return statement((mayBeAbsent ? "if (get" + toCamelCase(attribute.name) + "Attr())\n  " : "") +
+                       writeAttribute(attribute));
+    }
     case Subject::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
       return statement(property.constraint.kind + "::print(printer, getProperties()." +
@@ -114,25 +121,28 @@ private:
     return op.hasTrait(SingleBlock) ? "RegionText::ImplicitBlock" : "RegionText::Full";
   }
 
-  void emitAttribute(const OperationDefinition::AttributeMember &attribute) {
+  static std::string writeAttribute(const OperationDefinition::AttributeMember &attribute) {
     std::string value = "get" + toCamelCase(attribute.name) + "Attr()";
     switch (attribute.constraint.text) {
     case AttributeText::Short:
-      return statement("printer.printStrippedAttrOrType(" + value + ");");
+      // Where it may be missing, its parser looks for one in full.
+      return (attribute.constraint.presence == Presence::Required ? "printer.printStrippedAttrOrType("
+                                                                  : "printer.printAttribute(") +
+             value + ");";
     case AttributeText::Keyword:
-      return statement("printer << " + value + ".getValue();");
+      return "printer << " + value + ".getValue();";
     case AttributeText::SymbolName:
-      return statement("printer.printSymbolName(" + value + ".getValue());");
+      return "printer.printSymbolName(" + value + ".getValue());";
     case AttributeText::OperationName:
-      return statement("printer << " + value + ".getValue();");
+      return "printer << " + value + ".getValue();";
     case AttributeText::Location:
-      return statement("printer.printOptionalLocationSpecifier(" + value + ");");
+      return "printer.printOptionalLocationSpecifier(" + value + ");";
     case AttributeText::Plain:
       break;
     }
-    statement((attribute.constraint.expectedType.empty() ? "printer.printAttribute("
-                                                         : "printer.printAttributeWithoutType(") +
-              value + ");");
+    return (attribute.constraint.expectedType.empty() ? "printer.printAttribute("
+                                                      : "printer.printAttributeWithoutType(") +
+           value + ");";
   }
 
   // Types.
@@ -221,95 +231,36 @@ private:
 
   // Groups.
 
-  /// An expression for whether there is something to write.
-  std::string isPresent(const FormElement &element) {
-    if (element.kind == Kind::Custom)
-      return element.elements.empty() ? "true" : isPresent(element.elements[0]);
-    Subject subject = findSubject(facts, element);
-    switch (subject.kind) {
-    case Subject::Kind::Operand:
-      return "!getODSOperands(" + number(subject) + ").empty()";
-    case Subject::Kind::Result:
-      return "!getODSResults(" + number(subject) + ").empty()";
-    case Subject::Kind::Attribute: {
-      const auto &attribute = op.attributes[subject.number];
-      if (attribute.constraint.presence == Presence::Defaulted)
-        return "differsFromDefault(op, description, " + quote(attribute.name) + ")";
-      return "get" + toCamelCase(attribute.name) + "Attr()";
-    }
-    case Subject::Kind::Property: {
-      const auto &property = op.propertyMembers[subject.number];
-      std::string field = "getProperties()." + toIdentifier(property.name);
-      if (property.constraint.isFlag)
-        return field;
-      if (property.constraint.isOptional)
-        return field + ".has_value()";
-      return property.constraint.defaultValue.empty()
-                 ? "true"
-                 : format("$0 != $1($2)",
-                          {field, property.constraint.storage, property.constraint.defaultValue});
-    }
-    case Subject::Kind::Region:
-      return op.regionGroups[subject.number].isVariadic ? "op->getNumRegions() > " + number(subject)
-                                                        : "!op->getRegion(" + number(subject) + ").empty()";
-    case Subject::Kind::Successor:
-      return "op->getNumSuccessors() > " + number(subject);
-    case Subject::Kind::AllOperands:
-      return "op->getNumOperands() > 0";
-    case Subject::Kind::AllRegions:
-      return "op->getNumRegions() > 0";
-    case Subject::Kind::AllSuccessors:
-      return "op->hasSuccessors()";
-    default:
-      return "op->getNumResults() > 0";
-    }
-  }
-
-  static const FormElement *findAnchor(const std::vector<FormElement> &elements) {
-    for (const FormElement &element : elements)
-      if (element.isAnchor)
-        return &element;
-    return nullptr;
-  }
-
   void emitGroup(const FormElement &group) {
     flush();
-    const FormElement *anchor = findAnchor(group.elements);
-    bool isInElse = !anchor;
-    if (isInElse)
-      anchor = findAnchor(group.otherwise);
-    std::string condition = anchor ? isPresent(*anchor) : "true";
-    out.block(format("if ($0$1) {", {isInElse ? "!" : "", isInElse ? "(" + condition + ")" : condition}),
-              group.otherwise.empty() ? "}" : "} else {", [&] {
-                emitAll(group.elements, 1);
-                flush();
-              });
-    if (!group.otherwise.empty())
-      out.block("", "}", [&] {
-        emitAll(group.otherwise, 1);
-        flush();
-      });
+    bool hasOther = !group.otherwise.empty();
+    emitBranch(format("if ($0) {", {isFirstBranchWritten(facts, group).str()}), hasOther ? "} else {" : "}",
+               group.elements);
+    if (hasOther)
+      emitBranch("", "}", group.otherwise);
   }
 
   void emitClauses(const FormElement &set) {
     flush();
-    for (const FormElement &clause : set.elements) {
-      const FormElement *variable = nullptr;
-      for (const FormElement &element : clause.elements)
-        if (!variable && element.kind != Kind::Literal && !element.isLayout())
-          variable = &element;
-      if (!variable)
-        continue;
-      out.block(format("if ($0) {", {isPresent(*variable)}), "}", [&] {
-        emitAll(clause.elements, 1);
-        flush();
-      });
-    }
+    for (const FormElement &clause : set.elements)
+      if (const FormElement *anchor = findClauseAnchor(clause))
+        emitBranch(format("if ($0) {", {isPresent(facts, *anchor).str()}), "}", clause.elements);
+  }
+
+  void emitBranch(const std::string &opening, const std::string &closing,
+                  const std::vector<FormElement> &elements) {
+    bool wasInGroup = std::exchange(isInGroup, true);
+    out.block(opening, closing, [&] {
+      emitAll(elements, 1);
+      flush();
+    });
+    isInGroup = wasInGroup;
   }
 
   const OperationFacts &facts;
   const OperationDefinition &op;
   const std::vector<FormElement> &form;
+  bool isInGroup = false;
 };
 
 }  // namespace

@@ -26,6 +26,7 @@ struct Subject {
   size_t number = 0;
 
   bool isValue() const { return kind == Kind::Operand || kind == Kind::Result; }
+  friend bool operator==(const Subject &, const Subject &) = default;
 };
 
 inline Subject findSubject(const OperationFacts &facts, const std::string &name) {

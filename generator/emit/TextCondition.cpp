@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "generator/emit/Emitters.h"
-#include "generator/emit/Subject.h"
+#include "generator/emit/Presence.h"
 
 namespace generator {
 
@@ -9,43 +9,164 @@ namespace {
 
 using Kind = FormElement::Kind;
 
-/// Lists what has to hold so that a form can say all of an operation.
+/// What holds where an element is written, as the anchors of the groups around it decide.
+using Path = std::vector<Fact>;
+
+/// Lists what has to hold so that a form can say all of an operation: what is there must be written
+/// somewhere, and what is written must be there where the parser will ask for it.
 class ConditionFinder {
 public:
   explicit ConditionFinder(const OperationFacts &facts) : facts(facts), op(facts.op) {}
 
   std::vector<std::string> find(const std::vector<FormElement> &form) {
-    visit(form);
+    visit(form, {});
+    if (op.hasForm && !hasElement(form, Kind::PropertyDictionary))
+      for (const auto &property : op.propertyMembers)
+        addPlaces({Kind::Name, property.name}, false, {});
+    for (const Piece &piece : pieces)
+      addAlternatives(piece.places, piece.isAbsent);
+    if (op.hasFixedText)
+      conditions.clear();
     conditions.insert(conditions.end(), op.textConditions.begin(), op.textConditions.end());
     return std::move(conditions);
   }
 
 private:
-  void visit(const std::vector<FormElement> &elements) {
+  /// A part of the operation, or the types of one.
+  struct Piece {
+    Subject subject;
+    bool isType;
+    /// Where the form writes it.
+    std::vector<Path> places;
+    /// When a text without it reads back as the same; nothing for what is always there.
+    std::optional<Fact> isAbsent;
+  };
+
+  void visit(const std::vector<FormElement> &elements, const Path &path, bool isGroup = false) {
+    bool isFirst = true;
     for (const FormElement &element : elements) {
-      switch (element.kind) {
-      case Kind::Name:
-        visitName(findSubject(facts, element), element.isAnchor);
-        break;
-      case Kind::Type:
-      case Kind::FunctionType:
-        break;
-      case Kind::Custom:
-        // Only its author knows what a directive writes.
-        break;
-      default:
-        visit(element.elements);
-        visit(element.otherwise);
-      }
+      if (isGroup && !element.isAnchor)
+        requirePresence(element, path, isFirst);
+      isFirst &= element.isLayout();
+      visitElement(element, path);
     }
+  }
+
+  void visitElement(const FormElement &element, const Path &path) {
+    switch (element.kind) {
+    case Kind::Name:
+      visitName(findSubject(facts, element), element.isAnchor);
+      return addPlaces(element, false, {path});
+    case Kind::Type:
+    case Kind::FunctionType:
+      for (const FormElement &subject : element.elements)
+        addPlaces(subject, true, {path});
+      return;
+    case Kind::Custom:
+      // Only its author knows what a directive writes, but it can't write anything where it isn't called.
+      for (const FormElement &parameter : element.elements)
+        if (parameter.kind == Kind::Name || parameter.kind == Kind::Type)
+          addPlaces(parameter.kind == Kind::Type ? parameter.elements[0] : parameter,
+                    parameter.kind == Kind::Type, {path});
+      return;
+    case Kind::Group: {
+      Fact isFirst = isFirstBranchWritten(facts, element, "op.");
+      visit(element.elements, extend(path, isFirst), true);
+      return visit(element.otherwise, extend(path, !isFirst), true);
+    }
+    case Kind::ClauseSet:
+      for (const FormElement &clause : element.elements)
+        if (const FormElement *anchor = findClauseAnchor(clause))
+          visit(clause.elements, extend(path, isPresent(facts, *anchor, "op.")), true);
+      return;
+    default:
+      visit(element.elements, path);
+    }
+  }
+
+  static Path extend(Path path, Fact fact) {
+    path.push_back(std::move(fact));
+    return path;
+  }
+
+  /// Inside a group, attributes can't be left out, and flags are true without a word.
+  void requirePresence(const FormElement &element, const Path &path, bool isFirst) {
+    Subject subject = findSubject(facts, element);
+    bool isAttribute = element.kind == Kind::Name && subject.kind == Subject::Kind::Attribute;
+    bool isAsked = isAttribute || isFirst || isImplied(facts, element);
+    if (subject.kind == Subject::Kind::None || !isAsked || isAlwaysThere(facts, element))
+      return;
+    // A default can be written, too.
+    std::vector<Path> alternatives = {{isAttribute ? Fact{"op.get" + toCamelCase(element.text) + "Attr()"}
+                                                   : isPresent(facts, element, "op.")}};
+    for (const Fact &fact : path)
+      alternatives.push_back({!fact});
+    addAlternatives(std::move(alternatives), std::nullopt);
+  }
+
+  void addPlaces(const FormElement &element, bool isType, const std::vector<Path> &places) {
+    Subject subject = findSubject(facts, element);
+    if (isType && isKnownAnyway(subject))
+      return;
+    for (Piece &piece : pieces)
+      if (piece.subject == subject && piece.isType == isType) {
+        piece.places.insert(piece.places.end(), places.begin(), places.end());
+        return;
+      }
+    pieces.push_back({subject, isType, places, findAbsence(element, subject)});
+  }
+
+  /// Whether the constraint gives the type where the text has none.
+  bool isKnownAnyway(const Subject &subject) {
+    if (subject.kind == Subject::Kind::Operand)
+      return !op.operandGroups[subject.number].values.type.build.empty();
+    return subject.kind == Subject::Kind::Result && op.resultGroups[subject.number].isSingle() &&
+           !op.resultGroups[subject.number].values.type.build.empty();
+  }
+
+  std::optional<Fact> findAbsence(const FormElement &element, const Subject &subject) {
+    Fact isThere = isPresent(facts, element, "op.");
+    if (subject.kind == Subject::Kind::Property) {
+      const auto &[name, constraint, place] = op.propertyMembers[subject.number];
+      // What is not there reads back as its default, which may be something.
+      if (constraint.isFlag && constraint.defaultValue == "true")
+        return isThere;
+      if (constraint.isOptional && constraint.defaultValue != "std::nullopt")
+        return Fact{format("op.getProperties().$0 == $1($2)",
+                           {toIdentifier(name), constraint.storage, constraint.defaultValue})};
+    }
+    return isAlwaysThere(facts, element) ? std::nullopt : std::optional(!isThere);
+  }
+
+  /// Adds the condition that all facts of one path hold, or else `other`, unless that is always so.
+  void addAlternatives(std::vector<Path> paths, const std::optional<Fact> &other) {
+    if (other && std::find(paths.begin(), paths.end(), Path{*other}) == paths.end())
+      paths.push_back({*other});
+    std::vector<std::string> texts;
+    for (Path &path : paths) {
+      // Where this path is asked, the single facts of others don't hold.
+      std::erase_if(path, [&](const Fact &fact) {
+        return std::find(paths.begin(), paths.end(), Path{!fact}) != paths.end();
+      });
+      if (path.empty())
+        return;
+      std::vector<std::string> facts;
+      for (const Fact &fact : path)
+        facts.push_back(fact.str());
+      texts.push_back(facts.size() > 1 ? "(" + joinTexts(facts, " && ") + ")" : facts[0]);
+    }
+    // Only an operator makes an attribute a truth value by itself.
+    bool isAttribute = texts.size() == 1 && texts[0].ends_with("Attr()");
+    add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
   }
 
   void visitName(const Subject &subject, bool isAnchor) {
     if (subject.kind == Subject::Kind::Attribute)
       visitAttribute(op.attributes[subject.number]);
+    bool isRegion = subject.kind == Subject::Kind::Region && !op.regionGroups[subject.number].isVariadic;
     bool areRegions = subject.kind == Subject::Kind::Region || subject.kind == Subject::Kind::AllRegions;
     // A group shows its anchor only where there is something to show.
-    if (areRegions && !isAnchor && (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
+    if (areRegions && !(isRegion && isAnchor) && (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       add("haveBlocks(op->getRegions())");
   }
 
@@ -69,6 +190,7 @@ private:
 
   const OperationFacts &facts;
   const OperationDefinition &op;
+  std::vector<Piece> pieces;
   std::vector<std::string> conditions;
 };
 
@@ -79,6 +201,9 @@ std::string emitTextCondition(const OperationFacts &facts, const std::vector<For
   std::vector<std::string> conditions = ConditionFinder(facts).find(form);
   if (conditions.empty())
     return "";
+  for (std::string &condition : conditions)
+    if (conditions.size() > 1 && condition.find("||") != std::string::npos)
+      condition = "(" + condition + ")";
   std::string function = "hasTextFor" + facts.op.className;
   out.block(format("static bool $0(Operation *operation) {", {function}), "}", [&] {
     out.line("$0 op(operation);", facts.op.className);

@@ -1,5 +1,6 @@
 #include "generator/form/Form.h"
 
+#include <algorithm>
 #include <cctype>
 #include <optional>
 
@@ -110,6 +111,9 @@ private:
     ++position;
     FormElement group = {Kind::Group};
     group.elements = readElements(")");
+    if (std::all_of(group.elements.begin(), group.elements.end(),
+                    [](const FormElement &element) { return element.isLayout(); }))
+      fail("a group has nothing to know it by");
     expect(')');
     expect('?');
     if (consume(':')) {

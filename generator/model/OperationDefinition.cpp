@@ -157,6 +157,10 @@ Definition &Definition::textNeeds(std::string condition) {
   textConditions.push_back(std::move(condition));
   return *this;
 }
+Definition &Definition::fixedText() {
+  hasFixedText = true;
+  return *this;
+}
 Definition &Definition::ownPropertyText() {
   hasOwnPropertyText = true;
   return *this;

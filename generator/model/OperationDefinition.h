@@ -88,6 +88,8 @@ public:
   /// Its text can't say everything that the operation may hold: without this condition, which sees the handle
   /// as `op`, it prints in the generic form. What follows from a form need not be stated.
   OperationDefinition &textNeeds(std::string condition);
+  /// It prints in its own form even where that leaves something out.
+  OperationDefinition &fixedText();
   /// The text of the property dictionary is written by hand: `parseProperties` and `printProperties`.
   OperationDefinition &ownPropertyText();
   /// The bytecode of the properties is written by hand: `readProperties` and `writeProperties`.
@@ -202,7 +204,8 @@ public:
   std::string formText;
   std::vector<std::string> textConditions;
   Place formPlace;
-  bool hasForm = false, hasOwnText = false, hasOwnPropertyText = false, hasOwnPropertyBytecode = false;
+  bool hasForm = false, hasOwnText = false, hasFixedText = false, hasOwnPropertyText = false,
+       hasOwnPropertyBytecode = false;
   bool hasVerifier = false, hasRegionVerifier = false, hasFolder = false, hasCanonicalizer = false;
   std::vector<OwnBuilder> ownBuilders;
   bool hasOnlyOwnBuilders = false;

@@ -24,7 +24,8 @@ static const Definitions optionalGroupSyntax = [] {
     return op(className, name)
         .result("optional", optional(I64))
         .result("variadic", variadic(I64))
-        .traits(AttrSizedResultSegments);
+        .traits(AttrSizedResultSegments)
+        .fixedText();
   };
   optionalResults("FormatOptionalResultAOp", "format_optional_result_a_op")
       .form("(`:` type(optional)^ `->` type(variadic))? attr-dict");

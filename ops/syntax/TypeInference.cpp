@@ -89,7 +89,8 @@ static const Definitions typeInferenceSyntax = [] {
       .operand("optional", optional(AnyType))
       .result("result", optional(AnyType))
       .typesRelate("optional", "result", "optional type matches result")
-      .form("(`(` optional^ `:` type(result) `)`)? attr-dict");
+      .form("(`(` optional^ `:` type(result) `)`)? attr-dict")
+      .fixedText();
   op("FormatTypesMatchVariadicOp", "format_types_match_variadic")
       .operand("value", variadic(AnyType))
       .result("result", variadic(AnyType))

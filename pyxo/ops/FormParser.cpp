@@ -80,13 +80,17 @@ ParseResult FormParser::parseTypes(TypeList &list, bool isSingle) {
   return isSingle ? parser.parseType(list.types.emplace_back()) : parser.parseTypeList(list.types);
 }
 
-OptionalParseResult FormParser::parseOptionalTypes(TypeList &list) {
+OptionalParseResult FormParser::parseOptionalTypes(TypeList &list, const ValueGroup &group) {
   Type type;
   OptionalParseResult result = parser.parseOptionalType(type);
   list.isKnown = true;
-  if (result.has_value() && succeeded(*result))
-    list.types.push_back(type);
-  return result;
+  if (!result.has_value() || failed(*result))
+    return result;
+  list.types.push_back(type);
+  while (isVariadic(group) && succeeded(parser.parseOptionalComma()))
+    if (parser.parseType(list.types.emplace_back()))
+      return failure();
+  return success();
 }
 
 ParseResult FormParser::parseOperandGroupTypes(unsigned group) {
@@ -382,9 +386,9 @@ ParseResult FormParser::addResultTypes() {
   Builder builder = parser.getBuilder();
   for (unsigned i = 0; i < results.size(); ++i) {
     const ValueGroup &group = description.results[i];
-    if (isSingleResult(i) && !results[i].isKnown && group.type->build)
+    if (isSingleResult(i) && results[i].types.empty() && group.type->build)
       results[i].types.push_back(group.type->build(builder));
-    if (isSingleResult(i) && !results[i].isKnown && results[i].types.empty())
+    if (isSingleResult(i) && results[i].types.empty())
       return parser.emitError(parser.getNameLocation())
              << "the type of result '" << group.name << "' does not follow from the text";
     state.addTypes(results[i].types);

@@ -50,9 +50,11 @@ public:
     return parseTypeOfClass<T>(results[group], isShort, isSingleResult(group));
   }
   OptionalParseResult parseOptionalOperandTypes(unsigned group) {
-    return parseOptionalTypes(operands[group].types);
+    return parseOptionalTypes(operands[group].types, description.operands[group]);
   }
-  OptionalParseResult parseOptionalResultTypes(unsigned group) { return parseOptionalTypes(results[group]); }
+  OptionalParseResult parseOptionalResultTypes(unsigned group) {
+    return parseOptionalTypes(results[group], description.results[group]);
+  }
   /// "(" types ")", ...: those of a group of groups, as one list.
   dosk::ParseResult parseOperandGroupTypes(unsigned group);
   dosk::ParseResult parseAllOperandTypes();
@@ -197,7 +199,7 @@ private:
   bool isSingle(unsigned group) const { return description.operands[group].isSingle(); }
   bool isSingleResult(unsigned group) const { return description.results[group].isSingle(); }
   dosk::ParseResult parseTypes(TypeList &list, bool isSingle);
-  OptionalParseResult parseOptionalTypes(TypeList &list);
+  OptionalParseResult parseOptionalTypes(TypeList &list, const ValueGroup &group);
   template <class T>
   dosk::ParseResult parseTypeOfClass(TypeList &list, bool isShort, bool isSingle) {
     if (!isSingle)

@@ -116,8 +116,7 @@ static const Refusal refusals[] = {
      {R"(X: the form never writes the region "a"; add it to the form)"}},
     {[] { x().successor("a").form("attr-dict"); },
      {R"(X: the form never writes the successor "a"; add it to the form)"}},
-    {[] { x().attribute("a", I32Attr).form("`x`"); },
-     {R"(X: the form has no place for the attribute "a"; write it, or add attr-dict)"}},
+    {[] { x().form("`x`"); }, {"X: the form has no place for attributes that others add; add attr-dict"}},
     {[] { x().property("a", Int64Prop).form("attr-dict"); },
      {R"(X: the form has no place for the property "a"; write it, or add prop-dict)"}},
     {[] { x().property("a", Int64Prop).ownPropertyText().form("a attr-dict"); },
@@ -138,6 +137,37 @@ static const Refusal refusals[] = {
      {"X: a clause in the form has no keyword to know it by; begin it with one"}},
     {[] { x().form("params attr-dict"); },
      {"X: only attributes and types have parameters to write; name the element instead"}},
+
+    // A parser that sees one token at a time has to know what comes next.
+    {[] { x().form("()? : (`x`) attr-dict"); },
+     {"the form can't be read: a group has nothing to know it by before \")? : (`x`) attr-dict\""}},
+    {[] { x().form("`x attr-dict"); },
+     {"the form can't be read: the closing \"`\" is missing before \"`x attr-dict\""}},
+    {[] {
+       x().attribute("a", optional(I32Attr)).attribute("b", UnitAttr).form("(`x` a^)? (`x` b^)? attr-dict");
+     },
+     {"X: where the group that begins with `x` is missing, what follows would be taken for it; begin that "
+      "with another word"}},
+    {[] {
+       x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`x` a | `x` b) attr-dict");
+     },
+     {"X: where the clause `x` is missing, what follows would be taken for it; begin that with another "
+      "word"}},
+    {[] { x().operand("a", optional(I32)).operand("b", I32).form("a b attr-dict"); },
+     {"X: where a is missing, what follows would be taken for it; begin that with another word"}},
+    {[] { x().operand("a", variadic(I32)).form("a `,` attr-dict"); },
+     {"X: a `,` behind a reads as something else; put a word between them"}},
+    {[] { x().region("a").form("attr-dict a"); },
+     {"X: where attr-dict is missing, what follows would be taken for it; begin that with another word"}},
+    {[] {
+       x().operand("a", variadic(I32))
+           .operand("b", variadic(I32))
+           .traits(AttrSizedOperandSegments)
+           .form("operands attr-dict");
+     },
+     {"X: `operands` doesn't tell where a group ends; name each of them in the form"}},
+    {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
+     {"X: a group in the form ends with `[`; close it there, too"}},
 
     // Attributes and types.
     {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("a"); },

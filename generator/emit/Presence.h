@@ -1,0 +1,35 @@
+#pragma once
+
+#include "generator/emit/Subject.h"
+
+namespace generator {
+
+/// Something that holds of an operation, or does not.
+struct Fact {
+  /// In C++, over the operation `op`.
+  std::string expression;
+  bool holds = true;
+
+  Fact operator!() const { return {expression, !holds}; }
+  friend bool operator==(const Fact &, const Fact &) = default;
+  std::string str() const {
+    bool isTerm = expression.find(' ') == std::string::npos;
+    return holds ? expression : isTerm ? "!" + expression : "!(" + expression + ")";
+  }
+};
+
+/// Whether there is something to write for an element. `owner` stands before calls of accessors: "op."
+/// outside the class.
+Fact isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner = {});
+
+/// Whether every valid operation has something to write for the element.
+bool isAlwaysThere(const OperationFacts &facts, const FormElement &element);
+
+/// Whether the first branch of a group is written, and not the other: its anchor decides.
+Fact isFirstBranchWritten(const OperationFacts &facts, const FormElement &group,
+                          const std::string &owner = {});
+
+/// What decides whether a clause is written: its first element that is no word. Null where it never is.
+const FormElement *findClauseAnchor(const FormElement &clause);
+
+}  // namespace generator
