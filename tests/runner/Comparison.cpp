@@ -7,6 +7,7 @@
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"
+#include "tests/runner/KnownLosses.h"
 
 namespace pyxo::tests {
 
@@ -40,33 +41,12 @@ Attribute getProperties(Operation *op) {
   return DictionaryAttr::get(op->getContext(), entries);
 }
 
-/// Whether the operation stands in a text that has no place for attributes of others, as some are meant to.
-bool leavesOutAttributes(Operation *op) {
-  static constexpr dosk::StringRef names[] = {"test.affine_scope",
-                                              "test.dialect_custom_format_fallback",
-                                              "test.dialect_custom_printer",
-                                              "test.dynamic_custom_parser_printer",
-                                              "test.isolated_region",
-                                              "test.parse_b64",
-                                              "test.parse_integer_literal",
-                                              "test.parse_wrapped_keyword",
-                                              "test.polyfor",
-                                              "test.pretty_printed_region",
-                                              "test.region_if",
-                                              "test.single_no_terminator_custom_asm_op",
-                                              "test.wrapping_region"};
-  auto isNamed = [](Operation *holder) {
-    return std::find(std::begin(names), std::end(names), holder->getName().getStringRef()) != std::end(names);
-  };
-  // Short forms of regions leave out those of the operations in them.
-  return isNamed(op) || (op->getParentOp() && isNamed(op->getParentOp()));
-}
+bool loses(Operation *op, Loss loss) { return isMeantToLose(op->getName().getStringRef(), loss); }
 
-/// Whether the text of the operation is meant to read back with other attributes of its own.
-bool changesAttributes(Operation *op) {
-  dosk::StringRef name = op->getName().getStringRef();
-  // The one gives an attribute the type that is written, the other leaves out cases without a region.
-  return name == "test.typed_attr" || name == "test.switch_with_no_break";
+/// Short forms of regions leave out the attributes of the operations in them, too.
+bool leavesOutAttributes(Operation *op) {
+  return loses(op, Loss::AddedAttributes) ||
+         (op->getParentOp() && loses(op->getParentOp(), Loss::AddedAttributes));
 }
 
 class Comparison {
@@ -150,7 +130,7 @@ private:
     for (Operation *op : {left, right})
       if (op->getName().hasProperties())
         op->getName().getImpl()->populateDefaultProperties(op->getName(), op->getPropertiesStorage());
-    if (left->getName().hasProperties() && !changesAttributes(left) &&
+    if (left->getName().hasProperties() && !loses(left, Loss::OwnAttributes) &&
         !left->getName().getImpl()->compareProperties(left->getPropertiesStorage(),
                                                       right->getPropertiesStorage()) &&
         !isSame(getProperties(left), getProperties(right)))

@@ -1,5 +1,6 @@
-// Reads the generated headers and writes a source that calls every accessor of every class of operations and
-// its adaptors, and lists the methods of every interface that operations implement.
+// Reads generated headers and writes a source for a test. "accessors" calls every accessor of every class of
+// operations and its adaptors, and lists the methods of every interface that operations implement; "classes"
+// lists the classes of operations, attributes and types.
 
 #include <algorithm>
 #include <fstream>
@@ -62,25 +63,37 @@ std::vector<std::string> findNames(const Scope &scope, const std::regex &express
 class Lister {
 public:
   void addHeader(const std::filesystem::path &path, const std::string &name) {
-    size_t at = 0, known = operations.size() + interfaces.size();
+    size_t at = 0, known = operations.size() + interfaces.size() + values.size();
     visit(readScope(readWithoutComments(path), at), "");
-    if (operations.size() + interfaces.size() > known)
+    if (operations.size() + interfaces.size() + values.size() > known)
       headers.insert(name);
   }
 
   /// Whether the headers read as expected: every class has accessors, and there are interfaces.
   bool isComplete() {
-    return !operations.empty() && !interfaces.empty() &&
+    return !operations.empty() && !interfaces.empty() && !values.empty() &&
            std::none_of(operations.begin(), operations.end(),
                         [&](const std::string &operation) { return accessors[operation].empty(); });
   }
 
-  std::string write() {
+  std::string writeClasses() {
     SourceWriter out;
-    out.line("#include \"tests/unverified/Questions.h\"");
-    for (const std::string &header : headers)
-      out.line("#include \"$0\"", header);
-    out.inNamespace("pyxo::tests");
+    startSource("tests/instances/Classes.h", out);
+    out.line("const std::vector<OperationClass> operationClasses = {");
+    for (const std::string &operation : operations)
+      out.line("  describeOperation<$0>(),", operation);
+    out.line("};");
+    out.line("const std::vector<ValueClass> valueClasses = {");
+    for (const std::string &value : values)
+      out.line("  describeValue<$0>(),", value);
+    out.line("};");
+    out.inNamespace("");
+    return out.str();
+  }
+
+  std::string writeAccessors() {
+    SourceWriter out;
+    startSource("tests/unverified/Questions.h", out);
     for (const std::string &operation : operations)
       writeAccessors(operation, out);
     out.line("const std::vector<Question> accessorQuestions = {");
@@ -97,6 +110,13 @@ public:
   }
 
 private:
+  void startSource(const char *ownHeader, SourceWriter &out) {
+    out.line("#include \"$0\"", ownHeader);
+    for (const std::string &header : headers)
+      out.line("#include \"$0\"", header);
+    out.inNamespace("pyxo::tests");
+  }
+
   void visit(const Scope &scope, const std::string &nameSpace) {
     static const std::regex nameSpaces("^ *namespace ([\\w:]+)"), classes("class (?:\\w+_EXPORT )?(\\w+) *:"),
         tables("struct (\\w+)InterfaceTraits *$");
@@ -121,6 +141,8 @@ private:
     accessors[owner + name] = findNames(scope, getters);
     if (scope.head.find("Op<" + name + ",") != std::string::npos)
       operations.push_back(nameSpace + name);
+    if (scope.head.find("StorageUserBase<" + name + ",") != std::string::npos)
+      values.push_back(nameSpace + name);
   }
 
   /// What the class, and then its adaptors, can be asked without an argument.
@@ -141,7 +163,7 @@ private:
   }
 
   std::set<std::string> headers;
-  std::vector<std::string> operations;
+  std::vector<std::string> operations, values;
   std::map<std::string, std::vector<std::string>> accessors;
   std::map<std::string, std::vector<std::string>> interfaces;
   std::map<std::string, Scope> methodTables;
@@ -150,17 +172,19 @@ private:
 }  // namespace
 
 int main(int count, char **arguments) {
-  if (count < 4) {
-    std::cerr << "usage: " << arguments[0] << " OUTPUT INCLUDE-FOLDER HEADER...\n";
+  std::string list = count > 4 ? arguments[1] : "";
+  if (list != "accessors" && list != "classes") {
+    std::cerr << "usage: " << arguments[0] << " accessors|classes OUTPUT INCLUDE-FOLDER HEADER...\n";
     return 1;
   }
   Lister lister;
-  for (int i = 3; i < count; ++i)
-    lister.addHeader(arguments[i], std::filesystem::path(arguments[i]).lexically_relative(arguments[2]));
+  for (int i = 4; i < count; ++i)
+    lister.addHeader(arguments[i], std::filesystem::path(arguments[i]).lexically_relative(arguments[3]));
   if (!lister.isComplete()) {
     std::cerr << "the generated headers are not written as ListAccessors.cpp expects\n";
     return 1;
   }
-  generator::writeIfChanged(arguments[1], lister.write());
+  generator::writeIfChanged(arguments[2],
+                            list == "classes" ? lister.writeClasses() : lister.writeAccessors());
   return 0;
 }

@@ -1,0 +1,47 @@
+#include "generator/Definitions.h"
+
+using namespace generator;
+
+// Forms that can't say all that their operations may hold.
+
+static const Definitions forms = [] {
+  // A group that is absent hides what stands in it.
+  op("AttributesInGroup", "attributes_in_group")
+      .attribute("a", optional(I64Attr))
+      .attribute("b", optional(I64Attr))
+      .attribute("flag", UnitAttr)
+      .attribute("other", I64Attr.withDefault("5"))
+      .form("(`x` a^ `,` b flag `or` other)? attr-dict");
+  op("ValuesInGroup", "values_in_group")
+      .operand("several", variadic(AnyType))
+      .result("result", variadic(I32))
+      .region("body")
+      .successors("next")
+      .attribute("flag", UnitAttr)
+      .form("(`x` flag^ several `:` type(several) `->` type(result) body next)? attr-dict");
+  op("PropertiesInGroup", "properties_in_group")
+      .property("a", Int64Prop.withDefault("5"))
+      .property("b", optional(Int64Prop))
+      .property("flag", UnitProp)
+      .form("(`x` flag^ a `,` b)? attr-dict");
+  op("NestedGroups", "nested_groups")
+      .attribute("a", optional(I64Attr))
+      .attribute("b", optional(I64Attr))
+      .form("(`x` a^ (`,` b^)?)? : (`none`) attr-dict");
+  op("Clauses", "clauses")
+      .attribute("a", optional(I64Attr))
+      .attribute("b", optional(I64Attr))
+      .operand("c", optional(I64))
+      .form("clause-set(`a` a `,` b | `c` c) attr-dict");
+
+  // What is absent reads back as something.
+  op("ImpliedProperties", "implied_properties")
+      .property("a", UnitProp.withDefault("true"))
+      .property("b", optional(Int64Prop).withDefault("5"))
+      .attribute("c", BoolAttr.withDefault("true"))
+      .form("(`a` a^)? (`b` b^)? (`c` c^)? attr-dict");
+  op("AbsentAttribute", "absent_attribute")
+      .attribute("a", optional(I64Attr))
+      .attribute("b", optional(StringAttr))
+      .form("`a` `=` a `b` `=` b attr-dict");
+};

@@ -1,0 +1,291 @@
+// Makes random instances of every class that definitions made, from what the definition says, and looks at
+// what becomes of them as text, in the generic form and as bytecode. Whoever adds an operation learns here
+// what its text can't say.
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "host/Transform.h"
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/interfaces/InferTypeOpInterface.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/ir/Traits.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/ops/PropertyTable.h"
+#include "pyxo/text/Printer.h"
+#include "tests/instances/Classes.h"
+#include "tests/instances/TerseDialect.h"
+#include "tests/random/Supervisor.h"
+#include "tests/runner/Comparison.h"
+#include "tests/runner/KnownLosses.h"
+
+using namespace pyxo;
+using namespace pyxo::tests;
+
+namespace {
+
+/// Makes one operation, of parts that each pass by themselves. Whether they go together is for the verifier.
+class OperationMaker {
+public:
+  OperationMaker(const OperationClass &what, PYXOContext *context, RandomValues &values, Dice &dice)
+      : what(what), description(*what.description), values(values), dice(dice), builder(context) {}
+
+  /// In a module, among operations that nobody knows.
+  OwnedOperation make() {
+    OwnedOperation module = host::read(builder.getContext(), std::string(surroundings), "around");
+    Region &region = module->getRegion(0).front().front().getRegion(0);
+    Block &block = region.front();
+    Location location = module->getLoc();
+    favourite = dice.choose(values.types);
+    OperationState state(location, OperationName(description.name, builder.getContext()));
+
+    std::vector<int32_t> operandSizes = chooseSizes(description.operands, &PropertyTable::operandSizes);
+    builder.setInsertionPointToStart(&block);
+    for (Type type : chooseTypes(description.operands, operandSizes))
+      state.addOperands(builder.create(location, "a.value", {}, TypeRange(type))->getResult(0));
+    std::vector<int32_t> resultSizes = chooseSizes(description.results, &PropertyTable::resultSizes);
+    state.addTypes(chooseTypes(description.results, resultSizes));
+    for (const RegionGroup &group : description.regions)
+      for (size_t count = group.isVariadic ? dice.roll(3) : 1; count != 0; --count)
+        fill(*state.addRegion());
+    for (size_t count = description.successorGroups ? dice.roll(4) : 0; count != 0; --count)
+      state.addSuccessors(&*std::next(region.begin(), 1 + static_cast<ptrdiff_t>(dice.roll(2))));
+    if (dice.roll(4) == 0)
+      state.addAttribute("others.extra", dice.choose(values.attributes));
+
+    Operation *op = Operation::create(state);
+    bool endsBlock = op->getNumSuccessors() || op->hasTrait<OpTrait::IsTerminator>();
+    if (endsBlock)
+      block.back().erase();
+    endsBlock ? block.push_back(op) : block.insert(&block.back(), op);
+    if (const PropertyTable *table = description.properties) {
+      void *properties = op->getPropertiesStorage().getStorage();
+      std::copy_n(operandSizes.begin(), table->operandSizes.count,
+                  table->operandSizes.get(properties).begin());
+      std::copy_n(resultSizes.begin(), table->resultSizes.count, table->resultSizes.get(properties).begin());
+      setAttributes(*table, properties);
+    }
+    splitGroups(op);
+    return inferTypes(op) ? std::move(module) : nullptr;
+  }
+
+private:
+  static constexpr dosk::StringRef surroundings =
+      "\"a.holder\"() ({\n"
+      "  \"an.end\"() : () -> ()\n"
+      "^one:\n"
+      "  \"an.end\"() : () -> ()\n"
+      "^two:\n"
+      "  \"an.end\"() : () -> ()\n"
+      "}) : () -> ()\n";
+
+  std::vector<int32_t> chooseSizes(dosk::ArrayRef<ValueGroup> groups, SegmentSizes PropertyTable::*sizes) {
+    bool hasSizes = description.properties && (description.properties->*sizes).count;
+    bool hasOptional = std::any_of(groups.begin(), groups.end(),
+                                   [](const ValueGroup &group) { return group.kind == GroupKind::Optional; });
+    size_t most = hasOptional ? 2 : 4, common = dice.roll(most);
+    std::vector<int32_t> result;
+    for (const ValueGroup &group : groups)
+      result.push_back(static_cast<int32_t>(group.isSingle() ? 1
+                                            : !hasSizes
+                                                ? common
+                                                : dice.roll(group.kind == GroupKind::Optional ? 2 : 4)));
+    return result;
+  }
+
+  /// Many definitions relate types, so that one type is often a good choice for all.
+  std::vector<Type> chooseTypes(dosk::ArrayRef<ValueGroup> groups, const std::vector<int32_t> &sizes) {
+    std::vector<Type> result;
+    for (size_t i = 0; i < groups.size(); ++i) {
+      auto accepts = [&](Type type) { return !groups[i].type->accepts || groups[i].type->accepts(type); };
+      std::vector<Type> fitting;
+      std::copy_if(values.types.begin(), values.types.end(), std::back_inserter(fitting), accepts);
+      for (int32_t count = sizes[i]; count != 0 && !fitting.empty(); --count)
+        result.push_back(accepts(favourite) && dice.roll(4) ? favourite : dice.choose(fitting));
+    }
+    return result;
+  }
+
+  void fill(Region &region) {
+    Location location = builder.getUnknownLoc();
+    size_t blocks = dice.roll(4) == 0 ? dice.roll(3) : 1;
+    for (size_t i = 0; i < blocks; ++i) {
+      Block &block = region.emplaceBlock();
+      for (size_t count = dice.roll(3) == 0 ? dice.roll(3) : 0; count != 0; --count)
+        block.addArgument(dice.roll(2) ? builder.getIndexType() : dice.choose(values.types), location);
+      builder.setInsertionPointToStart(&block);
+      if (dice.roll(2))
+        builder.create(location, "an.inner", {}, {});
+      if (!what.terminator.empty())
+        builder.create(location, what.terminator, {}, {});
+      else if (dice.roll(2))
+        builder.create(location, "an.end", {}, {});
+    }
+  }
+
+  void setAttributes(const PropertyTable &table, void *properties) {
+    auto fieldOf = [&](const auto &member) { return static_cast<char *>(properties) + member.offset; };
+    constexpr size_t tries = 200;
+    for (const AttributeField &attribute : table.attributes) {
+      if (attribute.presence != Presence::Required && dice.roll(2))
+        continue;
+      for (size_t i = 0; i < tries; ++i) {
+        Attribute value = dice.choose(values.attributes);
+        bool isAccepted = !attribute.constraint || attribute.constraint->accepts(value);
+        if (isAccepted && attribute.attributeClass->set(fieldOf(attribute), value))
+          break;
+      }
+    }
+    auto emitError = [&] { return pyxo::emitError(builder.getUnknownLoc()); };
+    for (const PropertyField &property : table.properties)
+      for (size_t i = 0; i < tries && dice.roll(8); ++i)
+        if (succeeded(
+                property.kind->fromAttribute(fieldOf(property), dice.choose(values.attributes), emitError)))
+          break;
+  }
+
+  /// Cuts groups of groups in two.
+  void splitGroups(Operation *op) {
+    for (unsigned i = 0; i < description.operands.size(); ++i)
+      if (description.operands[i].kind == GroupKind::VariadicOfVariadic) {
+        auto length = static_cast<int32_t>(findOperandGroup(op, description, i).second);
+        auto first = static_cast<int32_t>(dice.roll(static_cast<size_t>(length) + 1));
+        op->setInherentAttr(builder.getStringAttr(description.operands[i].sizesName),
+                            builder.getDenseI32ArrayAttr({first, length - first}));
+      }
+  }
+
+  /// Gives the results the types that the class infers. False where it can't.
+  bool inferTypes(Operation *op) {
+    const auto *methods = static_cast<const InferTypeOpInterface::Concept *>(
+        op->getName().getInterface(InferTypeOpInterface::getInterfaceID()));
+    dosk::SmallVector<Type> types;
+    if (!methods)
+      return true;
+    if (failed(methods->inferReturnTypes(op->getContext(), op->getLoc(), op->getOperands(),
+                                         op->getDiscardableAttrDictionary(), op->getPropertiesStorage(),
+                                         op->getRegions(), types)) ||
+        types.size() != op->getNumResults())
+      return false;
+    for (unsigned i = 0; i < types.size(); ++i)
+      op->getResult(i).setType(types[i]);
+    return true;
+  }
+
+  const OperationClass &what;
+  const OperationDescription &description;
+  RandomValues &values;
+  Dice &dice;
+  OpBuilder builder;
+  Type favourite;
+};
+
+[[noreturn]] void fail(const std::string &reason) {
+  std::fprintf(stderr, "%s\n", reason.c_str());
+  std::exit(1);
+}
+
+void checkKept(Operation *module) {
+  std::string loss = findLoss(module);
+  if (!loss.empty())
+    fail(loss);
+  dosk::raw_buffer_ostream stream;
+  if (failed(writeBytecode(module, stream)))
+    fail("It can't be written as bytecode.");
+  OwnedOperation copy = readBytecode(BytecodeBuffer::own(stream.str().str()), "copy", module->getContext());
+  std::string difference = copy ? findDifference(module, copy.get()) : "all";
+  if (!difference.empty())
+    fail("Bytecode changes " + difference + ".");
+}
+
+/// The status of a process that has found nothing to look at.
+constexpr int hasNoInstance = 3;
+
+class Trials {
+public:
+  Trials() : context(host::makeContext()), values(context.get()) {
+    context->getOrLoadDialect<terse::TerseDialect>();
+    // Some classes have instances of others as parameters.
+    Dice dice(0);
+    for (int round = 0; round < 3; ++round)
+      for (uint64_t number = 0; number < valueClasses.size(); ++number)
+        if (OwnedOperation module = make(number, dice); module && findLoss(module.get()).empty()) {
+          Attribute made = module->getRegion(0).front().front().getAttr("value");
+          TypeAttr type = dyn_cast<TypeAttr>(made);
+          type ? values.add(type.getValue()) : values.add(made);
+        }
+  }
+
+  static size_t getCount() { return valueClasses.size() + operationClasses.size(); }
+  static dosk::StringRef getName(uint64_t number) {
+    return number < valueClasses.size() ? valueClasses[number].name
+                                        : operationClasses[number - valueClasses.size()].description->name;
+  }
+
+  void run(uint64_t number) {
+    Dice dice(number);
+    size_t found = 0;
+    for (size_t i = 0; i < 1000 && found < 30; ++i)
+      if (OwnedOperation module = make(number, dice)) {
+        ++found;
+        checkKept(module.get());
+      }
+    if (found == 0 && !isMeantToLose(getName(number), Loss::Parts))
+      std::exit(hasNoInstance);
+  }
+
+private:
+  /// Null for what is not valid.
+  OwnedOperation make(uint64_t number, Dice &dice) {
+    if (isMeantToLose(getName(number), Loss::Parts))
+      return nullptr;
+    DiagnosticSilence silence;
+    OwnedOperation module;
+    if (number < valueClasses.size()) {
+      Attribute attribute = valueClasses[number].make(context.get(), values, dice);
+      if (!attribute)
+        return nullptr;
+      module = host::read(context.get(), std::string("\"a.holder\"() : () -> ()"), "around");
+      module->getRegion(0).front().front().setAttr("value", attribute);
+    } else {
+      const OperationClass &what = operationClasses[number - valueClasses.size()];
+      module = OperationMaker(what, context.get(), values, dice).make();
+    }
+    return module && succeeded(verify(module.get())) ? std::move(module) : nullptr;
+  }
+
+  std::unique_ptr<PYXOContext> context;
+  RandomValues values;
+};
+
+}  // namespace
+
+int main(int count, char **arguments) {
+  Trials trials;
+  if (count > 1) {
+    for (uint64_t number = 0; number < Trials::getCount(); ++number)
+      if (Trials::getName(number) == arguments[1])
+        trials.run(number);
+    return 0;
+  }
+  uint64_t tried = 0;
+  Supervision limits = {.inputCount = Trials::getCount(),
+                        .mostSeconds = 300,
+                        .mostSecondsPerInput = 20,
+                        .mostDeaths = Trials::getCount()};
+  std::vector<Death> deaths = superviseInputs(
+      limits, [&](uint64_t number) { trials.run(number); }, tried);
+  std::string missed;
+  size_t faults = 0;
+  for (const Death &death : deaths) {
+    std::string name = death.input ? Trials::getName(*death.input).str() : "at the end";
+    if (death.reason == "exit status " + std::to_string(hasNoInstance)) {
+      missed += " " + name;
+      continue;
+    }
+    ++faults;
+    std::printf("%s: %s\n%s\n", name.c_str(), death.reason.c_str(), death.words.c_str());
+  }
+  std::printf("no valid instance found of%s\n%lu classes, %zu faults\n", missed.c_str(), tried, faults);
+  return faults ? 1 : 0;
+}

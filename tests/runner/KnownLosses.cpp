@@ -1,0 +1,49 @@
+#include "tests/runner/KnownLosses.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace pyxo::tests {
+
+struct KnownLoss {
+  Loss loss;
+  std::vector<dosk::StringRef> names;
+};
+
+static const KnownLoss knownLosses[] = {
+    // They have no dictionary.
+    {Loss::AddedAttributes,
+     {"test.affine_scope", "test.dialect_custom_format_fallback", "test.dialect_custom_printer",
+      "test.dynamic_custom_parser_printer", "test.isolated_region", "test.parse_b64",
+      "test.parse_integer_literal", "test.parse_wrapped_keyword", "test.polyfor",
+      "test.pretty_printed_region", "test.region_if", "test.single_no_terminator_custom_asm_op",
+      "test.wrapping_region"}},
+    // The one gives an attribute the type that is written, the other leaves out cases without a region.
+    {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
+
+    // Texts stand as bare words, whatever they are.
+    {Loss::Parts,
+     {"test.struct", "test.custom_type_string", "test.custom_float", "test.parse_wrapped_keyword",
+      "test.parse_custom_operation_name_api"}},
+    // Sets without a bit have no text.
+    {Loss::Parts,
+     {"test.op_with_bit_enum_prop", "test.op_with_bit_enum_prop_named",
+      "test.op_with_two_default_bit_enum_props"}},
+    // There is a text for all parts together, but not for each without the others.
+    {Loss::Parts,
+     {"test.all_optional_params", "test.region_if", "test.format_optional_result_a_op",
+      "test.format_optional_result_b_op", "test.format_optional_result_c_op",
+      "test.format_types_match_optional"}},
+    // They show two regions or successors.
+    {Loss::Parts, {"test.format_custom_directive_regions", "test.format_custom_directive_successors"}},
+    // A number says how many words follow, or only whether it is 0.
+    {Loss::Parts, {"test.custom_type", "test.custom_anchor"}},
+};
+
+bool isMeantToLose(dosk::StringRef name, Loss loss) {
+  return std::any_of(std::begin(knownLosses), std::end(knownLosses), [&](const KnownLoss &known) {
+    return known.loss == loss && std::find(known.names.begin(), known.names.end(), name) != known.names.end();
+  });
+}
+
+}  // namespace pyxo::tests
