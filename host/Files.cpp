@@ -18,8 +18,8 @@
 
 namespace pyxo::host {
 
-static dosk::LogicalResult fail(const std::string &name) {
-  dosk::errs() << name << ": error: " << std::strerror(errno) << '\n';
+static dosk::LogicalResult fail(const std::string &name, dosk::StringRef problem = {}) {
+  dosk::errs() << name << ": error: " << problem << std::strerror(errno) << '\n';
   return dosk::failure();
 }
 
@@ -129,23 +129,25 @@ static bool replaceFile(const std::string &path, dosk::StringRef bytes, const st
   return false;
 }
 
-static bool writeFile(const std::string &path, dosk::StringRef bytes) {
+static dosk::LogicalResult writeFile(const std::string &path, dosk::StringRef bytes) {
   struct stat old;
   if (lstat(path.c_str(), &old) != 0)
-    return replaceFile(path, bytes, nullptr);
+    return replaceFile(path, bytes, nullptr) ? dosk::success() : fail(path);
   // A link that leads nowhere is an error, too.
   if (stat(path.c_str(), &old) != 0 || access(path.c_str(), W_OK) != 0)
-    return false;
+    return fail(path);
   if (char target[PATH_MAX]; S_ISREG(old.st_mode))
-    return realpath(path.c_str(), target) && replaceFile(target, bytes, &old);
+    return realpath(path.c_str(), target) && replaceFile(target, bytes, &old)
+               ? dosk::success()
+               : fail(path, "can't be replaced: ");
   int file = open(path.c_str(), O_WRONLY | O_CLOEXEC);
-  return file >= 0 && writeAll(file, bytes) && close(file) == 0;
+  return file >= 0 && writeAll(file, bytes) && close(file) == 0 ? dosk::success() : fail(path);
 }
 
 dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes) {
   if (std::optional<int> file = findOpenFile(path))
     return writeAll(*file, bytes) ? dosk::success() : fail(path == "-" ? "<stdout>" : path);
-  return writeFile(path, bytes) ? dosk::success() : fail(path);
+  return writeFile(path, bytes);
 }
 
 }  // namespace pyxo::host
