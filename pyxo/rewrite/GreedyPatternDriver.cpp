@@ -27,6 +27,20 @@ constexpr unsigned maxDepth = detail::deepestNesting;
 /// An operation with more operands than this is looked at last: each of them may wake it.
 constexpr unsigned manyOperands = 100;
 
+/// Tries the patterns for an operation until one of them succeeds.
+bool applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op, PatternRewriter &rewriter,
+                   RewriterBase::Listener &listener) {
+  for (const RewritePattern *pattern : patterns) {
+    rewriter.setInsertionPoint(op);
+    listener.notifyPatternBegin(*pattern, op);
+    LogicalResult status = pattern->matchAndRewrite(op, rewriter);
+    listener.notifyPatternEnd(*pattern, status);
+    if (succeeded(status))
+      return true;
+  }
+  return false;
+}
+
 /// Takes operations from a worklist, removes, folds or rewrites them and puts back what deserves another
 /// look. It hears of every change through its own listener and passes it on to the configured one.
 class GreedyDriver : public ForwardingListener {
@@ -138,7 +152,7 @@ private:
     if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
     else if (!config.enableFolding || !fold(op))
-      applyPatterns(op);
+      rewrite(op);
   }
 
   /// Whether the visit is over.
@@ -167,24 +181,18 @@ private:
     return false;
   }
 
-  void applyPatterns(Operation *op) {
+  void rewrite(Operation *op) {
+    ArrayRef<const RewritePattern *> candidates = patterns.getPatternsFor(op->getName());
+    if (!candidates.empty() && rewrites == config.maxNumRewrites) {
+      cutOffs = maxCutOffs;
+      return;
+    }
     // From here on, what the visit makes or changes is the product of a rewrite.
     ++currentChain;
-    for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
-      if (rewrites == config.maxNumRewrites) {
-        cutOffs = maxCutOffs;
-        return;
-      }
-      rewriter.setInsertionPoint(op);
-      notifyPatternBegin(*pattern, op);
-      LogicalResult status = pattern->matchAndRewrite(op, rewriter);
-      notifyPatternEnd(*pattern, status);
-      if (succeeded(status)) {
-        hasChanged = true;
-        ++rewrites;
-        return;
-      }
-    }
+    if (!applyPatterns(candidates, op, rewriter, *this))
+      return;
+    hasChanged = true;
+    ++rewrites;
   }
 
   /// What the region and the scope have in common; null when that is nothing.
@@ -272,12 +280,12 @@ private:
   bool hasChanged = false;
 };
 
-/// Lets a sweep know which of the operations it has listed are gone.
+/// Keeps a list of the operations that a sweep has yet to visit.
 class SweepListener : public ForwardingListener {
 public:
   using ForwardingListener::ForwardingListener;
 
-  std::unordered_set<Operation *> waiting;
+  detail::Worklist worklist;
 
   void notifyBlockErased(Block *block) override {
     ForwardingListener::notifyBlockErased(block);
@@ -291,7 +299,7 @@ public:
 
 private:
   void forgetAll(Operation *op) {
-    op->walk([&](Operation *nested) { waiting.erase(nested); });
+    op->walk([&](Operation *nested) { worklist.remove(nested); });
   }
 };
 
@@ -344,20 +352,11 @@ void walkAndApplyPatterns(Operation *op, const FrozenRewritePatternSet &patterns
   std::vector<Operation *> order;
   for (Region &region : op->getRegions())
     region.walk([&](Operation *nested) { order.push_back(nested); });
-  sweep.waiting.insert(order.begin(), order.end());
-
-  for (Operation *current : order) {
-    if (!sweep.waiting.erase(current))
-      continue;
-    for (const RewritePattern *pattern : patterns.getPatternsFor(current->getName())) {
-      rewriter.setInsertionPoint(current);
-      sweep.notifyPatternBegin(*pattern, current);
-      LogicalResult status = pattern->matchAndRewrite(current, rewriter);
-      sweep.notifyPatternEnd(*pattern, status);
-      if (succeeded(status))
-        break;
-    }
-  }
+  std::reverse(order.begin(), order.end());
+  sweep.worklist.start(std::move(order));
+  while (Operation *current = sweep.worklist.pop())
+    if (op->isProperAncestor(current))
+      applyPatterns(patterns.getPatternsFor(current->getName()), current, rewriter, sweep);
 }
 
 }  // namespace pyxo

@@ -287,18 +287,24 @@ TEST_F(GreedyPatternDriverTest, LeavesAloneWhatIsOutOfScope) {
   EXPECT_EQ(rewrite("outer", "", "other"), "a outer{a inner{a}} other{a}");
 }
 
+/// One driver comes from the end, the other from the start.
 TEST_F(GreedyPatternDriverTest, LeavesAloneWhatHasLeftItsRegion) {
-  parse(R"("x.holder"() ({ "x.a"() : () -> () "x.out"() : () -> () "x.in"() : () -> () }) : () -> ())");
-  addPattern("x.out", [](Operation *op, PatternRewriter &rewriter) {
-    Operation *holder = op->getParentOp();
-    rewriter.moveOpBefore(op->getPrevNode(), holder);
-    rewriter.eraseOp(op);
-    return success();
-  });
-  addRenaming("x.a", "x.b");
-  addRenaming("x.in", "x.done");
-  EXPECT_TRUE(succeeded(applyPatternsGreedily(find("holder")->getRegion(0), takePatterns())));
-  EXPECT_EQ(outline(), "a holder{done}");
+  for (bool isGreedy : {false, true}) {
+    parse(R"("x.holder"() ({ "x.a"() : () -> () "x.out"() : () -> () "x.a"() : () -> () }) : () -> ())");
+    addPattern("x.out", [](Operation *op, PatternRewriter &rewriter) {
+      Operation *holder = op->getParentOp();
+      rewriter.moveOpBefore(op->getPrevNode(), holder);
+      rewriter.moveOpBefore(op->getNextNode(), holder);
+      rewriter.eraseOp(op);
+      return success();
+    });
+    addRenaming("x.a", "x.b");
+    if (isGreedy)
+      EXPECT_TRUE(succeeded(applyPatternsGreedily(find("holder")->getRegion(0), takePatterns())));
+    else
+      walkAndApplyPatterns(find("holder"), takePatterns());
+    EXPECT_EQ(outline(), isGreedy ? "a b holder{}" : "b a holder{}");
+  }
 }
 
 TEST_F(GreedyPatternDriverTest, RefusesConversionPatterns) {
