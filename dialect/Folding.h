@@ -12,7 +12,6 @@ public:
   using Op::Op;
 
   static constexpr dosk::StringRef getOperationName() { return "test.manual_cpp_op_with_fold"; }
-  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
 
   /// The constant of the first operand.
   pyxo::OpFoldResult fold(dosk::ArrayRef<pyxo::Attribute> operands);

@@ -29,7 +29,6 @@ class PYXO_EXPORT ModuleOp
 public:
   using Op::Op;
   static constexpr dosk::StringRef getOperationName() { return "builtin.module"; }
-  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
 
   /// With an empty block.
   static void build(OpBuilder &builder, OperationState &state);
@@ -49,7 +48,6 @@ class PYXO_EXPORT UnrealizedConversionCastOp
 public:
   using Op::Op;
   static constexpr dosk::StringRef getOperationName() { return "builtin.unrealized_conversion_cast"; }
-  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
 
   static void build(OpBuilder &builder, OperationState &state, TypeRange types, ValueRange inputs,
                     dosk::ArrayRef<NamedAttribute> attributes = {});

@@ -180,6 +180,8 @@ public:
 
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
+  /// Names to intern with the class, for those that ask for these attributes often.
+  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
 
   static dosk::ArrayRef<TypeID> getTraits() { return detail::getTraitIDs<Traits<void>...>(); }
   static bool hasTrait(TypeID trait) {

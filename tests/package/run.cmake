@@ -40,8 +40,13 @@ endif()
 must_run(${CMAKE_COMMAND} -S ${CMAKE_CURRENT_LIST_DIR}/host -B ${scratch}/build -G Ninja
          "-DMORE_SOURCES=${more_sources}" -DCMAKE_PREFIX_PATH=${scratch}/installed "-DCMAKE_CXX_FLAGS=${CXX_FLAGS}")
 must_run(${CMAKE_COMMAND} --build ${scratch}/build)
-must_run(${scratch}/build/host)
-if(NOT output STREQUAL [[
+function(must_print program expected)
+  must_run(${scratch}/build/${program})
+  if(NOT output STREQUAL expected)
+    message(FATAL_ERROR "unexpected output of ${program}:\n${output}")
+  endif()
+endfunction()
+must_print(host [[
 1 left
 0 left
 builtin.module {
@@ -50,8 +55,20 @@ builtin.module {
   "test.wait"() {count = 2 : i32, unit = "hours"} : () -> ()
 }
 ]])
-  message(FATAL_ERROR "unexpected output:\n${output}")
-endif()
+must_print(money [[
+builtin.module {
+  %0 = money.price 2230 : !money.amount<"EUR">
+  %1 = "shop.shipping"() : () -> !money.amount<"EUR">
+  %2 = "money.add"(%0, %1) : (!money.amount<"EUR">, !money.amount<"EUR">) -> !money.amount<"EUR">
+  "shop.pay"(%2) : (!money.amount<"EUR">) -> ()
+}
+builtin.module {
+  %0 = arith.constant 2230 : i64
+  %1 = "shop.shipping"() : () -> i64
+  %2 = "money.add"(%0, %1) : (i64, i64) -> i64
+  "shop.pay"(%2) : (i64) -> ()
+}
+]])
 
 # What would compile and never work is an error that names what to add.
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refused OUTPUT_VARIABLE output

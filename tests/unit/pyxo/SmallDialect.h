@@ -13,7 +13,6 @@ namespace pyxo {
 template <class Concrete, template <class> class... Traits>
 struct SmallOp : Op<Concrete, Traits...> {
   using Op<Concrete, Traits...>::Op;
-  static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
   static void build(OpBuilder &, OperationState &state, TypeRange types = {}, ValueRange operands = {},
                     unsigned regions = 0, BlockRange successors = {}) {
     state.addTypes(types);
