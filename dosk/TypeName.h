@@ -71,11 +71,6 @@ inline constexpr SpelledTypeName<T> spelledTypeName;
 
 }  // namespace detail
 
-template <class T>
-constexpr bool isInAnonymousNamespace() {
-  return __builtin_strstr(__PRETTY_FUNCTION__, "{anonymous}") != nullptr;
-}
-
 /// The name of a class with its namespaces, as in "pyxo::StringAttr" or "(anonymous namespace)::MyPass".
 template <class T>
 constexpr StringRef getTypeName() {

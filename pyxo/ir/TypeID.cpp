@@ -1,20 +1,15 @@
 #include "pyxo/ir/TypeID.h"
 
 #include <mutex>
-#include <string>
 #include <unordered_map>
 
 namespace pyxo::detail {
 
-template <class Key>
-static TypeID getIdentity(const Key &key) {
+TypeID FallbackTypeIDResolver::registerImplicitTypeID(std::type_index type) {
   static std::mutex mutex;
-  static std::unordered_map<Key, TypeIDStorage> identities;
+  static std::unordered_map<std::type_index, TypeIDStorage> identities;
   std::lock_guard lock(mutex);
-  return TypeID::getFromOpaquePointer(&identities[key]);
+  return TypeID::getFromOpaquePointer(&identities[type]);
 }
-
-TypeID FallbackTypeIDResolver::registerImplicitTypeID(dosk::StringRef name) { return getIdentity(name.str()); }
-TypeID FallbackTypeIDResolver::registerImplicitTypeID(std::type_index type) { return getIdentity(type); }
 
 }  // namespace pyxo::detail

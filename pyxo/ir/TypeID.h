@@ -21,7 +21,8 @@ public:
   template <class T>
   static TypeID get();
   /// The identity of a trait, which is a template over the class that carries it. Functions that only a trait
-  /// tells apart, as this one, are always inlined: the linker takes those for traits of the same name for one.
+  /// tells apart, as this one, are always inlined: the linker takes those for traits of the same name for
+  /// one.
   template <template <class> class Trait>
   [[gnu::always_inline]] static TypeID get() {
     return get<Trait<void>>();
@@ -46,26 +47,18 @@ inline dosk::hash_code hash_value(TypeID id) { return dosk::hash_value(id.getAsO
 
 namespace detail {
 
-/// An explicit identity is the address of one of these. Tables are keyed by those addresses, and tell apart what
-/// lies in different words.
+/// An explicit identity is the address of one of these. Tables are keyed by those addresses, and tell apart
+/// what lies in different words.
 struct alignas(8) TypeIDStorage {
   char unused = 0;
 };
 
-/// Identities found by qualified class name, for classes that have no storage of their own.
+/// Identities of classes that have no storage of their own. The compiler's type information finds them by
+/// their qualified names, in all libraries, and tells classes apart that only their own file can name.
 struct PYXO_EXPORT FallbackTypeIDResolver {
-  static TypeID registerImplicitTypeID(dosk::StringRef name);
-  /// For classes whose name others may have too.
   static TypeID registerImplicitTypeID(std::type_index type);
 };
-
-/// Local classes have the names of those in functions of other files, and lambdas hardly have any.
-template <class T>
-constexpr bool isNamedAfterFunction() {
-  // This function's own parenthesis comes first.
-  return __builtin_strrchr(__PRETTY_FUNCTION__, '(') != __builtin_strchr(__PRETTY_FUNCTION__, '(');
-}
-/// Known to the compiler even where the class itself is only declared.
+/// Has type information even where the class itself is only declared.
 template <class T>
 struct Identified {};
 
@@ -73,16 +66,8 @@ struct Identified {};
 template <class T>
 struct TypeIDResolver {
   static TypeID resolve() {
-    if constexpr (dosk::isInAnonymousNamespace<T>()) {
-      static const TypeIDStorage own;
-      return TypeID::getFromOpaquePointer(&own);
-    } else if constexpr (isNamedAfterFunction<T>()) {
-      static const TypeID id = FallbackTypeIDResolver::registerImplicitTypeID(typeid(Identified<T>));
-      return id;
-    } else {
-      static const TypeID id = FallbackTypeIDResolver::registerImplicitTypeID(dosk::getTypeName<T>());
-      return id;
-    }
+    static const TypeID id = FallbackTypeIDResolver::registerImplicitTypeID(typeid(Identified<T>));
+    return id;
   }
 };
 

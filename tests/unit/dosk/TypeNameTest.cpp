@@ -37,5 +37,4 @@ TEST(TypeName, ReadsAsPeopleWriteIt) {
   };
   for (const auto &[name, expected] : cases)
     EXPECT_EQ(name, expected);
-  static_assert(isInAnonymousNamespace<Wrapper<int>>() && !isInAnonymousNamespace<Bare>());
 }
