@@ -25,8 +25,6 @@ struct DOSK_EXPORT APFloatBase {
   static const fltSemantics semIEEEdouble;
   static const fltSemantics semX87DoubleExtended;
 
-  static const fltSemantics &IEEEhalf() { return semIEEEhalf; }
-  static const fltSemantics &BFloat() { return semBFloat; }
   static const fltSemantics &IEEEsingle() { return semIEEEsingle; }
   static const fltSemantics &IEEEdouble() { return semIEEEdouble; }
   static const fltSemantics &x87DoubleExtended() { return semX87DoubleExtended; }
@@ -46,7 +44,6 @@ public:
   static APFloat fromDouble(const fltSemantics &semantics, double value) {
     return APFloat(value).convert(semantics);
   }
-  static APFloat getZero(const fltSemantics &semantics) { return APFloat(semantics); }
   /// Reads a decimal number, rounded once to the format; false for anything else.
   static bool fromText(const fltSemantics &semantics, StringRef text, APFloat &value);
 
@@ -64,7 +61,6 @@ public:
   bool isNaN() const;
   bool isInfinity() const;
   bool isFinite() const { return !isNaN() && !isInfinity(); }
-  bool isZero() const { return toNative() == 0; }
   bool isNegative() const;
 
   /// The shortest decimal text that reads back as the same number; always with a point, so that it can't be

@@ -76,7 +76,7 @@ bool APInt::fromText(StringRef text, unsigned radix, bool isSigned, APInt &value
   APInt wide(static_cast<unsigned>(magnitude.size() * 64 + 1), magnitude);
   if (isNegative)
     wide = -wide;
-  value = wide.trunc(std::max(1u, isSigned ? wide.getSignificantBits() : wide.getActiveBits()));
+  value = wide.zextOrTrunc(std::max(1u, isSigned ? wide.getSignificantBits() : wide.getActiveBits()));
   return true;
 }
 

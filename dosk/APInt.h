@@ -41,7 +41,6 @@ public:
       delete[] words;
   }
 
-  static APInt getZero(unsigned width) { return APInt(width, 0); }
   static APInt getMaxValue(unsigned width);
   static APInt getSignedMaxValue(unsigned width);
   static APInt getSignedMinValue(unsigned width);
@@ -59,7 +58,6 @@ public:
   bool isNegative() const { return width != 0 && (getRawData()[(width - 1) / 64] >> ((width - 1) % 64) & 1); }
   bool isNonNegative() const { return !isNegative(); }
   bool isStrictlyPositive() const { return !isNegative() && !isZero(); }
-  bool isOne() const { return getActiveBits() == 1; }
   /// How many bits the value needs without and with a sign.
   unsigned getActiveBits() const;
   unsigned getSignificantBits() const;
@@ -73,9 +71,6 @@ public:
     return getActiveBits() > 64 ? limit : std::min(getZExtValue(), limit);
   }
 
-  APInt zext(unsigned newWidth) const { return withWidth(newWidth, false); }
-  APInt sext(unsigned newWidth) const { return withWidth(newWidth, true); }
-  APInt trunc(unsigned newWidth) const { return withWidth(newWidth, false); }
   APInt zextOrTrunc(unsigned newWidth) const { return withWidth(newWidth, false); }
   APInt sextOrTrunc(unsigned newWidth) const { return withWidth(newWidth, true); }
 
@@ -96,10 +91,6 @@ public:
   bool slt(const APInt &other) const {
     return isNegative() != other.isNegative() ? isNegative() : ult(other);
   }
-  bool ule(const APInt &other) const { return !other.ult(*this); }
-  bool sle(const APInt &other) const { return !other.slt(*this); }
-  bool ugt(const APInt &other) const { return other.ult(*this); }
-  bool sgt(const APInt &other) const { return other.slt(*this); }
 
   /// In radix 10 or 16, read with or without a sign.
   std::string toString(bool isSigned, unsigned radix = 10) const;

@@ -31,8 +31,6 @@ public:
   constexpr bool empty() const { return count == 0; }
   constexpr T *begin() const { return first; }
   constexpr T *end() const { return first + count; }
-  constexpr auto rbegin() const { return std::make_reverse_iterator(end()); }
-  constexpr auto rend() const { return std::make_reverse_iterator(begin()); }
   constexpr T &operator[](size_t index) const {
     assert(index < count && "past the end of the array");
     return first[index];
@@ -53,8 +51,6 @@ public:
   constexpr Derived drop_back(size_t number = 1) const { return slice(0, count - std::min(number, count)); }
   constexpr Derived take_front(size_t number = 1) const { return slice(0, std::min(number, count)); }
   constexpr Derived take_back(size_t number = 1) const { return slice(count - std::min(number, count)); }
-
-  std::vector<value_type> vec() const { return std::vector<value_type>(begin(), end()); }
 
 private:
   T *first = nullptr;

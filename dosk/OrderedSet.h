@@ -121,7 +121,6 @@ public:
   }
 
   const T &operator[](size_t index) const { return this->entries[index]; }
-  ArrayRef<T> getArrayRef() const { return this->entries; }
 };
 
 /// The parameter type of functions that take a set of pointers or handles.

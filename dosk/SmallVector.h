@@ -49,16 +49,11 @@ public:
   T *data() { return first; }
   const T *data() const { return first; }
   size_t size() const { return count; }
-  size_t capacity() const { return room; }
   bool empty() const { return count == 0; }
   T *begin() { return first; }
   T *end() { return first + count; }
   const T *begin() const { return first; }
   const T *end() const { return first + count; }
-  auto rbegin() { return std::make_reverse_iterator(end()); }
-  auto rend() { return std::make_reverse_iterator(begin()); }
-  auto rbegin() const { return std::make_reverse_iterator(end()); }
-  auto rend() const { return std::make_reverse_iterator(begin()); }
   T &operator[](size_t index) {
     assert(index < count && "past the end of the list");
     return first[index];

@@ -81,8 +81,8 @@ public:
   void insert(Operation *before, Operation *op);
   /// Unlinks an operation, which then belongs to the caller.
   void remove(Operation *op);
-  /// Moves the operations from `from` up to, not including, `to` (null: to the end) out of `source`. Takes time
-  /// with the number of those that move or, in two blocks, of those that don't, whichever is smaller.
+  /// Moves the operations from `from` up to, not including, `to` (null: to the end) out of `source`. Takes
+  /// time with the number of those that move or, in two blocks, of those that don't, whichever is smaller.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
   /// The operations from `before` on move to a new block right after this one.
   Block *splitBlock(Operation *before);
@@ -94,7 +94,6 @@ public:
 
   detail::UseRange<BlockOperand> getUses() const { return detail::UseRange<BlockOperand>(firstUse); }
   bool use_empty() const { return firstUse == nullptr; }
-  bool hasNoPredecessors() const { return use_empty(); }
   /// The blocks whose terminators name it, one entry for each use.
   dosk::SmallVector<Block *, 4> getPredecessors() const;
   BlockRange getSuccessors() const;
@@ -125,8 +124,8 @@ private:
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
   std::vector<BlockArgument> arguments;
-  /// The operations know the block by the place where its address stands: here, or once they have gone over to
-  /// another block as a whole, in memory that went with them.
+  /// The operations know the block by the place where its address stands: here, or once they have gone over
+  /// to another block as a whole, in memory that went with them.
   Block *self = this;
   Block **home = &self;
   /// The home of operations in no block.

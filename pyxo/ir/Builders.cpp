@@ -81,18 +81,6 @@ DenseF64ArrayAttr Builder::getDenseF64ArrayAttr(ArrayRef<double> values) {
 
 OpBuilder::Listener::~Listener() = default;
 
-OpBuilder OpBuilder::atBlockBegin(Block *block, Listener *listener) {
-  OpBuilder builder(block->getParentOp()->getContext(), listener);
-  builder.setInsertionPointToStart(block);
-  return builder;
-}
-
-OpBuilder OpBuilder::atBlockEnd(Block *block, Listener *listener) {
-  OpBuilder builder(block->getParentOp()->getContext(), listener);
-  builder.setInsertionPointToEnd(block);
-  return builder;
-}
-
 void OpBuilder::Listener::notifyOperationsMoved(Operation *first, Operation *last, Block *previous) {
   for (Operation *op = first, *next; op; op = next) {
     next = op == last ? nullptr : op->getNextNode();

@@ -106,12 +106,7 @@ public:
   explicit OpBuilder(Operation *op, Listener *listener = nullptr) : OpBuilder(op->getContext(), listener) {
     setInsertionPoint(op);
   }
-  static OpBuilder atBlockBegin(Block *block, Listener *listener = nullptr);
-  static OpBuilder atBlockEnd(Block *block, Listener *listener = nullptr);
   virtual ~OpBuilder() = default;
-
-  void setListener(Listener *newListener) { listener = newListener; }
-  Listener *getListener() const { return listener; }
 
   // The insertion point stays before its operation, also when that moves to another block.
 

@@ -235,10 +235,6 @@ SymbolRefAttr SymbolRefAttr::get(PYXOContext *context, StringRef root, ArrayRef<
 }
 StringAttr SymbolRefAttr::getRootReference() const { return getImpl()->get<0>(); }
 ArrayRef<FlatSymbolRefAttr> SymbolRefAttr::getNestedReferences() const { return getImpl()->get<1>(); }
-StringAttr SymbolRefAttr::getLeafReference() const {
-  ArrayRef<FlatSymbolRefAttr> nested = getNestedReferences();
-  return nested.empty() ? getRootReference() : nested.back().getAttr();
-}
 void SymbolRefAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
   walkAttributes(getRootReference());
   for (FlatSymbolRefAttr symbol : getNestedReferences())

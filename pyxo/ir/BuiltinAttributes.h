@@ -102,7 +102,6 @@ public:
   static StringAttr get(dosk::StringRef text, Type type);
 
   dosk::StringRef getValue() const { return getImpl()->get<0>(); }
-  dosk::StringRef strref() const { return getValue(); }
   std::string str() const { return getValue().str(); }
   size_t size() const { return getValue().size(); }
   bool empty() const { return getValue().empty(); }
@@ -207,7 +206,6 @@ public:
   Type getType() const { return getImpl()->get<0>(); }
   /// Sign-extended to 64 bits, whatever the type says of signs.
   int64_t getInt() const;
-  int64_t getSInt() const { return getInt(); }
   /// Zero-extended to 64 bits.
   uint64_t getUInt() const { return getImpl()->get<1>(); }
   bool hasSign() const { return detail::hasSign(getType()); }
@@ -238,7 +236,6 @@ public:
   static FloatAttr get(Type type, const dosk::APFloat &value);
 
   dosk::APFloat getValue() const;
-  double getValueAsDouble() const { return getValue().convertToDouble(); }
   Type getType() const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
   FloatAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
@@ -268,8 +265,6 @@ public:
 
   StringAttr getRootReference() const;
   dosk::ArrayRef<FlatSymbolRefAttr> getNestedReferences() const;
-  /// The innermost name.
-  StringAttr getLeafReference() const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
   SymbolRefAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
 };

@@ -28,7 +28,6 @@ void PYXOContext::appendDialectRegistry(const DialectRegistry &registry) {
   if (impl->isMultithreaded)
     loadAllAvailableDialects();
 }
-const DialectRegistry &PYXOContext::getDialectRegistry() { return impl->registry; }
 
 Dialect *PYXOContext::getLoadedDialect(StringRef name) {
   auto found = impl->dialects.find(name);
@@ -85,7 +84,6 @@ void PYXOContext::enableMultithreading(bool enable) {
   impl->loadingThread = std::this_thread::get_id();
   impl->uniquer.enableThreading(enable);
 }
-bool PYXOContext::isMultithreadingEnabled() const { return impl->isMultithreaded; }
 
 DiagnosticEngine &PYXOContext::getDiagEngine() { return impl->diagnostics; }
 

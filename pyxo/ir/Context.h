@@ -27,7 +27,6 @@ public:
   /// Dialects recorded here are loaded the first time their prefix is needed, unless several threads could
   /// need it at once; see `enableMultithreading`.
   void appendDialectRegistry(const DialectRegistry &registry);
-  const DialectRegistry &getDialectRegistry();
 
   /// The loaded dialect, or null.
   Dialect *getLoadedDialect(dosk::StringRef name);
@@ -63,7 +62,6 @@ public:
   /// Whatever is loaded or registered has to be there before the threads begin. Dialects that are recorded
   /// are therefore loaded right away, also those recorded later. The other threads can't load any.
   void enableMultithreading(bool enable = true);
-  bool isMultithreadingEnabled() const;
 
   DiagnosticEngine &getDiagEngine();
 

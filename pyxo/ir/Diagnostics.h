@@ -137,7 +137,6 @@ public:
 
   bool isActive() const { return diagnostic.has_value(); }
   void report();
-  void abandon() { diagnostic.reset(); }
 
   /// Failure while active, success otherwise: code that must fail returns failure itself.
   operator dosk::LogicalResult() const { return dosk::failure(isActive()); }

@@ -28,11 +28,6 @@ public:
   Operation *lookupOrDefault(Operation *from) const { return findOr(operations, from); }
   bool contains(Value from) const { return values.count(from) != 0; }
   void erase(Value from) { values.erase(from); }
-  void clear() {
-    values.clear();
-    blocks.clear();
-    operations.clear();
-  }
 
 private:
   template <class T>

@@ -259,14 +259,6 @@ void Operation::setOperands(unsigned start, unsigned length, ValueRange values) 
     operands[start + i].set(newValues[i]);
 }
 
-void Operation::replaceUsesOfWith(Value from, Value to) {
-  if (from == to)
-    return;
-  for (OpOperand &operand : getOpOperands())
-    if (operand.get() == from)
-      operand.set(to);
-}
-
 // Results.
 
 void Operation::replaceAllUsesWith(ValueRange values) {

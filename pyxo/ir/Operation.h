@@ -127,9 +127,7 @@ public:
   /// Replaces `length` operands from `start` on by any number of values.
   void setOperands(unsigned start, unsigned length, ValueRange values);
   void insertOperands(unsigned index, ValueRange values) { setOperands(index, 0, values); }
-  void eraseOperand(unsigned index) { eraseOperands(index, 1); }
   void eraseOperands(unsigned index, unsigned length = 1) { setOperands(index, length, {}); }
-  void replaceUsesOfWith(Value from, Value to);
 
   // Results.
 
@@ -138,7 +136,6 @@ public:
     return index < numResults ? OpResult(getFirstResult() - index) : OpResult();
   }
   ResultRange getResults() const { return ResultRange(detail::ResultSource{getFirstResult()}, numResults); }
-  ResultRange getOpResults() const { return getResults(); }
   TypeRange getResultTypes() const { return getResults().getTypes(); }
   bool use_empty() const { return getResults().use_empty(); }
   void replaceAllUsesWith(ValueRange values);

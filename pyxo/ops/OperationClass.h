@@ -19,7 +19,6 @@ PYXO_EXPORT dosk::ParseResult parsePropertyDictionary(OpAsmParser &parser, Opera
 /// The parts of an operation beside its operands and properties, seen without the operation.
 class PYXO_EXPORT AdaptorBase {
 public:
-  DictionaryAttr getAttributes() const { return attributes; }
   RegionRange getRegions() const { return regions; }
 
 protected:

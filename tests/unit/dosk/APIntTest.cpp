@@ -41,9 +41,7 @@ void checkArithmetic(unsigned width, UnsignedWide left, UnsignedWide right) {
   EXPECT_TRUE(read(-a) == cut(-left, width));
   EXPECT_EQ(a == b, left == right);
   EXPECT_EQ(a.ult(b), left < right);
-  EXPECT_EQ(a.ule(b), left <= right);
   EXPECT_EQ(a.slt(b), signedLeft < signedRight);
-  EXPECT_EQ(a.sle(b), signedLeft <= signedRight);
   EXPECT_EQ(a.isNegative(), signedLeft < 0);
   EXPECT_EQ(a.isStrictlyPositive(), signedLeft > 0);
   EXPECT_EQ(a.isZero(), left == 0);
@@ -66,7 +64,7 @@ void checkArithmetic(unsigned width, UnsignedWide left, UnsignedWide right) {
       std::string text = a.toString(isSigned, radix);
       ASSERT_TRUE(APInt::fromText(text, radix, isSigned, again)) << text;
       EXPECT_LE(again.getBitWidth(), width) << text;
-      EXPECT_EQ(isSigned ? again.sext(width) : again.zext(width), a) << text;
+      EXPECT_EQ(isSigned ? again.sextOrTrunc(width) : again.zextOrTrunc(width), a) << text;
     }
   }
 }

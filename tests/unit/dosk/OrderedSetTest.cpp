@@ -32,7 +32,7 @@ TEST(OrderedSet, KeepsTheOrderOfFirstInsertion) {
       if (!isThere)
         model.push_back(number);
     }
-    ASSERT_EQ(set.getArrayRef(), ArrayRef<int>(model));
+    ASSERT_EQ(std::vector<int>(set.begin(), set.end()), model);
     ASSERT_EQ(map.size(), model.size());
     for (size_t i = 0; i < model.size(); ++i)
       ASSERT_EQ(map.begin()[static_cast<long>(i)], std::pair(model[i], model[i] * 2));

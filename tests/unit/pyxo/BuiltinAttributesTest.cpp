@@ -185,7 +185,6 @@ TEST_F(BuiltinAttributesTest, ViewsAskForMoreThanTheClass) {
   SymbolRefAttr nested = SymbolRefAttr::get(&context, "a", inner);
   EXPECT_TRUE(isa<FlatSymbolRefAttr>(Attribute(inner)));
   EXPECT_FALSE(isa<FlatSymbolRefAttr>(Attribute(nested)));
-  EXPECT_EQ(nested.getLeafReference().getValue(), "b");
 
   Attribute numbers = DenseElementsAttr::get(ShapedType(parseAsType("vector<2xindex>")), APInt(64, 1));
   Attribute floats = DenseElementsAttr::get(ShapedType(parseAsType("vector<2xf32>")), APFloat(1.0f));

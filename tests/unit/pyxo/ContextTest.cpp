@@ -104,7 +104,7 @@ TEST(ContextTest, FusesOnlyWhatIsMoreThanOne) {
   Attribute why = StringAttr::get(&context, "why");
   EXPECT_EQ(FusedLoc::get(&context, a), a);
   auto both = cast<FusedLoc>(FusedLoc::get(&context, {b, a}).getAttribute());
-  EXPECT_EQ(both.getLocations().vec(), (std::vector<LocationAttr>{b, a}));
+  EXPECT_EQ(both.getLocations(), dosk::ArrayRef<LocationAttr>({b, a}));
   auto one = cast<FusedLoc>(FusedLoc::get(&context, a, why).getAttribute());
   EXPECT_EQ(one.getMetadata(), why);
 }

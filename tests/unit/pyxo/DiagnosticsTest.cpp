@@ -52,8 +52,6 @@ TEST_F(DiagnosticsTest, IsReportedOnceAndOnlyWhenItEnds) {
     EXPECT_EQ(log, "");
     moved.report();
     EXPECT_EQ(log, ":ab ");
-    InFlightDiagnostic given = emitError(here, "up");
-    given.abandon();
     InFlightDiagnostic inactive;
     inactive << "nothing";
     EXPECT_TRUE(succeeded(dosk::LogicalResult(inactive)));
