@@ -39,7 +39,7 @@ struct TestRecursiveTypeStorage : pyxo::TypeStorage {
 /// !test.test_rec<name, test_rec<other, test_rec<name>>>: the body is a type of the dialect, without its
 /// prefix.
 class TEST_EXPORT TestRecursiveType
-    : public pyxo::detail::TypeBase<TestRecursiveType, TestRecursiveTypeStorage, pyxo::TypeTrait::IsMutable> {
+    : public pyxo::TypeBase<TestRecursiveType, TestRecursiveTypeStorage, pyxo::TypeTrait::IsMutable> {
 public:
   static constexpr dosk::StringRef name = "test.recursive";
   using Base::Base;

@@ -177,7 +177,7 @@ private:
     std::vector<std::string> types;
     for (const ValueParameter &parameter : value.parameters)
       types.push_back(parameter.cppType);
-    out.line("struct detail::$0Storage : pyxo::detail::ParametricStorage<$0Storage, $1Storage, $2> {};", name,
+    out.line("struct detail::$0Storage : pyxo::ParametricStorage<$0Storage, $1Storage, $2> {};", name,
              rootOf(value), joinTexts(types));
     out.blank();
   }

@@ -26,6 +26,11 @@ struct AttributeUniquer : HandleUniquer<Attribute> {
 };
 }  // namespace detail
 
+/// The base of a class of attributes, which is written like one of types; see `TypeBase`.
+template <class Concrete, class Storage, template <class> class... Traits>
+using AttributeBase =
+    detail::StorageUserBase<Concrete, Attribute, Storage, detail::AttributeUniquer, Traits...>;
+
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value);
 
 }  // namespace pyxo

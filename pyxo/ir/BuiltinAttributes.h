@@ -79,13 +79,10 @@ PYXO_EXPORT bool hasSign(Type type);
 /// An integer of another width, extended as numbers of the type `reader` are.
 PYXO_EXPORT dosk::APInt resizeInteger(const dosk::APInt &value, unsigned width, Type reader);
 
-template <class Concrete, class Storage, template <class> class... Traits>
-using AttributeBase = StorageUserBase<Concrete, Attribute, Storage, AttributeUniquer, Traits...>;
-
 }  // namespace detail
 
 /// Says something by being there.
-class PYXO_EXPORT UnitAttr : public detail::AttributeBase<UnitAttr, AttributeStorage> {
+class PYXO_EXPORT UnitAttr : public AttributeBase<UnitAttr, AttributeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.unit";
   using Base::Base;
@@ -93,8 +90,7 @@ public:
 };
 
 /// A text of any bytes, with a type if it was given one.
-class PYXO_EXPORT StringAttr
-    : public detail::AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
+class PYXO_EXPORT StringAttr : public AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.string";
   using Base::Base;
@@ -148,8 +144,7 @@ PYXO_EXPORT void sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries);
 }  // namespace detail
 
 /// Attributes by name, sorted, each name once.
-class PYXO_EXPORT DictionaryAttr
-    : public detail::AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
+class PYXO_EXPORT DictionaryAttr : public AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.dictionary";
   using Base::Base;
@@ -176,7 +171,7 @@ public:
                                              dosk::ArrayRef<Type>) const;
 };
 
-class PYXO_EXPORT ArrayAttr : public detail::AttributeBase<ArrayAttr, detail::ArrayAttrStorage> {
+class PYXO_EXPORT ArrayAttr : public AttributeBase<ArrayAttr, detail::ArrayAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.array";
   using Base::Base;
@@ -194,7 +189,7 @@ public:
 
 /// An integer of an integer type or of `index`.
 class PYXO_EXPORT IntegerAttr
-    : public detail::AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
+    : public AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.integer";
   using Base::Base;
@@ -226,8 +221,7 @@ public:
   bool getValue() const { return getUInt() != 0; }
 };
 
-class PYXO_EXPORT FloatAttr
-    : public detail::AttributeBase<FloatAttr, detail::FloatAttrStorage, TypedAttr::Trait> {
+class PYXO_EXPORT FloatAttr : public AttributeBase<FloatAttr, detail::FloatAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.float";
   using Base::Base;
@@ -241,7 +235,7 @@ public:
   FloatAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
-class PYXO_EXPORT TypeAttr : public detail::AttributeBase<TypeAttr, detail::TypeAttrStorage> {
+class PYXO_EXPORT TypeAttr : public AttributeBase<TypeAttr, detail::TypeAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.type";
   using Base::Base;
@@ -255,7 +249,7 @@ public:
 class FlatSymbolRefAttr;
 
 /// A symbol by its name, or by the names of the tables it is nested in.
-class PYXO_EXPORT SymbolRefAttr : public detail::AttributeBase<SymbolRefAttr, detail::SymbolRefAttrStorage> {
+class PYXO_EXPORT SymbolRefAttr : public AttributeBase<SymbolRefAttr, detail::SymbolRefAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.symbol_ref";
   using Base::Base;
@@ -284,8 +278,8 @@ public:
   dosk::StringRef getValue() const { return getRootReference().getValue(); }
 };
 
-class PYXO_EXPORT AffineMapAttr : public detail::AttributeBase<AffineMapAttr, detail::AffineMapAttrStorage,
-                                                               MemRefLayoutAttrInterface::Trait> {
+class PYXO_EXPORT AffineMapAttr
+    : public AttributeBase<AffineMapAttr, detail::AffineMapAttrStorage, MemRefLayoutAttrInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.affine_map";
   using Base::Base;

@@ -75,13 +75,9 @@ struct UnrankedTensorTypeStorage;
 struct MemRefTypeStorage;
 struct UnrankedMemRefTypeStorage;
 
-/// The common base of types without parameters and of those with them.
-template <class Concrete, class Storage, template <class> class... Traits>
-using TypeBase = StorageUserBase<Concrete, Type, Storage, TypeUniquer, Traits...>;
-
 }  // namespace detail
 
-class PYXO_EXPORT IntegerType : public detail::TypeBase<IntegerType, detail::IntegerTypeStorage> {
+class PYXO_EXPORT IntegerType : public TypeBase<IntegerType, detail::IntegerTypeStorage> {
 public:
   enum SignednessSemantics : uint32_t { Signless, Signed, Unsigned };
   static constexpr dosk::StringRef name = "builtin.integer";
@@ -96,7 +92,7 @@ public:
   bool isUnsigned() const { return getSignedness() == Unsigned; }
 };
 
-class PYXO_EXPORT IndexType : public detail::TypeBase<IndexType, TypeStorage> {
+class PYXO_EXPORT IndexType : public TypeBase<IndexType, TypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.index";
   /// How wide its values are when they are computed with.
@@ -106,7 +102,7 @@ public:
   static IndexType get(PYXOContext *context);
 };
 
-class PYXO_EXPORT NoneType : public detail::TypeBase<NoneType, TypeStorage> {
+class PYXO_EXPORT NoneType : public TypeBase<NoneType, TypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.none";
   using Base::Base;
@@ -114,7 +110,7 @@ public:
 };
 
 /// Ties operations together; it holds no value.
-class PYXO_EXPORT TokenType : public detail::TypeBase<TokenType, TypeStorage> {
+class PYXO_EXPORT TokenType : public TypeBase<TokenType, TypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.token";
   using Base::Base;
@@ -165,7 +161,7 @@ public:
   using Base::Base;
 };
 
-class PYXO_EXPORT ComplexType : public detail::TypeBase<ComplexType, detail::ComplexTypeStorage> {
+class PYXO_EXPORT ComplexType : public TypeBase<ComplexType, detail::ComplexTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.complex";
   using Base::Base;
@@ -176,7 +172,7 @@ public:
   ComplexType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
-class PYXO_EXPORT TupleType : public detail::TypeBase<TupleType, detail::TupleTypeStorage> {
+class PYXO_EXPORT TupleType : public TypeBase<TupleType, detail::TupleTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.tuple";
   using Base::Base;
@@ -191,7 +187,7 @@ public:
   TupleType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
-class PYXO_EXPORT FunctionType : public detail::TypeBase<FunctionType, detail::FunctionTypeStorage> {
+class PYXO_EXPORT FunctionType : public TypeBase<FunctionType, detail::FunctionTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.function";
   using Base::Base;
@@ -209,7 +205,7 @@ public:
 };
 
 class PYXO_EXPORT VectorType
-    : public detail::TypeBase<VectorType, detail::VectorTypeStorage, ShapedType::Trait, ValueSemantics> {
+    : public TypeBase<VectorType, detail::VectorTypeStorage, ShapedType::Trait, ValueSemantics> {
 public:
   static constexpr dosk::StringRef name = "builtin.vector";
   using Base::Base;

@@ -25,8 +25,8 @@ std::string getFullName(const ExtensibleDialect *dialect, StringRef name) {
 // Attributes and types.
 
 template <class Handle>
-struct DynamicStorage : detail::ParametricStorage<DynamicStorage<Handle>, detail::UniquedStorage<Handle>,
-                                                  const DynamicDefinition<Handle> *, ArrayRef<Attribute>> {};
+struct DynamicStorage : ParametricStorage<DynamicStorage<Handle>, detail::UniquedStorage<Handle>,
+                                          const DynamicDefinition<Handle> *, ArrayRef<Attribute>> {};
 
 ParseResult parseInBrackets(AsmParser &parser, dosk::SmallVectorImpl<Attribute> &parameters) {
   if (parser.parseOptionalLess())

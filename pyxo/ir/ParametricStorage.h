@@ -5,7 +5,9 @@
 
 #include "pyxo/ir/UniquedValue.h"
 
-namespace pyxo::detail {
+namespace pyxo {
+
+namespace detail {
 
 /// A value as it is kept: arrays and text are copied into the context's memory, everything else is taken as
 /// it is.
@@ -71,22 +73,25 @@ Extent measureParameter(const T &value) {
   }
 }
 
-/// The storage of a class whose values are told apart by their parameters and hold nothing else.
-///
-///   struct PairAttrStorage : ParametricStorage<PairAttrStorage, AttributeStorage, Attribute, Attribute> {};
+}  // namespace detail
+
+/// The storage of a class whose values are told apart by their parameters and hold nothing else; see
+/// `TypeBase`.
 template <class Concrete, class BaseStorage, class... Parameters>
 struct ParametricStorage : BaseStorage {
   using KeyTy = std::tuple<Parameters...>;
 
   bool operator==(const KeyTy &key) const { return key == parameters; }
   static dosk::hash_code hashKey(const KeyTy &key) {
-    return std::apply([](const auto &...values) { return hashParameters(values...); }, key);
+    return std::apply([](const auto &...values) { return detail::hashParameters(values...); }, key);
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
+    // Classes of parameters may come with their own.
+    using detail::keepParameter, detail::measureParameter;
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(
         [&](auto &...values) {
-          Extent content;
+          detail::Extent content;
           (content.add(measureParameter(values)), ...);
           storage->setContent(content);
           return KeyTy(keepParameter(allocator, std::move(values))...);
@@ -103,4 +108,4 @@ struct ParametricStorage : BaseStorage {
   KeyTy parameters;
 };
 
-}  // namespace pyxo::detail
+}  // namespace pyxo

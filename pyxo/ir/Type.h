@@ -40,6 +40,17 @@ namespace detail {
 using TypeUniquer = HandleUniquer<Type>;
 }
 
+/// The base of a class of types. `TypeStorage` serves one without parameters; others name theirs:
+///
+///   struct AmountStorage : ParametricStorage<AmountStorage, TypeStorage, dosk::StringRef> {};
+///   struct AmountType : TypeBase<AmountType, AmountStorage> {
+///     using Base::Base;
+///     static constexpr dosk::StringRef name = "money.amount";
+///     dosk::StringRef getCurrency() const { return getImpl()->get<0>(); }
+///   };
+template <class Concrete, class Storage, template <class> class... Traits>
+using TypeBase = detail::StorageUserBase<Concrete, Type, Storage, detail::TypeUniquer, Traits...>;
+
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value);
 
 }  // namespace pyxo

@@ -31,8 +31,8 @@ namespace pyxo {
 
 /// One statement: of a class of types, named by one of them, or of something with a name.
 class PYXO_EXPORT DataLayoutEntryAttr
-    : public detail::AttributeBase<DataLayoutEntryAttr, detail::DataLayoutEntryAttrStorage,
-                                   DataLayoutEntryInterface::Trait> {
+    : public AttributeBase<DataLayoutEntryAttr, detail::DataLayoutEntryAttrStorage,
+                           DataLayoutEntryInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "dlti.entry";
   using Base::Base;
@@ -54,8 +54,8 @@ public:
 /// What is known of the layout inside the operation that carries it. Of entries that speak of the same the
 /// first counts.
 class PYXO_EXPORT DataLayoutSpecAttr
-    : public detail::AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
-                                   DataLayoutSpecInterface::Trait> {
+    : public AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
+                           DataLayoutSpecInterface::Trait> {
 public:
   static constexpr dosk::StringRef name = "dlti.layout";
   using Base::Base;

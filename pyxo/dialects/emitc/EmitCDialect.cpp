@@ -9,8 +9,7 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::emitc::EmitCDialect)
 
 namespace pyxo::emitc {
 
-struct OpaqueTypeStorage : pyxo::detail::ParametricStorage<OpaqueTypeStorage, TypeStorage, dosk::StringRef> {
-};
+struct OpaqueTypeStorage : pyxo::ParametricStorage<OpaqueTypeStorage, TypeStorage, dosk::StringRef> {};
 
 OpaqueType OpaqueType::get(PYXOContext *context, dosk::StringRef value) { return Base::get(context, value); }
 

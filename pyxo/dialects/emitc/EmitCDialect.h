@@ -22,7 +22,7 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::emitc::EmitCDialect)
 namespace pyxo::emitc {
 
 /// A type of C or C++ by its text: !emitc.opaque<"std::string">.
-class PYXO_EXPORT OpaqueType : public detail::TypeBase<OpaqueType, OpaqueTypeStorage> {
+class PYXO_EXPORT OpaqueType : public TypeBase<OpaqueType, OpaqueTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "emitc.opaque";
   using Base::Base;

@@ -132,7 +132,7 @@ TEST_F(InterfaceTest, PromisesCountUntilTheyAreKept) {
 }
 
 TEST_F(InterfaceTest, AttachingToAnUnknownClassEndsTheProcess) {
-  struct Unregistered : detail::TypeBase<Unregistered, TypeStorage> {
+  struct Unregistered : TypeBase<Unregistered, TypeStorage> {
     using Base::Base;
   };
   using PointerElement = DOSK::PointerElementTypeInterface;

@@ -14,7 +14,7 @@
 namespace pyxo {
 namespace {
 
-struct BoxAttrStorage : detail::ParametricStorage<BoxAttrStorage, AttributeStorage, Type, Attribute> {};
+struct BoxAttrStorage : ParametricStorage<BoxAttrStorage, AttributeStorage, Type, Attribute> {};
 
 /// An attribute with a type, around another attribute.
 class BoxAttr : public detail::StorageUserBase<BoxAttr, Attribute, BoxAttrStorage, detail::AttributeUniquer,
