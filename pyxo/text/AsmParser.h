@@ -94,7 +94,7 @@ public:
   /// Where the name of the operation stands, or where the attribute or type begins.
   SourcePosition getNameLocation() const;
   Location getLocation(SourcePosition position) const;
-  InFlightDiagnostic emitError(SourcePosition position, dosk::Twine text = {});
+  [[gnu::cold]] InFlightDiagnostic emitError(SourcePosition position, dosk::Twine text = {});
 
   /// Builds a verified attribute or type; what its verifier says stands at the position. Null after an error.
   template <class T, class... Args>

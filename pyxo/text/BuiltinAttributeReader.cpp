@@ -279,7 +279,7 @@ bool isLocationWord(StringRef keyword) {
   return entry && entry->isLocation;
 }
 
-static ParseResult readEntries(TextReader &reader, NamedAttrList &entries);
+static DictionaryAttr readDictionaryAttribute(TextReader &reader);
 
 Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   switch (reader.peek().kind) {
@@ -296,10 +296,8 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   case TokenKind::TypeName:
   case TokenKind::LeftParenthesis:
     return readTypeAttribute(reader);
-  case TokenKind::LeftBrace: {
-    NamedAttrList entries;
-    return readEntries(reader, entries) ? Attribute() : entries.getDictionary(reader.getContext());
-  }
+  case TokenKind::LeftBrace:
+    return readDictionaryAttribute(reader);
   case TokenKind::Keyword: {
     StringRef keyword = reader.peek().getText();
     if (const AttributeWord *entry = findAttributeWord(keyword)) {
@@ -351,9 +349,25 @@ static ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttrLis
   return success();
 }
 
+static ParseResult readEntries(TextReader &reader, NamedAttrList &entries);
+
+static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
+  // As far as the first brace that closes, which mostly is its own.
+  StringRef rest = reader.getText().substr(reader.getPosition().getOffset(), 256);
+  size_t hash = static_cast<size_t>(dosk::hash_value(rest.take_front(rest.find('}'))));
+  return reader.readOnce<DictionaryAttr>(hash, [&] {
+    NamedAttrList entries;
+    return readEntries(reader, entries) ? DictionaryAttr() : entries.getDictionary(reader.getContext());
+  });
+}
+
 ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
   TextReader::NestedLevel level(reader);
-  return readEntries(reader, entries);
+  DictionaryAttr dictionary = readDictionaryAttribute(reader);
+  if (!dictionary)
+    return failure();
+  entries.append(dictionary.getValue());
+  return success();
 }
 
 static ParseResult readEntries(TextReader &reader, NamedAttrList &entries) {

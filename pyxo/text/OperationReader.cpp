@@ -466,7 +466,13 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
 
 ParseResult OperationReader::readTypes(OperationState &state, ArrayRef<Operand> operands) {
   SourcePosition start = getPosition();
-  FunctionType type = expect(TokenKind::Colon) ? FunctionType() : readFunctionTypeOf(state.name);
+  if (expect(TokenKind::Colon))
+    return failure();
+  // Most operations of a name have the same types as the one before.
+  FunctionType type = readOnce<FunctionType>(static_cast<size_t>(hash_value(state.name)), [&] {
+    FunctionType read;
+    return OpAsmParser(*this).parseType(read) ? FunctionType() : read;
+  });
   if (!type)
     return failure();
   ArrayRef<Type> inputs = type.getInputs();
@@ -481,32 +487,6 @@ ParseResult OperationReader::readTypes(OperationState &state, ArrayRef<Operand> 
   }
   state.types.append(type.getResults());
   return success();
-}
-
-FunctionType OperationReader::readFunctionTypeOf(OperationName name) {
-  // Most operations of a name have the same types as the one before.
-  KnownFunctionType &known =
-      knownFunctionTypes[static_cast<size_t>(hash_value(name)) % knownFunctionTypes.size()];
-  const char *begin = peek().begin;
-  size_t length = known.text.size();
-  if (length != 0 && getText().drop_front(getPosition().getOffset()).starts_with(known.text) &&
-      !continuesKeyword(begin[length])) {
-    moveTo(begin + length);
-    return known.type;
-  }
-
-  uint64_t aliasedBefore = aliasedLength;
-  FunctionType type;
-  if (!isNext(TokenKind::TypeName))
-    type = readFunctionType();
-  else if (OpAsmParser(*this).parseType(type))
-    return FunctionType();
-  // Only the framework's own types end for sure where they have ended before.
-  ArrayRef<Type> results = type ? type.getResults() : ArrayRef<Type>();
-  if (type && aliasedLength == aliasedBefore &&
-      (results.size() != 1 || &results[0].getDialect() == &type.getDialect()))
-    known = {StringRef(begin, static_cast<size_t>(getPreviousEnd() - begin)), type};
-  return type;
 }
 
 ParseResult OperationReader::readGenericProperties(OperationState &state) {

@@ -69,11 +69,6 @@ private:
     OperationName::Impl *name = nullptr;
   };
 
-  struct KnownFunctionType {
-    dosk::StringRef text;
-    FunctionType type;
-  };
-
   bool opensResources() const;
   dosk::ParseResult readAliases();
   dosk::ParseResult readAlias();
@@ -88,7 +83,6 @@ private:
   dosk::ParseResult readGenericProperties(OperationState &state);
   /// The function type at the end of a generic form, which gives types to the operands too.
   dosk::ParseResult readTypes(OperationState &state, dosk::ArrayRef<Operand> operands);
-  FunctionType readFunctionTypeOf(OperationName name);
   /// The name that a text means, in quotes or without. Null after an error.
   OperationName::Impl *findName(dosk::StringRef text, dosk::StringRef dialect);
   /// The dialect that operations in the regions of such an operation may leave out; empty when it names none.
@@ -103,7 +97,6 @@ private:
 
   /// By what stands in the text.
   NameMap<KnownName> knownNames;
-  std::array<KnownFunctionType, 64> knownFunctionTypes;
   std::unordered_map<const void *, std::string> defaultDialects;
 };
 

@@ -8,6 +8,7 @@
 #include "pyxo/ir/Dialect.h"
 #include "pyxo/text/AliasTable.h"
 #include "pyxo/text/BuiltinReader.h"
+#include "pyxo/text/Keyword.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 
 namespace pyxo::detail {
@@ -66,13 +67,14 @@ dosk::StringRef getSpelling(TokenKind kind) {
 
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
-    : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
+    : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text), knownTexts(1024) {
   moveTo(text.data());
 }
 
 // Places and messages.
 
 Location TextReader::getLocation(SourcePosition position) {
+  ++locationCount;
   if (!buffer) {
     ownBuffer = std::make_unique<SourceBuffer>(context, name.str(), text.str());
     buffer = ownBuffer.get();
@@ -123,6 +125,40 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
+/// Whether nothing that follows can belong to the value. A type of a dialect may go on.
+static bool isClosed(DictionaryAttr) { return true; }
+static bool isClosed(FunctionType type) {
+  dosk::ArrayRef<Type> results = type.getResults();
+  return results.size() != 1 || &results[0].getDialect() == &type.getDialect();
+}
+
+template <class Handle>
+Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
+  // Inside the body of a type that contains itself, the same text may mean something else.
+  if (!isBehindAliases || !cyclicTypes.empty() || completion)
+    return read();
+  KnownText &known = knownTexts[hash % knownTexts.size()];
+  const char *begin = token.begin;
+  const char *end = begin + known.text.size();
+  if (known.value && text.drop_front(getPosition().getOffset()).starts_with(known.text) && !continuesKeyword(*end)) {
+    auto value = Handle::castFrom(Handle::getFromOpaquePointer(known.value));
+    if (checkDepth(value.getExtent().levels))
+      return Handle();
+    moveTo(end);
+    return value;
+  }
+
+  size_t locationsBefore = locationCount;
+  uint64_t aliasedBefore = aliasedLength;
+  Handle value = read();
+  if (value && isClosed(value) && locationCount == locationsBefore && aliasedLength == aliasedBefore)
+    known = {dosk::StringRef(begin, static_cast<size_t>(previousEnd - begin)), value.getAsOpaquePointer()};
+  return value;
+}
+
+template DictionaryAttr TextReader::readOnce(size_t, dosk::function_ref<DictionaryAttr()>);
+template FunctionType TextReader::readOnce(size_t, dosk::function_ref<FunctionType()>);
+
 Type TextReader::readType() {
   NestedLevel level(*this);
   if (level.check())
@@ -137,9 +173,9 @@ Type TextReader::readType() {
   return Type();
 }
 
-FunctionType TextReader::readFunctionType() {
+Type TextReader::readFunctionType() {
   dosk::SmallVector<Type> inputs, results;
-  return readSignature(*this, inputs, results) ? FunctionType() : FunctionType::get(context, inputs, results);
+  return readSignature(*this, inputs, results) ? Type() : FunctionType::get(context, inputs, results);
 }
 
 Dialect *TextReader::enterDialectValue() {

@@ -61,7 +61,7 @@ public:
   }
   /// `others` says what else could stand there, as in "',' or ". A bracket that is missing at the end of the
   /// text may belong anywhere: the message then shows the one at `open`.
-  dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
+  [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
                                   std::optional<SourcePosition> open = std::nullopt);
 
   // Places and messages.
@@ -76,9 +76,9 @@ public:
     if (ownBuffer)
       SourceBuffer::add(std::move(ownBuffer));
   }
-  InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
+  [[gnu::cold]] InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
   /// At the next token.
-  InFlightDiagnostic emitError(dosk::Twine message) { return emitError(getPosition(), message); }
+  [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) { return emitError(getPosition(), message); }
   /// Whether any error was reported through this reader: the text is not accepted then, whatever was made of
   /// it.
   bool hasReportedError() const { return reportedError; }
@@ -90,7 +90,10 @@ public:
   /// Null after an error. For `expected` see `AsmParser::parseAttribute`.
   Attribute readAttribute(Type expected);
   Type readType();
-  FunctionType readFunctionType();
+  /// Programs repeat themselves: what was read behind the aliases is known by its text. The hash says where to
+  /// look for it, and `read` reads what isn't there.
+  template <class Handle>
+  Handle readOnce(size_t hash, dosk::function_ref<Handle()> read);
   /// Whether the next token begins an attribute or type. A keyword that is foreign to the framework begins
   /// neither.
   bool beginsAttribute() const;
@@ -157,8 +160,6 @@ public:
 protected:
   /// From here on, no alias is defined.
   void beginOperations() { isBehindAliases = true; }
-  /// What the aliases that were used stand for.
-  uint64_t aliasedLength = 0;
 
 private:
   /// What a name stands for, and how much longer that makes the text where it is printed. Aliases can use
@@ -179,6 +180,10 @@ private:
     return depth + bodyDepth + levels <= mostLevelsOfText ? dosk::success()
                                                           : emitError("text is nested too deeply");
   }
+  struct KnownText {
+    dosk::StringRef text;
+    const void *value = nullptr;
+  };
   /// Consumes the name. Null after an error.
   template <class ValueT>
   ValueT useAlias(const Alias<ValueT> &alias);
@@ -188,6 +193,7 @@ private:
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
   Attribute readDialectAttributeBody(Dialect &dialect, Type type);
   Type readDialectType();
+  Type readFunctionType();
   /// The dialect of `#name.` or `!name.`; the next token then is what follows the prefix. Null after an
   /// error.
   Dialect *enterDialectValue();
@@ -212,7 +218,11 @@ private:
 
   NameMap<Alias<Attribute>> attributeAliases;
   NameMap<Alias<Type>> typeAliases;
-  /// How much of it belongs to definitions before this one.
+  std::vector<KnownText> knownTexts;
+  /// How many locations and messages there were.
+  size_t locationCount = 0;
+  /// What the aliases that were used stand for, and how much of that belongs to definitions before this one.
+  uint64_t aliasedLength = 0;
   uint64_t definedLength = 0;
   ResourceKeys ownResources;
   ResourceKeys *resources = &ownResources;

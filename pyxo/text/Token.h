@@ -50,7 +50,7 @@ enum class TokenKind : uint8_t {
 /// A token is a view of the text it was read from. It fits into two registers.
 struct Token {
   const char *begin = nullptr;
-  TokenKind kind : 8 = TokenKind::End;
+  TokenKind kind = TokenKind::End;
   uint64_t size : 56 = 0;
 
   bool is(TokenKind other) const { return kind == other; }
