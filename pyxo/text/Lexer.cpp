@@ -96,22 +96,25 @@ Token Lexer::next() {
   case TokenKind::Integer:
     return readNumber(begin);
   case TokenKind::String:
-    return readString(begin);
+    return readString(kind, begin);
   case TokenKind::Value:
   case TokenKind::Block:
-    return readName(kind, begin, /*mayBeNumber=*/true);
+    if (!isDigit(*position))
+      return readName(kind, begin);
+    position = skip(position, Digit);
+    return finish(kind, begin);
   case TokenKind::TypeName:
-    return readName(kind, begin, /*mayBeNumber=*/false);
+    return readName(kind, begin);
   case TokenKind::AttributeName:
     if (!isDigit(*position))
-      return readName(kind, begin, /*mayBeNumber=*/false);
+      return readName(kind, begin);
     position = skip(position, Digit);
     return finish(TokenKind::ResultNumber, begin);
   case TokenKind::Symbol:
     if (*position != '"')
-      return readName(kind, begin, /*mayBeNumber=*/false);
+      return readName(kind, begin);
     ++position;
-    return finish(readString(begin).is(TokenKind::String) ? kind : TokenKind::OpenString, begin);
+    return readString(kind, begin);
   case TokenKind::Arrow:
     if (isDigit(*position))
       return readNumber(begin);
@@ -156,12 +159,12 @@ Token Lexer::readNumber(const char *begin) {
 }
 
 /// Any byte may stand in a string, line feeds and zeros included.
-Token Lexer::readString(const char *begin) {
+Token Lexer::readString(TokenKind kind, const char *begin) {
   // Most are names.
   position = skip(position, KeywordPart);
   if (*position == '"') {
     ++position;
-    return finish(TokenKind::String, begin);
+    return finish(kind, begin);
   }
   // Others may hold megabytes: the next quote is looked for once, and then what is escaped before it.
   auto find = [](const char *from, const char *to, char c) {
@@ -181,16 +184,13 @@ Token Lexer::readString(const char *begin) {
   if (quote == end)
     return finish(TokenKind::OpenString, begin);
   ++position;
-  return finish(TokenKind::String, begin);
+  return finish(kind, begin);
 }
 
-Token Lexer::readName(TokenKind kind, const char *begin, bool mayBeNumber) {
-  if (beginsKeyword(*position))
-    position = skip(position, KeywordPart);
-  else if (mayBeNumber && isDigit(*position))
-    position = skip(position, Digit);
-  else
+Token Lexer::readName(TokenKind kind, const char *begin) {
+  if (!beginsKeyword(*position))
     return finish(TokenKind::Unknown, begin);
+  position = skip(position, KeywordPart);
   return finish(kind, begin);
 }
 

@@ -21,13 +21,11 @@ public:
 private:
   // Apart, so that nothing has to be saved for the others.
   [[gnu::noinline]] Token nextAfterComments();
-  Token finish(TokenKind kind, const char *begin) const {
-    return {begin, kind, static_cast<uint64_t>(position - begin) & 0xFFFFFFFFFFFFFF};
-  }
+  Token finish(TokenKind kind, const char *begin) const { return Token(kind, begin, position); }
   Token readNumber(const char *begin);
-  [[gnu::noinline]] Token readString(const char *begin);
+  [[gnu::noinline]] Token readString(TokenKind kind, const char *begin);
   /// `kind` when a name follows the sign.
-  Token readName(TokenKind kind, const char *begin, bool mayBeNumber);
+  Token readName(TokenKind kind, const char *begin);
 
   const char *start;
   const char *end;

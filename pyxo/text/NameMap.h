@@ -7,67 +7,75 @@
 
 namespace pyxo::detail {
 
-/// A map from names in a text to small values: open addressing in one array, nothing is copied and nothing
+/// A map from names in a text to small values, in the order in which they came: nothing is copied and nothing
 /// removed.
 template <class ValueT>
 class NameMap {
 public:
-  bool empty() const { return count == 0; }
+  bool empty() const { return entries.empty(); }
 
   ValueT *find(dosk::StringRef name) {
-    if (slots.empty())
+    if (entries.empty())
       return nullptr;
-    Slot &slot = findSlot(name);
-    return slot.name.data() ? &slot.value : nullptr;
+    uint32_t index = findSlot(name, getHash(name)).index;
+    return index == none ? nullptr : &entries[index].value;
   }
 
   /// The value of the name, made on first sight. Stays where it is until the next new name.
   ValueT &operator[](dosk::StringRef name) {
-    if ((count + 1) * 2 > slots.size())
+    if ((entries.size() + 1) * 2 > slots.size())
       grow();
-    Slot &slot = findSlot(name);
-    if (!slot.name.data()) {
-      slot.name = name;
-      ++count;
+    uint32_t hash = getHash(name);
+    Slot &slot = findSlot(name, hash);
+    if (slot.index == none) {
+      slot = {hash, static_cast<uint32_t>(entries.size())};
+      entries.push_back({name, ValueT()});
     }
-    return slot.value;
+    return entries[slot.index].value;
   }
 
   template <class Callback>
   void forEach(Callback callback) {
-    for (Slot &slot : slots)
-      if (slot.name.data())
-        callback(slot.name, slot.value);
+    for (Entry &entry : entries)
+      callback(entry.name, entry.value);
   }
 
 private:
-  struct Slot {
+  static constexpr uint32_t none = ~uint32_t(0);
+
+  struct Entry {
     dosk::StringRef name;
-    /// Different names seldom need comparing.
-    size_t hash = 0;
-    ValueT value = ValueT();
+    ValueT value;
+  };
+  /// Open addressing. Different names seldom need comparing.
+  struct Slot {
+    uint32_t hash = 0;
+    uint32_t index = none;
   };
 
-  Slot &findSlot(dosk::StringRef name) { return findSlot(name, static_cast<size_t>(dosk::hash_value(name))); }
-  Slot &findSlot(dosk::StringRef name, size_t hash) {
-    size_t mask = slots.size() - 1;
-    size_t index = hash & mask;
-    while (slots[index].name.data() && (slots[index].hash != hash || slots[index].name != name))
-      index = (index + 1) & mask;
-    slots[index].hash = hash;
-    return slots[index];
+  static uint32_t getHash(dosk::StringRef name) {
+    return static_cast<uint32_t>(static_cast<size_t>(dosk::hash_value(name)));
   }
-
+  Slot &findSlot(dosk::StringRef name, uint32_t hash) {
+    size_t slot = hash & (slots.size() - 1);
+    while (slots[slot].index != none && (slots[slot].hash != hash || entries[slots[slot].index].name != name))
+      slot = (slot + 1) & (slots.size() - 1);
+    return slots[slot];
+  }
   void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    for (Slot &slot : old)
-      if (slot.name.data())
-        findSlot(slot.name, slot.hash) = std::move(slot);
+    for (Slot moved : old) {
+      size_t slot = moved.hash & (slots.size() - 1);
+      while (moved.index != none && slots[slot].index != none)
+        slot = (slot + 1) & (slots.size() - 1);
+      if (moved.index != none)
+        slots[slot] = moved;
+    }
   }
 
+  std::vector<Entry> entries;
   std::vector<Slot> slots;
-  size_t count = 0;
 };
 
 }  // namespace pyxo::detail

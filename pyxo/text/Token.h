@@ -49,6 +49,10 @@ enum class TokenKind : uint8_t {
 
 /// A token is a view of the text it was read from. It fits into two registers.
 struct Token {
+  Token() = default;
+  Token(TokenKind kind, const char *begin, const char *end)
+      : begin(begin), kind(kind), size(static_cast<uint64_t>(end - begin)) {}
+
   const char *begin = nullptr;
   TokenKind kind = TokenKind::End;
   uint64_t size : 56 = 0;

@@ -81,15 +81,11 @@ private:
   /// text is a name like any other.
   Entry &getEntry(dosk::StringRef name) {
     uint32_t number = 0;
-    if (name.size() > 9 || (name[0] == '0' && name.size() > 1))
-      return getNamedEntry(name);
-    for (char c : name) {
-      uint32_t digit = static_cast<uint32_t>(c) - '0';
-      if (digit > 9)
-        return getNamedEntry(name);
+    const char *end = name.data();
+    for (uint32_t digit; (digit = static_cast<uint32_t>(*end - '0')) <= 9; ++end)
       number = number * 10 + digit;
-    }
-    return number < numberLimit ? numbered[number] : getNamedEntry(name);
+    bool isNumber = end == name.end() && name.size() < 10 && (name[0] != '0' || name.size() == 1);
+    return isNumber && number < numberLimit ? numbered[number] : getNamedEntry(name);
   }
   [[gnu::noinline]] Entry &getNamedEntry(dosk::StringRef name) { return named[name]; }
   bool isCurrent(const Entry &entry) const {
