@@ -156,32 +156,20 @@ constexpr TypeWord typeWords[] = {
     {"complex", withParser<readComplexType>},
 };
 
-/// `i32`, `si32`, `ui32`.
-bool isIntegerWord(StringRef keyword) {
-  size_t digits = keyword[0] == 's' || keyword[0] == 'u' ? 2 : 1;
-  if (keyword.size() <= digits || keyword[digits - 1] != 'i')
-    return false;
-  for (char c : keyword.drop_front(digits))
-    if (!isDigit(c))
-      return false;
-  return true;
-}
+constexpr uint64_t tooWide = uint64_t(UINT32_MAX) + 1;
 
-Type readIntegerType(TextReader &reader, StringRef keyword) {
+/// The width that `i32`, `si32` and `ui32` say; nothing for any other word.
+std::optional<uint64_t> getIntegerWidth(StringRef keyword) {
+  size_t letters = keyword[0] == 's' || keyword[0] == 'u' ? 2 : 1;
+  if (keyword.size() <= letters || keyword[letters - 1] != 'i')
+    return std::nullopt;
   uint64_t width = 0;
-  for (char c : keyword) {
-    if (isDigit(c))
-      width = width * 10 + static_cast<uint64_t>(c - '0');
-    if (width > UINT32_MAX) {
-      (void)reader.emitError("integer type is too wide");
-      return Type();
-    }
+  for (char c : keyword.drop_front(letters)) {
+    if (!isDigit(c))
+      return std::nullopt;
+    width = std::min(width * 10 + static_cast<uint64_t>(c - '0'), tooWide);
   }
-  reader.consume();
-  return IntegerType::get(reader.getContext(), static_cast<unsigned>(width),
-                          keyword[0] == 's'   ? IntegerType::Signed
-                          : keyword[0] == 'u' ? IntegerType::Unsigned
-                                              : IntegerType::Signless);
+  return width;
 }
 
 const TypeWord *findTypeWord(StringRef keyword) {
@@ -193,12 +181,21 @@ const TypeWord *findTypeWord(StringRef keyword) {
 
 }  // namespace
 
-bool isBuiltinTypeWord(StringRef keyword) { return isIntegerWord(keyword) || findTypeWord(keyword); }
+bool isBuiltinTypeWord(StringRef keyword) { return getIntegerWidth(keyword) || findTypeWord(keyword); }
 
 Type readBuiltinType(TextReader &reader) {
   StringRef keyword = reader.peek().getText();
-  if (isIntegerWord(keyword))
-    return readIntegerType(reader, keyword);
+  if (std::optional<uint64_t> width = getIntegerWidth(keyword)) {
+    if (*width == tooWide) {
+      (void)reader.emitError("integer type is too wide");
+      return Type();
+    }
+    reader.consume();
+    return IntegerType::get(reader.getContext(), static_cast<unsigned>(*width),
+                            keyword[0] == 's'   ? IntegerType::Signed
+                            : keyword[0] == 'u' ? IntegerType::Unsigned
+                                                : IntegerType::Signless);
+  }
   const TypeWord *entry = findTypeWord(keyword);
   if (!entry) {
     (void)reader.emitError("expected a type");

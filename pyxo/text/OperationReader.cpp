@@ -92,7 +92,8 @@ OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
                                  const CompletionRequest *completion)
     : TextReader(context, buffer.getName(), buffer.getText(), &buffer, completion),
       values(*this),
-      buffer(buffer) {}
+      buffer(buffer),
+      noAttributes(DictionaryAttr::get(context)) {}
 
 // Files.
 
@@ -397,10 +398,18 @@ Operation *OperationReader::readGenericOperation() {
   SmallVector<Operand, 4> operands;
   if (readOperandsInParentheses(operands))
     return nullptr;
+  Location location = buffer.at(start.getOffset());
+  // Most operations are no more than operands and types.
+  if (isNext(TokenKind::Colon)) {
+    SmallVector<Value, 4> operandValues;
+    FunctionType type = readTypes(name, operands, operandValues);
+    return type ? Operation::create(arena, location, name, type.getResults(), operandValues, noAttributes)
+                : nullptr;
+  }
 
   OperationName::Impl *outerName = std::exchange(currentName, name);
   SourcePosition outerLocation = std::exchange(nameLocation, start);
-  OperationState state(buffer.at(start.getOffset()), name);
+  OperationState state(location, name);
   ParseResult result = readGenericForm(state, operands);
   currentName = outerName;
   nameLocation = outerLocation;
@@ -442,9 +451,6 @@ ParseResult OperationReader::readOperandsInParentheses(dosk::SmallVectorImpl<Ope
 }
 
 ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Operand> operands) {
-  // Most operations are no more than operands and types.
-  if (isNext(TokenKind::Colon))
-    return readTypes(state, operands);
   OpAsmParser parser(*this);
   if (isNext(TokenKind::LeftSquare) && parser.parseCommaSeparatedList(ListDelimiter::Square, [&] {
         return parser.parseSuccessor(state.successors.emplace_back());
@@ -461,32 +467,39 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     if (readDictionary(*this, state.attributes) || verifyInherentAttributes(state, start))
       return failure();
   }
-  return readTypes(state, operands);
+  FunctionType type = readTypes(state.name, operands, state.operands);
+  if (!type)
+    return failure();
+  state.types.append(type.getResults());
+  return success();
 }
 
-ParseResult OperationReader::readTypes(OperationState &state, ArrayRef<Operand> operands) {
+FunctionType OperationReader::readTypes(OperationName name, ArrayRef<Operand> operands,
+                                        dosk::SmallVectorImpl<Value> &operandValues) {
   SourcePosition start = getPosition();
   if (expect(TokenKind::Colon))
-    return failure();
-  // Most operations of a name have the same types as the one before.
-  FunctionType type = readOnce<FunctionType>(static_cast<size_t>(hash_value(state.name)), [&] {
+    return FunctionType();
+  // Operations of a name mostly have one of a few types.
+  size_t hash = static_cast<size_t>(hash_value(name)) + operands.size();
+  FunctionType type = readOnce<FunctionType>(hash, [&] {
     FunctionType read;
     return OpAsmParser(*this).parseType(read) ? FunctionType() : read;
   });
   if (!type)
-    return failure();
+    return FunctionType();
   ArrayRef<Type> inputs = type.getInputs();
-  if (operands.size() != inputs.size())
-    return emitError(start, "number of operands and types do not match: got ")
-           << operands.size() << " operands and " << inputs.size() << " types";
+  if (operands.size() != inputs.size()) {
+    (void)(emitError(start, "number of operands and types do not match: got ")
+           << operands.size() << " operands and " << inputs.size() << " types");
+    return FunctionType();
+  }
   for (size_t i = 0; i < operands.size(); ++i) {
     Value value = values.use(operands[i], inputs[i]);
     if (!value)
-      return failure();
-    state.operands.push_back(value);
+      return FunctionType();
+    operandValues.push_back(value);
   }
-  state.types.append(type.getResults());
-  return success();
+  return type;
 }
 
 ParseResult OperationReader::readGenericProperties(OperationState &state) {

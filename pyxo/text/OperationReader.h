@@ -81,14 +81,17 @@ private:
   Block *readBlockHeader(Region &region);
   dosk::ParseResult readEntryName(Block *entry);
   dosk::ParseResult readGenericProperties(OperationState &state);
-  /// The function type at the end of a generic form, which gives types to the operands too.
-  dosk::ParseResult readTypes(OperationState &state, dosk::ArrayRef<Operand> operands);
+  /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
+  /// error.
+  FunctionType readTypes(OperationName name, dosk::ArrayRef<Operand> operands,
+                         dosk::SmallVectorImpl<Value> &operandValues);
   /// The name that a text means, in quotes or without. Null after an error.
   OperationName::Impl *findName(dosk::StringRef text, dosk::StringRef dialect);
   /// The dialect that operations in the regions of such an operation may leave out; empty when it names none.
   dosk::StringRef getDefaultDialect(OperationName name);
 
   SourceBuffer &buffer;
+  DictionaryAttr noAttributes;
   OperationArena arena;
   /// The operation whose text is being read, and the region that it stands in.
   OperationName::Impl *currentName = nullptr;

@@ -1,6 +1,7 @@
 #include "pyxo/text/TextReader.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "pyxo/interfaces/TypedAttr.h"
@@ -67,7 +68,13 @@ dosk::StringRef getSpelling(TokenKind kind) {
 
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
-    : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text), knownTexts(1024) {
+    : context(context),
+      name(name),
+      text(text),
+      buffer(buffer),
+      completion(completion),
+      lexer(text),
+      knownTexts(std::bit_ceil(std::min(text.size() / 256 + 1, mostKnownTexts))) {
   moveTo(text.data());
 }
 
@@ -137,10 +144,11 @@ Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
   // Inside the body of a type that contains itself, the same text may mean something else.
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
-  KnownText &known = knownTexts[hash % knownTexts.size()];
+  KnownText &known = knownTexts[hash & (knownTexts.size() - 1)];
   const char *begin = token.begin;
   const char *end = begin + known.text.size();
-  if (known.value && text.drop_front(getPosition().getOffset()).starts_with(known.text) && !continuesKeyword(*end)) {
+  if (known.value && text.drop_front(getPosition().getOffset()).starts_with(known.text) &&
+      !continuesKeyword(*end)) {
     auto value = Handle::castFrom(Handle::getFromOpaquePointer(known.value));
     if (checkDepth(value.getExtent().levels))
       return Handle();

@@ -62,7 +62,7 @@ public:
   /// `others` says what else could stand there, as in "',' or ". A bracket that is missing at the end of the
   /// text may belong anywhere: the message then shows the one at `open`.
   [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
-                                  std::optional<SourcePosition> open = std::nullopt);
+                                                std::optional<SourcePosition> open = std::nullopt);
 
   // Places and messages.
 
@@ -78,7 +78,9 @@ public:
   }
   [[gnu::cold]] InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
   /// At the next token.
-  [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) { return emitError(getPosition(), message); }
+  [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) {
+    return emitError(getPosition(), message);
+  }
   /// Whether any error was reported through this reader: the text is not accepted then, whatever was made of
   /// it.
   bool hasReportedError() const { return reportedError; }
@@ -90,8 +92,8 @@ public:
   /// Null after an error. For `expected` see `AsmParser::parseAttribute`.
   Attribute readAttribute(Type expected);
   Type readType();
-  /// Programs repeat themselves: what was read behind the aliases is known by its text. The hash says where to
-  /// look for it, and `read` reads what isn't there.
+  /// Programs repeat themselves: what was read behind the aliases is known by its text. The hash says where
+  /// to look for it, and `read` reads what isn't there.
   template <class Handle>
   Handle readOnce(size_t hash, dosk::function_ref<Handle()> read);
   /// Whether the next token begins an attribute or type. A keyword that is foreign to the framework begins
@@ -218,6 +220,7 @@ private:
 
   NameMap<Alias<Attribute>> attributeAliases;
   NameMap<Alias<Type>> typeAliases;
+  static constexpr size_t mostKnownTexts = 4096;
   std::vector<KnownText> knownTexts;
   /// How many locations and messages there were.
   size_t locationCount = 0;
