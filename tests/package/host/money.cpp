@@ -27,10 +27,10 @@ using dosk::success;
 
 // A type.
 
-struct AmountStorage : detail::ParametricStorage<AmountStorage, TypeStorage, StringRef> {};
+struct AmountStorage : ParametricStorage<AmountStorage, TypeStorage, StringRef> {};
 
 /// !money.amount<"EUR">
-struct AmountType : detail::TypeBase<AmountType, AmountStorage> {
+struct AmountType : TypeBase<AmountType, AmountStorage> {
   using Base::Base;
   static constexpr StringRef name = "money.amount";
   StringRef getCurrency() const { return getImpl()->get<0>(); }
