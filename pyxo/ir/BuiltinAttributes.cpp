@@ -142,6 +142,7 @@ ArrayAttr ArrayAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
 namespace {
 
 unsigned getIntegerWidth(Type type) {
+  assert(type.isIntOrIndex() && "not a type of integers");
   return isa<IntegerType>(type) ? cast<IntegerType>(type).getWidth() : IndexType::kInternalStorageBitWidth;
 }
 

@@ -78,6 +78,10 @@ bool canHold(Type type, size_t count) {
     return false;
   return count == 1 || count == static_cast<uint64_t>(ShapedType(type).getNumElements());
 }
+void checkCount(ShapedType type, size_t count) {
+  if (!canHold(type, count))
+    detail::refuseElements(type, "can't be a list of " + std::to_string(count));
+}
 
 /// How many bits tell elements of the type apart.
 size_t getElementBits(Type type) {
@@ -127,6 +131,8 @@ bool DenseElementsAttr::classof(Attribute attribute) {
 }
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values) {
+  if (!type.getElementType().isIntOrIndex())
+    detail::refuseElements(type, "are no integers");
   unsigned width = static_cast<unsigned>(getElementBits(type.getElementType()));
   size_t size = getElementBytes(type.getElementType());
   std::string bytes;
@@ -136,6 +142,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values
 }
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> values) {
+  if (!isa<FloatType>(type.getElementType()))
+    detail::refuseElements(type, "are no floats");
   const dosk::fltSemantics &semantics = cast<FloatType>(type.getElementType()).getFloatSemantics();
   size_t size = getElementBytes(type.getElementType());
   std::string bytes;
@@ -153,8 +161,7 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> va
       return getFromRawBuffer(type, {});
     values = {};
   }
-  if (!canHold(type, values.size()))
-    detail::refuseElements(type, "need a string each, or one for all");
+  checkCount(type, values.size());
   if (!values.empty() &&
       std::all_of(values.begin(), values.end(), [&](StringRef text) { return text == values[0]; }))
     values = values.take_front();
@@ -196,8 +203,9 @@ DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<
     detail::refuseElements(type, "can't be made of bytes");
   size_t bits = getElementBits(type.getElementType());
   size_t size = getElementBytes(type.getElementType());
-  if (bytes.size() % size || !canHold(type, bytes.size() / size))
-    detail::refuseElements(type, "need a value each, or one for all");
+  if (bytes.size() % size)
+    detail::refuseElements(type, "have " + std::to_string(size) + " bytes each");
+  checkCount(type, bytes.size() / size);
   std::string cleared;
   if (bits != size * 8) {
     cleared.assign(bytes.begin(), bytes.end());

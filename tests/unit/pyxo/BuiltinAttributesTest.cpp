@@ -274,9 +274,11 @@ TEST_F(BuiltinAttributesTest, ElementsAreReadAsTheMachinesNumbers) {
 TEST_F(BuiltinAttributesTest, ElementsAreAsManyAsTheTypeSays) {
   ShapedType type = parseAsType("tensor<3xi32>");
   EXPECT_DEATH(DenseElementsAttr::get(type, {APInt(32, 1), APInt(32, 2)}),
-               "need a value each, or one for all");
+               "elements of tensor<3xi32> can't be a list of 2");
   EXPECT_DEATH(DenseElementsAttr::get(type, {dosk::StringRef("a"), dosk::StringRef("b")}),
-               "need a string each");
+               "elements of tensor<3xi32> can't be a list of 2");
+
+  EXPECT_DEATH(DenseElementsAttr::get(type, APFloat(1.0)), "elements of tensor<3xi32> are no floats");
 
   for (const char *text : {"dense<[1, 2]> : tensor<2xi32>", "dense<[\"a\", \"b\"]> : tensor<2xi32>"}) {
     Attribute elements = parse(text);
