@@ -51,11 +51,20 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
     if (text.consume_front("== ")) {
       file.cases.push_back({text, number, "", "", ""});
       isExpectation = false;
-    } else if (file.cases.empty()) {
-      file.head += line + "\n";
-      if (text.consume_front(optionsMark))
-        file.options = text;
-    } else if (Case &current = file.cases.back(); !isExpectation && text.consume_front(optionsMark)) {
+      continue;
+    }
+    if (file.cases.empty()) {
+      if (text.empty() || text.starts_with("//") || text.starts_with(optionsMark)) {
+        file.head += line + "\n";
+        if (text.consume_front(optionsMark))
+          file.options = text;
+        continue;
+      }
+      // A headline that is mistyped fails as IR. Nobody would miss its case otherwise.
+      file.cases.push_back({"", number, "", "", ""});
+    }
+    Case &current = file.cases.back();
+    if (!isExpectation && text.consume_front(optionsMark)) {
       current.options = text;
     } else {
       isExpectation |= text.starts_with("-- ");
