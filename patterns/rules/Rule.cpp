@@ -136,6 +136,7 @@ Replacement::Replacement(const char *name)
       mentions({.values = {name}}) {}
 Replacement::Replacement(Make operation)
     : mentions(operation.getMentions()),
+      groups(operation.getResultNames().empty() ? operation.getClass().description->results.size() : 0),
       names(operation.getResultNames().begin(), operation.getResultNames().end()) {
   apply = [operation = std::move(operation)](Rewrite &rewrite) {
     dosk::ArrayRef<const char *> names = operation.getResultNames();
@@ -186,7 +187,9 @@ static bool contains(const std::vector<StringRef> &names, StringRef name) {
 
 void Rule::check(StringRef name) const {
   std::vector<StringRef> names = source.getNames();
+  size_t groups = 0;
   for (const Replacement &replacement : replacements) {
+    groups += replacement.groups;
     for (StringRef value : replacement.mentions.values)
       if (!contains(names, value))
         refuseRule(name, "uses '" + value.str() + "', which stands for nothing there");
@@ -196,6 +199,8 @@ void Rule::check(StringRef name) const {
                              source.getClass().getName().str() + "' does not have");
     append(names, replacement.names);
   }
+  if (groups < source.getClass().description->results.size())
+    refuseRule(name, "replaces fewer results than '" + source.getClass().getName().str() + "' has");
 }
 
 std::vector<StringRef> Rule::getGeneratedNames() const {

@@ -119,6 +119,8 @@ struct Replacement {
 
   std::function<void(Rewrite &)> apply;
   Mentions mentions;
+  /// How many groups of results it stands for.
+  size_t groups = 1;
   /// The names that it gives to values, for those behind it.
   std::vector<dosk::StringRef> names = {};
 };
@@ -142,7 +144,7 @@ public:
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }
-  /// Refuses a rule that uses what nothing in it stands for.
+  /// Refuses a rule that uses what nothing in it stands for, or leaves results without a replacement.
   void check(dosk::StringRef name) const;
   /// The operations that the rule makes, each once, by name.
   std::vector<dosk::StringRef> getGeneratedNames() const;

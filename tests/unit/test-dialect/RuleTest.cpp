@@ -30,6 +30,9 @@ TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
   expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x", "x")); },
                 "'test.op_e' takes fewer operands");
 
+  expectRefusal([] { return match<OpD>("x"); }, "replaces fewer results than 'test.op_d' has");
+  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x").as({"y"})); }, "replaces fewer results");
+
   const NamedRule twins[] = {match<OpD>("x").becomes("x").named("Twin"),
                              match<OpE>("x").becomes("x").named("Twin")};
   EXPECT_DEATH(RuleSet{twins}, "'Twin' is the name of two rules");
