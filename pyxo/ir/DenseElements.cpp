@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "dosk/Process.h"
+#include "dosk/Stream.h"
 #include "pyxo/interfaces/DenseElementType.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinDialect.h"

@@ -101,7 +101,7 @@ TEST_F(BuiltinAttributesTest, NewPartsAreConvertedOrRefused) {
       {"dense<[1, 2]> : tensor<2xi32>", "i32", ""},
       {"dense<[\"a\", \"b\"]> : tensor<2xnone>", "i32", ""},
   };
-  for (auto [before, type, after] : types)
+  for (const auto &[before, type, after] : types)
     EXPECT_EQ(parse(before).replaceImmediateSubElements({}, parseAsType(type)),
               *after ? parse(after) : Attribute())
         << before << " as " << type;
