@@ -54,6 +54,21 @@ private:
   intptr_t callable = 0;
 };
 
+/// The type of what a function or a lambda takes first, without reference.
+template <class Function>
+struct FirstArgument : FirstArgument<decltype(&Function::operator())> {};
+template <class Result, class First, class... Rest, bool isNoexcept>
+struct FirstArgument<Result(First, Rest...) noexcept(isNoexcept)> {
+  using type = std::remove_cvref_t<First>;
+};
+template <class Result, class... Args, bool isNoexcept>
+struct FirstArgument<Result (*)(Args...) noexcept(isNoexcept)> : FirstArgument<Result(Args...)> {};
+template <class Class, class Result, class... Args, bool isNoexcept>
+struct FirstArgument<Result (Class::*)(Args...) noexcept(isNoexcept)> : FirstArgument<Result(Args...)> {};
+template <class Class, class Result, class... Args, bool isNoexcept>
+struct FirstArgument<Result (Class::*)(Args...) const noexcept(isNoexcept)> : FirstArgument<Result(Args...)> {
+};
+
 /// A callable that is owned; may be empty.
 template <class Signature>
 using unique_function = std::function<Signature>;

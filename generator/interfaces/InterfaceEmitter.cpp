@@ -200,6 +200,8 @@ private:
     out.block(format("class PYXO_EXPORT $0 : public $1 {", {definition.name, interfaceBase}), "};", [&] {
       out.label("public:");
       out.line("using InterfaceBase::InterfaceBase;");
+      if (!bases.empty())
+        emitBaseList();
       out.blank();
       for (const InterfaceMethod &method : definition.methods)
         emitCall(method);
@@ -215,6 +217,14 @@ private:
         emitDefaults();
       emitTrait();
     });
+  }
+
+  void emitBaseList() {
+    std::vector<std::string> names;
+    for (const InterfaceDefinition *base : bases)
+      names.push_back(shorten(*base));
+    out.line("/// A class that lists this interface has to list these, too.");
+    out.line("using Bases = $0detail::InterfaceList<$1>;", framework, join(names));
   }
 
   /// The member of the handle through which a method is called.
@@ -393,8 +403,8 @@ private:
     out.block(
         format("this->$0 = []($1)$2 {", {method.entry, declareParameters(method.parameters, head), result}),
         "};", [&] {
-          if (before.empty() && method.body == InterfaceMethod::Body::Default && isOverloaded(method))
-            emitExactChoice(method, concrete, call, byDefault);
+          if (method.body == InterfaceMethod::Body::Default && isOverloaded(method))
+            emitExactChoice(method, concrete, call, byDefault, before.empty());
           else
             out.line("return $0;", call);
         });
@@ -406,17 +416,23 @@ private:
   }
 
   /// A class with its own version of one overload hides the defaults of the others, and its version might
-  /// take their arguments by conversion: only a member with exactly these parameters counts.
+  /// take their arguments by conversion: only one with exactly these parameters counts.
   void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, const std::string &call,
-                       const std::string &byDefault) {
+                       const std::string &byDefault, bool isMember) {
     std::vector<std::string> types;
+    if (!isMember)
+      types.push_back(declare(self, ""));
     for (const Parameter &parameter : method.parameters)
       types.push_back(parameter.type);
-    std::string signature = format("$0($1)", {declare(method.result, "(" + concrete + "::*)"), join(types)});
-    out.line("using Member = $0;", signature);
-    out.line("using ConstMember = $0 const;", signature);
-    out.line("constexpr bool hasOwn = requires { static_cast<Member>(&$0::$1); } ||", concrete, method.name);
-    out.line("    requires { static_cast<ConstMember>(&$0::$1); };", concrete, method.name);
+    std::string pointer = isMember ? "(" + concrete + "::*)" : "(*)";
+    std::string signature = format("$0($1)", {declare(method.result, pointer), join(types)});
+    out.line("using Own = $0;", signature);
+    if (isMember)
+      out.line("using ConstOwn = $0 const;", signature);
+    out.line("constexpr bool hasOwn = requires { static_cast<Own>(&$0::$1); }$2", concrete, method.name,
+             isMember ? " ||" : ";");
+    if (isMember)
+      out.line("    requires { static_cast<ConstOwn>(&$0::$1); };", concrete, method.name);
     out.line("if constexpr (hasOwn)\n  return $0;\nelse\n  return $1;", call, byDefault);
   }
 

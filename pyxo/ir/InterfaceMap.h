@@ -9,6 +9,10 @@
 
 namespace pyxo::detail {
 
+/// The interfaces that another one builds on.
+template <class... Interfaces>
+struct InterfaceList {};
+
 /// The method tables of one registered class, found by interface identity.
 ///
 /// A table is a plain struct of function pointers; the map owns it. Tables of base interfaces are inserted
@@ -26,7 +30,7 @@ public:
   /// One table for each interface trait of the list, in its order; plain traits add nothing.
   template <class... Traits>
   void insertPotentialInterfaces() {
-    (insertPotentialInterface<Traits>(), ...);
+    (insertPotentialInterface<Traits, Traits...>(), ...);
   }
 
   /// Takes ownership of `table`, which came from `allocate`. The first table of an interface stays.
@@ -65,10 +69,26 @@ private:
   using Entry = std::pair<TypeID, void *>;
 
   /// A trait that brings an interface names its table class `ModelT`; an irregular one inserts by itself.
-  template <class Trait>
+  template <class Trait, class... Traits>
   void insertPotentialInterface() {
-    if constexpr (requires { typename Trait::ModelT; })
+    if constexpr (requires { typename Trait::ModelT; }) {
+      if constexpr (requires { typename Trait::ModelT::Interface::Bases; })
+        expectBases<Traits...>(typename Trait::ModelT::Interface::Bases());
       insertModel<typename Trait::ModelT>();
+    }
+  }
+  template <class... Traits, class... Bases>
+  static void expectBases(InterfaceList<Bases...>) {
+    (expectBase<Bases, Traits...>(), ...);
+  }
+  template <class Trait, class Interface>
+  static constexpr bool brings = requires {
+    requires std::is_same_v<typename Trait::ModelT::Interface, Interface>;
+  };
+  template <class Base, class... Traits>
+  static void expectBase() {
+    static_assert((brings<Traits, Base> || ...),
+                  "a class that lists an interface lists those that it builds on, too");
   }
 
   dosk::SmallVector<Entry, 3> tables;

@@ -22,6 +22,7 @@ public:
   PYXOContext *getContext() const { return op->getContext(); }
   Location getLoc() const { return op->getLoc(); }
   friend bool operator==(const OpState &left, const OpState &right) { return left.op == right.op; }
+  friend bool operator==(const OpState &state, std::nullptr_t) { return state.op == nullptr; }
   friend dosk::hash_code hash_value(const OpState &state) {
     return dosk::hash_value(static_cast<const void *>(state.op));
   }
@@ -288,19 +289,31 @@ namespace detail {
 
 template <class X>
 constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
-  if constexpr (requires(X concrete, OpAsmPrinter & printer) { concrete.print(printer); })
+  if constexpr (requires(X concrete, OpAsmPrinter & printer) { concrete.print(printer); }) {
     return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
-  else
+  } else {
+    // Every class has that of `OpState`, unless it hides it by its own.
+    using Inherited = std::integral_constant<decltype(&OpState::print), &OpState::print>;
+    static_assert(
+        requires {
+          requires std::is_same_v<std::integral_constant<decltype(&OpState::print), &X::print>, Inherited>;
+        },
+        "'print' takes an OpAsmPrinter &");
     return nullptr;
+  }
 }
 template <class X>
 constexpr auto findCanonicalizer() -> void (*)(RewritePatternSet &, PYXOContext *) {
   if constexpr (requires(RewritePatternSet & patterns, PYXOContext * context) {
                   X::getCanonicalizationPatterns(patterns, context);
-                })
+                }) {
     return &X::getCanonicalizationPatterns;
-  else
+  } else {
+    static_assert(
+        !requires { &X::getCanonicalizationPatterns; },
+        "'getCanonicalizationPatterns' is static and takes a RewritePatternSet & and a PYXOContext *");
     return nullptr;
+  }
 }
 
 }  // namespace detail
@@ -369,3 +382,8 @@ void Dialect::addOperations() {
 }
 
 }  // namespace pyxo
+
+template <std::derived_from<pyxo::OpState> T>
+struct std::hash<T> {
+  size_t operator()(const T &op) const noexcept { return std::hash<pyxo::Operation *>()(op.getOperation()); }
+};

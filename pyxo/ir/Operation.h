@@ -336,24 +336,9 @@ inline PropertyRef Operation::getPropertiesStorage() const {
   return PropertyRef(name.getPropertiesTypeID(), at(getLayout().properties));
 }
 
-namespace detail {
-
-template <class Callback>
-struct WalkedType : WalkedType<decltype(&Callback::operator())> {};
-template <class Class, class Result, class Argument>
-struct WalkedType<Result (Class::*)(Argument) const> {
-  using type = Argument;
-};
-template <class Class, class Result, class Argument>
-struct WalkedType<Result (Class::*)(Argument)> {
-  using type = Argument;
-};
-
-}  // namespace detail
-
 template <WalkOrder order, class Callback>
 WalkResult Operation::walk(Callback &&callback) {
-  using Walked = typename detail::WalkedType<std::remove_cvref_t<Callback>>::type;
+  using Walked = typename dosk::FirstArgument<std::remove_cvref_t<Callback>>::type;
   return walkOperations(order, [&](Operation *op) -> WalkResult {
     auto visit = [&](auto &&walked) {
       if constexpr (std::is_void_v<decltype(callback(walked))>) {

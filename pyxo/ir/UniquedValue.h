@@ -135,6 +135,7 @@ public:
   friend bool operator==(const UniquedHandle &left, const UniquedHandle &right) {
     return left.impl == right.impl;
   }
+  friend bool operator==(const UniquedHandle &value, std::nullptr_t) { return value.impl == nullptr; }
   friend dosk::hash_code hash_value(const UniquedHandle &value) {
     return dosk::hash_value(value.getAsOpaquePointer());
   }

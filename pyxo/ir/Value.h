@@ -232,9 +232,9 @@ private:
 
 }  // namespace pyxo
 
-template <>
-struct std::hash<pyxo::Value> {
-  size_t operator()(pyxo::Value value) const noexcept {
+template <std::derived_from<pyxo::Value> T>
+struct std::hash<T> {
+  size_t operator()(const T &value) const noexcept {
     return std::hash<const void *>()(value.getAsOpaquePointer());
   }
 };

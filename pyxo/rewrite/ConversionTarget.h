@@ -61,7 +61,7 @@ public:
   /// The same for a class, which the callback takes.
   template <class OpT, class Callback>
   void addDynamicallyLegalOp(Callback callback) {
-    addDynamicallyLegalOp(OpT::getOperationName(), [callback = std::move(callback)](Operation *op) {
+    addDynamicallyLegalOp(OpT::getOperationName(), [callback = std::move(callback)](Operation *op) mutable {
       return std::optional<bool>(callback(OpT(op)));
     });
   }

@@ -8,17 +8,6 @@
 
 namespace pyxo {
 
-namespace detail {
-
-template <class Function>
-struct FirstArgument : FirstArgument<decltype(&Function::operator())> {};
-template <class Class, class Result, class First, class... Rest>
-struct FirstArgument<Result (Class::*)(First, Rest...) const> {
-  using type = std::remove_cvref_t<First>;
-};
-
-}  // namespace detail
-
 /// How the types of one stage of a program become those of the next. A type may become no, one or several
 /// types.
 class PYXO_EXPORT TypeConverter {
@@ -46,16 +35,17 @@ public:
   /// `ConversionResult`.
   template <class Function>
   void addConversion(Function function) {
-    registerConversion([function = std::move(function)](
-                           Type type, Value value, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
-      using Subject = typename detail::FirstArgument<Function>::type;
-      if constexpr (std::is_same_v<Subject, Value>)
-        return value ? callConversion(function, value, results) : std::nullopt;
-      else if (Subject subject = dyn_cast<Subject>(type))
-        return callConversion(function, subject, results);
-      else
-        return std::nullopt;
-    });
+    registerConversion(
+        [function = std::move(function)](Type type, Value value,
+                                         dosk::SmallVectorImpl<Type> &results) mutable -> ConversionResult {
+          using Subject = typename dosk::FirstArgument<Function>::type;
+          if constexpr (std::is_same_v<Subject, Value>)
+            return value ? callConversion(function, value, results) : std::nullopt;
+          else if (Subject subject = dyn_cast<Subject>(type))
+            return callConversion(function, subject, results);
+          else
+            return std::nullopt;
+        });
   }
   void registerConversion(ConversionFn function) { conversions.push_back(std::move(function)); }
   void addSourceMaterialization(SourceMaterializationFn function) {
@@ -70,11 +60,12 @@ public:
     else
       targetMaterializations.push_back(
           [function = std::move(function)](OpBuilder &builder, TypeRange types, ValueRange inputs,
-                                           Location location, Type originalType) -> dosk::SmallVector<Value> {
+                                           Location location,
+                                           Type originalType) mutable -> dosk::SmallVector<Value> {
             if (types.size() != 1)
               return {};
             Value value;
-            if constexpr (std::is_invocable_v<Function, OpBuilder &, Type, ValueRange, Location, Type>)
+            if constexpr (std::is_invocable_v<Function &, OpBuilder &, Type, ValueRange, Location, Type>)
               value = function(builder, types[0], inputs, location, originalType);
             else
               value = function(builder, types[0], inputs, location);
@@ -140,7 +131,7 @@ public:
 
 private:
   template <class Function, class Subject>
-  static ConversionResult callConversion(const Function &function, Subject subject,
+  static ConversionResult callConversion(Function &function, Subject subject,
                                          dosk::SmallVectorImpl<Type> &results) {
     if constexpr (requires { function(subject, results); }) {
       return function(subject, results);

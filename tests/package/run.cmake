@@ -74,7 +74,8 @@ builtin.module {
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refused OUTPUT_VARIABLE output
                 ERROR_VARIABLE output)
 foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor"
-               "'verify' has no parameters" "'verifyRegions' has no parameters")
+               "'verify' has no parameters" "'verifyRegions' has no parameters" "'print' takes an OpAsmPrinter &"
+               "'getCanonicalizationPatterns' is static" "lists those that it builds on, too")
   string(FIND "${output}" "${advice}" place)
   if(place EQUAL -1)
     message(FATAL_ERROR "nothing says \"${advice}\":\n${output}")

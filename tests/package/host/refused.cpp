@@ -1,5 +1,6 @@
 // What the libraries refuse, with a way out.
 
+#include "pyxo/interfaces/LinalgOp.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/rewrite/DialectConversion.h"
 
@@ -26,6 +27,8 @@ struct ShowOp : Op<ShowOp> {
   OpFoldResult fold(int constants);
   dosk::LogicalResult verify(Operation *op);
   dosk::LogicalResult verifyRegions(Operation *op);
+  void print(OpAsmPrinter &printer, int depth);
+  static void getCanonicalizationPatterns(RewritePatternSet &patterns);
 };
 struct ShowPattern : OpConversionPattern<ShowOp> {};
 dosk::LogicalResult foldShow(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results) {
@@ -34,3 +37,9 @@ dosk::LogicalResult foldShow(Operation *op, dosk::SmallVectorImpl<OpFoldResult> 
 dosk::LogicalResult verifyShow(Operation *op) {
   return ShowOp::checksRegions() ? ShowOp::verifyRegionInvariants(op) : ShowOp::verifyInvariants(op);
 }
+const OperationHooks &hooks = operationHooks<ShowOp>;
+
+struct LoopOp : Op<LoopOp, linalg::LinalgOp::Trait> {
+  using Op::Op;
+};
+detail::InterfaceMap getInterfaces() { return LoopOp::getInterfaceMap(); }

@@ -26,12 +26,6 @@ struct Talker : OwnType<Talker, test::TestBaseTypeInterfacePrintTypeA::Trait,
   void printTypeC(Location location, int value) const { emitRemark(location) << "own " << value; }
 };
 
-/// Lists an interface without its base.
-struct Orphan : OwnType<Orphan, test::TestBaseTypeInterfacePrintTypeB::Trait> {
-  static constexpr dosk::StringRef name = "own.orphan";
-  using Base::Base;
-};
-
 struct Undecided : OwnType<Undecided, TestOptionallyImplementedTypeInterface::Trait> {
   static constexpr dosk::StringRef name = "own.undecided";
   static inline bool answer = false;
@@ -41,7 +35,7 @@ struct Undecided : OwnType<Undecided, TestOptionallyImplementedTypeInterface::Tr
 
 struct OwnDialect : Dialect {
   explicit OwnDialect(PYXOContext *context) : Dialect("own", context, TypeID::get<OwnDialect>()) {
-    addTypes<Talker, Orphan, Undecided>();
+    addTypes<Talker, Undecided>();
   }
   static constexpr dosk::StringRef getDialectNamespace() { return "own"; }
   void printType(Type, DialectAsmPrinter &) const override {}
@@ -86,14 +80,6 @@ TEST_F(TypeInterfaceTest, EachMethodReachesItsOwnVersion) {
       "!own. - TestA",   "!own. - TestB",   "own",          "own -5", "!own. - 0.5 - Float TestC",
       "!own. - TestRet", "!own. - TestRet", "!own. - TestA"};
   EXPECT_EQ(remarks, expected);
-}
-
-TEST_F(TypeInterfaceTest, ATypeWithoutTheBaseHasNoTableForIt) {
-  Type type = Orphan::get(&context);
-  ASSERT_TRUE(isa<test::TestBaseTypeInterfacePrintTypeB>(type));
-  EXPECT_FALSE(isa<test::TestBaseTypeInterfacePrintTypeA>(type));
-  test::TestBaseTypeInterfacePrintTypeB(type).printTypeB(location);
-  EXPECT_EQ(remarks, std::vector<std::string>{"!own. - TestB"});
 }
 
 TEST_F(TypeInterfaceTest, CastsHeedWhatTheTypeSays) {
