@@ -21,7 +21,7 @@ struct FieldInfo {
   }
 };
 
-inline pyxo::detail::Extent measureParameter(const FieldInfo &field) { return field.type.getExtent(); }
+inline unsigned countLevels(const FieldInfo &field) { return field.type.getLevels(); }
 /// A type keeps the names of its fields, too.
 TEST_EXPORT dosk::ArrayRef<FieldInfo> keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator,
                                                     dosk::ArrayRef<FieldInfo> &&fields);

@@ -27,7 +27,7 @@ struct TestRecursiveTypeStorage : pyxo::TypeStorage {
     if (pyxo::Type known = body)
       return dosk::success(known == newBody);
     body = newBody;
-    setContent(newBody.getExtent());
+    setContent(newBody.getLevels());
     return dosk::success();
   }
 

@@ -58,8 +58,9 @@ OwnedOperation transform(PYXOContext *context, Input input, CommandLine &line, d
   options.genericForm = line.kind == OutputKind::Generic;
   options.locations = line.wantsLocations;
   options.isVerified = true;
+  ErrorCounter errors;
   printOperation(module.get(), output, options);
-  return module;
+  return errors.getCount() == 0 ? std::move(module) : nullptr;
 }
 
 }  // namespace pyxo::host

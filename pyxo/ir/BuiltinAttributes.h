@@ -127,9 +127,7 @@ public:
     return dosk::detail::mixHashes(reinterpret_cast<uintptr_t>(attribute.name.getAsOpaquePointer()),
                                    reinterpret_cast<uintptr_t>(attribute.value.getAsOpaquePointer()));
   }
-  friend detail::Extent measureParameter(const NamedAttribute &attribute) {
-    return attribute.value.getExtent();
-  }
+  friend unsigned countLevels(const NamedAttribute &attribute) { return attribute.value.getLevels(); }
 
 private:
   StringAttr name;

@@ -23,10 +23,8 @@ using dosk::StringRef;
 namespace detail {
 
 /// Elements are written in a list for each dimension, with their type behind them.
-static Extent measureElements(Type type) {
-  Extent extent = type.getExtent();
-  extent.add({static_cast<uint32_t>(ShapedType(type).getShape().size()), 0});
-  return extent;
+static unsigned countElementLevels(Type type) {
+  return std::max(type.getLevels(), static_cast<unsigned>(ShapedType(type).getShape().size()));
 }
 
 /// The shaped type, and one element or all of them.
@@ -41,7 +39,7 @@ struct DenseIntOrFPElementsAttrStorage
     auto *storage =
         new (allocator.allocate<DenseIntOrFPElementsAttrStorage>()) DenseIntOrFPElementsAttrStorage();
     storage->parameters = KeyTy(std::get<0>(key), ArrayRef<char>(copy, bytes.size()));
-    storage->setContent(measureElements(std::get<0>(key)));
+    storage->setContent(countElementLevels(std::get<0>(key)));
     return storage;
   }
 };
@@ -55,7 +53,7 @@ struct DenseStringElementsAttrStorage
       texts.push_back(allocator.copyInto(text));
     std::get<1>(key) = texts;
     auto *storage = ParametricStorage::construct(allocator, std::move(key));
-    storage->setContent(measureElements(storage->get<0>()));
+    storage->setContent(countElementLevels(storage->get<0>()));
     return storage;
   }
 };

@@ -8,6 +8,7 @@
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Operation.h"
+#include "pyxo/ir/PointerMap.h"
 #include "pyxo/ir/SourceBuffer.h"
 
 namespace pyxo {
@@ -145,15 +146,20 @@ DiagnosticSilence::~DiagnosticSilence() { --silences; }
 // Showing a diagnostic to people.
 
 std::optional<SourcePlace> findSourcePlace(Location location) {
-  LocationAttr attribute = location;
-  if (auto place = dyn_cast<FileLineColLoc>(attribute))
-    return SourcePlace{place.getFilename().getValue(), place.getLine(), place.getColumn()};
-  if (auto named = dyn_cast<NameLoc>(attribute))
-    return named.getChildLoc() ? findSourcePlace(named.getChildLoc()) : std::nullopt;
-  if (auto fused = dyn_cast<FusedLoc>(attribute))
-    for (LocationAttr part : fused.getLocations())
-      if (std::optional<SourcePlace> place = findSourcePlace(part))
-        return place;
+  // Nobody has checked how deep locations lie in one another, or how often one holds the same.
+  dosk::SmallVector<LocationAttr, 4> left = {location};
+  detail::PointerMap<bool> seen;
+  while (!left.empty()) {
+    LocationAttr attribute = left.pop_back_val();
+    if (!attribute || !seen.insert(attribute.getAsOpaquePointer(), true).second)
+      continue;
+    if (auto place = dyn_cast<FileLineColLoc>(attribute))
+      return SourcePlace{place.getFilename().getValue(), place.getLine(), place.getColumn()};
+    if (auto named = dyn_cast<NameLoc>(attribute))
+      left.push_back(named.getChildLoc());
+    if (auto fused = dyn_cast<FusedLoc>(attribute))
+      left.append(fused.getLocations().rbegin(), fused.getLocations().rend());
+  }
   return std::nullopt;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <tuple>
 
@@ -55,21 +56,21 @@ uint64_t hashParameters(const First &first, const Rest &...rest) {
   return dosk::detail::spreadHash(hash);
 }
 
-/// How much a parameter adds to the extent of a value.
+/// How deep values lie in a parameter.
 template <class T>
-Extent measureParameter(const T &value) {
-  if constexpr (requires { value.getExtent(); }) {
-    return value.getExtent();
+unsigned countLevels(const T &value) {
+  if constexpr (requires { value.getLevels(); }) {
+    return value.getLevels();
   } else if constexpr (requires { value.has_value(); }) {
-    return value ? measureParameter(*value) : Extent();
+    return value ? countLevels(*value) : 0;
   } else if constexpr (requires { value.begin(); }) {
-    Extent extent;
+    unsigned levels = 0;
     if constexpr (!std::is_arithmetic_v<std::remove_cvref_t<decltype(*value.begin())>>)
       for (const auto &element : value)
-        extent.add(measureParameter(element));
-    return extent;
+        levels = std::max(levels, countLevels(element));
+    return levels;
   } else {
-    return Extent();
+    return 0;
   }
 }
 
@@ -87,13 +88,11 @@ struct ParametricStorage : BaseStorage {
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
     // Classes of parameters may come with their own.
-    using detail::keepParameter, detail::measureParameter;
+    using detail::keepParameter, detail::countLevels;
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(
         [&](auto &...values) {
-          detail::Extent content;
-          (content.add(measureParameter(values)), ...);
-          storage->setContent(content);
+          storage->setContent(std::max({0u, countLevels(values)...}));
           return KeyTy(keepParameter(allocator, std::move(values))...);
         },
         key);

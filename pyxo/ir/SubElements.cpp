@@ -29,7 +29,7 @@ private:
   template <class Handle>
   Handle rebuild(Handle value) {
     // No program can hold it, so nobody looks for anything in it.
-    if (value.getExtent().levels > mostLevels)
+    if (value.getLevels() > mostLevels)
       return value;
     bool isChanged = false;
     dosk::SmallVector<Attribute, 4> attributes;

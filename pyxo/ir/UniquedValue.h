@@ -108,17 +108,15 @@ public:
   const AbstractClass<Handle> &getAbstractClass() const { return *abstractClass; }
   void initializeAbstractClass(const AbstractClass<Handle> &record) { abstractClass = &record; }
 
-  Extent getExtent() const { return extent.load(std::memory_order_relaxed); }
+  /// How deep values lie in one another, this one included.
+  unsigned getLevels() const { return levels.load(std::memory_order_relaxed); }
   /// Tells it what it holds.
-  void setContent(Extent content) {
-    content.add({content.levels + 1, 1});
-    extent.store(content, std::memory_order_relaxed);
-  }
+  void setContent(unsigned contentLevels) { levels.store(contentLevels + 1, std::memory_order_relaxed); }
 
 private:
   const AbstractClass<Handle> *abstractClass = nullptr;
   /// It changes where the class lets a value be filled in later.
-  std::atomic<Extent> extent = Extent{1, 1};
+  std::atomic<unsigned> levels = 1;
 };
 
 /// What attribute and type handles can do alike. Two of them compare by comparing two pointers.
@@ -144,7 +142,7 @@ public:
   static Handle castFrom(Handle value) { return value; }
 
   const AbstractClass<Handle> &getAbstractClass() const { return impl->getAbstractClass(); }
-  Extent getExtent() const { return impl ? impl->getExtent() : Extent(); }
+  unsigned getLevels() const { return impl ? impl->getLevels() : 0; }
   TypeID getTypeID() const { return getAbstractClass().getTypeID(); }
   Dialect &getDialect() const { return getAbstractClass().getDialect(); }
   PYXOContext *getContext() const { return getAbstractClass().getContext(); }
@@ -168,8 +166,8 @@ public:
   void walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
     getAbstractClass().walkImmediateSubElements(Handle(impl), walkAttributes, walkTypes);
   }
-  /// The value rebuilt with other sub-elements, which come in the order of the walk. Null where one can't stand in
-  /// its place; nothing else is verified. Numbers change with their type.
+  /// The value rebuilt with other sub-elements, which come in the order of the walk. Null where one can't
+  /// stand in its place; nothing else is verified. Numbers change with their type.
   Handle replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const {
     return getAbstractClass().replaceImmediateSubElements(Handle(impl), attributes, types);
   }
@@ -207,7 +205,7 @@ struct HandleUniquer {
                                     Args &&...arguments) {
     dosk::LogicalResult result =
         getUniquer(context).mutateImpl(typeID, storage, std::forward<Args>(arguments)...);
-    if (storage->getExtent().levels > deepestNesting)
+    if (storage->getLevels() > deepestNesting)
       noteDeepValue(context);
     return result;
   }
@@ -226,7 +224,7 @@ struct HandleUniquer {
 
   static void initializeStorage(RootStorage *storage, PYXOContext *context, TypeID typeID) {
     storage->initializeAbstractClass(AbstractClass<Handle>::lookup(typeID, context));
-    if (storage->getExtent().levels > deepestNesting)
+    if (storage->getLevels() > deepestNesting)
       noteDeepValue(context);
   }
 

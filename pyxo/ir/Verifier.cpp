@@ -212,14 +212,14 @@ private:
   }
 
   LogicalResult verifyDepth(Operation *op) {
-    auto isDeep = [](auto value) { return value.getExtent().levels > detail::deepestNesting; };
+    auto isDeep = [](auto value) { return value.getLevels() > detail::deepestNesting; };
     auto hasDeepType = [&](Value value) { return isDeep(value.getType()); };
     auto hasDeepArgument = [&](BlockArgument argument) {
       return hasDeepType(argument) || isDeep(argument.getLoc().getAttribute());
     };
     // The entries count, not the dictionary.
-    if (op->getDiscardableAttrDictionary().getExtent().levels > detail::mostLevels ||
-        op->getPropertiesAsAttribute().getExtent().levels > detail::mostLevels)
+    if (op->getDiscardableAttrDictionary().getLevels() > detail::mostLevels ||
+        op->getPropertiesAsAttribute().getLevels() > detail::mostLevels)
       return op->emitOpError("has an attribute that is nested too deeply");
     ResultRange results = op->getResults();
     if (std::any_of(results.begin(), results.end(), hasDeepType))

@@ -1,5 +1,6 @@
 #include "pyxo/rewrite/MemorySlotPromotion.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_map>
 
@@ -136,24 +137,34 @@ private:
     if (!access)
       return cast<PromotableOpInterface>(op).removeBlockingUses(uses, builder);
     const Name &name = *findName(uses);
-    Value before = access.loadsFrom(name.slot) ? getValue(name) : Value();
+    Value before = access.loadsFrom(name.slot) ? getValues(&name).back().second : Value();
     if (Value stored = access.getStored(name.slot)) {
-      setValue(name, stored);
+      setValue(&name, stored);
       definitions.emplace_back(op, current);
     }
     return access.removeBlockingUses(name.slot, uses, builder, before);
   }
 
-  /// What somebody would load who knows the slot by this name.
-  Value getValue(const Name &name) {
-    if (name.original) {
-      Value original = getValue(*name.original);
-      Value value = getAliaser(name).projectSlotValueToAliasValue(*name.use, name.original->slot, name.slot,
-                                                                  original, builder);
-      if (Operation *maker = value.getDefiningOp(); maker && value != original)
+  /// What those would load who know the slot by this name and by those that it was made from, the
+  /// allocation's first. Names may be made from one another without end.
+  dosk::SmallVector<std::pair<const Name *, Value>> getValues(const Name *name) {
+    dosk::SmallVector<std::pair<const Name *, Value>> values;
+    for (; name; name = name->original)
+      values.emplace_back(name, Value());
+    std::reverse(values.begin(), values.end());
+    Value value = values.front().second = getSlotValue();
+    for (auto &[alias, known] : values) {
+      if (!alias->original)
+        continue;
+      known = getAliaser(*alias).projectSlotValueToAliasValue(*alias->use, alias->original->slot, alias->slot,
+                                                              value, builder);
+      if (Operation *maker = known.getDefiningOp(); maker && known != value)
         projected.insert(maker);
-      return value;
+      value = known;
     }
+    return values;
+  }
+  Value getSlotValue() {
     if (!current) {
       OpBuilder::InsertionGuard guard(builder);
       builder.setInsertionPoint(allocation);
@@ -161,14 +172,14 @@ private:
     }
     return current;
   }
-  void setValue(const Name &name, Value value) {
-    if (!name.original) {
-      current = value;
-      return;
+  void setValue(const Name *name, Value value) {
+    if (name->original) {
+      auto values = getValues(name->original);
+      for (; name->original; name = name->original, values.pop_back())
+        value = getAliaser(*name).projectAliasValueToSlotValue(*name->use, name->original->slot, name->slot,
+                                                               value, values.back().second, builder);
     }
-    Value before = getValue(*name.original);
-    setValue(*name.original, getAliaser(name).projectAliasValueToSlotValue(
-                                 *name.use, name.original->slot, name.slot, value, before, builder));
+    current = value;
   }
   static PromotableAliaserInterface getAliaser(const Name &name) {
     return cast<PromotableAliaserInterface>(name.use->getOwner());

@@ -44,7 +44,8 @@ template std::string AliasSources::findWish(Attribute) const;
 template std::string AliasSources::findWish(Type) const;
 
 template <class ValueT>
-dosk::StringRef AliasTable::findAlias(ValueT value, char sign, dosk::ArrayRef<Type> openTypes) {
+dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user) {
+  dosk::ArrayRef<Type> openTypes = user.cyclicTypes;
   if (const uint32_t *known = indices.find(value.getAsOpaquePointer()))
     return aliases[*known];
   auto isOpen = [&](const void *type) {
@@ -66,9 +67,9 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, dosk::ArrayRef<Ty
   // Where the definition may turn out to be none, a name is taken only when it is complete.
   std::string alias = openTypes.empty() ? sign + std::string(names.claim(wish)) : std::string();
   dosk::raw_buffer_ostream definition;
-  TextWriter writer(definition, &document);
+  TextWriter writer(definition, user, &document);
   writer.isInType = true;
-  writer.cyclicTypes.append(openTypes.begin(), openTypes.end());
+  writer.indentation = 0;
   size_t reachedBefore = std::exchange(document.outermostReached, openTypes.size());
   AsmPrinter printer(writer);
   printer << value;
@@ -88,7 +89,7 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, dosk::ArrayRef<Ty
   return aliases.back();
 }
 
-template dosk::StringRef AliasTable::findAlias(Attribute, char, dosk::ArrayRef<Type>);
-template dosk::StringRef AliasTable::findAlias(Type, char, dosk::ArrayRef<Type>);
+template dosk::StringRef AliasTable::findAlias(Attribute, char, TextWriter &);
+template dosk::StringRef AliasTable::findAlias(Type, char, TextWriter &);
 
 }  // namespace pyxo::detail

@@ -14,6 +14,7 @@
 namespace pyxo::detail {
 
 class PrintedDocument;
+class TextWriter;
 
 /// Those who want aliases for attributes and types: the values themselves, and dialects.
 class AliasSources {
@@ -39,12 +40,10 @@ public:
 
   /// The alias with its sign, as `#name` or `!name`; empty when the value prints in full.
   ///
-  /// `openTypes` are those whose bodies are being written. What leads back to them is not defined there: a
-  /// definition stands alone, and would have to repeat the types around it, which then repeat each other.
-  dosk::StringRef find(Attribute attribute, dosk::ArrayRef<Type> openTypes) {
-    return findAlias(attribute, '#', openTypes);
-  }
-  dosk::StringRef find(Type type, dosk::ArrayRef<Type> openTypes) { return findAlias(type, '!', openTypes); }
+  /// What leads back to types whose bodies `user` is writing is not defined there: a definition stands alone,
+  /// and would have to repeat the types around it, which then repeat each other.
+  dosk::StringRef find(Attribute attribute, TextWriter &user) { return findAlias(attribute, '#', user); }
+  dosk::StringRef find(Type type, TextWriter &user) { return findAlias(type, '!', user); }
 
   /// One line for each alias, each before its first use.
   dosk::StringRef getDefinitions() const { return definitions; }
@@ -55,7 +54,7 @@ private:
   static constexpr uint32_t none = 0;
 
   template <class ValueT>
-  dosk::StringRef findAlias(ValueT value, char sign, dosk::ArrayRef<Type> openTypes);
+  dosk::StringRef findAlias(ValueT value, char sign, TextWriter &user);
 
   PrintedDocument &document;
   AliasSources sources;

@@ -19,14 +19,21 @@ namespace {
 
 constexpr dosk::StringRef nullText = "<<null>>";
 
-/// What is written instead of a value that is beyond all measure; empty for others. Programs that verify are
-/// never nested too deeply, and too large only where they are written without aliases.
-dosk::StringRef findSubstitute(detail::Extent extent, const detail::TextWriter &writer) {
-  if (extent.levels > detail::mostLevels)
-    return "<<nested too deeply>>";
-  bool hasAliases = writer.document && writer.document->aliases;
-  return extent.values > detail::mostValuesInFull && !hasAliases ? "<<too large>>" : "";
-}
+/// A value that is being written, unless it lies too deep or is one too many.
+class WrittenValue {
+public:
+  WrittenValue(detail::TextWriter &writer, const void *value) : writer(writer) {
+    dosk::StringRef substitute = writer.expansion.enter(value);
+    writer.stream << substitute;
+    isWhole = substitute.empty();
+  }
+  ~WrittenValue() { writer.expansion.leave(); }
+  explicit operator bool() const { return isWhole; }
+
+private:
+  detail::TextWriter &writer;
+  bool isWhole;
+};
 
 template <class ValueT>
 bool isBuiltin(ValueT value) {
@@ -72,8 +79,7 @@ void AsmPrinter::printType(Type type) {
   dosk::StringRef text = texts.find(type);
   if (text.empty())
     text = texts.add(type, [&](dosk::raw_ostream &scratch) {
-      detail::TextWriter typeWriter(scratch, writer.document);
-      typeWriter.indentation = writer.indentation;
+      detail::TextWriter typeWriter(scratch, writer, writer.document);
       typeWriter.isInType = true;
       AsmPrinter(typeWriter).printTypeAnew(type);
     });
@@ -85,11 +91,10 @@ void AsmPrinter::printTypeAnew(Type type) {
     stream << nullText;
     return;
   }
-  if (dosk::StringRef substitute = findSubstitute(type.getExtent(), writer); !substitute.empty()) {
-    stream << substitute;
-    return;
-  }
   if (succeeded(printAlias(type)))
+    return;
+  WrittenValue written(writer, type.getAsOpaquePointer());
+  if (!written)
     return;
   if (isBuiltin(type))
     return detail::printBuiltinType(type, *this);
@@ -114,10 +119,7 @@ void AsmPrinter::printAttributeWithoutType(Attribute attribute) {
 }
 
 void AsmPrinter::printAttributeWithoutAliases(Attribute attribute) {
-  detail::TextWriter plainWriter(stream);
-  plainWriter.resources = writer.resources;
-  plainWriter.indentation = writer.indentation;
-  plainWriter.cyclicTypes = writer.cyclicTypes;
+  detail::TextWriter plainWriter(stream, writer, /*document=*/nullptr);
   AsmPrinter(plainWriter).printAttribute(attribute);
 }
 
@@ -126,10 +128,9 @@ void AsmPrinter::printBody(Attribute attribute) {
     stream << nullText;
     return;
   }
-  if (dosk::StringRef substitute = findSubstitute(attribute.getExtent(), writer); !substitute.empty()) {
-    stream << substitute;
+  WrittenValue written(writer, attribute.getAsOpaquePointer());
+  if (!written)
     return;
-  }
   if (isBuiltin(attribute))
     return detail::printBuiltinAttribute(attribute, *this);
   stream << '#' << attribute.getDialect().getNamespace() << '.';
@@ -140,7 +141,7 @@ void AsmPrinter::printBody(Attribute attribute) {
 dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
   if (!attribute || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(attribute, writer.cyclicTypes);
+  dosk::StringRef alias = writer.document->aliases->find(attribute, writer);
   stream << alias;
   return dosk::success(!alias.empty());
 }
@@ -148,7 +149,7 @@ dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
 dosk::LogicalResult AsmPrinter::printAlias(Type type) {
   if (!type || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(type, writer.cyclicTypes);
+  dosk::StringRef alias = writer.document->aliases->find(type, writer);
   stream << alias;
   return dosk::success(!alias.empty());
 }
@@ -232,10 +233,21 @@ void Dialect::printType(Type, DialectAsmPrinter &) const {}
 // What can be done with a value that stands alone.
 
 template <class Handle>
-void detail::UniquedHandle<Handle>::print(dosk::raw_ostream &stream) const {
-  TextWriter writer(stream);
+std::string detail::getTextAlone(Handle value, dosk::SetVector<AsmDialectResourceHandle> *resources) {
+  dosk::raw_buffer_ostream text;
+  TextWriter writer(text);
+  writer.resources = resources;
   AsmPrinter printer(writer);
-  printer << Handle(impl);
+  printer << value;
+  dosk::StringRef failure = writer.expansion.getFailure();
+  return (failure.empty() ? text.str() : failure).str();
+}
+template std::string detail::getTextAlone(Attribute, dosk::SetVector<AsmDialectResourceHandle> *);
+template std::string detail::getTextAlone(Type, dosk::SetVector<AsmDialectResourceHandle> *);
+
+template <class Handle>
+void detail::UniquedHandle<Handle>::print(dosk::raw_ostream &stream) const {
+  stream << getTextAlone(Handle(impl));
 }
 template <class Handle>
 void detail::UniquedHandle<Handle>::dump() const {

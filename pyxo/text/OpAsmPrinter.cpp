@@ -89,6 +89,8 @@ void OpAsmPrinter::printOperation(Operation *op) {
     printGenericOperation(op);
   if (document.options.locations)
     printOptionalLocationSpecifier(op->getLoc());
+  if (!document.unprintable && !writer.expansion.getFailure().empty())
+    document.unprintable = op;
   writer.currentOperation = outerOperation;
 }
 

@@ -24,6 +24,8 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
   checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
   detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
   detail::printProgram(op, document, stream);
+  if (document.unprintable && checkedOptions.isVerified)
+    document.unprintable->emitOpError("has an attribute or type that is too large to be printed");
 
   // Resources name no aliases, and may be too large to be kept waiting.
   detail::TextWriter resourceWriter(stream, &document);
@@ -85,26 +87,11 @@ void Value::dump() const {
   dosk::errs().flush();
 }
 
-namespace {
-
-template <class Handle>
-std::string getText(Handle value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
-  std::string text;
-  dosk::raw_string_ostream stream(text);
-  detail::TextWriter writer(stream);
-  writer.resources = &resources;
-  AsmPrinter printer(writer);
-  printer << value;
-  return text;
-}
-
-}  // namespace
-
 std::string getTextWithResources(Attribute value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
-  return getText(value, resources);
+  return detail::getTextAlone(value, &resources);
 }
 std::string getTextWithResources(Type value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
-  return getText(value, resources);
+  return detail::getTextAlone(value, &resources);
 }
 
 }  // namespace pyxo

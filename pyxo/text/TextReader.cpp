@@ -207,27 +207,30 @@ void TextReader::defineAlias(dosk::StringRef alias, Type value) {
 
 template <class ValueT>
 TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value) {
+  unsigned levels = std::exchange(deepestLevel, 0);
   // Printers use an alias of their own for some values, and write once what those stand for.
   if (!AliasSources(context).findWish(value).empty()) {
     definedLength = aliasedLength;
-    return {value, 0};
+    return {value, 0, levels};
   }
   uint64_t length = aliasedLength - definedLength + static_cast<uint64_t>(previousEnd - alias.data());
   aliasedLength = definedLength;
-  return {value, length};
+  return {value, length, levels};
 }
 
 dosk::ParseResult TextReader::addAliasedLength(uint64_t length) {
-  constexpr uint64_t alwaysPossible = 1 << 26;
+  // A program that is long where it is printed may be so, but not because of a few lines.
+  constexpr uint64_t alwaysPossible = 10 << 20, mostTimesText = 100;
   aliasedLength += length;
-  return aliasedLength <= alwaysPossible + text.size() * 4 ? dosk::success()
-                                                           : emitError("aliases stand for too much text");
+  return aliasedLength <= std::max(alwaysPossible, text.size() * mostTimesText)
+             ? dosk::success()
+             : emitError("aliases stand for too much text");
 }
 
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
   // The alias itself is a level, in place of the value's own.
-  if (addAliasedLength(alias.length) || checkDepth(alias.value.getExtent().levels - 1))
+  if (addAliasedLength(alias.length) || checkDepth(alias.levels - 1))
     return ValueT();
   consume();
   return alias.value;

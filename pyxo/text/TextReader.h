@@ -164,12 +164,13 @@ protected:
   void beginOperations() { isBehindAliases = true; }
 
 private:
-  /// What a name stands for, and how much longer that makes the text where it is printed. Aliases can use
-  /// each other, so that a few lines stand for more than any memory holds.
+  /// What a name stands for, and how much longer and deeper that makes the text where it is printed. Aliases
+  /// can use each other, so that a few lines stand for more than any memory holds.
   template <class ValueT>
   struct Alias {
     ValueT value;
     uint64_t length = 0;
+    unsigned levels = 0;
   };
   template <class ValueT>
   Alias<ValueT> measureAlias(dosk::StringRef name, ValueT value);
@@ -179,8 +180,11 @@ private:
   dosk::ParseResult checkDepth(unsigned levels) {
     // The text of a value may nest a little deeper than the value itself.
     constexpr unsigned mostLevelsOfText = mostLevels + 8;
-    return depth + bodyDepth + levels <= mostLevelsOfText ? dosk::success()
-                                                          : emitError("text is nested too deeply");
+    unsigned reached = depth + bodyDepth + levels;
+    if (reached <= deepestLevel)
+      return dosk::success();
+    deepestLevel = reached;
+    return reached <= mostLevelsOfText ? dosk::success() : emitError("text is nested too deeply");
   }
   struct KnownText {
     dosk::StringRef text;
@@ -211,6 +215,8 @@ private:
   bool reportedError = false;
   unsigned depth = 0;
   unsigned bodyDepth = 0;
+  /// What was reached in the definition that is being read, or in all operations.
+  unsigned deepestLevel = 0;
   /// Whether all aliases are defined: operations have begun.
   bool isBehindAliases = false;
 

@@ -5,6 +5,7 @@
 #include "dosk/OrderedSet.h"
 #include "dosk/SmallVector.h"
 #include "pyxo/text/AliasTable.h"
+#include "pyxo/text/Expansion.h"
 #include "pyxo/text/Printer.h"
 #include "pyxo/text/TypeTexts.h"
 #include "pyxo/text/ValueNames.h"
@@ -27,6 +28,8 @@ public:
   TypeTexts typeTexts;
   /// The place of the outermost type that was met again while its body was being written.
   size_t outermostReached = 0;
+  /// The first operation with a value that couldn't be written whole.
+  Operation *unprintable = nullptr;
   /// In the order in which they were printed.
   dosk::SetVector<AsmDialectResourceHandle> resources;
 };
@@ -38,9 +41,20 @@ public:
   /// A value that stands alone belongs to no document.
   explicit TextWriter(dosk::raw_ostream &stream, PrintedDocument *document = nullptr)
       : stream(stream), document(document), resources(document ? &document->resources : nullptr) {}
+  /// For a part of what `outer` is writing that goes elsewhere first.
+  TextWriter(dosk::raw_ostream &stream, TextWriter &outer, PrintedDocument *document)
+      : stream(stream),
+        document(document),
+        expansion(outer.expansion),
+        resources(outer.resources),
+        indentation(outer.indentation),
+        isInType(outer.isInType),
+        cyclicTypes(outer.cyclicTypes) {}
+  TextWriter(const TextWriter &) = delete;
 
   dosk::raw_ostream &stream;
   PrintedDocument *const document;
+  Expansion &expansion = ownExpansion;
   /// Where the handles that are printed are remembered; null when nobody asks.
   dosk::SetVector<AsmDialectResourceHandle> *resources;
   unsigned indentation = 0;
@@ -53,7 +67,14 @@ public:
   Operation *currentOperation = nullptr;
   /// The dialect whose prefix operations may leave out here.
   dosk::StringRef defaultDialect;
+
+private:
+  Expansion ownExpansion;
 };
+
+/// The full text of an attribute or type. One that can't be written whole is shown as what is wrong with it.
+template <class Handle>
+std::string getTextAlone(Handle value, dosk::SetVector<AsmDialectResourceHandle> *resources = nullptr);
 
 /// Writes an operation and the aliases that it uses, and remembers its resources.
 void printProgram(Operation *op, PrintedDocument &document, dosk::raw_ostream &stream);

@@ -106,6 +106,7 @@ TEST_F(NestingTest, NoDepthOfValuesExhaustsTheStack) {
     place = NameLoc::get(builder.getStringAttr("a"), cast<LocationAttr>(place));
   }
   EXPECT_EQ(detail::replaceAttributes(deep, [](Attribute) { return Attribute(); }), deep);
+  EXPECT_EQ(findSourcePlace(cast<LocationAttr>(place)), std::nullopt);
   auto getComplaint = [&](OwnedOperation op) {
     errors.clear();
     EXPECT_TRUE(failed(verify(op.get())));
@@ -120,6 +121,29 @@ TEST_F(NestingTest, NoDepthOfValuesExhaustsTheStack) {
   EXPECT_EQ(getComplaint(std::move(holder)), "'x.a' op has an attribute that is nested too deeply");
   EXPECT_EQ(getComplaint(OwnedOperation(builder.create(location, "x.a", ValueRange(), {type}))),
             "'x.a' op has a type that is nested too deeply");
+}
+
+/// A few values can stand for more text than any memory holds, and a great many need not.
+TEST_F(NestingTest, RepetitionsAreNotWrittenWithoutEnd) {
+  Attribute doubled = builder.getI32IntegerAttr(1);
+  for (int level = 0; level < 60; ++level)
+    doubled = builder.getArrayAttr({doubled, doubled});
+  OwnedOperation program(builder.create(location, "x.a", ValueRange()));
+  program->setAttr("a", doubled);
+  EXPECT_TRUE(isAccepted(program));
+  print(program.get(), false);
+  ASSERT_EQ(errors.size(), 1u);
+  EXPECT_EQ(errors.front(), "'x.a' op has an attribute or type that is too large to be printed");
+  EXPECT_FALSE(readBack(program.get()));
+  std::string message;
+  dosk::raw_string_ostream stream(message);
+  stream << doubled;
+  EXPECT_EQ(message, "<<too large>>");
+
+  dosk::SmallVector<Attribute> many(2'200'000, builder.getUnitAttr());
+  program->setAttr("a", builder.getArrayAttr(many));
+  errors.clear();
+  EXPECT_TRUE(isAccepted(parseSourceText(&context, "test", print(program.get(), false))));
 }
 
 /// Whatever verifies can be read back in each form; what doesn't has the same depth in each.
@@ -149,12 +173,12 @@ TEST_F(NestingTest, ValuesHaveOneLimitInAllForms) {
   for (int round = 0; round < 300; ++round) {
     unsigned levels = detail::deepestNesting - 3 + random() % 6;
     Attribute value = builder.getI32IntegerAttr(1);
-    while (value.getExtent().levels < levels)
+    while (value.getLevels() < levels)
       value = wrap(value);
     auto type = dyn_cast<TypeAttr>(value);
     auto place = dyn_cast<LocationAttr>(value);
-    OwnedOperation program(
-        builder.create(place ? Location(place) : location, "x.a", ValueRange(), {type ? type.getValue() : i32}));
+    OwnedOperation program(builder.create(place ? Location(place) : location, "x.a", ValueRange(),
+                                          {type ? type.getValue() : i32}));
     if (!place && (!type || random() % 2))
       program->setAttr("a", value);
     errors.clear();

@@ -219,6 +219,30 @@ TEST_F(AttributeTest, AliasesNestNoDeeperThanText) {
   EXPECT_EQ(readLevels(100000), "text is nested too deeply");
 }
 
+/// Inside of a type that contains itself, others are made before it is known what it holds.
+TEST_F(AttributeTest, TypesNestNoDeeperThanText) {
+  auto readLevels = [&](int count) {
+    std::string text = "!x0 = i32\n";
+    for (int i = 1; i <= count; ++i) {
+      std::string number = std::to_string(i), type = "!test.test_rec_alias<d" + number;
+      text += "!d" + number + " = " + type + ", tuple<tuple<" + type + ">, i32>, !x" + std::to_string(i - 1) +
+              ">>\n";
+      text += "!x" + number + " = tuple<!d" + number + ", i32>\n";
+    }
+    text += "%0 = \"some.op\"() : () -> !x" + std::to_string(count) + "\n";
+    messages.clear();
+    OwnedOperation program = parseSourceText(&context, "text", text);
+    if (!program)
+      return messages.front();
+    dosk::raw_buffer_ostream printed;
+    printOperation(program.get(), printed);
+    EXPECT_TRUE(parseSourceText(&context, "text", printed.str().str()));
+    return messages.empty() ? "" : messages.front();
+  };
+  EXPECT_EQ(readLevels(80), "");
+  EXPECT_EQ(readLevels(10'000), "text is nested too deeply");
+}
+
 TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   std::string text = "!t = tuple<!test.smpla";
   for (int i = 1; i < 100; ++i)
@@ -236,8 +260,8 @@ TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   text = "!a0 = !test.test_rec_alias<a0, i32>\n";
   for (int i = 1; i < 100; ++i) {
     std::string inner = "!a" + std::to_string(i - 1);
-    text += "!a" + std::to_string(i) + " = !test.test_rec_alias<a" + std::to_string(i) + ", tuple<" + inner + ", " +
-            inner + ">>\n";
+    text += "!a" + std::to_string(i) + " = !test.test_rec_alias<a" + std::to_string(i) + ", tuple<" + inner +
+            ", " + inner + ">>\n";
   }
   program = parseSourceText(&context, "text", text + "\"some.op\"() : () -> !a99");
   ASSERT_TRUE(program) << messages.front();

@@ -220,6 +220,21 @@ TEST_F(PromotionTest, ValuesPassThroughOtherNames) {
 )");
 }
 
+TEST_F(PromotionTest, NamesAreMadeFromOneAnotherWithoutEnd) {
+  constexpr int last = 100'000;
+  std::string text = "%0 = test.multi_slot_alloca : () -> memref<i32>\n";
+  for (int i = 0; i < last; ++i)
+    text += "%" + std::to_string(i + 1) + " = test.transparent_alias %" + std::to_string(i) +
+            " : (memref<i32>) -> memref<i32>\n";
+  std::string name = "%" + std::to_string(last);
+  text += "%a = \"x.number\"() : () -> i32 memref.store %a, " + name + " : memref<i32> %b = memref.load " +
+          name + " : memref<i32> \"x.use\"(%b) : (i32) -> ()";
+  EXPECT_EQ(promote(text, 1), R"(
+%0 = "x.number"() : () -> i32
+"x.use"(%0) : (i32) -> ()
+)");
+}
+
 TEST_F(PromotionTest, OneRefusalLeavesAllAsItWas) {
   const std::string kept = R"(
 %0 = test.multi_slot_alloca : () -> memref<i32>
