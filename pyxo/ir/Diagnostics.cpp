@@ -158,7 +158,8 @@ std::optional<SourcePlace> findSourcePlace(Location location) {
     if (auto named = dyn_cast<NameLoc>(attribute))
       left.push_back(named.getChildLoc());
     if (auto fused = dyn_cast<FusedLoc>(attribute))
-      left.append(fused.getLocations().rbegin(), fused.getLocations().rend());
+      for (size_t i = fused.getLocations().size(); i-- != 0;)
+        left.push_back(fused.getLocations()[i]);
   }
   return std::nullopt;
 }

@@ -48,6 +48,19 @@ void printEntries(OpAsmPrinter &printer, StringRef before, ArrayRef<NamedAttribu
   printer << after;
 }
 
+/// Whether `{name}` would be read as a region, behind such an operation or because an operation has that name.
+bool looksLikeRegion(Operation *op, ArrayRef<NamedAttribute> attributes) {
+  if (!op || op->hasTrait<OpTrait::ZeroRegions>())
+    return false;
+  auto isOperation = [&](NamedAttribute attribute) {
+    StringRef name = attribute.getName().getValue();
+    return isa<UnitAttr>(attribute.getValue()) && name.contains('.') &&
+           detail::beginsOperation(OperationName(name, op->getContext()));
+  };
+  return (op->getNumRegions() == 0 && op->hasTrait<OpTrait::VariadicRegions>()) ||
+         std::any_of(attributes.begin(), attributes.end(), isOperation);
+}
+
 /// Whether the text would lose something without the header of the first block.
 bool needsEntryHeader(Block &block, bool showsArguments, bool showsEmptyBlock) {
   if (!block.use_empty() || (block.empty() && !block.getParent()->hasOneBlock()))
@@ -145,16 +158,8 @@ void OpAsmPrinter::printOptionalLocationSpecifier(Attribute location) {
 
 void OpAsmPrinter::printOptionalAttributeDictionary(ArrayRef<NamedAttribute> attributes,
                                                     ArrayRef<StringRef> elidedNames) {
-  // Where a region might follow, `{name}` would be one, and anywhere if the name is an operation's.
-  Operation *op = writer.currentOperation;
-  bool looksLikeRegion = op && op->getNumRegions() == 0 && op->hasTrait<OpTrait::VariadicRegions>();
-  auto isOperation = [&](NamedAttribute attribute) {
-    StringRef name = attribute.getName().getValue();
-    return isa<UnitAttr>(attribute.getValue()) && name.contains('.') &&
-           detail::beginsOperation(OperationName(name, attribute.getValue().getContext()));
-  };
-  looksLikeRegion |= std::any_of(attributes.begin(), attributes.end(), isOperation);
-  printEntries(*this, " {", attributes, elidedNames, "}", looksLikeRegion);
+  printEntries(*this, " {", attributes, elidedNames, "}",
+               looksLikeRegion(writer.currentOperation, attributes));
 }
 
 void OpAsmPrinter::printOptionalAttributeDictionaryWithKeyword(ArrayRef<NamedAttribute> attributes,

@@ -5,6 +5,7 @@
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/Traits.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/Keyword.h"
 #include "pyxo/text/StringLiteral.h"
@@ -269,6 +270,8 @@ bool OperationReader::opensNextPart() {
 bool OperationReader::opensRegion() const {
   if (beginsRegion(*this))
     return true;
+  if (currentName && currentName->hasTrait(TypeID::get<OpTrait::ZeroRegions>()))
+    return false;
   Lexer rest = lookAhead();
   Token first = rest.next();
   return first.is(TokenKind::Keyword) && first.getText().contains('.') &&

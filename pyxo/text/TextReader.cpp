@@ -150,7 +150,7 @@ Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
   if (known.value && text.drop_front(getPosition().getOffset()).starts_with(known.text) &&
       !continuesKeyword(*end)) {
     auto value = Handle::castFrom(Handle::getFromOpaquePointer(known.value));
-    if (checkDepth(value.getExtent().levels))
+    if (checkDepth(value.getLevels()))
       return Handle();
     moveTo(end);
     return value;

@@ -85,14 +85,14 @@ dosk::ParseResult ValueScopes::defineArgument(const Operand &operand, Value argu
 }
 
 Value ValueScopes::useSlowly(const Operand &operand, Type type) {
+  const Entry &entry = getEntry(operand.name);
+  if (isSeen(entry))
+    return pick(entry, operand, type);
   if (operand.number != 0 && !memberNames.empty()) {
     std::string name = getName(operand);
     if (const Entry *member = named.find(name); member && isSeen(*member))
       return pick(*member, {name, 0, operand.location}, type);
   }
-  const Entry &entry = getEntry(operand.name);
-  if (isSeen(entry))
-    return pick(entry, operand, type);
   Value placeholder = placeholders.addArgument(type, reader.getLocation(operand.location));
   earlyUses.push_back({operand, placeholder, none});
   addEarlyUse(static_cast<uint32_t>(earlyUses.size() - 1));
