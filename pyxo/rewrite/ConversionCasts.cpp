@@ -158,7 +158,8 @@ Value ConversionCasts::findMade(Value value, Operation *user) {
 Value ConversionCasts::provide(Value value, OpOperand &use) {
   Operation *user = use.getOwner();
   if (promises.isPromise(value.getDefiningOp())) {
-    settle(value.getDefiningOp());
+    if (!find(value))
+      settle(value.getDefiningOp());
     value = find(value)->results[OpResult::castFrom(value).getResultNumber()];
   }
   if (Value made = findMade(value, user))
@@ -212,7 +213,7 @@ LogicalResult ConversionCasts::provideOperands(Operation *op) {
     if (!value)
       return failure();
     if (value != use.get())
-      log.setOperand(use, value);
+      provided.push_back({&use, value});
   }
   return success();
 }

@@ -78,6 +78,17 @@ bool ConversionDriver::isNestedInLegal(Operation *op) const {
   return false;
 }
 
+ConversionTarget::Legality ConversionDriver::getLegality(Operation *op) {
+  return target.getLegality(op, [&](const ConversionTarget::LegalityFn &judge) {
+    // It may look at where operands come from.
+    size_t start = log.size(), turn = promises.beginTurn(op);
+    std::optional<bool> isLegal = judge(op);
+    log.undo(start);
+    promises.endTurn(turn);
+    return isLegal;
+  });
+}
+
 bool ConversionDriver::undo(size_t start) {
   log.undo(start);
   promises.forgetUndone();
@@ -118,7 +129,7 @@ bool ConversionDriver::fold(Operation *op) {
   }
   if (answers.empty()) {
     rewriter.finalizeOpModification(op);
-    return target.getLegality(op) == Legality::Legal || undo(start);
+    return getLegality(op) == Legality::Legal || undo(start);
   }
 
   rewriter.setInsertionPoint(op);
@@ -153,19 +164,18 @@ bool ConversionDriver::applyPatterns(Operation *op) {
 }
 
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
-  size_t start = log.size();
+  size_t start = log.size(), turn = ++turns;
   inProgress.push_back(&pattern);
   bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && canKeepPromises(op, start) &&
-                     (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
+                     (log.isErased(op) || getLegality(op) != Legality::Illegal);
   inProgress.pop_back();
   if (isLegalized)
     return true;
-  if (log.hasChanges(start)) {
-    if (!config.allowPatternRollback && mode != ConversionMode::Analysis)
-      return stop("needs a pattern to be undone, which is not allowed");
-    if (undone++ == mostUndone)
-      return stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
-  }
+  bool hasChanges = log.hasChanges(start);
+  if (hasChanges && !config.allowPatternRollback && mode != ConversionMode::Analysis)
+    return stop("needs a pattern to be undone, which is not allowed");
+  if ((hasChanges || turns != turn) && undone++ == mostUndone)
+    return stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
   return undo(start);
 }
 
@@ -183,8 +193,7 @@ bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &patt
       return true;
     if (failed(status) || !log.isSound(start))
       return false;
-    if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
-        target.getLegality(op) == Legality::Legal)
+    if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) || getLegality(op) == Legality::Legal)
       return true;
   }
   return stop("needs the same pattern more than " + std::to_string(maxRepetitions) + " times");
@@ -205,9 +214,9 @@ static bool isSoundBranch(Operation *op) {
   return succeeded(verifyBranchOpInterface(op));
 }
 
-bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> hopeless) const {
+bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> hopeless) {
   return !isStopped() && std::all_of(hopeless.begin(), hopeless.end(), [&](Operation *op) {
-    return log.isErased(op) || isAcceptable(target.getLegality(op));
+    return log.isErased(op) || isAcceptable(getLegality(op));
   });
 }
 
@@ -218,7 +227,7 @@ bool ConversionDriver::legalizeProducts(size_t start) {
     hasBranches |= op->hasSuccessors();
     if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
       continue;
-    Legality legality = target.getLegality(op);
+    Legality legality = getLegality(op);
     if (!legalize(op, legality)) {
       // Only who uses it might take it along.
       if (op->use_empty() || isStopped())
@@ -242,13 +251,13 @@ bool ConversionDriver::legalizeProducts(size_t start) {
 
 /// Whether the operation that a value comes from is still to be converted, so that nobody knows what the
 /// value will be.
-bool ConversionDriver::mayChange(Value value) const {
+bool ConversionDriver::mayChange(Value value) {
   while (true) {
     Operation *source = value.getDefiningOp();
     if (!source)
       source = value.getParentBlock()->getParentOp();
     if (!source || !promises.isPromise(source))
-      return source && !hopeless.count(source) && target.getLegality(source) == Legality::Illegal;
+      return source && !hopeless.count(source) && getLegality(source) == Legality::Illegal;
     if (source->getNumOperands() == 0)
       return false;
     value = source->getOperand(0);
@@ -302,7 +311,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
     if (log.isErased(op) || isSettled.find(op))
       continue;
     size_t start = log.size();
-    if (!legalize(op, target.getLegality(op))) {
+    if (!legalize(op, getLegality(op))) {
       hopeless.push_back(op);
       if (isStopped())
         break;
@@ -315,10 +324,10 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   return success(areSettled(hopeless));
 }
 
-std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() const {
+std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    Legality legality = target.getLegality(op);
+    Legality legality = getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
     return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
@@ -353,7 +362,10 @@ bool ConversionDriver::keepPromises() {
     }
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   });
-  return result != WalkResult::Interrupt;
+  if (result == WalkResult::Interrupt)
+    return false;
+  casts.finish();
+  return true;
 }
 
 LogicalResult ConversionDriver::giveUp() {
@@ -379,7 +391,7 @@ LogicalResult ConversionDriver::run() {
     }
     if (log.isErased(op))
       continue;
-    Legality legality = target.getLegality(op);
+    Legality legality = getLegality(op);
     size_t start = log.size();
     promises.obstacle.clear();
     if (!legalize(op, legality))

@@ -41,6 +41,7 @@ private:
     return mustNotBe;
   }
   std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
+  Legality getLegality(Operation *op);
   bool isNestedInLegal(Operation *op) const;
   bool isLegalInside(Operation *op) const {
     return op->getNumRegions() != 0 && target.isRecursivelyLegal(op);
@@ -54,8 +55,8 @@ private:
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
   bool legalizeProducts(size_t start);
   /// Whether operations for which there was no way have gone with others, or have been changed by them.
-  bool areSettled(dosk::ArrayRef<Operation *> hopeless) const;
-  bool mayChange(Value value) const;
+  bool areSettled(dosk::ArrayRef<Operation *> hopeless);
+  bool mayChange(Value value);
   bool canKeepPromises(Operation *op, size_t start);
   /// Always false.
   bool undo(size_t start);
@@ -67,7 +68,7 @@ private:
     return legality == Legality::Legal || (legality == Legality::Unknown && mode != ConversionMode::Full);
   }
   /// Operations in the IR as it is that are not legal, those in others behind them.
-  std::vector<std::pair<Operation *, Legality>> findUnlegalized() const;
+  std::vector<std::pair<Operation *, Legality>> findUnlegalized();
   void report(Operation *op, Legality legality) const;
   bool keepPromises();
   void recordUnlegalized(const std::vector<std::pair<Operation *, Legality>> &operations) const;
@@ -88,8 +89,10 @@ private:
   std::unordered_map<Operation *, std::string> hopeless;
   /// What an operation needs for which the conversion ends at once; empty as long as it goes on.
   std::string whyStopped;
-  /// How many patterns may be undone, and have been. Else there would be ever more combinations of some that
-  /// fail.
+  /// How many patterns have had their turn.
+  size_t turns = 0;
+  /// How many may be undone that have changed something or had others at work inside them, and how many were.
+  /// Else there would be ever more combinations of some that fail.
   size_t mostUndone = 0, undone = 0;
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;

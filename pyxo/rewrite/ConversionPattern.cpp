@@ -134,7 +134,9 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
 }
 
 void ConversionPatternRewriter::replaceArgument(Value from, ValueRange to) {
-  driver.log.setReplacement(from, replaceValue(from, to));
+  // A stand-in that nobody uses would not outlive the pattern's turn.
+  bool isPlain = from.use_empty() && to.size() == 1 && to[0];
+  driver.log.setReplacement(from, isPlain ? driver.log.getLiving(to[0]) : replaceValue(from, to));
 }
 
 bool ConversionPatternRewriter::replaceChosen(Value from, Value to,

@@ -25,8 +25,25 @@ Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRa
 
 // A pattern's turn.
 
-void ConversionPromises::place(Operation *promise, InsertPoint place) {
-  if (!isPromise(promise) || promise->getBlock() || !place.isSet())
+/// Where the cast will be: behind what all inputs come from, if that is one thing.
+static InsertPoint getPlace(OperandRange inputs, InsertPoint otherwise) {
+  if (inputs.empty() || !inputs[0].getParentBlock())
+    return otherwise;
+  Operation *definition = inputs[0].getDefiningOp();
+  Block *block = inputs[0].getParentBlock();
+  for (Value input : inputs)
+    if (input.getDefiningOp() != definition || input.getParentBlock() != block)
+      return otherwise;
+  if (!definition)
+    return InsertPoint(block, block->empty() ? nullptr : &block->front());
+  return definition->getNextNode() ? InsertPoint(block, definition->getNextNode()) : otherwise;
+}
+
+void ConversionPromises::place(Operation *promise, InsertPoint otherwise) {
+  if (!isPromise(promise) || promise->getBlock())
+    return;
+  InsertPoint place = getPlace(promise->getOperands(), otherwise);
+  if (!place.isSet())
     return;
   inUse.push_back({promise, Value()});
   place.getBlock()->insert(place.getOperation(), promise);
@@ -74,7 +91,8 @@ bool ConversionPromises::findNewest(Value value, Values &newest, bool &isShared)
     isShared |= !next.hasOneUse();
     OperandRange inputs = next.getDefiningOp()->getOperands();
     for (size_t i = inputs.size(); i-- > 0;)
-      waiting.push_back(inputs[i]);
+      if (inputs[i])
+        waiting.push_back(inputs[i]);
   }
   return true;
 }
@@ -108,46 +126,49 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
   if (!value)
     return failure();
   value = log.getLiving(value);
-  Values newest;
+  place(value.getDefiningOp(), point);
+  Values parts;
   bool isShared = false;
-  if (!findNewest(value, newest, isShared)) {
+  if (!findNewest(value, parts, isShared)) {
     obstacle = "a value that it uses has become more than " + std::to_string(maxValues) + " others";
     return failure();
   }
-  auto answer = [&](ValueRange values) {
-    results.append(values.begin(), values.end());
-    for (Value part : values)
-      place(part.getDefiningOp(), point);
-    // Who asks whether a value has only one use must hear of all that wait for it.
-    if (isShared && std::any_of(values.begin(), values.end(), [](Value part) { return part.hasOneUse(); }))
-      make(value.getLoc(), values, {}, {});
-    return success();
-  };
-  if (!converter)
-    return answer(ValueRange(newest));
+  if (converter && failed(adapt(value, parts, *converter, turn)))
+    return failure();
+  for (Value part : parts) {
+    results.push_back(part);
+    place(part.getDefiningOp(), point);
+  }
+  // Who asks whether a value has only one use must hear of all that wait for it.
+  if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
+    make(value.getLoc(), ValueRange(parts), {}, {});
+  return success();
+}
+
+LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeConverter &converter,
+                                        size_t turn) {
   SmallVector<Type, 2> types;
-  if (failed(converter->convertType(value, types)))
+  if (failed(converter.convertType(value, types)))
     return failure();
   // Whoever replaced the value without a converter leaves it to others to say how to get back.
   if (Terms *own = terms.find(value.getDefiningOp()); own && !own->converter)
-    own->converter = converter;
+    own->converter = &converter;
 
-  if (types.empty())
-    return success();
-  if (ValueRange(newest).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
-    newest = {value};
+  if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
+    parts = {value};
   // An earlier conversion may have left a cast from just these types.
-  if (Values source = findSource(newest, TypeRange(types)); !source.empty())
-    return answer(ValueRange(source));
-  const size_t *earlier = answers.find(value.getAsOpaquePointer());
-  Operation *promise;
-  if (earlier && *earlier >= turn && *earlier < inUse.size() && inUse[*earlier].question == value) {
-    promise = inUse[*earlier].promise;
-  } else {
-    *answers.insert(value.getAsOpaquePointer(), 0).first = inUse.size();
-    promise = make(value.getLoc(), ValueRange(newest), TypeRange(types), {converter, value.getType()}, value);
+  Values source = findSource(parts, TypeRange(types));
+  if (source.empty() && !types.empty()) {
+    size_t &answer = *answers.insert(value.getAsOpaquePointer(), inUse.size()).first;
+    if (answer < turn || answer >= inUse.size() || inUse[answer].question != value) {
+      answer = inUse.size();
+      make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()}, value);
+    }
+    ResultRange results = inUse[answer].promise->getResults();
+    source.append(results.begin(), results.end());
   }
-  return answer(ValueRange(promise->getResults()));
+  parts = source;
+  return success();
 }
 
 // Replacing values.

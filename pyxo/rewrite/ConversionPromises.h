@@ -14,8 +14,8 @@ namespace pyxo::detail {
 /// for those who still know the old one. The other kind is what a pattern is given when its converter asks
 /// for other types than a value has. ConversionCasts keeps the promises when everything else is done.
 ///
-/// A pattern may look at where its operands come from, and insert something there. So the promises among
-/// them stand in front of the matched operation during the pattern's turn.
+/// A pattern may look at where its operands come from, and insert something there. So during its turn, the
+/// promises among them stand where casts would.
 class ConversionPromises {
 public:
   /// What a promise says besides its operands and results.
@@ -98,7 +98,9 @@ private:
   Value getCopy(Value value, IRMapping &mapping);
   Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &newTerms,
                   Value question = {});
-  void place(Operation *promise, OpBuilder::InsertPoint place);
+  void place(Operation *promise, OpBuilder::InsertPoint otherwise);
+  /// Gives the parts of a value the types that the converter asks for.
+  dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter, size_t turn);
   /// What stands behind a value by now, and whether somebody else waits for it, too. False when that is too
   /// much.
   bool findNewest(Value value, Values &newest, bool &isShared) const;

@@ -11,16 +11,14 @@ void ConversionTarget::setDialectAction(dosk::ArrayRef<dosk::StringRef> names, L
     dialects[name.str()] = action;
 }
 
-static Legality ask(const ConversionTarget::LegalityFn &callback, Operation *op) {
-  std::optional<bool> answer = callback ? callback(op) : std::nullopt;
-  if (!answer)
-    return Legality::Unknown;
-  return *answer ? Legality::Legal : Legality::Illegal;
-}
-
-Legality ConversionTarget::getLegality(Operation *op) const {
+Legality ConversionTarget::getLegality(
+    Operation *op, dosk::function_ref<std::optional<bool>(const LegalityFn &)> ask) const {
+  auto askIfSet = [&](const LegalityFn &callback) {
+    std::optional<bool> answer = callback ? ask(callback) : std::nullopt;
+    return !answer ? Legality::Unknown : *answer ? Legality::Legal : Legality::Illegal;
+  };
   auto judge = [&](LegalizationAction action, const LegalityFn &callback) {
-    return action == LegalizationAction::Dynamic ? ask(callback, op)
+    return action == LegalizationAction::Dynamic ? askIfSet(callback)
            : action == LegalizationAction::Legal ? Legality::Legal
                                                  : Legality::Illegal;
   };
@@ -31,12 +29,13 @@ Legality ConversionTarget::getLegality(Operation *op) const {
   if (legality == Legality::Unknown && !dialects.empty())
     if (auto entry = dialects.find(op->getName().getDialectNamespace().str()); entry != dialects.end())
       legality = judge(entry->second, nullptr);
-  return legality == Legality::Unknown ? ask(callbackForOthers, op) : legality;
+  return legality == Legality::Unknown ? askIfSet(callbackForOthers) : legality;
 }
 
 bool ConversionTarget::isRecursivelyLegal(Operation *op) const {
   auto found = operations.find(op->getName().getImpl());
-  return found != operations.end() && ask(found->second.recursiveCallback, op) == Legality::Legal;
+  return found != operations.end() && found->second.recursiveCallback &&
+         found->second.recursiveCallback(op) == std::optional(true);
 }
 
 }  // namespace pyxo

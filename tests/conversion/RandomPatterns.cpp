@@ -44,6 +44,14 @@ static Operation *makeCast(OpBuilder &builder, Location location, TypeRange type
   return cast;
 }
 
+/// Whoever is given a value may look at where it comes from.
+static void expectPlace(Value value) {
+  if (value.getParentBlock())
+    return;
+  std::fputs("a value comes from nowhere\n", stderr);
+  std::abort();
+}
+
 RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow) {
   // Each type has its fate.
   auto getDice = [seed](Type type) { return Dice(seed * 1000 + type.getIntOrFloatBitWidth()); };
@@ -61,6 +69,7 @@ RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow) {
     return success();
   });
   addConversion([this, &flow](Value value, dosk::SmallVectorImpl<Type> &) -> ConversionResult {
+    expectPlace(value);
     SmallVector<Type, 2> types;
     if (isa<BlockArgument>(value) && succeeded(convertType(value.getType(), types)) && types.empty())
       flow.addDropped(ValueNames().get(value));
@@ -115,10 +124,7 @@ public:
     // Whoever asks finds a place beside each operand.
     for (ValueRange range : operands)
       for (Value value : range)
-        if (!value.getParentBlock()) {
-          std::fputs("an operand comes from nowhere\n", stderr);
-          std::abort();
-        }
+        expectPlace(value);
     for (unsigned i = 0; i < operands.size(); ++i)
       if (operands[i].empty())
         flow.addDropped(ValueNames().get(op->getOperand(i)));

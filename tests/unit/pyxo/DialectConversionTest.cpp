@@ -16,11 +16,15 @@ using Action = ConversionTarget::LegalizationAction;
 
 namespace {
 
-/// Makes f32 of i32 and back, by "x.cast".
+/// Makes f32 of i32 and back, by "x.cast". Its rules may look at where a value is.
 struct CastingConverter : TypeConverter {
   CastingConverter() {
     addConversion([](Type type) { return type; });
     addConversion([](IntegerType type) -> Type { return Float32Type::get(type.getContext()); });
+    addConversion([](Value value) -> std::optional<Type> {
+      EXPECT_TRUE(value.getParentBlock());
+      return std::nullopt;
+    });
     addSourceMaterialization([](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
       return builder.create(location, "x.cast", inputs, type)->getResult(0);
     });
@@ -47,7 +51,14 @@ struct FunctionConversion : ConversionPattern {
 
 class DialectConversionTest : public RewritingTest {
 protected:
-  DialectConversionTest() { context.getOrLoadDialect<func::FuncDialect>(); }
+  DialectConversionTest() {
+    context.getOrLoadDialect<func::FuncDialect>();
+    target.setLegalityCallback([](Operation *op) -> std::optional<bool> {
+      for (Value operand : op->getOperands())
+        EXPECT_TRUE(operand.getParentBlock());
+      return std::nullopt;
+    });
+  }
 
   std::string print() {
     std::string text;
@@ -350,16 +361,16 @@ TEST_F(DialectConversionTest, JudgesProductsTogether) {
 TEST_F(DialectConversionTest, GivesUpInTime) {
   constexpr unsigned depth = 30;
   CollectedErrors errors(context);
-  // Each holder is changed, has its region converted, and then fails.
-  std::string nested;
+  // None can have its region converted, and each tries to.
+  std::string nested = "\"x.illegal\"() : () -> ()";
   for (unsigned i = 0; i < depth; ++i)
     nested = "\"x.holder\"() ({" + nested + "}) : () -> ()";
   parse(nested);
   std::string before = print();
+  target.setOpAction("x.illegal", Action::Illegal);
+  target.setOpAction("x.holder", Action::Illegal);
   addPattern("x.holder", [&](Operation *op, PatternRewriter &rewriter) {
-    rewriter.modifyOpInPlace(op, [&] { op->setAttr("half", rewriter.getUnitAttr()); });
-    (void)static_cast<ConversionPatternRewriter &>(rewriter).legalize(&op->getRegion(0));
-    return failure();
+    return static_cast<ConversionPatternRewriter &>(rewriter).legalize(&op->getRegion(0));
   });
   EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
   EXPECT_EQ(print(), before);
@@ -691,6 +702,24 @@ TEST_F(DialectConversionTest, CountsThoseWhoWait) {
       EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
       EXPECT_EQ(outline(), result);
     }
+}
+
+/// A pattern may ask for what has become of a value that it knows from before others had their turn.
+TEST_F(DialectConversionTest, RemapsReplacedArguments) {
+  CastingConverter converter;
+  for (const char *use : {"", "\"x.user\"(%i) : (i32) -> ()"}) {
+    parse(R"("x.root"() ({ "x.loop"() ({ ^0(%i: i32): )" + std::string(use) + "}) : () -> () }) : () -> ()");
+    patterns.add<FunctionConversion>(converter, &context, "x.loop", [&](Operation *op, auto, auto &rewriter) {
+      return rewriter.convertRegionTypes(&op->getRegion(0), converter);
+    });
+    patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+      Value old = find("loop")->getRegion(0).getArgument(0);
+      EXPECT_TRUE(succeeded(rewriter.legalize(&op->getRegion(0))));
+      EXPECT_EQ(rewriter.getRemappedValue(old), find("loop")->getRegion(0).getArgument(0));
+      return success();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  }
 }
 
 /// A body may get a place of its own after its types have changed, and holds nothing but its operations.
