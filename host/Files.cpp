@@ -19,7 +19,8 @@
 namespace pyxo::host {
 
 static dosk::LogicalResult fail(const std::string &name, dosk::StringRef problem = {}) {
-  dosk::errs() << name << ": error: " << problem << std::strerror(errno) << '\n';
+  dosk::StringRef reason = std::strerror(errno);  // a line break in the name writes, which changes errno
+  dosk::errs() << name << ": error: " << problem << reason << '\n';
   return dosk::failure();
 }
 
@@ -101,7 +102,8 @@ std::optional<int> findOpenFile(const std::string &path) {
         return file;
   dosk::StringRef number = path;
   int file;
-  if (number.consume_front("/dev/fd/") && succeeded(dosk::parseOptionValue(number, file)))
+  if ((number.consume_front("/dev/fd/") || number.consume_front("/proc/self/fd/")) &&
+      succeeded(dosk::parseOptionValue(number, file)))
     return file;
   return std::nullopt;
 }
