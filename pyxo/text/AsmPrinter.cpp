@@ -234,13 +234,15 @@ void Dialect::printType(Type, DialectAsmPrinter &) const {}
 
 template <class Handle>
 std::string detail::getTextAlone(Handle value, dosk::SetVector<AsmDialectResourceHandle> *resources) {
-  dosk::raw_buffer_ostream text;
-  TextWriter writer(text);
+  std::string text;
+  dosk::raw_string_ostream stream(text);
+  TextWriter writer(stream);
   writer.resources = resources;
   AsmPrinter printer(writer);
   printer << value;
-  dosk::StringRef failure = writer.expansion.getFailure();
-  return (failure.empty() ? text.str() : failure).str();
+  if (dosk::StringRef failure = writer.expansion.getFailure(); !failure.empty())
+    text = failure.str();
+  return text;
 }
 template std::string detail::getTextAlone(Attribute, dosk::SetVector<AsmDialectResourceHandle> *);
 template std::string detail::getTextAlone(Type, dosk::SetVector<AsmDialectResourceHandle> *);

@@ -243,6 +243,17 @@ TEST_F(AttributeTest, TypesNestNoDeeperThanText) {
   EXPECT_EQ(readLevels(10'000), "text is nested too deeply");
 }
 
+/// Some megabytes of text, which an alias of a few hundred characters makes twenty times as long.
+TEST_F(AttributeTest, AliasesMayBeUsedOften) {
+  std::string text = "!a = tuple<i32";
+  for (int i = 1; i < 120; ++i)
+    text += ", i32";
+  text += ">\n";
+  for (int i = 0; i < 150'000; ++i)
+    text += "\"some.op\"() : () -> !a\n";
+  EXPECT_TRUE(parseSourceText(&context, "text", text)) << messages.front();
+}
+
 TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   std::string text = "!t = tuple<!test.smpla";
   for (int i = 1; i < 100; ++i)
