@@ -20,8 +20,6 @@ static const Definitions arrayAttributes = [] {
   attribute("ArrayOfEnumsAttr", "array_of_enums")
       .named("TestArrayOfEnums")
       .parameter("value", "dosk::ArrayRef<test::SimpleEnumAttr>",
-                 {.isOptional = true,
-                  .declaredType = "::dosk::ArrayRef<SimpleEnumAttr>",
-                  .header = "attributes/Enumerations.h"})
+                 {.isOptional = true, .declaredType = "::dosk::ArrayRef<SimpleEnumAttr>"})
       .form("`[` (`]`)? : (value^ `]`)");
 };

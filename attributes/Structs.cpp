@@ -19,10 +19,9 @@ static const Definitions structAttributes = [] {
           {.declaredType = "::dosk::ArrayRef<int>", .parser = "parseIntArray", .printer = "printIntArray"})
       .parameter("five", "uint64_t")
       .parameter("six", "dosk::ArrayRef<int>", integers)
-      .parameter("arrayOfAttrWithTypeBuilderAttr", "dosk::ArrayRef<test::AttrWithTypeBuilderAttr>",
-                 {.declaredType = "::dosk::ArrayRef<AttrWithTypeBuilderAttr>",
-                  .printer = "printTypedIntegers",
-                  .header = "attributes/Compound.h"})
+      .parameter(
+          "arrayOfAttrWithTypeBuilderAttr", "dosk::ArrayRef<test::AttrWithTypeBuilderAttr>",
+          {.declaredType = "::dosk::ArrayRef<AttrWithTypeBuilderAttr>", .printer = "printTypedIntegers"})
       .verifier()
       .form(
           "`<` one `:` struct(two, four) `:` three `:` five `:` `[` six `]` `,` `[` "

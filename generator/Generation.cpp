@@ -117,12 +117,17 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
     std::move(generated.begin(), generated.end(), std::back_inserter(result.files));
   };
   checkNamesOfLibrary(files, library, result.problems);
-  OperationHeaders operationHeaders;
-  for (const DefinitionFile &file : files)
+  ClassHeaders classHeaders;
+  for (const DefinitionFile &file : files) {
     for (const OperationDefinition &op : file.operations)
-      operationHeaders[op.className] = file.path + ".h";
+      classHeaders[library.nameSpace + "::" + op.className] = file.path + ".h";
+    for (const ValueDefinition &value : file.values)
+      classHeaders[library.nameSpace + "::" + value.className] = file.path + ".h";
+    for (const EnumerationDefinition &enumeration : file.enumerations)
+      classHeaders[enumeration.qualifiedName()] = file.path + ".h";
+  }
   for (const DefinitionFile &file : files)
-    add(emitClasses(file, library, operationHeaders, interfaces, result.problems));
+    add(emitClasses(file, library, classHeaders, interfaces, result.problems));
   add(emitRegistration(files, library));
   for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
     add(emitValueRegistration(kind, files, library));

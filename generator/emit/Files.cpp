@@ -59,11 +59,11 @@ namespace {
 /// Gathers the header and the source of one file of definitions.
 class FileEmitter {
 public:
-  FileEmitter(const DefinitionFile &file, const LibraryDescription &library,
-              const OperationHeaders &operationHeaders, const InterfaceSet &interfaces, Problems &problems)
+  FileEmitter(const DefinitionFile &file, const LibraryDescription &library, const ClassHeaders &classHeaders,
+              const InterfaceSet &interfaces, Problems &problems)
       : file(file),
         library(library),
-        operationHeaders(operationHeaders),
+        classHeaders(classHeaders),
         interfaces(interfaces),
         problems(problems),
         constants(file.path) {
@@ -104,8 +104,10 @@ private:
     if (value.hasImpliedType())
       headers.insert("pyxo/ir/TypeTraits.h");
     headers.insert(value.headers.begin(), value.headers.end());
-    for (const auto &parameter : value.parameters)
+    for (const auto &parameter : value.parameters) {
       headers.insert(parameter.options.header);
+      includeNamedClasses(parameter.cppType);
+    }
     for (const auto &use : value.interfaces)
       headers.insert(findInterface(interfaces, use.name)->header());
     sourceHeaders.insert("pyxo/ops/ValueSource.h");
@@ -139,6 +141,13 @@ private:
     emitOperationSource(facts, form);
   }
 
+  /// Classes of this library may be defined in other files.
+  void includeNamedClasses(const std::string &type) {
+    for (const auto &[name, header] : classHeaders)
+      if (header != file.path + ".h" && mentions(type, name))
+        namedHeaders.insert(header);
+  }
+
   /// A trait that names operations asks for their identity, which their own headers declare.
   void includeNamedOperations(const OperationDefinition &op) {
     for (const auto &entry : op.traitEntries)
@@ -146,7 +155,7 @@ private:
         // Another library's: its header stands in the definition.
         if (name.find("::") != std::string::npos)
           continue;
-        if (auto found = operationHeaders.find(name); found != operationHeaders.end())
+        if (auto found = classHeaders.find(library.nameSpace + "::" + name); found != classHeaders.end())
           namedHeaders.insert(found->second);
         else
           problems.push_back({op.place, op.className + ": a trait names \"" + name +
@@ -206,6 +215,11 @@ private:
     header.inNamespace(library.nameSpace);
     for (const std::string &name : names)
       header.line("class $0;", name);
+    for (const EnumerationDefinition &enumeration : file.enumerations)
+      if (!namedHeaders.empty()) {
+        header.inNamespace(enumeration.nameSpace);
+        header.line("enum class $0 : uint$1_t;", enumeration.name, std::to_string(enumeration.width));
+      }
     header.inNamespace("");
     for (const std::string &name : names)
       header.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, name);
@@ -220,7 +234,8 @@ private:
     source.blank();
     source.line("using namespace pyxo;");
     source.blank();
-    source.line("// The tables of properties hold the offsets of members whose classes have bases. The tests of");
+    source.line(
+        "// The tables of properties hold the offsets of members whose classes have bases. The tests of");
     source.line("// constraints stand inside each other, under the same names.");
     source.line("#pragma GCC diagnostic push");
     source.line("#pragma GCC diagnostic ignored \"-Winvalid-offsetof\"");
@@ -233,7 +248,7 @@ private:
 
   const DefinitionFile &file;
   const LibraryDescription &library;
-  const OperationHeaders &operationHeaders;
+  const ClassHeaders &classHeaders;
   const InterfaceSet &interfaces;
   Problems &problems;
   std::set<std::string> headers, namedHeaders, sourceHeaders;
@@ -244,9 +259,9 @@ private:
 }  // namespace
 
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
-                                       const OperationHeaders &operationHeaders,
-                                       const InterfaceSet &interfaces, Problems &problems) {
-  return FileEmitter(file, library, operationHeaders, interfaces, problems).emit();
+                                       const ClassHeaders &classHeaders, const InterfaceSet &interfaces,
+                                       Problems &problems) {
+  return FileEmitter(file, library, classHeaders, interfaces, problems).emit();
 }
 
 /// All definitions of a kind in the order that the library asks for, then others by name.

@@ -17,13 +17,13 @@ struct GeneratedFile {
 /// Includes headers, passing over empty names.
 void emitIncludes(const std::set<std::string> &headers, SourceWriter &out);
 
-/// The header of each class of operations in a library.
-using OperationHeaders = std::map<std::string, std::string>;
+/// The header of each class and enumeration that a library defines, by its name with the namespace.
+using ClassHeaders = std::map<std::string, std::string>;
 
 /// The header and the source of what a file defines.
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
-                                       const OperationHeaders &operationHeaders,
-                                       const InterfaceSet &interfaces, Problems &problems);
+                                       const ClassHeaders &classHeaders, const InterfaceSet &interfaces,
+                                       Problems &problems);
 
 /// The functions that register operations.
 std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &files,
