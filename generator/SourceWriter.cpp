@@ -52,7 +52,8 @@ bool isWordCharacter(char character) {
 bool mentions(std::string_view text, std::string_view name) {
   for (size_t at = text.find(name); at != std::string_view::npos; at = text.find(name, at + 1)) {
     size_t end = at + name.size();
-    if ((at == 0 || !isWordCharacter(text[at - 1])) && (end == text.size() || !isWordCharacter(text[end])))
+    bool isWhole = at == 0 || (!isWordCharacter(text[at - 1]) && text[at - 1] != '.');
+    if (isWhole && (end == text.size() || !isWordCharacter(text[end])))
       return true;
   }
   return false;

@@ -27,7 +27,8 @@ static const Definitions optionalParameterTypes = [] {
   type("TestTypeAllOptionalParamsType", "all_optional_params")
       .parameter("a", optionalInt)
       .parameter("b", optionalInt)
-      .form("`<` params `>`");
+      .form("`<` params `>`")
+      .fixedText();
   type("TestTypeAllOptionalStructType", "all_optional_struct")
       .parameter("a", optionalInt)
       .parameter("b", optionalInt)
@@ -39,7 +40,8 @@ static const Definitions optionalParameterTypes = [] {
   type("TestTypeOptionalGroupParamsType", "optional_group_params")
       .parameter("a", optionalInt, {.defaultValue = "10"})
       .parameter("b", optionalInt)
-      .form("`<` (`(` params^ `)`)? : (`x`) `>`");
+      .form("`<` (`(` params^ `)`)? : (`x`) `>`")
+      .fixedText();
   type("TestTypeOptionalGroupStructType", "optional_group_struct")
       .parameter("a", optionalInt)
       .parameter("b", optionalInt)

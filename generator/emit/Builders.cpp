@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <set>
 
 #include "generator/emit/Emitters.h"
@@ -99,9 +100,7 @@ private:
   using Kind = OperationDefinition::Argument::Kind;
 
   static std::string variableName(const std::string &name, const std::string &fallback = {}) {
-    static const std::set<std::string> taken = {"builder", "state", "location", "properties"};
-    std::string result = toIdentifier(name.empty() ? fallback : name);
-    return taken.count(result) ? result + "_" : result;
+    return toVariable(name.empty() ? fallback : name);
   }
   static std::string operandName(const OperationDefinition &op, size_t index) {
     return variableName(op.operandGroups[index].name, "operand" + std::to_string(index));
@@ -138,7 +137,17 @@ private:
     return result;
   }
   std::string regionCountName() const {
-    return variableName(op.regionGroups.back().name, "regions") + "Count";
+    return makeUnique(variableName(op.regionGroups.back().name, "regions") + "Count");
+  }
+  /// For a variable that no part of the operation is named after.
+  std::string makeUnique(std::string name) const {
+    auto isTaken = [&](const auto &list) {
+      return std::any_of(list.begin(), list.end(), [&](const auto &entry) { return entry.name == name; });
+    };
+    while (isTaken(op.operandGroups) || isTaken(op.attributes) || isTaken(op.propertyMembers) ||
+           isTaken(op.successorGroups))
+      name += "_";
+    return name;
   }
 
   static bool takesPlainValue(const AttributeConstraint &constraint) {
@@ -155,9 +164,8 @@ private:
     std::vector<Variable> result;
     for (size_t i = 0; i < op.resultGroups.size(); ++i) {
       const auto &group = op.resultGroups[i];
-      result.push_back(
-          {group.isVariadic() ? "pyxo::TypeRange" : "pyxo::Type",
-           (group.name.empty() ? "result" + std::to_string(i) : variableName(group.name)) + "Type"});
+      result.push_back({group.isVariadic() ? "pyxo::TypeRange" : "pyxo::Type",
+                        makeUnique(variableName(group.name, "result" + std::to_string(i)) + "Type")});
     }
     return result;
   }

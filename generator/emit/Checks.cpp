@@ -44,7 +44,7 @@ private:
   static std::string quoted(const std::string &name) { return "\"" + name + "\""; }
 
   void checkNames() {
-    std::set<std::string> known;
+    std::set<std::string> known = {"getProperties"};
     auto add = [&](const std::string &name, const std::string &suffix, const Place &place) {
       if (suffix.empty())
         requireName(name, op.className, place, problems);
@@ -191,6 +191,10 @@ private:
       if (!subject.isValue() && subject.kind != Subject::Kind::Attribute)
         return report(place, quoted(name) +
                                  " is no operand, result or attribute that could have a type; mend the name");
+      if (subject.kind == Subject::Kind::Attribute &&
+          !op.attributes[subject.number].constraint.plainType.empty())
+        return report(place,
+                      quoted(name) + " is handed out as a plain value, which has no type; leave it out");
       if (isCompared && subject.isValue() && !groupOf(subject).isSingle())
         report(place,
                quoted(name) + " may be several values or none, and has no one type; use a predicate()");
@@ -238,7 +242,7 @@ private:
     checkTypesOfForm();
     checkSizesOfForm();
     reportAmbiguities(
-        form,
+        form, {},
         [&](const FormElement &element, bool isInGroup) { return describeText(facts, element, isInGroup); },
         [&](const std::string &text) { report(op.formPlace, text); });
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
@@ -352,8 +356,9 @@ private:
       const auto &group = groupOf(subject);
       bool isResult = subject.kind == Subject::Kind::Result;
       bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
-      if (written.include(subject) || isBuilt || (isResult && facts.infersTypes()) ||
-          follows(group.name, written))
+      bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
+                                     facts.inference == OperationFacts::Inference::FromAdaptor);
+      if (written.include(subject) || isBuilt || isInferred || follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
       report(op.formPlace, "nothing tells the type of the " + what + "; add type(" +
@@ -367,11 +372,12 @@ private:
   }
 
   bool follows(const std::string &name, const WrittenTypes &written) {
-    if (op.hasTrait(SameOperandsAndResultType) && written.begin() != written.end())
+    if (op.hasTrait(SameOperandsAndResultType) &&
+        std::any_of(written.begin(), written.end(), [](const Subject &subject) { return subject.isValue(); }))
       return true;
     auto isKnown = [&](const std::string &other) {
       Subject subject = findSubject(facts, other);
-      return subject.kind == Subject::Kind::Attribute || written.include(subject);
+      return subject.kind == Subject::Kind::Attribute || written.name(subject);
     };
     for (const auto &relation : op.typeRelations) {
       if (!relation.transform.empty() && relation.names[0] == name && isKnown(relation.names[1]))

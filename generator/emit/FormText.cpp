@@ -30,6 +30,7 @@ ElementText describeTypes(const OperationFacts &facts, const Subject &subject) {
                                                                : nullptr;
   ElementText result = describeValues(type, group, {","});
   // That of a function.
+  result.taken.insert("(");
   if (!group || group->values.type.cppClass == "pyxo::Type")
     result.starts.insert("(");
   return result;

@@ -55,6 +55,8 @@ GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const Libr
         ask(place, constraint.header, {constraint.storageClass, constraint.plainType});
       for (const auto &[name, constraint, place] : op.propertyMembers)
         ask(place, constraint.header, {constraint.storage, constraint.valueType});
+      for (const auto &derived : op.derivedAttributes)
+        ask(derived.place, "", {derived.type});
     }
   }
   // What the library defines itself is declared below.

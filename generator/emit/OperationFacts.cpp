@@ -31,6 +31,15 @@ std::string toIdentifier(const std::string &name) {
   return isReserved ? name + "_" : name;
 }
 
+std::string toVariable(const std::string &name) {
+  static const char *const taken[] = {"attributes",     "builder",     "context",  "emitError", "form",
+                                      "givenType",      "location",    "parser",   "printer",   "properties",
+                                      "replacer",       "resultTypes", "selfType", "state",     "types",
+                                      "walkAttributes", "walkTypes"};
+  bool isTaken = std::find(std::begin(taken), std::end(taken), name) != std::end(taken);
+  return isTaken ? name + "_" : toIdentifier(name);
+}
+
 OperationFacts::OperationFacts(const OperationDefinition &op, const LibraryDescription &library)
     : op(op), library(library) {
   for (size_t i = 0; i < op.attributes.size(); ++i)

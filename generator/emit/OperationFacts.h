@@ -72,7 +72,9 @@ private:
   void addRelationInference(const OperationDefinition::TypeRelation &relation);
 };
 
-/// A name that can stand for a variable or member: words of the language get a "_".
+/// A name that can stand for a member: words of the language get a "_".
 std::string toIdentifier(const std::string &name);
+/// One that can stand for a variable: so do names that generated functions give to others.
+std::string toVariable(const std::string &name);
 
 }  // namespace generator

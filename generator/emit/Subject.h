@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "generator/emit/FormFacts.h"
 #include "generator/emit/OperationFacts.h"
 
@@ -90,6 +92,10 @@ public:
       if (other.kind == all || (other.kind == subject.kind && other.number == subject.number))
         return true;
     return false;
+  }
+  /// Whether the type stands by itself, so that others can follow from it.
+  bool name(const Subject &subject) const {
+    return std::find(subjects.begin(), subjects.end(), subject) != subjects.end();
   }
   auto begin() const { return subjects.begin(); }
   auto end() const { return subjects.end(); }

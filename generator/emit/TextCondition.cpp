@@ -2,6 +2,7 @@
 
 #include "generator/emit/Emitters.h"
 #include "generator/emit/Presence.h"
+#include "generator/model/AttributeConstraints.h"
 
 namespace generator {
 
@@ -47,6 +48,8 @@ private:
     for (const FormElement &element : elements) {
       if (isGroup && !element.isAnchor)
         requirePresence(element, path, isFirst);
+      if (!isGroup || isFirst)
+        excludeLocation(element);
       isFirst &= element.isLayout();
       visitElement(element, path);
     }
@@ -87,6 +90,17 @@ private:
   static Path extend(Path path, Fact fact) {
     path.push_back(std::move(fact));
     return path;
+  }
+
+  /// Where an attribute may be missing, a location would be that of the operation.
+  void excludeLocation(const FormElement &element) {
+    Subject subject = findSubject(facts, element);
+    if (element.kind != Kind::Name || subject.kind != Subject::Kind::Attribute)
+      return;
+    const AttributeConstraint &constraint = op.attributes[subject.number].constraint;
+    if (constraint.presence != Presence::Required && constraint.text == AttributeText::Plain &&
+        testOfAnyClass(constraint).empty())
+      add("!isa<LocationAttr>(op.get" + toCamelCase(element.text) + "Attr())");
   }
 
   /// Inside a group, attributes can't be left out, and flags are true without a word.

@@ -2,8 +2,6 @@
 #include "generator/emit/PrintStatements.h"
 
 #include <algorithm>
-#include <bit>
-#include <set>
 
 #include "generator/emit/Checks.h"
 #include "generator/emit/Emitters.h"
@@ -24,13 +22,13 @@ std::string declareParameters(const ValueDefinition &value, const std::string &b
   if (!before.empty())
     result.push_back(before);
   for (const ValueParameter &parameter : value.parameters)
-    result.push_back(declareVariable(parameter.cppType, toIdentifier(parameter.name)));
+    result.push_back(declareVariable(parameter.cppType, toVariable(parameter.name)));
   return joinTexts(result);
 }
 std::string nameParameters(const ValueDefinition &value) {
   std::vector<std::string> result;
   for (const ValueParameter &parameter : value.parameters)
-    result.push_back(toIdentifier(parameter.name));
+    result.push_back(toVariable(parameter.name));
   return joinTexts(result);
 }
 
@@ -153,23 +151,24 @@ public:
     emitMethodBodies(name, value.interfaces, interfaces, out);
     out.blank();
     out.inNamespace(library.nameSpace + "::detail");
-    out.line("extern constinit const $0ClassEntry $1Entry = {$2,\n"
-             "    [](Dialect &dialect) { static_cast<$3 &>(dialect).add$0<$1>(); }, $4, &TypeID::get<$1>, $5, "
-             "$6};",
-             rootOf(value), name, quote(value.mnemonic), library.dialectClass,
-             value.blankCondition.empty() ? "nullptr"
-                                          : format("[]([[maybe_unused]] $0 handle) { [[maybe_unused]] $1 "
-                                                   "value = cast<$1>(handle); return $2; }",
-                                                   {rootOf(value), name, value.blankCondition}),
-             !value.hasText()
-                 ? format("[](AsmParser &parser, Type) -> $0 { return $1::get(parser.getContext()); }",
-                          {rootOf(value), name})
-             : value.isAttribute()
-                 ? format("&$0::parse", {name})
-                 : format("[](AsmParser &parser, Type) -> Type { return $0::parse(parser); }", {name}),
-             value.hasText() ? format("[]($0 value, AsmPrinter &printer) { cast<$1>(value).print(printer); }",
-                                      {rootOf(value), name})
-                             : "nullptr");
+    out.line(
+        "extern constinit const $0ClassEntry $1Entry = {$2,\n"
+        "    [](Dialect &dialect) { static_cast<$3 &>(dialect).add$0<$1>(); }, $4, &TypeID::get<$1>, $5, "
+        "$6};",
+        rootOf(value), name, quote(value.mnemonic), library.dialectClass,
+        value.blankCondition.empty() ? "nullptr"
+                                     : format("[]([[maybe_unused]] $0 handle) { [[maybe_unused]] $1 "
+                                              "value = cast<$1>(handle); return $2; }",
+                                              {rootOf(value), name, value.blankCondition}),
+        !value.hasText()
+            ? format("[](AsmParser &parser, Type) -> $0 { return $1::get(parser.getContext()); }",
+                     {rootOf(value), name})
+        : value.isAttribute()
+            ? format("&$0::parse", {name})
+            : format("[](AsmParser &parser, Type) -> Type { return $0::parse(parser); }", {name}),
+        value.hasText() ? format("[]($0 value, AsmPrinter &printer) { cast<$1>(value).print(printer); }",
+                                 {rootOf(value), name})
+                        : "nullptr");
   }
 
 private:
@@ -197,7 +196,7 @@ private:
   std::string moveParameters() const {
     std::vector<std::string> arguments = {"context"};
     for (const ValueParameter &parameter : value.parameters)
-      arguments.push_back("std::move(" + toIdentifier(parameter.name) + ")");
+      arguments.push_back("std::move(" + toVariable(parameter.name) + ")");
     return joinTexts(arguments);
   }
 
@@ -222,16 +221,19 @@ private:
       emitGeneratedChecks();
   }
   void emitGeneratedChecks() {
+    // Tests know the parameters by the names that the definition gives them.
+    auto nameOf = [](const ValueParameter &parameter) {
+      return parameter.name == "emitError" ? toVariable(parameter.name) : toIdentifier(parameter.name);
+    };
     std::vector<std::string> declared = {"[[maybe_unused]] EmitErrorFn emitError"};
     for (const ValueParameter &parameter : value.parameters)
-      declared.push_back("[[maybe_unused]] " +
-                         declareVariable(parameter.cppType, toIdentifier(parameter.name)));
+      declared.push_back("[[maybe_unused]] " + declareVariable(parameter.cppType, nameOf(parameter)));
     out.block(
         format("dosk::LogicalResult $0::verifyInvariantsImpl($1) {", {name, joinTexts(declared)}), "}", [&] {
           for (const ValueParameter &parameter : value.parameters)
             if (!parameter.options.test.empty())
               out.line("if (const auto &value = $0; !($1))\n  return emitOptionalError(emitError, $2);",
-                       toIdentifier(parameter.name), parameter.options.test,
+                       nameOf(parameter), parameter.options.test,
                        quote("failed to verify '" + parameter.name + "': " + parameter.options.summary));
           for (const Predicate &predicate : value.predicates)
             out.line("if (!($0))\n  return emitOptionalError(emitError, $1);", predicate.test,
@@ -254,9 +256,10 @@ private:
               "}", [&] {
                 out.line("ParameterReplacer replacer(attributes, types);");
                 for (const ValueParameter &parameter : value.parameters)
-                  out.line("auto $0 = replacer.replace(get$1());", toIdentifier(parameter.name),
+                  out.line("auto $0 = replacer.replace(get$1());", toVariable(parameter.name),
                            toCamelCase(parameter.name));
-                out.line("return replacer ? get(getContext(), $0) : $1();", nameParameters(value), rootOf(value));
+                out.line("return replacer ? get(getContext(), $0) : $1();", nameParameters(value),
+                         rootOf(value));
               });
   }
 
@@ -302,11 +305,23 @@ private:
   }
 
   std::string readParameter(const ValueParameter &parameter) const {
-    std::string variable = toIdentifier(parameter.name);
+    std::string variable = toVariable(parameter.name);
     if (!parameter.options.parser.empty())
       return "form.check(" + variable + ", " +
              callOwn(parameter.options.parser, "parser", variable + ".value") + ")";
-    std::string result = "form.parse(" + variable + ")";
+    return "form.parse(" + variable + ")";
+  }
+  /// One that stands in the form by itself.
+  void readSingle(const ValueParameter &parameter) {
+    if (parameter.options.isInSquares)
+      read("parser.parseLeftSquare()");
+    read(readParameter(parameter));
+    if (parameter.options.isInSquares)
+      read("parser.parseRightSquare()");
+  }
+  /// One of several in a list.
+  std::string readEntry(const ValueParameter &parameter) const {
+    std::string result = readParameter(parameter);
     return parameter.options.isInSquares
                ? "dosk::failure(parser.parseLeftSquare() || " + result + " || parser.parseRightSquare())"
                : result;
@@ -329,13 +344,13 @@ private:
       for (size_t i = 0; i < value.parameters.size(); ++i)
         if (static_cast<int>(i) != value.selfTypeNumber)
           out.line("ParsedParameter<$0> $1 = {$2, $3};", value.parameters[i].cppType,
-                   toIdentifier(value.parameters[i].name), quote(value.parameters[i].name),
+                   toVariable(value.parameters[i].name), quote(value.parameters[i].name),
                    quote(value.parameters[i].declaredType()));
       emitReads(form, 0);
       flushReads();
       for (const ValueParameter &parameter : value.parameters)
         if (!parameter.options.defaultValue.empty())
-          out.line("if (!$0.isRead)\n  $0.value = $1;", toIdentifier(parameter.name),
+          out.line("if (!$0.isRead)\n  $0.value = $1;", toVariable(parameter.name),
                    parameter.options.defaultValue);
       emitResult();
     });
@@ -356,7 +371,7 @@ private:
     std::vector<std::string> arguments = {"parser.getContext()"};
     for (size_t i = 0; i < value.parameters.size(); ++i) {
       bool isSelfType = static_cast<int>(i) == value.selfTypeNumber;
-      arguments.push_back(isSelfType ? "selfType" : toIdentifier(value.parameters[i].name) + ".value");
+      arguments.push_back(isSelfType ? "selfType" : toVariable(value.parameters[i].name) + ".value");
     }
     if (value.selfTypeNumber >= 0 && !hasRequiredSelfType()) {
       out.line("[[maybe_unused]] Builder builder = parser.getBuilder();");
@@ -380,11 +395,9 @@ private:
                                    : "parser.parseKeyword(" + quote(element.text) + ")");
       return;
     case Kind::Name:
-      read(readParameter(*findParameter(element.text)));
-      return;
+      return readSingle(*findParameter(element.text));
     case Kind::Qualified:
-      read(readParameter(*findParameter(element.elements[0].text)));
-      return;
+      return readSingle(*findParameter(element.elements[0].text));
     case Kind::Custom:
       read(readDirective(element));
       return;
@@ -403,7 +416,7 @@ private:
     bool isList = directive.kind == Kind::Parameters;
     std::vector<std::string> entries;
     for (const auto &[parameter, custom] : listEntries(directive)) {
-      std::string variable = toIdentifier(parameter->name);
+      std::string variable = toVariable(parameter->name);
       bool isOptional = parameter->isOptional() || !parameter->options.defaultValue.empty();
       std::string presence = variable + ".isPresent()";
       if (!parameter->options.defaultValue.empty())
@@ -411,7 +424,7 @@ private:
       std::string isPresent = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
       entries.push_back(format("{$0, $1, [&] { return $2; }$3}",
                                {quote(parameter->name), isOptional ? "true" : "false",
-                                custom ? readDirective(*custom) : readParameter(*parameter), isPresent}));
+                                custom ? readDirective(*custom) : readEntry(*parameter), isPresent}));
     }
     return std::string(isList ? "form.parseList(" : "form.parseStruct(") + "{" + joinTexts(entries) + "})";
   }
@@ -421,7 +434,7 @@ private:
     for (const FormElement &parameter : directive.elements) {
       const std::string &text =
           parameter.kind == Kind::Reference ? parameter.elements[0].text : parameter.text;
-      result += ", " + (isParsing ? toIdentifier(text) + ".value" : "get" + toCamelCase(text) + "()");
+      result += ", " + (isParsing ? toVariable(text) + ".value" : "get" + toCamelCase(text) + "()");
     }
     return result;
   }
@@ -571,67 +584,6 @@ private:
 void emitValueMembers(const ValueDefinition &value, const std::vector<FormElement> &form,
                       const LibraryDescription &library, const InterfaceSet &interfaces, SourceWriter &out) {
   ValueEmitter(value, form, library, interfaces, out).emit();
-}
-
-void checkValue(const ValueDefinition &value, const std::vector<FormElement> &form,
-                const InterfaceSet &interfaces, Problems &problems) {
-  auto report = [&](const Place &place, const std::string &text) {
-    problems.push_back({place, value.className + ": " + text});
-  };
-  std::set<std::string> known;
-  for (const ValueParameter &parameter : value.parameters) {
-    requireName(parameter.name, value.className, parameter.place, problems);
-    if (!known.insert(parameter.name).second)
-      report(parameter.place, "there are two parameters \"" + parameter.name + "\"; choose another name");
-  }
-  std::set<std::string> written;
-  auto hasAnchor = [](const std::vector<FormElement> &elements) {
-    return std::any_of(elements.begin(), elements.end(), [](auto &element) { return element.isAnchor; });
-  };
-  forEachElement(form, [&](const FormElement &element) {
-    if (element.kind == Kind::Group && !hasAnchor(element.elements) && !hasAnchor(element.otherwise))
-      report(
-          value.formPlace,
-          "a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it is "
-          "about");
-    if (element.kind == Kind::Parameters || (element.kind == Kind::Struct && element.elements.empty()))
-      written = known;
-    if (element.kind != Kind::Name)
-      return;
-    written.insert(element.text);
-    if (!known.count(element.text))
-      report(value.formPlace,
-             "the form names \"" + element.text + "\", which is no parameter; mend the name");
-  });
-  for (size_t i = 0; i < value.parameters.size() && value.hasForm; ++i)
-    if (!written.count(value.parameters[i].name) && static_cast<int>(i) != value.selfTypeNumber)
-      report(value.formPlace,
-             "the form never writes the parameter \"" + value.parameters[i].name + "\"; add it");
-  if (!value.parameters.empty() && !value.hasText() && value.builders.empty())
-    report(value.place, "its parameters need a text; give it a form, or ownText()");
-  checkInterfaceMethods(value.className, value.interfaces, interfaces, problems);
-}
-
-void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems) {
-  auto report = [&](const std::string &text) {
-    problems.push_back({enumeration.place, enumeration.qualifiedName() + ": " + text});
-  };
-  unsigned width = enumeration.width;
-  std::string bits = std::to_string(width);
-  if (width != 8 && width != 16 && width != 32 && width != 64)
-    return report("no number is " + bits + " bits wide; make it 8, 16, 32 or 64");
-  std::set<uint64_t> numbers;
-  std::set<std::string> keywords;
-  for (const auto &[name, keyword, number] : enumeration.cases) {
-    if (width < 64 && number >> width)
-      report(name + " is too large for " + bits + " bits; make the enumeration wider");
-    if (!numbers.insert(number).second)
-      report(name + " has the number of another case; choose another one");
-    if (!keywords.insert(keyword).second)
-      report(name + " has the keyword of another case; choose another one");
-    if (enumeration.separator && !std::has_single_bit(number))
-      report(name + " is not one bit; sets are made of single bits");
-  }
 }
 
 }  // namespace generator

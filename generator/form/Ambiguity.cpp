@@ -37,7 +37,9 @@ private:
       if (next.count(start))
         report("a `" + start + "` behind " + nameOf(element) +
                " reads as something else; put a word between them");
-    if (isThere || !text.mayBeAbsent)
+    if (text.mayBeAbsent && text.starts.empty())
+      return next;
+    if (isThere || element.isAnchor || !text.mayBeAbsent)
       return text.starts;
     requireDifference(nameOf(element), text.taken, next);
     return unite(text.starts, next);
@@ -99,10 +101,10 @@ private:
 
 }  // namespace
 
-void reportAmbiguities(const std::vector<FormElement> &form,
-                       const std::function<ElementText(const FormElement &, bool)> &describe,
-                       const std::function<void(const std::string &)> &report) {
-  Reviewer(describe, report).review(form, {});
+Starts reportAmbiguities(const std::vector<FormElement> &form, const Starts &next,
+                         const std::function<ElementText(const FormElement &, bool)> &describe,
+                         const std::function<void(const std::string &)> &report) {
+  return Reviewer(describe, report).review(form, next);
 }
 
 }  // namespace generator

@@ -23,9 +23,9 @@ struct ElementText {
 
 /// Reports where a form does not tell what comes next: what may be missing begins like what would then be
 /// there. `describe` is given elements that are no literals, groups or layout, and whether a group holds
-/// them.
-void reportAmbiguities(const std::vector<FormElement> &form,
-                       const std::function<ElementText(const FormElement &, bool isInGroup)> &describe,
-                       const std::function<void(const std::string &)> &report);
+/// them; `next` is what can follow the form. Returns what the form can begin with.
+Starts reportAmbiguities(const std::vector<FormElement> &form, const Starts &next,
+                         const std::function<ElementText(const FormElement &, bool isInGroup)> &describe,
+                         const std::function<void(const std::string &)> &report);
 
 }  // namespace generator

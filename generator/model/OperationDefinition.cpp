@@ -42,8 +42,9 @@ Definition &Definition::property(std::string name, PropertyConstraint constraint
   return *this;
 }
 Definition &Definition::derivedAttribute(std::string name, std::string type, std::string value,
-                                         std::string attribute, Place) {
-  derivedAttributes.push_back({std::move(name), std::move(type), std::move(value), std::move(attribute)});
+                                         std::string attribute, Place place) {
+  derivedAttributes.push_back(
+      {std::move(name), std::move(type), std::move(value), std::move(attribute), std::move(place)});
   return *this;
 }
 Definition &Definition::region(std::string name, RegionConstraint constraint, Place place) {

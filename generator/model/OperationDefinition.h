@@ -134,6 +134,7 @@ public:
   };
   struct DerivedAttribute {
     std::string name, type, value, attribute;
+    Place place;
   };
   /// What the operation takes, in the order in which the definition names it.
   struct Argument {

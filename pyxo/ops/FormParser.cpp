@@ -401,7 +401,8 @@ ParseResult FormParser::resolveGroup(unsigned group) {
   const ValueGroup &definition = description.operands[group];
   if (definition.kind == GroupKind::Optional && text.operands.empty())
     return success();
-  if (!text.types.isKnown && definition.type->build) {
+  bool hasNoType = !text.types.isKnown || (text.types.isShared && text.types.types.empty());
+  if (hasNoType && definition.type->build) {
     Builder builder = parser.getBuilder();
     return parser.resolveOperands(text.operands, definition.type->build(builder), state.operands);
   }

@@ -11,6 +11,10 @@ public:
 
   explicit TerseDialect(pyxo::PYXOContext *context);
 
+  // Each generated class registers itself.
+  using Dialect::addAttribute;
+  using Dialect::addType;
+
   pyxo::Attribute parseAttribute(pyxo::DialectAsmParser &parser, pyxo::Type type) const override;
   void printAttribute(pyxo::Attribute attribute, pyxo::DialectAsmPrinter &printer) const override;
   pyxo::Type parseType(pyxo::DialectAsmParser &parser) const override;

@@ -94,6 +94,8 @@ static const Refusal refusals[] = {
      {R"(X: "a" may be several values or none, and has no one type; use a predicate())"}},
     {[] { x().operand("a", AnyType).typeFrom("b", "a", "b is a"); },
      {R"(X: "b" is no operand, result or attribute that could have a type; mend the name)"}},
+    {[] { x().attribute("a", I32Attr).result("b", AnyType).typeFrom("b", "a", "b is a"); },
+     {R"(X: "a" is handed out as a plain value, which has no type; leave it out)"}},
     {[] { x().onlyOwnBuilders(); }, {"X: onlyOwnBuilders() leaves no way to build it; add a builder()"}},
 
     // Its text.
@@ -123,6 +125,13 @@ static const Refusal refusals[] = {
      {"X: ownPropertyText() writes the property dictionary; add prop-dict to the form"}},
     {[] { x().operand("a", AnyType).form("a attr-dict"); },
      {R"(X: nothing tells the type of the operand "a"; add type(a) to the form, or say what it follows from)"}},
+    {[] {
+       x().operand("a", AnyType)
+           .result("b", AnyType)
+           .typeFrom("b", "a", "b is a")
+           .form("a `:` type(operands) attr-dict");
+     },
+     {R"(X: nothing tells the type of the result "b"; add type(b) to the form, or say what it follows from)"}},
     {[] { x().result("a", variadic(I32)).form("attr-dict"); },
      {R"(X: nothing tells the type of the result "a"; add type(a) to the form, or say what it follows from)"}},
     {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
@@ -170,8 +179,10 @@ static const Refusal refusals[] = {
      {"X: a group in the form ends with `[`; close it there, too"}},
 
     // Attributes and types.
-    {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("a"); },
-     {R"(XAttr: there are two parameters "a"; choose another name)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("`<` a `>`"); },
+     {R"(XAttr: "a" would give the accessor getA a second time; choose another name)"}},
+    {[] { attribute("XAttr", "x").parameter("context", "int").form("`<` context `>`"); },
+     {R"(XAttr: "context" would give the accessor getContext a second time; choose another name)"}},
     {[] { attribute("XAttr", "x").form("a"); },
      {R"(XAttr: the form names "a", which is no parameter; mend the name)"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("`x`"); },
@@ -181,6 +192,31 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
      {"XAttr: a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it "
       "is about"}},
+    {[] { type("XType", "x").parameter("a", "int").form("a"); },
+     {"XType: the form begins with a word or number, which would run into the mnemonic; begin it with `<`, "
+      "or add "
+      "blankAfterMnemonic()"}},
+    {[] {
+       attribute("XAttr", "x")
+           .parameter("a", "std::optional<int>")
+           .parameter("b", "int")
+           .form("`<` (`x` a^ b)? `>`");
+     },
+     {R"(XAttr: "b" is lost where the group around it in the form is missing; write it outside)"}},
+    {[] {
+       attribute("XAttr", "x")
+           .parameter("a", "dosk::ArrayRef<int>")
+           .parameter("b", "int")
+           .form("`<` struct(a, b) `>`");
+     },
+     {"XAttr: a `,` behind a reads as more of it; give it the option isInSquares"}},
+    {[] {
+       attribute("XAttr", "x")
+           .parameter("a", "std::optional<int>")
+           .parameter("b", "int")
+           .form("`<` params `>`");
+     },
+     {"XAttr: where a is missing, b would be taken for it; write struct() in place of params"}},
     {[] { e(12).value("A", 1); }, {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
     {[] { e(8).value("A", 256); }, {"test::E: A is too large for 8 bits; make the enumeration wider"}},
     {[] { e(8).value("A", 1).value("B", 1); },
