@@ -274,8 +274,12 @@ bool OperationReader::opensRegion() const {
     return false;
   Lexer rest = lookAhead();
   Token first = rest.next();
-  return first.is(TokenKind::Keyword) && first.getText().contains('.') &&
-         rest.next().is(TokenKind::RightBrace) &&
+  if (!first.is(TokenKind::Keyword) || !first.getText().contains('.') ||
+      !rest.next().is(TokenKind::RightBrace))
+    return false;
+  // Only a dictionary has the rest of the operation behind it.
+  Token next = rest.next();
+  return !next.is(TokenKind::LeftBrace) && !next.is(TokenKind::Colon) &&
          beginsOperation(OperationName(first.getText(), getContext()));
 }
 

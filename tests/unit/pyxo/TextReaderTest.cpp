@@ -254,7 +254,8 @@ TEST_F(TextReaderTest, OptionalWordsLeaveAloneWhatFollowsTheOperation) {
       {"demo.words resources {}", "0", 1, 0},
       {"demo.words {a.b}", "1", 1, 0},
       {"demo.words {demo.words}", "0", 1, 1},
-      {"demo.words {demo.words = unit} {}", "1", 1, 1},
+      {"demo.words {demo.words = unit}", "1", 1, 0},
+      {"demo.words {demo.words} {}", "1", 1, 1},
   };
   for (const auto &test : cases) {
     std::vector<Operation *> operations = parse(test.text);
