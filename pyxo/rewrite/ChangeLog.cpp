@@ -68,9 +68,10 @@ void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
 }
 
 void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
-  addPlace(previous.isSet() ? Kind::Moved : Kind::Made, op, previous);
-  if (!previous.isSet())
-    addBirth(op);
+  if (previous.isSet())
+    return addMoved(op, previous);
+  add(Kind::Made, op);
+  addBirth(op);
 }
 
 void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext) {
@@ -197,7 +198,6 @@ void ChangeLog::undo(Change &change) {
     unmadeOperations.push_back(op);
     return;
   case Kind::Moved:
-  case Kind::Placed:
     if (op->getBlock())
       op->remove();
     if (change.block)
@@ -288,24 +288,11 @@ void ChangeLog::keepAll() {
 bool ChangeLog::hasChanges(size_t start) const {
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
-    switch (change.kind) {
-    case Kind::Promise:
-    case Kind::Placed:
-    case Kind::Replacement:
-    case Kind::Cancelled:
-      continue;
-    case Kind::Saved:
-      if (change.saved->isUnchanged())
-        continue;
+    bool isNone = change.kind == Kind::Replacement || change.kind == Kind::Cancelled ||
+                  (change.kind == Kind::Saved && change.saved->isUnchanged()) ||
+                  (change.op && !lives.find(change.op));
+    if (!isNone)
       return true;
-    case Kind::Operand:
-      // What is in no block is a promise.
-      if (!change.op->getBlock())
-        continue;
-      return true;
-    default:
-      return true;
-    }
   }
   return false;
 }

@@ -70,10 +70,13 @@ public:
     change.before = last;
     change.block = previous;
   }
-  /// Promises are no change that a pattern has made, nor is the place that they have for a while.
+  /// Promises are no part of the program, and nothing that happens to them counts as a change.
   void addPromise(Operation *promise) { add(Kind::Promise, promise); }
-  void addPlaced(Operation *promise, OpBuilder::InsertPoint previous) {
-    addPlace(Kind::Placed, promise, previous);
+  /// `previous` is unset when it was in no block.
+  void addMoved(Operation *op, OpBuilder::InsertPoint previous) {
+    Change &change = add(Kind::Moved, op);
+    change.block = previous.getBlock();
+    change.before = previous.getOperation();
   }
   /// Somebody has changed the operation and said so.
   void addModified(Operation *op) { add(Kind::Modified, op); }
@@ -139,7 +142,6 @@ private:
     Successor,
     Replacement,
     Promise,
-    Placed,
     Refused,
   };
   /// The operands and successors of an erased operation and of all in it, in the order of a walk.
@@ -177,12 +179,6 @@ private:
     Change &change = changes.emplace_back();
     change.kind = kind;
     change.op = op;
-    return change;
-  }
-  Change &addPlace(Kind kind, Operation *op, OpBuilder::InsertPoint previous) {
-    Change &change = add(kind, op);
-    change.block = previous.getBlock();
-    change.before = previous.getOperation();
     return change;
   }
   /// A walk that costs nothing where an operation holds no others, as most do.

@@ -38,6 +38,10 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 }
 
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
+  // One promise of the same values is enough.
+  if (driver.promises.isPromise(&op))
+    return driver.promises.getCopy(op.getResult(0), mapping).getDefiningOp();
+  takeOutPromises(&op);
   Operation *copy = PatternRewriter::clone(op, mapping);
   driver.promises.copyTo(copy, mapping);
   return copy;
@@ -46,9 +50,11 @@ Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
   std::vector<Operation *> operations;
-  for (Block &block : region)
+  for (Block &block : region) {
+    takeOutPromises(&block);
     for (Operation &op : block)
       operations.push_back(&op);
+  }
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
   for (Operation *op : operations)
     driver.promises.copyTo(mapping.lookupOrNull(op), mapping);
@@ -72,6 +78,11 @@ void ConversionPatternRewriter::takeOutPromises(Operation *op) {
   });
 }
 
+void ConversionPatternRewriter::takeOutPromises(Block *block) {
+  for (auto op = block->begin(); op != block->end();)
+    takeOutPromises(&*op++);
+}
+
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   // Promises go when nobody needs them any more.
   if (driver.log.isErased(op) || driver.promises.isPromise(op) || driver.refusesToErase(op))
@@ -93,8 +104,7 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
   if (driver.refusesToErase(block))
     return;
   leaveBlock(block);
-  for (auto op = block->begin(); op != block->end();)
-    takeOutPromises(&*op++);
+  takeOutPromises(block);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
     values.insert(values.end(), op.getResults().begin(), op.getResults().end());

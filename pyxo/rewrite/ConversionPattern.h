@@ -87,8 +87,9 @@ private:
 
   dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
-  /// Promises in an operation that is about to go are needed elsewhere.
+  /// Promises that stand in something are no part of it when it is copied or goes.
   void takeOutPromises(Operation *op);
+  void takeOutPromises(Block *block);
   void eraseValue(Value value);
   Value makeStandIn(Value from, ValueRange to);
   void setOperand(OpOperand &use, Value value);

@@ -47,13 +47,13 @@ void ConversionPromises::place(Operation *promise, InsertPoint otherwise) {
     return;
   inUse.push_back({promise, Value()});
   place.getBlock()->insert(place.getOperation(), promise);
-  log.addPlaced(promise, InsertPoint());
+  log.addMoved(promise, InsertPoint());
 }
 
 void ConversionPromises::takeOut(Operation *promise) {
   if (!promise->getBlock())
     return;
-  log.addPlaced(promise, InsertPoint(promise->getBlock(), promise->getNextNode()));
+  log.addMoved(promise, InsertPoint(promise->getBlock(), promise->getNextNode()));
   promise->remove();
 }
 

@@ -58,7 +58,9 @@ public:
   dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
   /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
-  /// What has been copied uses copies of the promises that are made of copied values.
+  /// What stands for a value in a copy. Promises of copied values are copied, too.
+  Value getCopy(Value value, IRMapping &mapping);
+  /// Leads all operands in a copy to what stands there for their values.
   void copyTo(Operation *copy, IRMapping &mapping);
   /// The same promise made of the same values.
   Operation *copy(Operation *promise) {
@@ -95,7 +97,6 @@ private:
     Value question;
   };
 
-  Value getCopy(Value value, IRMapping &mapping);
   Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &newTerms,
                   Value question = {});
   void place(Operation *promise, OpBuilder::InsertPoint otherwise);

@@ -562,6 +562,14 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          return markDone(op, rewriter);
        },
        "value cast new root"},
+      {"a copy of the one that an operand comes from",
+       R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
+       [&](Operation *op, auto operands, auto &rewriter) {
+         Operation *copy = rewriter.clone(*operands[0][0].getDefiningOp());
+         rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", copy->getResults()));
+         return success();
+       },
+       "value cast new"},
       {"a value in place of what it is made of",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
