@@ -380,7 +380,7 @@ ParseResult FormParser::checkLengths() {
 
 ParseResult FormParser::addResultTypes() {
   if (allResults.isKnown) {
-    state.addTypes(allResults.types);
+    state.types.append(allResults.types);
     return success();
   }
   Builder builder = parser.getBuilder();
@@ -391,7 +391,7 @@ ParseResult FormParser::addResultTypes() {
     if (isSingleResult(i) && results[i].types.empty())
       return parser.emitError(parser.getNameLocation())
              << "the type of result '" << group.name << "' does not follow from the text";
-    state.addTypes(results[i].types);
+    state.types.append(results[i].types);
   }
   return success();
 }
