@@ -124,9 +124,10 @@ Operation *Operation::create(OperationState &state, OperationArena *arena) {
            state.getRawProperties(), state.successors, static_cast<unsigned>(state.regions.size()));
   if (mayHaveInherent)
     op->discardable = takeInherentAttributes(op, state.attributes);
-  for (unsigned i = 0; i < state.regions.size(); ++i)
+  MutableArrayRef<Region> regions = op->getRegions();
+  for (size_t i = 0; i < regions.size(); ++i)
     if (state.regions[i])
-      op->getRegion(i).takeBody(*state.regions[i]);
+      regions[i].takeBlocks(*state.regions[i]);
   return op;
 }
 

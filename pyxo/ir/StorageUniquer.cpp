@@ -16,19 +16,20 @@ StorageUniquer::Table::~Table() {
 }
 
 void StorageUniquer::Table::insert(size_t hash, BaseStorage *storage) {
-  if ((count + 1) * 4 > slots.size() * 3) {
+  auto put = [&](Slot entry) {
+    size_t slot = entry.hash & (slots.size() - 1);
+    while (slots[slot].storage)
+      slot = next(slot);
+    slots[slot] = entry;
+  };
+  if (++count * 4 > slots.size() * 3) {
     std::vector<Slot> old(slots.size() * 2);
     old.swap(slots);
-    count = 0;
     for (const Slot &slot : old)
       if (slot.storage)
-        insert(slot.hash, slot.storage);
+        put(slot);
   }
-  size_t slot = hash & (slots.size() - 1);
-  while (slots[slot].storage)
-    slot = next(slot);
-  slots[slot] = {hash, storage};
-  ++count;
+  put({hash, storage});
 }
 
 void StorageUniquer::reportUnknownClass() {

@@ -158,18 +158,16 @@ constexpr TypeWord typeWords[] = {
 
 constexpr uint64_t tooWide = uint64_t(UINT32_MAX) + 1;
 
-/// The width that `i32`, `si32` and `ui32` say; nothing for any other word.
+/// The width that `i32`, `si32` and `ui32` say; nothing for any other word of a text.
 std::optional<uint64_t> getIntegerWidth(StringRef keyword) {
-  size_t letters = keyword[0] == 's' || keyword[0] == 'u' ? 2 : 1;
-  if (keyword.size() <= letters || keyword[letters - 1] != 'i')
+  const char *letter = keyword.begin() + (keyword[0] == 's' || keyword[0] == 'u');
+  if (*letter != 'i')
     return std::nullopt;
   uint64_t width = 0;
-  for (char c : keyword.drop_front(letters)) {
-    if (!isDigit(c))
-      return std::nullopt;
-    width = std::min(width * 10 + static_cast<uint64_t>(c - '0'), tooWide);
-  }
-  return width;
+  const char *digit = letter + 1;
+  for (; isDigit(*digit); ++digit)
+    width = std::min(width * 10 + static_cast<uint64_t>(*digit - '0'), tooWide);
+  return digit == keyword.end() && digit != letter + 1 ? std::optional(width) : std::nullopt;
 }
 
 const TypeWord *findTypeWord(StringRef keyword) {
