@@ -96,7 +96,12 @@ Token Lexer::next() {
   case TokenKind::Integer:
     return readNumber(begin);
   case TokenKind::String:
-    return readString(kind, begin);
+    // Most are names.
+    position = skip(position, KeywordPart);
+    if (*position != '"')
+      return readString(kind, begin);
+    ++position;
+    return finish(kind, begin);
   case TokenKind::Value:
   case TokenKind::Block:
     if (!isDigit(*position))
@@ -160,13 +165,7 @@ Token Lexer::readNumber(const char *begin) {
 
 /// Any byte may stand in a string, line feeds and zeros included.
 Token Lexer::readString(TokenKind kind, const char *begin) {
-  // Most are names.
-  position = skip(position, KeywordPart);
-  if (*position == '"') {
-    ++position;
-    return finish(kind, begin);
-  }
-  // Others may hold megabytes: the next quote is looked for once, and then what is escaped before it.
+  // It may hold megabytes: the next quote is looked for once, and then what is escaped before it.
   auto find = [](const char *from, const char *to, char c) {
     const void *found = std::memchr(from, c, static_cast<size_t>(to - from));
     return found ? static_cast<const char *>(found) : to;

@@ -3,7 +3,6 @@
 #include <sys/mman.h>
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "dosk/HugePages.h"
 #include "dosk/Process.h"
@@ -17,34 +16,17 @@ static std::string getName(const ValueScopes::Operand &operand) {
   return operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "");
 }
 
-/// From this size on, memory comes from the system, which hands it out page by page. The heap would fill it
-/// with zeros: much work for a text that holds few values and large data.
-constexpr size_t largeTable = 1 << 20;
-
 ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
   size_t size = count * sizeof(Entry);
-  void *memory = nullptr;
-  if (size < largeTable) {
-    memory = std::calloc(count, sizeof(Entry));
-  } else {
-    memory = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-    if (memory == MAP_FAILED)
-      memory = nullptr;
-    else
-      dosk::useHugePages(memory, size);
-  }
-  if (!memory)
+  void *memory =
+      mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (memory == MAP_FAILED)
     dosk::reportOutOfMemory();
+  dosk::useHugePages(memory, size);
   return static_cast<Entry *>(memory);
 }
 
-void ValueScopes::FreeEntries::operator()(Entry *entries) const {
-  size_t size = count * sizeof(Entry);
-  if (size < largeTable)
-    std::free(entries);
-  else
-    munmap(entries, size);
-}
+void ValueScopes::FreeEntries::operator()(Entry *entries) const { munmap(entries, count * sizeof(Entry)); }
 
 ValueScopes::ValueScopes(TextReader &reader)
     : reader(reader),
@@ -53,9 +35,11 @@ ValueScopes::ValueScopes(TextReader &reader)
       numbered(allocateEntries(numberLimit), FreeEntries{numberLimit}) {}
 
 void ValueScopes::enter(bool hidesOuter) {
+  ++depth;
   if (hidesOuter)
-    firstSeenDepth = static_cast<uint32_t>(scopes.size());
-  scopes.push_back({++scopeCount, firstSeenDepth, hiddenEntries.size(), usedNames.size()});
+    firstSeenDepth = depth;
+  scopes.resize(std::max<size_t>(scopes.size(), depth + 1));
+  scopes[depth] = {++scopeCount, firstSeenDepth, hiddenEntries.size(), usedNames.size()};
 }
 
 void ValueScopes::claim(dosk::StringRef name, Entry &entry) {
@@ -67,7 +51,7 @@ void ValueScopes::claim(dosk::StringRef name, Entry &entry) {
 
 dosk::ParseResult ValueScopes::defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry,
                                            Value first, uint32_t count) {
-  bool isOwn = entry.depth == scopes.size() - 1;
+  bool isOwn = entry.depth == depth;
   if (entry.first && (isOwn || entry.depth >= firstSeenDepth))
     return reader.emitError(position, "redefinition of value '%") << name << "'";
   uint32_t lastUse = isOwn ? entry.countOrUse : none;
@@ -120,7 +104,7 @@ Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
 void ValueScopes::addEarlyUse(uint32_t use) {
   dosk::StringRef name = earlyUses[use].operand.name;
   Entry &entry = getEntry(name);
-  if (isCurrent(entry) && entry.depth == scopes.size() - 1) {
+  if (isCurrent(entry) && entry.depth == depth) {
     earlyUses[use].previous = entry.countOrUse;
   } else {
     claim(name, entry);
@@ -142,7 +126,7 @@ dosk::ParseResult ValueScopes::settle(const Entry &entry, uint32_t lastUse) {
 }
 
 dosk::ParseResult ValueScopes::leave() {
-  Scope scope = scopes.back();
+  Scope scope = scopes[depth];
   std::vector<uint32_t> leftUses;
   for (size_t i = scope.firstUsedName; i < usedNames.size(); ++i) {
     const Entry &entry = getEntry(usedNames[i]);
@@ -153,8 +137,8 @@ dosk::ParseResult ValueScopes::leave() {
   }
   usedNames.resize(scope.firstUsedName);
 
-  scopes.pop_back();
-  firstSeenDepth = scopes.empty() ? 0 : scopes.back().firstSeenDepth;
+  scopes[depth--].number = none;
+  firstSeenDepth = scopes[depth].firstSeenDepth;
   while (hiddenEntries.size() > scope.firstHiddenEntry) {
     auto [name, entry] = hiddenEntries.back();
     getEntry(name) = entry;
@@ -164,7 +148,7 @@ dosk::ParseResult ValueScopes::leave() {
   std::sort(leftUses.begin(), leftUses.end());
   for (uint32_t use : leftUses) {
     const Operand &operand = earlyUses[use].operand;
-    if (scopes.empty())
+    if (depth == 0)
       return reader.emitError(operand.location, "use of undefined value '%") << getName(operand) << "'";
     const Entry &entry = getEntry(operand.name);
     if (!isSeen(entry)) {

@@ -64,11 +64,11 @@ private:
     uint32_t countOrUse = 0;
   };
   struct Scope {
-    uint32_t number;
+    uint32_t number = none;
     /// The depth of the outermost scope whose names are seen at once.
-    uint32_t firstSeenDepth;
-    size_t firstHiddenEntry;
-    size_t firstUsedName;
+    uint32_t firstSeenDepth = 0;
+    size_t firstHiddenEntry = 0;
+    size_t firstUsedName = 0;
   };
   /// A use before the definition; those of one name form a list.
   struct EarlyUse {
@@ -88,9 +88,7 @@ private:
     return isNumber && number < numberLimit ? numbered[number] : getNamedEntry(name);
   }
   [[gnu::noinline]] Entry &getNamedEntry(dosk::StringRef name) { return named[name]; }
-  bool isCurrent(const Entry &entry) const {
-    return entry.depth < scopes.size() && scopes[entry.depth].number == entry.scope;
-  }
+  bool isCurrent(const Entry &entry) const { return scopes[entry.depth].number == entry.scope; }
   bool isSeen(const Entry &entry) const {
     return entry.first && entry.depth >= firstSeenDepth && isCurrent(entry);
   }
@@ -105,19 +103,22 @@ private:
   /// Makes the name's entry one of the current scope.
   void claim(dosk::StringRef name, Entry &entry);
   void open(Entry &entry) const {
-    entry.scope = scopes.back().number;
-    entry.depth = static_cast<uint32_t>(scopes.size() - 1);
+    entry.scope = scopes[depth].number;
+    entry.depth = depth;
   }
   /// The same where the name is known, from outside or from a use.
   dosk::ParseResult defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry, Value first,
                                 uint32_t count);
 
   TextReader &reader;
-  std::vector<Scope> scopes;
+  /// By depth. Those that have ended stay until others take their place; around the outermost lies one that
+  /// has no names.
+  std::vector<Scope> scopes = std::vector<Scope>(1);
+  uint32_t depth = 0;
   uint32_t firstSeenDepth = 0;
   uint32_t scopeCount = 0;
 
-  /// Made at once, but untouched memory costs nothing.
+  /// Made at once, from the system and not from the heap, so that untouched memory costs nothing.
   size_t numberLimit;
   struct FreeEntries {
     size_t count;
