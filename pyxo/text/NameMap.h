@@ -65,13 +65,10 @@ private:
   void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    for (Slot moved : old) {
-      size_t slot = moved.hash & (slots.size() - 1);
-      while (moved.index != none && slots[slot].index != none)
-        slot = (slot + 1) & (slots.size() - 1);
+    // All names differ, so it is enough to look for one that none is.
+    for (Slot moved : old)
       if (moved.index != none)
-        slots[slot] = moved;
-    }
+        findSlot({}, moved.hash) = moved;
   }
 
   std::vector<Entry> entries;

@@ -74,7 +74,8 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
       buffer(buffer),
       completion(completion),
       lexer(text),
-      knownTexts(std::bit_ceil(std::min(text.size() / 256 + 1, mostKnownTexts))) {
+      // Small texts get by with a small table.
+      knownTexts(std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096))) {
   moveTo(text.data());
 }
 

@@ -186,10 +186,6 @@ private:
     deepestLevel = reached;
     return reached <= mostLevelsOfText ? dosk::success() : emitError("text is nested too deeply");
   }
-  struct KnownText {
-    dosk::StringRef text;
-    const void *value = nullptr;
-  };
   /// Consumes the name. Null after an error.
   template <class ValueT>
   ValueT useAlias(const Alias<ValueT> &alias);
@@ -226,7 +222,11 @@ private:
 
   NameMap<Alias<Attribute>> attributeAliases;
   NameMap<Alias<Type>> typeAliases;
-  static constexpr size_t mostKnownTexts = 4096;
+  /// See `readOnce`. Of several texts in one place, the last is known.
+  struct KnownText {
+    dosk::StringRef text;
+    const void *value = nullptr;
+  };
   std::vector<KnownText> knownTexts;
   /// How many locations and messages there were.
   size_t locationCount = 0;
