@@ -41,11 +41,11 @@ Attribute NamedAttrList::erase(dosk::StringRef name) {
   return Attribute();
 }
 
-std::optional<NamedAttribute> NamedAttrList::findDuplicate(size_t first) const {
+std::optional<NamedAttribute> NamedAttrList::findDuplicate() const {
   // Each name came after the one before it.
   if (isSorted)
     return std::nullopt;
-  dosk::SmallVector<NamedAttribute, 8> sorted(begin() + first, end());
+  dosk::SmallVector<NamedAttribute, 8> sorted(begin(), end());
   detail::sortByName(sorted);
   auto found = std::adjacent_find(sorted.begin(), sorted.end(),
                                   [](const NamedAttribute &left, const NamedAttribute &right) {

@@ -59,8 +59,8 @@ public:
   /// Removes the entry and returns its value, or null.
   Attribute erase(dosk::StringRef name);
   Attribute erase(StringAttr name) { return erase(name.getValue()); }
-  /// A name that the list holds twice from the entry `first` on.
-  std::optional<NamedAttribute> findDuplicate(size_t first = 0) const;
+  /// A name that the list holds twice.
+  std::optional<NamedAttribute> findDuplicate() const;
 
   /// Never null.
   DictionaryAttr getDictionary(PYXOContext *context) const;

@@ -279,7 +279,52 @@ bool isLocationWord(StringRef keyword) {
   return entry && entry->isLocation;
 }
 
-static DictionaryAttr readDictionaryAttribute(TextReader &reader);
+static ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttrList &entries) {
+  StringAttr name;
+  if (reader.isNext(TokenKind::Keyword)) {
+    name = StringAttr::get(reader.getContext(), reader.peek().getText());
+    reader.consume();
+  } else {
+    std::string text;
+    if (parser.parseKeywordOrString(text))
+      return failure();
+    name = StringAttr::get(reader.getContext(), text);
+  }
+  Attribute value;
+  if (!reader.consumeIf(TokenKind::Equal))
+    value = UnitAttr::get(reader.getContext());
+  else if (readWholeAttribute(reader, value))
+    return failure();
+  entries.append(name, value);
+  return success();
+}
+
+static DictionaryAttr readEntries(TextReader &reader) {
+  AsmParser parser(reader);
+  NamedAttrList entries;
+  SmallVector<SourcePosition, 4> positions;
+  if (parser.parseCommaSeparatedList(ListDelimiter::Braces, [&] {
+        positions.push_back(reader.getPosition());
+        return readEntry(reader, parser, entries);
+      }))
+    return DictionaryAttr();
+
+  std::optional<NamedAttribute> duplicate = entries.findDuplicate();
+  if (!duplicate)
+    return entries.getDictionary(reader.getContext());
+  size_t last = entries.size() - 1;
+  while (entries.begin()[last].getName() != duplicate->getName())
+    --last;
+  (void)(reader.emitError(positions[last], "attribute '") << duplicate->getName() << "' is given twice");
+  return DictionaryAttr();
+}
+
+static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
+  // It is looked for by its text up to the first brace that closes, which mostly is its own.
+  StringRef rest = reader.getText().substr(reader.getPosition().getOffset(), 256);
+  size_t hash = static_cast<size_t>(dosk::hash_value(rest.take_front(rest.find('}'))));
+  return reader.readOnce<DictionaryAttr>(hash, [&] { return readEntries(reader); });
+}
 
 Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   switch (reader.peek().kind) {
@@ -329,38 +374,6 @@ ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
                              : reader.emitError("expected a type");
 }
 
-static ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttrList &entries) {
-  StringAttr name;
-  if (reader.isNext(TokenKind::Keyword)) {
-    name = StringAttr::get(reader.getContext(), reader.peek().getText());
-    reader.consume();
-  } else {
-    std::string text;
-    if (parser.parseKeywordOrString(text))
-      return failure();
-    name = StringAttr::get(reader.getContext(), text);
-  }
-  Attribute value;
-  if (!reader.consumeIf(TokenKind::Equal))
-    value = UnitAttr::get(reader.getContext());
-  else if (readWholeAttribute(reader, value))
-    return failure();
-  entries.append(name, value);
-  return success();
-}
-
-static ParseResult readEntries(TextReader &reader, NamedAttrList &entries);
-
-static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
-  // As far as the first brace that closes, which mostly is its own.
-  StringRef rest = reader.getText().substr(reader.getPosition().getOffset(), 256);
-  size_t hash = static_cast<size_t>(dosk::hash_value(rest.take_front(rest.find('}'))));
-  return reader.readOnce<DictionaryAttr>(hash, [&] {
-    NamedAttrList entries;
-    return readEntries(reader, entries) ? DictionaryAttr() : entries.getDictionary(reader.getContext());
-  });
-}
-
 ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
   TextReader::NestedLevel level(reader);
   DictionaryAttr dictionary = readDictionaryAttribute(reader);
@@ -368,26 +381,6 @@ ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
     return failure();
   entries.append(dictionary.getValue());
   return success();
-}
-
-static ParseResult readEntries(TextReader &reader, NamedAttrList &entries) {
-  AsmParser parser(reader);
-  size_t first = entries.size();
-  SmallVector<SourcePosition, 4> positions;
-  if (parser.parseCommaSeparatedList(ListDelimiter::Braces, [&] {
-        positions.push_back(reader.getPosition());
-        return readEntry(reader, parser, entries);
-      }))
-    return failure();
-
-  std::optional<NamedAttribute> duplicate = entries.findDuplicate(first);
-  if (!duplicate)
-    return success();
-  size_t last = entries.size() - 1;
-  while (entries.begin()[last].getName() != duplicate->getName())
-    --last;
-  return reader.emitError(positions[last - first], "attribute '")
-         << duplicate->getName() << "' is given twice";
 }
 
 bool beginsRegion(const TextReader &reader) {
