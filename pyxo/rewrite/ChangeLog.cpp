@@ -59,12 +59,9 @@ bool SavedOperation::isUnchanged() const {
 // Changes that were made elsewhere.
 
 void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
-  change.region = region && region->getParentOp() ? region : nullptr;
-  change.nextBlock = next;
-  if (next)
-    change.previousBlock = next->getPrevNode();
-  else if (region && !region->empty())
-    change.previousBlock = &region->back();
+  Block *last = region && !region->empty() ? &region->back() : nullptr;
+  change.place = std::make_unique<BlockPlace>(
+      BlockPlace{region && region->getParentOp() ? region : nullptr, next ? next->getPrevNode() : last, next});
 }
 
 void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
@@ -181,11 +178,12 @@ void ChangeLog::restore(Operation *op, size_t start) {
 
 void ChangeLog::putBack(const Change &change) {
   // A region that belonged to no operation may have become part of one or have gone; the neighbours know.
-  Region *region = change.region;
-  for (Block *neighbour : {change.nextBlock, change.previousBlock})
+  const BlockPlace &place = *change.place;
+  Region *region = place.region;
+  for (Block *neighbour : {place.next, place.previous})
     if (!region && neighbour)
       region = neighbour->getParent();
-  change.block->moveBefore(region ? region : &detached, change.nextBlock);
+  change.block->moveBefore(region ? region : &detached, place.next);
 }
 
 void ChangeLog::undo(Change &change) {

@@ -149,6 +149,13 @@ private:
     std::vector<Value> operands;
     std::vector<Block *> successors;
   };
+  /// The region that a block was in, unless it belongs to no operation and may not live long, and its
+  /// neighbours.
+  struct BlockPlace {
+    Region *region;
+    Block *previous;
+    Block *next;
+  };
   struct Life {
     /// How long the log was when the operation was first heard of.
     size_t birth : 63;
@@ -166,13 +173,9 @@ private:
     /// The operation behind the old place, or the last of several.
     Operation *before = nullptr;
     Value value;
-    /// The region that a block was in, unless it belongs to no operation and may not live long, and its
-    /// neighbours.
-    Region *region = nullptr;
-    Block *previousBlock = nullptr;
-    Block *nextBlock = nullptr;
     std::unique_ptr<SavedOperation> saved;
     std::unique_ptr<References> references;
+    std::unique_ptr<BlockPlace> place;
   };
 
   Change &add(Kind kind, Operation *op) {

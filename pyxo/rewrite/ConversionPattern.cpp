@@ -149,26 +149,6 @@ void ConversionPatternRewriter::replaceArgument(Value from, ValueRange to) {
   driver.log.setReplacement(from, isPlain ? driver.log.getLiving(to[0]) : replaceValue(from, to));
 }
 
-bool ConversionPatternRewriter::replaceChosen(Value from, Value to,
-                                              dosk::function_ref<bool(OpOperand &)> shouldReplace) {
-  bool replacesAll = true;
-  for (OpOperand *use : driver.promises.getUses(from, to)) {
-    Operation *promise = use->getOwner();
-    if (driver.promises.isPromise(promise)) {
-      // Those who wait behind it are asked, too. The chosen ones get a promise of their own.
-      Operation *copy = driver.promises.copy(promise);
-      driver.log.setOperand(copy->getOpOperand(use->getOperandNumber()), to);
-      for (OpResult result : promise->getResults())
-        replacesAll &= replaceChosen(result, copy->getResult(result.getResultNumber()), shouldReplace);
-    } else if (shouldReplace(*use)) {
-      setOperand(*use, to);
-    } else {
-      replacesAll = false;
-    }
-  }
-  return replacesAll;
-}
-
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
   // In a graph, a result may stand for another one, which may have been replaced already.
   SmallVector<Value, 4> replaced;
@@ -227,7 +207,22 @@ void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                   bool *allReplaced) {
-  bool replacesAll = replaceChosen(from, makeStandIn(from, to), shouldReplace);
+  Value standIn = makeStandIn(from, to);
+  IRMapping mapping;
+  mapping.map(from, standIn);
+  bool replacesAll = true;
+  // Those who wait behind promises are asked, too. The chosen ones get promises of their own.
+  dosk::SetVector<Value> values = {from};
+  for (size_t i = 0; i < values.size(); ++i)
+    for (OpOperand *use : driver.promises.getUses(values[i], standIn)) {
+      Operation *user = use->getOwner();
+      if (driver.promises.isPromise(user))
+        values.insert(user->getResults().begin(), user->getResults().end());
+      else if (shouldReplace(*use))
+        setOperand(*use, driver.promises.getCopy(use->get(), mapping));
+      else
+        replacesAll = false;
+    }
   if (allReplaced)
     *allReplaced = replacesAll;
 }

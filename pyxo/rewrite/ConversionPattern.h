@@ -97,8 +97,6 @@ private:
   Value replaceValue(Value from, ValueRange to);
   /// The pattern may ask for what has become of an argument that is about to go.
   void replaceArgument(Value from, ValueRange to);
-  /// Whether nobody is left who uses the value.
-  bool replaceChosen(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace);
 
   detail::ConversionDriver &driver;
   Turn turn;

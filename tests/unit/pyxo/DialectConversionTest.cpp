@@ -683,6 +683,33 @@ TEST_F(DialectConversionTest, ReplacesConvertedValuesForAll) {
     }
 }
 
+/// A promise may be made of the same value more than once, by several ways.
+TEST_F(DialectConversionTest, ReplacesAllPartsOfAPromise) {
+  SplittingConverter converter;
+  parse(R"(%a = "x.value"() : () -> i32  "x.root"() : () -> ()  "x.user"(%a) : (i32) -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.value", [](Operation *op, auto, auto &rewriter) {
+    Value halves = rewriter.create(op->getLoc(), "x.half", {}, rewriter.getF32Type())->getResult(0);
+    Operation *whole = rewriter.create(op->getLoc(), "x.whole", {}, rewriter.getI64Type());
+    const Value twice[] = {halves, halves}, all[] = {whole->getResult(0), halves};
+    rewriter.replaceOpWithMultiple(op, {ValueRange(all)});
+    rewriter.replaceOpWithMultiple(whole, {ValueRange(twice)});
+    return success();
+  });
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    Value other = rewriter.create(op->getLoc(), "x.other", {}, rewriter.getF32Type())->getResult(0);
+    bool areAllReplaced = false;
+    rewriter.replaceUsesWithIf(
+        find("half")->getResult(0), other, [](OpOperand &) { return true; }, &areAllReplaced);
+    EXPECT_TRUE(areAllReplaced);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "half other join root user");
+  EXPECT_EQ(find("join")->getNumOperands(), 3u);
+  for (Value part : find("join")->getOperands())
+    EXPECT_EQ(part, find("other")->getResult(0));
+}
+
 /// Who may take a value away when nobody else uses it sees all that still wait for it, whatever their types.
 TEST_F(DialectConversionTest, CountsThoseWhoWait) {
   for (const char *type : {"i32", "f32"})
