@@ -68,12 +68,17 @@ ElementText describeAttribute(const AttributeConstraint &attribute, bool isInGro
 }
 
 ElementText describeProperty(const PropertyConstraint &property) {
+  static const std::pair<const char *, std::string> tokens[] = {
+      {"String", text}, {"Array", "["}, {"List", "["}, {"Integer", number}, {"Boolean", number}};
   std::string start = property.kind;
-  for (const auto &[kind, token] : {std::pair("String", text), std::pair("Array", std::string("[")),
-                                    std::pair("List", std::string("[")), std::pair("Integer", number)})
+  for (const auto &[kind, token] : tokens)
     if (property.kind.find(kind) != std::string::npos)
       start = token;
-  return {{start}, {start}};
+  ElementText result = {{start}, {start}};
+  // An absent one is written as "none", which is a type, too.
+  if (property.isOptional)
+    result.starts.insert(type);
+  return result;
 }
 
 }  // namespace

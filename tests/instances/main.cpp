@@ -225,7 +225,7 @@ public:
   void run(uint64_t number) {
     Dice dice(number);
     size_t found = 0;
-    for (size_t i = 0; i < 1000 && found < 30; ++i)
+    for (size_t i = 0; i < 2000 && found < 100; ++i)
       if (OwnedOperation module = make(number, dice)) {
         ++found;
         checkKept(module.get());

@@ -283,9 +283,10 @@ TEST(Refusals, NameTheLineOfATypeThatIsNone) {
     type("YType", "y").parameter("a", "dosk::ArrayRef<pyxo::Strng>");
     x().attribute("a", I32Attr).attribute("b", dialectAttr("test::YAttr", ""));
     op("YOp", "y").property("a", arrayOf(integerProperty("int46_t")));
+    op("ZOp", "z").derivedAttribute("a", "Type", "op.getA()", "TypeAttr::get(value)");
   });
   unsigned line = firstLine;
-  for (const char *unknown : {"StringAttr", "Strng", "YAttr", "int46_t"}) {
+  for (const char *unknown : {"StringAttr", "Strng", "YAttr", "int46_t", "Type"}) {
     size_t place = output.find("RefusalTest.cpp:" + std::to_string(line++) + ": error: ");
     ASSERT_NE(place, std::string::npos) << unknown << " in:\n" << output;
     EXPECT_LT(output.find(unknown, place), output.find('\n', place)) << output;
