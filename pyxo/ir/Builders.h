@@ -106,6 +106,9 @@ public:
   explicit OpBuilder(Operation *op, Listener *listener = nullptr) : OpBuilder(op->getContext(), listener) {
     setInsertionPoint(op);
   }
+  OpBuilder(const OpBuilder &) = default;
+  /// Guards would find nothing to restore.
+  OpBuilder &operator=(const OpBuilder &) = delete;
   virtual ~OpBuilder() = default;
 
   // The insertion point stays before its operation, also when that moves to another block.
@@ -133,7 +136,8 @@ public:
   class InsertionGuard {
   public:
     explicit InsertionGuard(OpBuilder &builder) : builder(builder) {
-      builder.points.push_back(builder.saveInsertionPoint());
+      // Unread: what it names may be gone, and nobody may mean to insert there again.
+      builder.points.push_back(builder.points.back());
     }
     ~InsertionGuard() { builder.points.pop_back(); }
     InsertionGuard(const InsertionGuard &) = delete;

@@ -225,6 +225,19 @@ TEST_F(RewriterTest, GuardsOutliveWhatTheyKeep) {
   }
 }
 
+/// Somebody who is done with a place may erase it by hand.
+TEST_F(RewriterTest, GuardsKeepPlacesThatAreGone) {
+  parse(R"("x.a"() : () -> () "x.b"() : () -> ())");
+  OpBuilder builder(find("a"));
+  find("a")->erase();
+  {
+    OpBuilder::InsertionGuard guard(builder);
+    builder.setInsertionPoint(find("b"));
+    builder.create(find("b")->getLoc(), "x.new", {});
+  }
+  EXPECT_EQ(outline(), "new b");
+}
+
 TEST_F(RewriterTest, BlocksNeedNoLocationsAndNoOtherRegion) {
   parse(R"("x.a"() ({ "x.b"() : () -> () }) : () -> ())");
   Block *block = rewriter.createBlock(&getRegion("a"), nullptr, {i32, i32});
