@@ -432,8 +432,7 @@ private:
                             shape.hasInherentAttributes ? DictionaryAttr::get(context) : shape.discardable,
                             PropertyRef(), successors, shape.regions);
       if (shape.hasInherentAttributes)
-        for (NamedAttribute entry : shape.discardable)
-          op->setAttr(entry.getName(), entry.getValue());
+        op->setDiscardableAttrs(shape.discardable);
       return op;
     }
     OperationState state(location, shape.name);

@@ -6,6 +6,7 @@
 #include "dialect/TestDialectVersion.h"
 #include "dosk/Stream.h"
 #include "ops/Properties.h"
+#include "ops/ValueGroups.h"
 #include "ops/Versions.h"
 #include "ops/syntax/OptionalAttributes.h"
 #include "ops/syntax/Results.h"
@@ -139,12 +140,14 @@ TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
   // Somebody who doesn't know the class writes them where all others are.
   PYXOContext other;
   other.allowUnregisteredDialects();
-  auto writeFromAfar = [&](const std::string &attributes) {
-    OwnedOperation module =
-        parseSourceText(&other, "source", "\"test.format_opt_attr_op_a\"() {" + attributes + "} : () -> ()");
+  auto writeProgramFromAfar = [&](const std::string &text) {
+    OwnedOperation module = parseSourceText(&other, "source", text);
     dosk::raw_buffer_ostream stream;
     EXPECT_TRUE(module && succeeded(writeBytecode(module.get(), stream)));
     return std::string(stream.str());
+  };
+  auto writeFromAfar = [&](const std::string &attributes) {
+    return writeProgramFromAfar("\"test.format_opt_attr_op_a\"() {" + attributes + "} : () -> ()");
   };
   OwnedOperation module = read(writeFromAfar("opt_attr = 5 : i64, x"));
   ASSERT_TRUE(module) << errors.front();
@@ -157,6 +160,13 @@ TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
       "'test.format_opt_attr_op_a' op attribute 'opt_attr' failed to satisfy constraint: 64-bit signless "
       "integer attribute");
   errors.clear();
+
+  // As in text, the current name counts where there is an older one, too.
+  module = read(writeProgramFromAfar(R"(%0 = "x.operand"() : () -> i32
+    "test.attr_sized_operands"(%0) {operandSegmentSizes = dense_array<i32, [0, 1, 0, 0]>,
+                                    operand_segment_sizes = dense_array<i32, [1, 0, 0, 0]>} : (i32) -> ())"));
+  ASSERT_TRUE(module) << errors.front();
+  EXPECT_EQ(find<AttrSizedOperandOp>(module).getB().size(), 1u);
 
   // Beside properties that have a place for them, they contradict these.
   module = parseSourceText(&context, "source", "test.format_opt_attr_op_a(5)");
