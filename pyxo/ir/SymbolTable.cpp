@@ -178,7 +178,11 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
       continue;
     auto prefix =
         SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
-    if (tables.lookupNearestSymbolFrom(user, prefix) == symbol)
+    // It counts where the whole reference leads on, if it does anywhere.
+    Operation *table = searchOutwards(
+        user, [&](Operation *outer) { return tables.lookupSymbolIn(outer, reference) ? outer : nullptr; });
+    if ((table ? tables.lookupSymbolIn(table, prefix) : tables.lookupNearestSymbolFrom(user, prefix)) ==
+        symbol)
       return i;
   }
   return std::nullopt;
@@ -238,21 +242,25 @@ static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr
   return SymbolRefAttr::get(reference.getRootReference(), nested);
 }
 
-/// Whether a use in `from` would mean another symbol once this one has its new name: a use of this one that
-/// finds the name in a table further in, or a use of one further out, which would find this one.
+/// Whether a reference in `from` would mean another symbol once this one has its new name. Where the name
+/// belongs to a neighbour, that one is meant to take over.
 static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newName, Operation *from,
                            SymbolTableCollection &tables) {
-  Operation *home = SymbolTable::getNearestSymbolTable(symbol->getParentOp());
-  bool isNewAtHome = home && !tables.getSymbolTable(home).lookup(newName);
+  Operation *home = symbol->getParentOp();
+  Operation *neighbour = home ? tables.getSymbolTable(home).lookup(newName) : nullptr;
+  Operation *meant = neighbour ? neighbour : symbol;
+  auto findRenamed = [&](Operation *table, StringAttr part) {
+    bool isNew = table == home && part.getValue() == newName.getValue();
+    return isNew ? meant : tables.getSymbolTable(table).lookup(part);
+  };
   bool changes = false;
   forEachReference(from, [&](Operation *user, SymbolRefAttr reference) {
-    bool isFoundAtHome = searchOutwards(user, [&](Operation *table) {
-                           return table == home ? home : tables.getSymbolTable(table).lookup(newName);
-                         }) == home;
-    if (findPart(user, reference, symbol, name, tables) == 0)
-      changes |= !isFoundAtHome;
-    else if (reference.getRootReference().getValue() == newName.getValue())
-      changes |= isNewAtHome && isFoundAtHome && tables.lookupNearestSymbolFrom(user, newName);
+    std::optional<size_t> part = findPart(user, reference, symbol, name, tables);
+    SymbolRefAttr renamed = part ? renamePart(reference, *part, newName) : reference;
+    Operation *before = tables.lookupNearestSymbolFrom(user, reference);
+    Operation *after =
+        searchOutwards(user, [&](Operation *table) { return followReference(table, renamed, findRenamed); });
+    changes |= before && after != (before == symbol ? meant : before);
     return reference;
   });
   return changes;

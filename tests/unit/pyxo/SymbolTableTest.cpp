@@ -106,15 +106,36 @@ TEST_F(SymbolTableTest, UsesAreFoundAndRenamedWhereverTheyAre) {
 }
 
 TEST_F(SymbolTableTest, NoUseIsCapturedByARenaming) {
+  Operation *outerC = make<Named>(outer, "c");
+  users[1]->setAttr("up", refer("c"));
   std::pair<Operation *, const char *> cases[] = {
-      {inner, "b"},       // used where @b is another symbol
-      {innerB, "inner"},  // would hide the @inner that its own uses name first
+      {outerC, "b"},  // used where @b is another symbol
+      {innerB, "c"},  // would hide the @c that is used beside it
   };
   for (auto [symbol, newName] : cases) {
     errors.clear();
     EXPECT_TRUE(failed(SymbolTable::replaceAllSymbolUses(symbol, builder.getStringAttr(newName), outer)));
     EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(users[1]->getAttr("up"), refer("c"));
     EXPECT_EQ(users[1]->getAttr("ref"), refer("inner", "b"));
+  }
+}
+
+/// A reference leads on from its first part, whatever else has the same name.
+TEST_F(SymbolTableTest, ATableAndWhatIsInItMayHaveOneName) {
+  std::tuple<Operation *, const char *, SymbolRefAttr> renamings[] = {{inner, "b", refer("b", "b")},
+                                                                      {inner, "y", refer("y", "b")},
+                                                                      {innerB, "y", refer("y", "y")},
+                                                                      {innerB, "z", refer("y", "z")},
+                                                                      {inner, "inner", refer("inner", "z")}};
+  for (auto [symbol, newName, reference] : renamings) {
+    StringAttr name = builder.getStringAttr(newName);
+    EXPECT_TRUE(succeeded(SymbolTable::replaceAllSymbolUses(symbol, name, outer))) << newName;
+    symbol->setAttr("sym_name", name);
+    for (Operation *user : users) {
+      EXPECT_EQ(user->getAttr("ref"), reference);
+      EXPECT_EQ(SymbolTable::lookupNearestSymbolFrom(user, reference), innerB);
+    }
   }
 }
 
