@@ -18,11 +18,6 @@ namespace {
 thread_local unsigned silences = 0;
 thread_local uint64_t reportedErrors = 0;
 
-/// The context without making an attribute of a place in a source text, which most locations never need.
-PYXOContext *getContextOf(Location location) {
-  return location.isSourcePlace() ? SourceBuffer::get(location).getContext() : location.getContext();
-}
-
 /// Streams into the text of a diagnostic.
 template <class Value>
 void append(std::string &text, const Value &value) {
@@ -84,7 +79,7 @@ void InFlightDiagnostic::report() {
     return;
   Diagnostic reported = std::move(*diagnostic);
   diagnostic.reset();
-  getContextOf(reported.getLocation())->getDiagEngine().emit(std::move(reported));
+  reported.getLocation().getContext()->getDiagEngine().emit(std::move(reported));
 }
 
 InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity, dosk::StringRef text) {
