@@ -12,6 +12,8 @@ namespace pyxo::detail {
 /// Whether the keyword is a type, or begins one.
 bool isBuiltinTypeWord(dosk::StringRef keyword);
 Type readBuiltinType(TextReader &reader);
+/// The type of integers that a keyword means; null for any other.
+Type getIntegerType(PYXOContext *context, dosk::StringRef keyword);
 /// "(inputs) -> results".
 dosk::ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &inputs,
                                 dosk::SmallVectorImpl<Type> &results);

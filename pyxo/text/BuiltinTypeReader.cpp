@@ -181,22 +181,25 @@ const TypeWord *findTypeWord(StringRef keyword) {
 
 bool isBuiltinTypeWord(StringRef keyword) { return getIntegerWidth(keyword) || findTypeWord(keyword); }
 
+Type getIntegerType(PYXOContext *context, StringRef keyword) {
+  std::optional<uint64_t> width = getIntegerWidth(keyword);
+  if (!width || *width == tooWide)
+    return Type();
+  return IntegerType::get(context, static_cast<unsigned>(*width),
+                          keyword[0] == 's'   ? IntegerType::Signed
+                          : keyword[0] == 'u' ? IntegerType::Unsigned
+                                              : IntegerType::Signless);
+}
+
 Type readBuiltinType(TextReader &reader) {
   StringRef keyword = reader.peek().getText();
-  if (std::optional<uint64_t> width = getIntegerWidth(keyword)) {
-    if (*width == tooWide) {
-      (void)reader.emitError("integer type is too wide");
-      return Type();
-    }
+  if (Type type = getIntegerType(reader.getContext(), keyword)) {
     reader.consume();
-    return IntegerType::get(reader.getContext(), static_cast<unsigned>(*width),
-                            keyword[0] == 's'   ? IntegerType::Signed
-                            : keyword[0] == 'u' ? IntegerType::Unsigned
-                                                : IntegerType::Signless);
+    return type;
   }
   const TypeWord *entry = findTypeWord(keyword);
   if (!entry) {
-    (void)reader.emitError("expected a type");
+    (void)reader.emitError(getIntegerWidth(keyword) ? "integer type is too wide" : "expected a type");
     return Type();
   }
   SourcePosition outerName = std::exchange(reader.nameLocation, reader.getPosition());

@@ -304,6 +304,13 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
     return dosk::success();
   Lexer rest = lexer;
   Token first = rest.next();
+  // Most literals are integers.
+  if (first.is(TokenKind::Keyword))
+    suffix = {getIntegerType(context, first.getText()), token.begin, first.getEnd()};
+  if (suffix.type) {
+    moveTo(suffix.end);
+    return dosk::success();
+  }
   // The form of an operation may go on with a function type of its own.
   bool isInsideValue = !isBehindAliases || depth > 1;
   if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue))
