@@ -22,8 +22,8 @@ constexpr dosk::StringRef nullText = "<<null>>";
 /// A value that is being written, unless it lies too deep or is one too many.
 class WrittenValue {
 public:
-  WrittenValue(detail::TextWriter &writer, const void *value) : writer(writer) {
-    dosk::StringRef substitute = writer.expansion.enter(value);
+  explicit WrittenValue(detail::TextWriter &writer) : writer(writer) {
+    dosk::StringRef substitute = writer.expansion.enter();
     writer.stream << substitute;
     isWhole = substitute.empty();
   }
@@ -93,7 +93,7 @@ void AsmPrinter::printTypeAnew(Type type) {
   }
   if (succeeded(printAlias(type)))
     return;
-  WrittenValue written(writer, type.getAsOpaquePointer());
+  WrittenValue written(writer);
   if (!written)
     return;
   if (isBuiltin(type))
@@ -128,7 +128,7 @@ void AsmPrinter::printBody(Attribute attribute) {
     stream << nullText;
     return;
   }
-  WrittenValue written(writer, attribute.getAsOpaquePointer());
+  WrittenValue written(writer);
   if (!written)
     return;
   if (isBuiltin(attribute))

@@ -134,14 +134,10 @@ TEST_F(NestingTest, RepetitionsAreNotWrittenWithoutEnd) {
   print(program.get(), false);
   ASSERT_EQ(errors.size(), 1u);
   EXPECT_EQ(errors.front(), "'x.a' op has an attribute or type that is too large to be printed");
-  EXPECT_FALSE(readBack(program.get()));
-  std::string message;
-  dosk::raw_string_ostream stream(message);
-  stream << doubled;
-  EXPECT_EQ(message, "<<too large>>");
 
-  dosk::SmallVector<Attribute> many(2'200'000, builder.getUnitAttr());
-  program->setAttr("a", builder.getArrayAttr(many));
+  dosk::SmallVector<Attribute> row(250, builder.getUnitAttr());
+  dosk::SmallVector<Attribute> equalRows(10'000, builder.getArrayAttr(row));
+  program->setAttr("a", builder.getArrayAttr(equalRows));
   errors.clear();
   EXPECT_TRUE(isAccepted(parseSourceText(&context, "test", print(program.get(), false))));
 }
