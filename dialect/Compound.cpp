@@ -112,14 +112,6 @@ dosk::LogicalResult TestIntegerType::verify(EmitErrorFn, unsigned width, Signedn
   return dosk::success(width <= 8);
 }
 
-dosk::ArrayRef<FieldInfo> keepParameter(StorageUniquer::StorageAllocator &allocator,
-                                        dosk::ArrayRef<FieldInfo> &&fields) {
-  dosk::SmallVector<FieldInfo> kept;
-  for (const FieldInfo &field : fields)
-    kept.push_back({allocator.copyInto(field.name), field.type});
-  return allocator.copyInto(dosk::ArrayRef<FieldInfo>(kept));
-}
-
 /// <{a,i32}, {b,f32}>
 Type StructType::parse(AsmParser &parser) {
   dosk::SmallVector<FieldInfo> fields;

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 
-#include "dialect/Export.h"
 #include "pyxo/ir/Type.h"
 
 namespace test {
@@ -23,7 +22,8 @@ struct FieldInfo {
 
 inline unsigned countLevels(const FieldInfo &field) { return field.type.getLevels(); }
 /// A type keeps the names of its fields, too.
-TEST_EXPORT dosk::ArrayRef<FieldInfo> keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator,
-                                                    dosk::ArrayRef<FieldInfo> &&fields);
+inline FieldInfo keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator, FieldInfo &&field) {
+  return {allocator.copyInto(field.name), field.type};
+}
 
 }  // namespace test

@@ -10,18 +10,32 @@ namespace pyxo {
 
 namespace detail {
 
-/// A value as it is kept: arrays and text are copied into the context's memory, everything else is taken as
-/// it is.
 template <class T>
-T keepParameter(StorageUniquer::StorageAllocator &, T &&value) {
-  return std::move(value);
-}
+constexpr bool isArrayRef = false;
 template <class T>
-dosk::ArrayRef<T> keepParameter(StorageUniquer::StorageAllocator &allocator, dosk::ArrayRef<T> &&value) {
-  return allocator.copyInto(value);
-}
-inline dosk::StringRef keepParameter(StorageUniquer::StorageAllocator &allocator, dosk::StringRef &&value) {
-  return allocator.copyInto(value);
+constexpr bool isArrayRef<dosk::ArrayRef<T>> = true;
+
+/// A parameter as it is kept: text and arrays are copied into the context's memory, also those in arrays,
+/// pairs and optional values. Everything else is taken as it is, unless its class comes with such a function.
+template <class T>
+T keepParameter(StorageUniquer::StorageAllocator &allocator, T &&value) {
+  if constexpr (std::is_same_v<T, dosk::StringRef>) {
+    return allocator.copyInto(value);
+  } else if constexpr (isArrayRef<T>) {
+    using Element = typename T::value_type;
+    static_assert(std::is_trivially_destructible_v<Element>, "an array that owns something is a std::vector");
+    Element *kept = allocator.allocate<Element>(value.size());
+    for (size_t index = 0; index < value.size(); ++index)
+      new (kept + index) Element(keepParameter(allocator, Element(value[index])));
+    return T(kept, value.size());
+  } else if constexpr (requires { value.has_value(); }) {
+    return value ? T(keepParameter(allocator, std::move(*value))) : T();
+  } else if constexpr (requires { value.first, value.second; }) {
+    return T(keepParameter(allocator, std::move(value.first)),
+             keepParameter(allocator, std::move(value.second)));
+  } else {
+    return std::move(value);
+  }
 }
 
 /// What a parameter adds to the hash of all. Addresses and numbers need no mixing of their own.

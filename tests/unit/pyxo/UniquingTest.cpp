@@ -72,12 +72,23 @@ struct RecursiveType : detail::StorageUserBase<RecursiveType, Type, RecursiveSto
   Type getBody() const { return getImpl()->body; }
 };
 
+/// Looks at text in many ways.
+struct FieldsStorage
+    : ParametricStorage<FieldsStorage, TypeStorage, dosk::ArrayRef<std::pair<dosk::StringRef, Type>>,
+                        std::optional<dosk::ArrayRef<dosk::StringRef>>> {};
+struct FieldsType : TypeBase<FieldsType, FieldsStorage> {
+  static constexpr dosk::StringRef name = "uniquing.fields";
+  using Base::Base;
+  dosk::StringRef getName() const { return getImpl()->get<0>().front().first; }
+  dosk::StringRef getNote() const { return getImpl()->get<1>()->front(); }
+};
+
 struct UniquingDialect : Dialect {
   static constexpr dosk::StringRef getDialectNamespace() { return "uniquing"; }
   explicit UniquingDialect(PYXOContext *context)
       : Dialect(getDialectNamespace(), context, TypeID::get<UniquingDialect>()) {
     addAttributes<CountedAttr>();
-    addTypes<RecursiveType>();
+    addTypes<RecursiveType, FieldsType>();
   }
 };
 
@@ -94,6 +105,21 @@ TEST(UniquingTest, ParametersAreMovedInAndDestroyedWithTheContext) {
     EXPECT_FALSE(CountedAttr::getChecked({}, &context, Counted(100)));
   }
   EXPECT_EQ(Counted::living, 0);
+}
+
+TEST(UniquingTest, TextIsKeptHoweverDeepItLies) {
+  PYXOContext context;
+  context.getOrLoadDialect<UniquingDialect>();
+  auto get = [&](std::string text) {
+    std::pair<dosk::StringRef, Type> field(text, IndexType::get(&context));
+    dosk::StringRef note = text;
+    return FieldsType::get(&context, dosk::ArrayRef(field), dosk::ArrayRef<dosk::StringRef>(note));
+  };
+  std::string text = "longer than a string holds without the heap";
+  FieldsType type = get(text);
+  EXPECT_EQ(type.getName(), text);
+  EXPECT_EQ(type.getNote(), text);
+  EXPECT_EQ(get(text), type);
 }
 
 TEST(UniquingTest, MutableTypesMayContainThemselves) {
