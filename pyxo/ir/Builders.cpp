@@ -132,6 +132,9 @@ Operation *OpBuilder::create(Location location, StringRef name, ValueRange opera
 OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef name) {
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
     return OperationState(location, *registered);
+  // The dialect may be recorded, and is loaded with its name then.
+  if (OperationName recorded(name, context); recorded.getTypeID() == typeID)
+    return OperationState(location, recorded);
   dosk::report_fatal_error("building operation '" + name.str() +
                            "', whose dialect is not loaded in this context");
 }

@@ -5,6 +5,9 @@
 #include <atomic>
 #include <thread>
 
+#include "pyxo/dialects/AllDialects.h"
+#include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Dialect.h"
@@ -47,6 +50,20 @@ TEST(ContextTest, LoadsDialectsWhenTheirPrefixIsNeeded) {
   for (Dialect *dialect : context.getLoadedDialects())
     names.push_back(dialect->getNamespace().str());
   EXPECT_EQ(names, (std::vector<std::string>{"builtin", "second", "first"}));
+}
+
+TEST(ContextTest, LoadsTheDialectOfAnOperationThatIsBuilt) {
+  DialectRegistry registry;
+  registerAllDialects(registry);
+  PYXOContext context(registry);
+  OpBuilder builder(&context);
+  auto constant = builder.create<arith::ConstantOp>(builder.getUnknownLoc(), builder.getI32IntegerAttr(1));
+  ASSERT_TRUE(constant);
+  constant->destroy();
+
+  PYXOContext empty;
+  EXPECT_DEATH(OpBuilder(&empty).makeState<arith::ConstantOp>(UnknownLoc::get(&empty)),
+               "building operation 'arith.constant', whose dialect is not loaded");
 }
 
 TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {
