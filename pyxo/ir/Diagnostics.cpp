@@ -124,11 +124,17 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
   diagnostic.leaveSource();
 
   std::lock_guard lock(impl->mutex);
-  // A copy, since a handler may come or go while they are asked.
-  std::vector<Impl::Entry> handlers = impl->handlers;
-  for (auto entry = handlers.rbegin(); entry != handlers.rend(); ++entry)
-    if (succeeded((*entry->handler)(diagnostic)))
+  // Handlers may come and go while they are asked, so the next one is looked up each time.
+  for (HandlerID asked = impl->lastID + 1;;) {
+    auto next = std::find_if(impl->handlers.rbegin(), impl->handlers.rend(),
+                             [&](const Impl::Entry &entry) { return entry.id < asked; });
+    if (next == impl->handlers.rend())
+      break;
+    asked = next->id;
+    std::shared_ptr<Handler> handler = next->handler;
+    if (succeeded((*handler)(diagnostic)))
       return;
+  }
   diagnostic.print(dosk::errs());
   dosk::errs().flush();
 }

@@ -42,6 +42,17 @@ TEST_F(DiagnosticsTest, LastHandlerIsAskedFirst) {
   EXPECT_EQ(counter.getCount(), 1u);
 }
 
+TEST_F(DiagnosticsTest, HandlersThatAreGoneAreNotAsked) {
+  ScopedDiagnosticHandler middle(engine, note("middle", true));
+  DiagnosticEngine::HandlerID gone = engine.registerHandler(note("gone", true));
+  ScopedDiagnosticHandler last(engine, [&](Diagnostic &) {
+    engine.eraseHandler(gone);
+    return dosk::failure();
+  });
+  (void)emitError(here, "a");
+  EXPECT_EQ(log, "middle:a ");
+}
+
 TEST_F(DiagnosticsTest, IsReportedOnceAndOnlyWhenItEnds) {
   ScopedDiagnosticHandler handler(engine, note("", true));
   {
