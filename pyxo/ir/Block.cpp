@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 
 namespace pyxo {
@@ -55,6 +56,8 @@ BlockArgument Block::addArgument(Type type, Location location) {
 }
 
 BlockArgument Block::insertArgument(unsigned index, Type type, Location location) {
+  if (index > arguments.size())
+    dosk::report_fatal_error("putting an argument behind the end of a block's arguments");
   BlockArgument argument(new detail::BlockArgumentImpl(type, index, this, location));
   arguments.insert(arguments.begin() + index, argument);
   renumberArgumentsFrom(index + 1);
@@ -62,6 +65,8 @@ BlockArgument Block::insertArgument(unsigned index, Type type, Location location
 }
 
 void Block::eraseArgument(unsigned index) {
+  if (index >= arguments.size())
+    dosk::report_fatal_error("erasing an argument that the block doesn't have");
   BlockArgument argument = arguments[index];
   while (!argument.use_empty())
     argument.getUses().begin()->drop();
@@ -83,7 +88,8 @@ size_t Block::size() const {
 }
 
 void Block::insert(Operation *before, Operation *op) {
-  assert(!op->getBlock() && "the operation is in a block already");
+  if (op->getBlock()) [[unlikely]]
+    dosk::report_fatal_error("putting an operation into a block that is in a block already");
   operations.insertBefore(before, op);
   op->home = home;
   numberOperation(op);

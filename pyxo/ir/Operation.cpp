@@ -146,7 +146,8 @@ Operation::~Operation() {
 }
 
 void Operation::destroy() {
-  assert(!getBlock() && "an operation in a block is erased, not destroyed");
+  if (getBlock()) [[unlikely]]
+    dosk::report_fatal_error("destroying an operation that is in a block, from which it has to be erased");
   OperationLayout layout = getLayout();
   uint32_t place = placeInChunk;
   this->~Operation();
@@ -263,7 +264,8 @@ void Operation::setOperands(unsigned start, unsigned length, ValueRange values) 
 // Results.
 
 void Operation::replaceAllUsesWith(ValueRange values) {
-  assert(values.size() == numResults && "one value for each result");
+  if (values.size() != numResults)
+    dosk::report_fatal_error("replacing the results of an operation by another number of values");
   for (unsigned i = 0; i < numResults; ++i)
     getResult(i).replaceAllUsesWith(values[i]);
 }

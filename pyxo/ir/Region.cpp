@@ -58,7 +58,8 @@ static void checkExists(const Region *region) {
 
 void Region::insert(Block *before, Block *block) {
   checkExists(this);
-  assert(!block->parent && "the block is in a region already");
+  if (block->parent)
+    dosk::report_fatal_error("putting a block into a region that is in a region already");
   blocks.insertBefore(before, block);
   block->parent = this;
 }

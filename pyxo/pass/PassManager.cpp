@@ -1,5 +1,6 @@
 #include "pyxo/pass/PassManager.h"
 
+#include "dosk/Process.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Verifier.h"
 
@@ -8,6 +9,8 @@ namespace pyxo {
 PassManager::PassManager(dosk::StringRef rootName) : rootName(rootName) {}
 
 void PassManager::addPass(std::unique_ptr<Pass> pass) {
+  if (!pass)
+    dosk::report_fatal_error("adding a pass that isn't there: has somebody registered its argument?");
   std::vector<std::string> anchors;
   if (!pass->canScheduleOn(rootName) && !pass->getOpName().empty())
     anchors.push_back(pass->getOpName());

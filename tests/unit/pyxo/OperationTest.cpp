@@ -74,6 +74,19 @@ TEST_F(OperationTest, RegionsThatAreMissingTakeNothing) {
   EXPECT_DEATH(missing.emplaceBlock(), "the operation has no such region");
 }
 
+/// In every build, since it would end in memory that two hold, or in a loop without end.
+TEST_F(OperationTest, WhatHasAnOwnerGetsNoOther) {
+  OwnedOperation module = parse(R"(%0:2 = "x.y"() ({ ^0: }) : () -> (i32, i32))");
+  Operation *op = find(module.get(), "x.y");
+  Region &region = op->getRegion(0);
+  EXPECT_DEATH(region.front().push_back(op), "an operation into a block that is in a block already");
+  EXPECT_DEATH(region.push_back(op->getBlock()), "a block into a region that is in a region already");
+  EXPECT_DEATH(op->destroy(), "destroying an operation that is in a block");
+  EXPECT_DEATH(op->replaceAllUsesWith(ValueRange()), "by another number of values");
+  EXPECT_DEATH(op->getBlock()->eraseArgument(0), "an argument that the block doesn't have");
+  EXPECT_DEATH(op->getBlock()->insertArgument(1, i32, location), "behind the end of a block's arguments");
+}
+
 /// Operands move within an operation while their values keep track of them.
 TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
   OwnedOperation module = parse(

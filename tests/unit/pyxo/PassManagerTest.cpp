@@ -132,6 +132,11 @@ TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
     EXPECT_EQ(run(pipeline), std::vector<std::string>{complaint}) << pipeline;
 }
 
+TEST_F(PassManagerTest, NamesTheReasonForAPassThatIsMissing) {
+  PassManager passes;
+  EXPECT_DEATH(passes.addPass(createRegisteredPass("unheard-of")), "has somebody registered its argument");
+}
+
 TEST_F(PassManagerTest, PassesSeeOnlyWhatWasVerified) {
   PYXOContext context;
   std::vector<std::string> errors;
