@@ -1,7 +1,10 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 
 #include <algorithm>
+#include <string>
 
+#include "dosk/Process.h"
+#include "dosk/Stream.h"
 #include "pyxo/ir/BuiltinDialect.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/ParametricStorage.h"
@@ -141,9 +144,24 @@ ArrayAttr ArrayAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
 
 namespace {
 
+[[noreturn]] void refuseType(StringRef kind, Type type) {
+  std::string text;
+  dosk::raw_string_ostream(text) << "making " << kind << " of type " << type;
+  dosk::report_fatal_error(text);
+}
+
 unsigned getIntegerWidth(Type type) {
-  assert(type.isIntOrIndex() && "not a type of integers");
-  return isa<IntegerType>(type) ? cast<IntegerType>(type).getWidth() : IndexType::kInternalStorageBitWidth;
+  if (isa<IntegerType>(type))
+    return cast<IntegerType>(type).getWidth();
+  if (!isa<IndexType>(type))
+    refuseType("an integer", type);
+  return IndexType::kInternalStorageBitWidth;
+}
+
+const dosk::fltSemantics &getFloatSemantics(Type type) {
+  if (!isa<FloatType>(type))
+    refuseType("a float", type);
+  return cast<FloatType>(type).getFloatSemantics();
 }
 
 }  // namespace
@@ -200,11 +218,10 @@ bool BoolAttr::classof(Attribute attribute) {
 }
 
 FloatAttr FloatAttr::get(Type type, double value) {
-  return get(type, APFloat::fromDouble(cast<FloatType>(type).getFloatSemantics(), value));
+  return get(type, APFloat::fromDouble(getFloatSemantics(type), value));
 }
 FloatAttr FloatAttr::get(Type type, const APFloat &value) {
-  auto floatType = cast<FloatType>(type);
-  const dosk::fltSemantics &semantics = floatType.getFloatSemantics();
+  const dosk::fltSemantics &semantics = getFloatSemantics(type);
   return Base::get(type.getContext(), type,
                    &value.getSemantics() == &semantics ? value : value.convert(semantics));
 }

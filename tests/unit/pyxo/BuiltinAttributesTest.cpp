@@ -271,6 +271,11 @@ TEST_F(BuiltinAttributesTest, ElementsAreReadAsTheMachinesNumbers) {
   EXPECT_DEATH(elements.getSplatValue<APFloat>(), "elements of tensor<2xf16> have no value in common");
 }
 
+TEST_F(BuiltinAttributesTest, NumbersAreOfTypesThatHoldThem) {
+  EXPECT_DEATH(IntegerAttr::get(parseAsType("f32"), 1), "making an integer of type f32");
+  EXPECT_DEATH(FloatAttr::get(parseAsType("i32"), 1.0), "making a float of type i32");
+}
+
 TEST_F(BuiltinAttributesTest, ElementsAreAsManyAsTheTypeSays) {
   ShapedType type = parseAsType("tensor<3xi32>");
   EXPECT_DEATH(DenseElementsAttr::get(type, {APInt(32, 1), APInt(32, 2)}),
