@@ -48,14 +48,6 @@ Diagnostic &Diagnostic::operator<<(Operation &value) {
   value.print(stream);
   return *this;
 }
-Diagnostic &Diagnostic::operator<<(const TypeRange &value) {
-  const char *separator = "";
-  for (Type type : value) {
-    *this << separator << type;
-    separator = ", ";
-  }
-  return *this;
-}
 Diagnostic &Diagnostic::appendSigned(int64_t value) {
   append(text, value);
   return *this;

@@ -17,7 +17,6 @@ namespace pyxo {
 class Operation;
 class OperationName;
 class StringAttr;
-class TypeRange;
 
 enum class DiagnosticSeverity { Note, Remark, Warning, Error };
 /// "error", "warning", "remark" or "note".
@@ -64,14 +63,11 @@ public:
   Diagnostic &operator<<(OperationName value);
   Diagnostic &operator<<(Operation &value);
   Diagnostic &operator<<(Operation *value) { return *this << *value; }
-  /// Types, joined by ", ".
-  Diagnostic &operator<<(const TypeRange &value);
   /// Anything that can be iterated and whose elements can be streamed, joined by ", ".
   template <class Range>
   auto operator<<(const Range &range)
       -> std::enable_if_t<!std::is_convertible_v<Range, dosk::StringRef> &&
-                              !std::is_convertible_v<Range, Attribute> &&
-                              !std::is_convertible_v<Range, Type> && !std::is_convertible_v<Range, TypeRange>,
+                              !std::is_convertible_v<Range, Attribute> && !std::is_convertible_v<Range, Type>,
                           decltype(std::begin(range), *this)> {
     const char *separator = "";
     for (const auto &element : range) {
