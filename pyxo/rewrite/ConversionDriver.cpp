@@ -199,13 +199,6 @@ bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &patt
   return stop("needs the same pattern more than " + std::to_string(maxRepetitions) + " times");
 }
 
-/// Whether an operation passes the checks of its class.
-static bool isValid(Operation *op) {
-  DiagnosticSilence silence;
-  return !op->isRegistered() || (succeeded(op->getName().getImpl()->verifyInvariants(op)) &&
-                                 succeeded(op->getName().getImpl()->verifyRegionInvariants(op)));
-}
-
 /// Whether the operation, if it is a branch, passes what its successors take.
 static bool isSoundBranch(Operation *op) {
   if (!op->hasSuccessors() || !isa<BranchOpInterface>(op))

@@ -92,7 +92,7 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
     rewriteListener->notifyOperationErased(op);
   if (op->getNumRegions() != 0)
     takeOutPromises(op);
-  // Nor should one end a block.
+  // None should end a block.
   while (op->getBlock() && !op->getNextNode() && driver.promises.isPromise(op->getPrevNode()))
     takeOutPromises(op->getPrevNode());
   driver.log.erase(op);

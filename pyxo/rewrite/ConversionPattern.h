@@ -59,6 +59,7 @@ public:
 
   Operation *insert(Operation *op) override;
   using PatternRewriter::clone;
+  /// The mapping knows a value that was replaced by one of another type as `getRemappedValue` shows it.
   Operation *clone(Operation &op, IRMapping &mapping) override;
   using PatternRewriter::cloneRegionBefore;
   void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) override;

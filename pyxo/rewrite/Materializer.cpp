@@ -78,6 +78,12 @@ private:
 
 }  // namespace
 
+bool isValid(Operation *op) {
+  DiagnosticSilence silence;
+  return !op->isRegistered() || (succeeded(op->getName().getImpl()->verifyInvariants(op)) &&
+                                 succeeded(op->getName().getImpl()->verifyRegionInvariants(op)));
+}
+
 Materializer::Values Materializer::call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
                                         InsertPoint place, OpBuilder::Listener *next) {
   if (!converter)
@@ -94,9 +100,11 @@ Materializer::Values Materializer::call(Operation *promise, const TypeConverter 
   } else {
     results.push_back(converter->materializeSourceConversion(builder, promise->getLoc(), types[0], inputs));
   }
-  for (Operation *op : watch.getOperations())
-    log.addInserted(op, InsertPoint());
   bool isComplete = std::find(results.begin(), results.end(), Value()) == results.end();
+  for (Operation *op : watch.getOperations()) {
+    log.addInserted(op, InsertPoint());
+    isComplete &= isValid(op);
+  }
   return isComplete && ValueRange(results).getTypes() == types ? results : Values();
 }
 

@@ -6,6 +6,9 @@
 
 namespace pyxo::detail {
 
+/// Whether an operation passes the checks of its class.
+bool isValid(Operation *op);
+
 /// Has converters make the values that promises speak of.
 class Materializer {
 public:
