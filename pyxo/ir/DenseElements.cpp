@@ -143,7 +143,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APInt> values
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> values) {
   if (!isa<FloatType>(type.getElementType()))
     detail::refuseElements(type, "are no floats");
-  const dosk::fltSemantics &semantics = cast<FloatType>(type.getElementType()).getFloatSemantics();
+  auto floatType = cast<FloatType>(type.getElementType());
+  const dosk::fltSemantics &semantics = floatType.getFloatSemantics();
   size_t size = getElementBytes(type.getElementType());
   std::string bytes;
   for (const APFloat &value : values) {
@@ -309,8 +310,9 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
   if (valueType == TypeID::get<APInt>() && isInteger)
     return ElementsIndexer::computed<APInt>(
         isSplat(), count, [=](size_t index) { return readBits(data + index * size, width); });
-  if (valueType == TypeID::get<APFloat>() && isa<FloatType>(elementType)) {
-    const dosk::fltSemantics &semantics = cast<FloatType>(elementType).getFloatSemantics();
+  auto floatType = dyn_cast<FloatType>(elementType);
+  if (valueType == TypeID::get<APFloat>() && floatType) {
+    const dosk::fltSemantics &semantics = floatType.getFloatSemantics();
     return ElementsIndexer::computed<APFloat>(isSplat(), count, [=, &semantics](size_t index) {
       return APFloat(semantics, readBits(data + index * size, semantics.bits));
     });
@@ -322,7 +324,7 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
         return dense.convertToAttribute(ArrayRef<char>(element, size));
       if (isInteger)
         return IntegerAttr::get(elementType, readBits(element, width));
-      if (auto floatType = dyn_cast<FloatType>(elementType)) {
+      if (floatType) {
         const dosk::fltSemantics &semantics = floatType.getFloatSemantics();
         return FloatAttr::get(elementType, APFloat(semantics, readBits(element, semantics.bits)));
       }
