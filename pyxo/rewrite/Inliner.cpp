@@ -349,21 +349,19 @@ private:
   SmallVector<Value, 4> newResults;
 };
 
-/// The calls nested in an operation, except those in operations whose dialect keeps them to itself.
+/// The calls nested in an operation, except those in operations whose dialect keeps them to itself. They come
+/// in their order: from the last one to the first, each would hand on all uses of those behind it.
 void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   DialectInlinerInterface *inliner = getInliner(op);
   if (inliner && !inliner->shouldAnalyzeRecursively(op))
     return;
   for (Region &region : op->getRegions())
-    for (Block &block : region) {
-      for (Operation &nested : block)
+    for (Block &block : region)
+      for (Operation &nested : block) {
         collectCalls(&nested, calls);
-      // The last one first: a block that is split at a call then moves only what follows up to the next one.
-      for (Operation *nested = block.empty() ? nullptr : &block.back(); nested;
-           nested = nested->getPrevNode())
-        if (isa<CallOpInterface>(nested))
-          calls.push_back(nested);
-    }
+        if (isa<CallOpInterface>(&nested))
+          calls.push_back(&nested);
+      }
 }
 
 }  // namespace

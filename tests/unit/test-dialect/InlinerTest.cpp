@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
 #include <random>
 
 #include "dialect/TestDialect.h"
@@ -73,6 +74,25 @@ TEST_F(InlinerTest, StopsBeforeRegionsNestTooDeeply) {
   });
   EXPECT_GT(deepest, 200u);
   EXPECT_TRUE(succeeded(verify(module.get())));
+}
+
+/// Each call hands on what the one before it gives, which others use, too.
+TEST_F(InlinerTest, TakesTimeWithTheNumberOfCalls) {
+  constexpr int count = 50'000;
+  std::string text =
+      "func.func @same(%a: i32) -> i32 { \"test.return\"(%a) : (i32) -> () }\n"
+      "func.func @f(%0: i32) {\n";
+  for (int i = 1; i <= count; ++i) {
+    std::string value = "%" + std::to_string(i);
+    text += value + " = func.call @same(%" + std::to_string(i - 1) + ") : (i32) -> i32 \"test.x\"(" + value +
+            ") : (i32) -> ()\n";
+  }
+  module = parseSourceText(&context, "input", text + "\"test.return\"() : () -> () }");
+  ASSERT_TRUE(module);
+  std::clock_t start = std::clock();
+  inlineCalls(module.get());
+  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+  module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
 }
 
 /// Runs functions, of which nobody knows more than in which order their operations follow each other and what
