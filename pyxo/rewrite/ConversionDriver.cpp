@@ -83,8 +83,8 @@ ConversionTarget::Legality ConversionDriver::getLegality(Operation *op) {
     // It may look at where operands come from.
     size_t start = log.size(), turn = promises.beginTurn(op);
     std::optional<bool> isLegal = judge(op);
-    log.undo(start);
     promises.endTurn(turn);
+    log.undo(start);
     return isLegal;
   });
 }
@@ -403,6 +403,7 @@ LogicalResult ConversionDriver::run() {
       config.legalizableOps->insert(legalizable.begin(), legalizable.end());
     return success();
   }
+  promises.takeAllOut();
   // What counts is what is left: an operation for which there was no way may have gone with another one.
   std::vector<std::pair<Operation *, Legality>> unlegalized = findUnlegalized();
   bool areAcceptable = true;

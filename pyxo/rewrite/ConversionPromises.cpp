@@ -25,55 +25,91 @@ Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRa
 
 // A pattern's turn.
 
-/// Where the cast will be: behind what all inputs come from, if that is one thing.
+/// Where the cast will be: behind what the last input comes from, if all are in one block.
 static InsertPoint getPlace(OperandRange inputs, InsertPoint otherwise) {
-  if (inputs.empty() || !inputs[0].getParentBlock())
+  Block *block = inputs.empty() || !inputs[0] ? nullptr : inputs[0].getParentBlock();
+  if (!block)
     return otherwise;
-  Operation *definition = inputs[0].getDefiningOp();
-  Block *block = inputs[0].getParentBlock();
-  for (Value input : inputs)
-    if (input.getDefiningOp() != definition || input.getParentBlock() != block)
+  Operation *definition = nullptr;
+  for (Value input : inputs) {
+    if (!input || input.getParentBlock() != block)
       return otherwise;
+    Operation *source = input.getDefiningOp();
+    if (source && (!definition || definition->isBeforeInBlock(source)))
+      definition = source;
+  }
   if (!definition)
     return InsertPoint(block, block->empty() ? nullptr : &block->front());
   return definition->getNextNode() ? InsertPoint(block, definition->getNextNode()) : otherwise;
 }
 
 void ConversionPromises::place(Operation *promise, InsertPoint otherwise) {
-  if (!isPromise(promise) || promise->getBlock())
-    return;
-  InsertPoint place = getPlace(promise->getOperands(), otherwise);
+  InsertPoint place = promise->getBlock() ? InsertPoint() : getPlace(promise->getOperands(), otherwise);
   if (!place.isSet())
     return;
-  inUse.push_back({promise, Value()});
   place.getBlock()->insert(place.getOperation(), promise);
   log.addMoved(promise, InsertPoint());
 }
 
-void ConversionPromises::takeOut(Operation *promise) {
+void ConversionPromises::use(Value value, InsertPoint otherwise) {
+  Operation *promise = value.getDefiningOp();
+  if (!isPromise(promise))
+    return;
+  inUse.push_back({promise, Value()});
+  place(promise, otherwise);
+}
+
+void ConversionPromises::remove(Operation *promise) {
   if (!promise->getBlock())
     return;
   log.addMoved(promise, InsertPoint(promise->getBlock(), promise->getNextNode()));
   promise->remove();
 }
 
+void ConversionPromises::takeOut(Operation *promise) {
+  inUse.push_back({promise, Value()});
+  remove(promise);
+}
+
+void ConversionPromises::takeAllOut() {
+  for (const Made &entry : made)
+    remove(entry.promise);
+}
+
 size_t ConversionPromises::beginTurn(Operation *op) {
   size_t turn = inUse.size();
   for (Value operand : op->getOperands())
     if (operand)
-      place(operand.getDefiningOp(), InsertPoint(op->getBlock(), op));
+      use(operand, InsertPoint(op->getBlock(), op));
   return turn;
 }
 
+/// A place in front of somebody who uses a promise; none where nobody stands anywhere.
+static InsertPoint getPlaceOfUser(Operation *promise) {
+  for (OpResult result : promise->getResults())
+    for (OpOperand &use : result.getUses())
+      if (use.getOwner()->getBlock())
+        return InsertPoint(use.getOwner()->getBlock(), use.getOwner());
+  return InsertPoint();
+}
+
 void ConversionPromises::endTurn(size_t turn) {
-  for (; inUse.size() > turn; inUse.pop_back()) {
+  while (inUse.size() > turn) {
     Operation *promise = inUse.back().promise;
-    takeOut(promise);
-    // Who asks how often a value is used must not hear of promises that nobody needs any more.
-    if (promise->use_empty())
+    inUse.pop_back();
+    if (promise->use_empty()) {
+      remove(promise);
+      // Who asks how often a value is used must not hear of promises that nobody needs any more.
       for (OpOperand &operand : promise->getOpOperands())
         if (operand.get())
           log.setOperand(operand, Value());
+      continue;
+    }
+    if (!promise->getBlock())
+      place(promise, getPlaceOfUser(promise));
+    for (Value input : promise->getOperands())
+      if (promise->getBlock() && input && !input.getParentBlock())
+        use(input, InsertPoint(promise->getBlock(), promise));
   }
 }
 
@@ -126,7 +162,7 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
   if (!value)
     return failure();
   value = log.getLiving(value);
-  place(value.getDefiningOp(), point);
+  use(value, point);
   Values parts;
   bool isShared = false;
   if (!findNewest(value, parts, isShared)) {
@@ -137,7 +173,7 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
     return failure();
   for (Value part : parts) {
     results.push_back(part);
-    place(part.getDefiningOp(), point);
+    use(part, point);
   }
   // Who asks whether a value has only one use must hear of all that wait for it.
   if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))

@@ -9,13 +9,13 @@ namespace pyxo::detail {
 /// What a conversion owes its operations: while patterns run, a value that somebody needs in another type is
 /// only promised.
 ///
-/// A promise is a cast that stands in no block. Its operands are the values that there are, its results those
+/// A promise is a cast that nobody hears of. Its operands are the values that there are, its results those
 /// that are needed. There are two kinds. A stand-in takes the place of a value that was replaced by others,
 /// for those who still know the old one. The other kind is what a pattern is given when its converter asks
 /// for other types than a value has. ConversionCasts keeps the promises when everything else is done.
 ///
-/// A pattern may look at where its operands come from, and insert something there. So during its turn, the
-/// promises among them stand where casts would.
+/// Patterns may look at where any value comes from, insert something there and copy what they find. So as
+/// long as somebody uses a promise, it stands where the cast would.
 class ConversionPromises {
 public:
   /// What a promise says besides its operands and results.
@@ -45,8 +45,11 @@ public:
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
-  /// To be called when what is around a promise is about to go. Nothing happens to one that stands nowhere.
+  /// To be called when what is around a promise is about to go or to be copied. If somebody still uses it at
+  /// the end of the turn, it gets another place.
   void takeOut(Operation *promise);
+  /// To be called when no pattern will have its turn any more.
+  void takeAllOut();
   /// What stands behind the value by now, if that has the types that the converter asks for, else a promise
   /// of such. Within a turn, the same question has the same answer.
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, size_t turn,
@@ -99,7 +102,11 @@ private:
 
   Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &newTerms,
                   Value question = {});
+  /// Gives a promise its place, unless it has one.
   void place(Operation *promise, OpBuilder::InsertPoint otherwise);
+  /// The same for where a value comes from, if that is a promise. Until the end of the turn, it is in use.
+  void use(Value value, OpBuilder::InsertPoint otherwise);
+  void remove(Operation *promise);
   /// Gives the parts of a value the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter, size_t turn);
   /// What stands behind a value by now, and whether somebody else waits for it, too. False when that is too
@@ -110,7 +117,7 @@ private:
   OperationName name;
   PointerMap<Terms> terms;
   std::vector<Made> made;
-  /// Those that were made or placed in the turns that go on.
+  /// Those that the turns that go on have to do with.
   std::vector<InUse> inUse;
   /// Where among them the answer to a question was last.
   PointerMap<size_t> answers;

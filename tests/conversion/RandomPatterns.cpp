@@ -121,10 +121,16 @@ public:
     constexpr unsigned mostValues = 50;
     if (dice.roll(3) == 0 || op->getNumOperands() > mostValues || op->getNumResults() > mostValues)
       return failure();
-    // Whoever asks finds a place beside each operand.
+    // Whoever asks finds a place beside each operand, whoever's it is.
     for (ValueRange range : operands)
       for (Value value : range)
         expectPlace(value);
+    for (Operation *other : {op->getPrevNode(), op, op->getNextNode()})
+      if (other)
+        other->walk([](Operation *nested) {
+          for (Value operand : nested->getOperands())
+            expectPlace(operand);
+        });
     for (unsigned i = 0; i < operands.size(); ++i)
       if (operands[i].empty())
         flow.addDropped(ValueNames().get(op->getOperand(i)));
@@ -426,7 +432,7 @@ public:
     bool isClosed = true;
     body.walk([&](Operation *nested) {
       for (Value operand : nested->getOperands())
-        isClosed &= operand.getParentRegion() && body.isAncestor(operand.getParentRegion());
+        isClosed &= body.isAncestor(operand.getParentRegion());
     });
     if (failed(convertTypes(op, rewriter)))
       return failure();

@@ -813,6 +813,59 @@ TEST_F(DialectConversionTest, CopiesConvertedBodies) {
   }
 }
 
+/// Values that others wait for have a place, too, for whoever looks around.
+TEST_F(DialectConversionTest, GivesEveryValueAPlace) {
+  CastingConverter converter;
+  parse(R"("x.holder"() ({
+    %a = "x.value"() : () -> i32
+    "x.root"() ({ "x.inner"(%a) : (i32) -> () }) : () -> ()
+    "x.user"(%a) : (i32) -> ()
+  }) : () -> ())");
+  addConversion(converter, "x.value", "x.new");
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    for (Operation *user : {find("inner"), find("user")}) {
+      Value value = user->getOperand(0);
+      EXPECT_EQ(value.getParentRegion(), op->getParentRegion());
+      rewriter.setInsertionPointAfterValue(value);
+      rewriter.create(op->getLoc(), "x.made", value);
+    }
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "holder{new cast made made user}");
+}
+
+/// What ends a round of a loop is what the next one begins with, whatever the types.
+TEST_F(DialectConversionTest, UnrollsConvertedBodies) {
+  CastingConverter converter;
+  parse(R"(%a = "x.value"() : () -> i32
+    %b = "x.loop"(%a) ({ ^0(%i: i32):
+      %c = "x.step"(%i) : (i32) -> i32
+      "x.next"(%c) : (i32) -> ()
+    }) : (i32) -> i32
+    "x.last"(%b) : (i32) -> ())");
+  for (const char *name : {"x.value", "x.step", "x.last"})
+    addConversion(converter, name, "x.new");
+  patterns.add<FunctionConversion>(converter, &context, "x.loop", [](Operation *op, auto, auto &rewriter) {
+    Block &body = op->getRegion(0).front();
+    EXPECT_TRUE(succeeded(rewriter.legalize(&op->getRegion(0))));
+    Value value = op->getOperand(0);
+    for (int i = 0; i < 3; ++i) {
+      IRMapping mapping;
+      mapping.map(body.getArgument(0), value);
+      for (Operation &nested : body)
+        if (&nested != body.getTerminator())
+          rewriter.clone(nested, mapping);
+      value = mapping.lookupOrDefault(body.getTerminator()->getOperand(0));
+    }
+    rewriter.replaceOp(op, value);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "new new new new new");
+}
+
 /// Time grows with the program, not with its square.
 TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
   constexpr unsigned count = 50'000;
