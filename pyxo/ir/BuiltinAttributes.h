@@ -66,7 +66,13 @@ struct DictionaryAttrStorage;
 struct FloatAttrStorage;
 /// The type, the lowest 64 bits, then the rest of wider integers.
 struct IntegerAttrStorage
-    : ParametricStorage<IntegerAttrStorage, AttributeStorage, Type, uint64_t, dosk::ArrayRef<uint64_t>> {};
+    : ParametricStorage<IntegerAttrStorage, AttributeStorage, Type, uint64_t, dosk::ArrayRef<uint64_t>> {
+  /// Programs have numbers that follow each other: four of them share a cache line of the table.
+  static dosk::hash_code hashKey(const KeyTy &key) {
+    const auto &[type, low, rest] = key;
+    return hashParameters(type, low / 4, rest) * 4 + low % 4;
+  }
+};
 struct StringAttrStorage : ParametricStorage<StringAttrStorage, AttributeStorage, dosk::StringRef, Type> {};
 struct SymbolRefAttrStorage;
 struct TypeAttrStorage;

@@ -36,8 +36,9 @@ public:
   DialectRegistry registry;
   std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
 
-  std::unordered_map<TypeID, std::unique_ptr<AbstractAttribute>> attributeClasses;
-  std::unordered_map<TypeID, std::unique_ptr<AbstractType>> typeClasses;
+  /// By the address of the class's identity.
+  detail::PointerMap<std::unique_ptr<AbstractAttribute>> attributeClasses;
+  detail::PointerMap<std::unique_ptr<AbstractType>> typeClasses;
   /// (class, interface) pairs that somebody has promised to connect.
   std::set<std::pair<TypeID, TypeID>> promisedInterfaces;
 

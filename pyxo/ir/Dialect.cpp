@@ -40,10 +40,12 @@ DialectInterface *Dialect::getInterface(TypeID interfaceID) const {
 }
 
 void Dialect::addAttribute(TypeID typeID, AbstractAttribute &&record) {
-  context->getImpl().attributeClasses.emplace(typeID, std::make_unique<AbstractAttribute>(std::move(record)));
+  context->getImpl().attributeClasses.insert(typeID.getAsOpaquePointer(),
+                                             std::make_unique<AbstractAttribute>(std::move(record)));
 }
 void Dialect::addType(TypeID typeID, AbstractType &&record) {
-  context->getImpl().typeClasses.emplace(typeID, std::make_unique<AbstractType>(std::move(record)));
+  context->getImpl().typeClasses.insert(typeID.getAsOpaquePointer(),
+                                        std::make_unique<AbstractType>(std::move(record)));
 }
 
 namespace dialect_extension_detail {

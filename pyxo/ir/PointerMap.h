@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 namespace pyxo::detail {
@@ -30,7 +31,7 @@ public:
     for (; slots[slot].key; slot = next(slot))
       if (slots[slot].key == key)
         return {&slots[slot].value, false};
-    slots[slot] = {key, value};
+    slots[slot] = {key, std::move(value)};
     ++count;
     return {&slots[slot].value, true};
   }
@@ -49,7 +50,7 @@ public:
       bool isFound = hole < slot ? wanted > hole && wanted <= slot : wanted > hole || wanted <= slot;
       if (isFound)
         continue;
-      slots[hole] = slots[slot];
+      slots[hole] = std::move(slots[slot]);
       hole = slot;
     }
     slots[hole] = Slot();
@@ -77,9 +78,9 @@ private:
     std::vector<Slot> old(slots.size() * 2);
     old.swap(slots);
     count = 0;
-    for (const Slot &slot : old)
+    for (Slot &slot : old)
       if (slot.key)
-        insert(slot.key, slot.value);
+        insert(slot.key, std::move(slot.value));
   }
 
   std::vector<Slot> slots = std::vector<Slot>(minimumSize);

@@ -15,21 +15,12 @@ StorageUniquer::Table::~Table() {
       destroy(slot.storage);
 }
 
-void StorageUniquer::Table::insert(size_t hash, BaseStorage *storage) {
-  auto put = [&](Slot entry) {
-    size_t slot = entry.hash & (slots.size() - 1);
-    while (slots[slot].storage)
-      slot = next(slot);
-    slots[slot] = entry;
-  };
-  if (++count * 4 > slots.size() * 3) {
-    std::vector<Slot> old(slots.size() * 2);
-    old.swap(slots);
-    for (const Slot &slot : old)
-      if (slot.storage)
-        put(slot);
-  }
-  put({hash, storage});
+void StorageUniquer::Table::grow() {
+  std::vector<Slot> old(slots.size() * 2);
+  old.swap(slots);
+  for (const Slot &slot : old)
+    if (slot.storage)
+      find(slot.hash, [](const BaseStorage *) { return false; }) = slot;
 }
 
 void StorageUniquer::reportUnknownClass() {

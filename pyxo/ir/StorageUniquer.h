@@ -71,11 +71,12 @@ public:
     auto isEqual = [&key](const BaseStorage *existing) {
       return static_cast<const Storage &>(*existing) == key;
     };
-    if (BaseStorage *existing = table.find(hash, isEqual))
-      return static_cast<Storage *>(existing);
+    Table::Slot &slot = table.find(hash, isEqual);
+    if (slot.storage)
+      return static_cast<Storage *>(slot.storage);
     Storage *storage = Storage::construct(table.allocator, std::move(key));
     initialize(storage);
-    table.insert(hash, storage);
+    table.fill(slot, hash, storage);
     return storage;
   }
 
@@ -105,25 +106,29 @@ private:
     explicit Table(DestroyFn destroy) : destroy(destroy) {}
     ~Table();
 
+    struct Slot {
+      size_t hash = 0;
+      BaseStorage *storage = nullptr;
+    };
+    /// Where the value is, or an empty slot for it.
     template <class IsEqual>
-    BaseStorage *find(size_t hash, IsEqual isEqual) const {
-      for (size_t slot = hash & (slots.size() - 1); slots[slot].storage; slot = next(slot))
-        if (slots[slot].hash == hash && isEqual(slots[slot].storage))
-          return slots[slot].storage;
-      return nullptr;
+    Slot &find(size_t hash, IsEqual isEqual) {
+      size_t slot = hash & (slots.size() - 1);
+      while (slots[slot].storage && !(slots[slot].hash == hash && isEqual(slots[slot].storage)))
+        slot = (slot + 1) & (slots.size() - 1);
+      return slots[slot];
     }
-    void insert(size_t hash, BaseStorage *storage);
+    void fill(Slot &slot, size_t hash, BaseStorage *storage) {
+      slot = {hash, storage};
+      if (++count * 4 > slots.size() * 3)
+        grow();
+    }
 
     std::mutex mutex;
     StorageAllocator allocator;
 
   private:
-    struct Slot {
-      size_t hash = 0;
-      BaseStorage *storage = nullptr;
-    };
-
-    size_t next(size_t slot) const { return (slot + 1) & (slots.size() - 1); }
+    void grow();
 
     DestroyFn destroy;
     std::vector<Slot> slots = std::vector<Slot>(16);

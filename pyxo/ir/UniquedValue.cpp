@@ -28,9 +28,8 @@ AbstractClass<Handle>::AbstractClass(Dialect &dialect, InterfaceMap &&interfaces
 
 template <class Handle>
 AbstractClass<Handle> *AbstractClass<Handle>::lookupMutable(TypeID typeID, PYXOContext *context) {
-  auto &classes = getClasses(context, std::type_identity<Handle>());
-  auto found = classes.find(typeID);
-  return found == classes.end() ? nullptr : found->second.get();
+  auto *found = getClasses(context, std::type_identity<Handle>()).find(typeID.getAsOpaquePointer());
+  return found ? found->get() : nullptr;
 }
 
 template <class Handle>
@@ -63,7 +62,7 @@ void HandleUniquer<Handle>::noteDeepValue(PYXOContext *context) {
   template PYXO_EXPORT AbstractClass<HANDLE>::AbstractClass(Dialect &, InterfaceMap &&, HasTraitFn, WalkFn, \
                                                             ReplaceFn, TypeID, dosk::StringRef);            \
   template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;           \
-  template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);                     \
+  template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);                    \
   template PYXO_EXPORT void HandleUniquer<HANDLE>::noteDeepValue(PYXOContext *);
 
 PYXO_INSTANTIATE(Attribute)

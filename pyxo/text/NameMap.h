@@ -53,8 +53,12 @@ private:
     uint32_t index = none;
   };
 
+  /// Names that differ only in their last character lie side by side, since programs number theirs.
   static uint32_t getHash(dosk::StringRef name) {
-    return static_cast<uint32_t>(static_cast<size_t>(dosk::hash_value(name)));
+    if (name.empty())
+      return 0;
+    return static_cast<uint32_t>(static_cast<size_t>(dosk::hash_value(name.drop_back())) * 16) +
+           static_cast<unsigned char>(name.back());
   }
   Slot &findSlot(dosk::StringRef name, uint32_t hash) {
     size_t slot = hash & (slots.size() - 1);
