@@ -177,18 +177,16 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
       return failure();
   }
   // Its arguments are known, so that a header can only say what the block is called.
-  if (entry && isNext(TokenKind::Block) && readEntryName(entry))
-    return failure();
+  if (entry && isNext(TokenKind::Block)) {
+    scope.nameEntry(peek().getName(), entry);
+    consume();
+    if (expect(TokenKind::Colon))
+      return failure();
+  }
   if (readOperations(target, entry, TokenKind::RightBrace, open) || scope.checkBlocks() || values.leave())
     return failure();
   consume();
   return success();
-}
-
-ParseResult OperationReader::readEntryName(Block *entry) {
-  region->nameEntry(peek().getName(), entry);
-  consume();
-  return expect(TokenKind::Colon);
 }
 
 ParseResult OperationReader::readOperations(Region &target, Block *block, TokenKind end,
@@ -486,8 +484,15 @@ FunctionType OperationReader::readTypes(OperationName name, ArrayRef<Operand> op
   SourcePosition start = getPosition();
   if (expect(TokenKind::Colon))
     return FunctionType();
-  // Operations of a name mostly have one of a few types.
-  size_t hash = static_cast<size_t>(hash_value(name)) + operands.size();
+  if (!isNext(TokenKind::LeftParenthesis) && !isNext(TokenKind::TypeName)) {
+    (void)reportMissing(TokenKind::LeftParenthesis);
+    return FunctionType();
+  }
+  // Operations of a name mostly have one of a few types, which differ where they begin.
+  uint64_t beginning = 0;
+  if (StringRef rest = getText().drop_front(getPosition().getOffset()); rest.size() >= sizeof beginning)
+    std::memcpy(&beginning, rest.data(), sizeof beginning);
+  size_t hash = static_cast<size_t>(hash_value(name)) + static_cast<size_t>(dosk::hash_value(beginning));
   FunctionType type = readOnce<FunctionType>(hash, [&] {
     FunctionType read;
     return OpAsmParser(*this).parseType(read) ? FunctionType() : read;
@@ -540,16 +545,19 @@ bool beginsOperation(OperationName name) {
 
 OperationName::Impl *OperationReader::findName(StringRef text, StringRef dialect) {
   KnownName &known = knownNames[text];
-  if (known.name && known.dialect == dialect)
-    return known.name;
+  if (!known.name || known.dialect != dialect)
+    known = {dialect, resolveName(text, dialect)};
+  return known.name;
+}
+
+OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dialect) {
   std::optional<std::string> decoded = decodeEscaped(text);
   if (!decoded || decoded->empty()) {
     (void)emitError(decoded ? "expected the name of an operation" : "string has an unknown escape");
     return nullptr;
   }
   std::string full = dialect.empty() ? *decoded : dialect.str() + '.' + *decoded;
-  known = {dialect, OperationName(full, getContext()).getImpl()};
-  return known.name;
+  return OperationName(full, getContext()).getImpl();
 }
 
 OperationName OperationReader::getCustomName(StringRef name) {

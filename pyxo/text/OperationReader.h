@@ -79,7 +79,6 @@ private:
   dosk::ParseResult readResultGroups(dosk::SmallVectorImpl<ResultGroup> &groups);
   dosk::ParseResult nameResults(Operation *op, dosk::ArrayRef<ResultGroup> groups);
   Block *readBlockHeader(Region &region);
-  dosk::ParseResult readEntryName(Block *entry);
   dosk::ParseResult readGenericProperties(OperationState &state);
   /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
   /// error.
@@ -87,6 +86,7 @@ private:
                          dosk::SmallVectorImpl<Value> &operandValues);
   /// The name that a text means, in quotes or without. Null after an error.
   OperationName::Impl *findName(dosk::StringRef text, dosk::StringRef dialect);
+  [[gnu::noinline]] OperationName::Impl *resolveName(dosk::StringRef text, dosk::StringRef dialect);
   /// The dialect that operations in the regions of such an operation may leave out; empty when it names none.
   dosk::StringRef getDefaultDialect(OperationName name);
 
