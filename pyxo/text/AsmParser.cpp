@@ -32,6 +32,16 @@ bool isOptionalString(const detail::TextReader &reader, bool isInOperation) {
          !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
 }
 
+/// In the order of `ListDelimiter`.
+constexpr std::pair<TokenKind, TokenKind> delimiters[] = {
+    {TokenKind::End, TokenKind::End},
+    {TokenKind::LeftSquare, TokenKind::RightSquare},
+    {TokenKind::LeftSquare, TokenKind::RightSquare},
+    {TokenKind::LeftParenthesis, TokenKind::RightParenthesis},
+    {TokenKind::Less, TokenKind::Greater},
+    {TokenKind::LeftBrace, TokenKind::RightBrace},
+};
+
 /// The next token, or nothing where the words are wanted that could stand there.
 ParseResult takeKeyword(detail::TextReader &reader, StringRef *keyword) {
   if (reader.isCompletionWanted()) {
@@ -352,28 +362,9 @@ Type AsmParser::parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody) {
 
 ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
                                                dosk::function_ref<ParseResult()> parseElement) {
-  TokenKind open = TokenKind::End;
-  TokenKind close = TokenKind::End;
-  switch (delimiter) {
-  case ListDelimiter::None:
-    break;
-  case ListDelimiter::OptionalSquare:
-    if (!reader.isNext(TokenKind::LeftSquare))
-      return success();
-    [[fallthrough]];
-  case ListDelimiter::Square:
-    open = TokenKind::LeftSquare, close = TokenKind::RightSquare;
-    break;
-  case ListDelimiter::Parentheses:
-    open = TokenKind::LeftParenthesis, close = TokenKind::RightParenthesis;
-    break;
-  case ListDelimiter::Less:
-    open = TokenKind::Less, close = TokenKind::Greater;
-    break;
-  case ListDelimiter::Braces:
-    open = TokenKind::LeftBrace, close = TokenKind::RightBrace;
-    break;
-  }
+  if (delimiter == ListDelimiter::OptionalSquare && !reader.isNext(TokenKind::LeftSquare))
+    return success();
+  auto [open, close] = delimiters[static_cast<size_t>(delimiter)];
   bool isDelimited = delimiter != ListDelimiter::None;
   SourcePosition start = reader.getPosition();
   if (isDelimited) {

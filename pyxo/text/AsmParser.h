@@ -106,49 +106,30 @@ public:
     return getChecked<T>(getNameLocation(), std::forward<Args>(arguments)...);
   }
 
-  // Punctuation.
+  // Punctuation: `parseComma`, which reports a comma that is missing, `parseOptionalComma`, and so on.
 
-  dosk::ParseResult parseArrow() { return parseToken(detail::TokenKind::Arrow); }
-  dosk::ParseResult parseColon() { return parseToken(detail::TokenKind::Colon); }
-  dosk::ParseResult parseComma() { return parseToken(detail::TokenKind::Comma); }
-  dosk::ParseResult parseEqual() { return parseToken(detail::TokenKind::Equal); }
-  dosk::ParseResult parseLess() { return parseToken(detail::TokenKind::Less); }
-  dosk::ParseResult parseGreater() { return parseToken(detail::TokenKind::Greater); }
-  dosk::ParseResult parseLeftParenthesis() { return parseToken(detail::TokenKind::LeftParenthesis); }
-  dosk::ParseResult parseRightParenthesis() { return parseToken(detail::TokenKind::RightParenthesis); }
-  dosk::ParseResult parseLeftSquare() { return parseToken(detail::TokenKind::LeftSquare); }
-  dosk::ParseResult parseRightSquare() { return parseToken(detail::TokenKind::RightSquare); }
-  dosk::ParseResult parseLeftBrace() { return parseToken(detail::TokenKind::LeftBrace); }
-  dosk::ParseResult parseRightBrace() { return parseToken(detail::TokenKind::RightBrace); }
-  dosk::ParseResult parseQuestion() { return parseToken(detail::TokenKind::Question); }
-  dosk::ParseResult parsePlus() { return parseToken(detail::TokenKind::Plus); }
-  dosk::ParseResult parseStar() { return parseToken(detail::TokenKind::Star); }
-  dosk::ParseResult parseSlash() { return parseToken(detail::TokenKind::Slash); }
-  dosk::ParseResult parseVerticalBar() { return parseToken(detail::TokenKind::VerticalBar); }
-  dosk::ParseResult parseEllipsis() { return parseToken(detail::TokenKind::Ellipsis); }
-
-  dosk::ParseResult parseOptionalArrow() { return parseOptionalToken(detail::TokenKind::Arrow); }
-  dosk::ParseResult parseOptionalColon() { return parseOptionalToken(detail::TokenKind::Colon); }
-  dosk::ParseResult parseOptionalComma() { return parseOptionalToken(detail::TokenKind::Comma); }
-  dosk::ParseResult parseOptionalEqual() { return parseOptionalToken(detail::TokenKind::Equal); }
-  dosk::ParseResult parseOptionalLess() { return parseOptionalToken(detail::TokenKind::Less); }
-  dosk::ParseResult parseOptionalGreater() { return parseOptionalToken(detail::TokenKind::Greater); }
-  dosk::ParseResult parseOptionalLeftParenthesis() {
-    return parseOptionalToken(detail::TokenKind::LeftParenthesis);
-  }
-  dosk::ParseResult parseOptionalRightParenthesis() {
-    return parseOptionalToken(detail::TokenKind::RightParenthesis);
-  }
-  dosk::ParseResult parseOptionalLeftSquare() { return parseOptionalToken(detail::TokenKind::LeftSquare); }
-  dosk::ParseResult parseOptionalRightSquare() { return parseOptionalToken(detail::TokenKind::RightSquare); }
-  dosk::ParseResult parseOptionalLeftBrace() { return parseOptionalToken(detail::TokenKind::LeftBrace); }
-  dosk::ParseResult parseOptionalRightBrace() { return parseOptionalToken(detail::TokenKind::RightBrace); }
-  dosk::ParseResult parseOptionalQuestion() { return parseOptionalToken(detail::TokenKind::Question); }
-  dosk::ParseResult parseOptionalPlus() { return parseOptionalToken(detail::TokenKind::Plus); }
-  dosk::ParseResult parseOptionalStar() { return parseOptionalToken(detail::TokenKind::Star); }
-  dosk::ParseResult parseOptionalSlash() { return parseOptionalToken(detail::TokenKind::Slash); }
-  dosk::ParseResult parseOptionalVerticalBar() { return parseOptionalToken(detail::TokenKind::VerticalBar); }
-  dosk::ParseResult parseOptionalEllipsis() { return parseOptionalToken(detail::TokenKind::Ellipsis); }
+#define PYXO_PARSE(KIND)                                                          \
+  dosk::ParseResult parse##KIND() { return parseToken(detail::TokenKind::KIND); } \
+  dosk::ParseResult parseOptional##KIND() { return parseOptionalToken(detail::TokenKind::KIND); }
+  PYXO_PARSE(Arrow)
+  PYXO_PARSE(Colon)
+  PYXO_PARSE(Comma)
+  PYXO_PARSE(Equal)
+  PYXO_PARSE(Less)
+  PYXO_PARSE(Greater)
+  PYXO_PARSE(LeftParenthesis)
+  PYXO_PARSE(RightParenthesis)
+  PYXO_PARSE(LeftSquare)
+  PYXO_PARSE(RightSquare)
+  PYXO_PARSE(LeftBrace)
+  PYXO_PARSE(RightBrace)
+  PYXO_PARSE(Question)
+  PYXO_PARSE(Plus)
+  PYXO_PARSE(Star)
+  PYXO_PARSE(Slash)
+  PYXO_PARSE(VerticalBar)
+  PYXO_PARSE(Ellipsis)
+#undef PYXO_PARSE
 
   /// The "x" between two sizes, also when it is glued to what follows, as in `x3` or `xf32`.
   dosk::ParseResult parseDimensionSeparator();

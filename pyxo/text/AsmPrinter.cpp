@@ -138,21 +138,16 @@ void AsmPrinter::printBody(Attribute attribute) {
   attribute.getDialect().printAttribute(attribute, printer);
 }
 
-dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) {
-  if (!attribute || !writer.document || !writer.document->aliases)
+template <class ValueT>
+static dosk::LogicalResult printAliasOf(ValueT value, detail::TextWriter &writer) {
+  if (!value || !writer.document || !writer.document->aliases)
     return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(attribute, writer);
-  stream << alias;
+  dosk::StringRef alias = writer.document->aliases->find(value, writer);
+  writer.stream << alias;
   return dosk::success(!alias.empty());
 }
-
-dosk::LogicalResult AsmPrinter::printAlias(Type type) {
-  if (!type || !writer.document || !writer.document->aliases)
-    return dosk::failure();
-  dosk::StringRef alias = writer.document->aliases->find(type, writer);
-  stream << alias;
-  return dosk::success(!alias.empty());
-}
+dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) { return printAliasOf(attribute, writer); }
+dosk::LogicalResult AsmPrinter::printAlias(Type type) { return printAliasOf(type, writer); }
 
 void AsmPrinter::printFunctionalType(TypeRange inputs, TypeRange results) {
   stream << '(';

@@ -153,35 +153,25 @@ Attribute readDense(TextReader &reader, AsmParser &parser, Type expected) {
   return elements;
 }
 
-template <class ArrayT>
-Attribute readDenseArrayOf(AsmParser &parser) {
-  Attribute array = ArrayT::parse(parser, Type());
-  return array && succeeded(parser.parseGreater()) ? array : Attribute();
-}
+constexpr std::pair<StringRef, Attribute (*)(AsmParser &, Type)> denseArrays[] = {
+    {"i1", DenseBoolArrayAttr::parse}, {"i8", DenseI8ArrayAttr::parse},   {"i16", DenseI16ArrayAttr::parse},
+    {"i32", DenseI32ArrayAttr::parse}, {"i64", DenseI64ArrayAttr::parse}, {"f32", DenseF32ArrayAttr::parse},
+    {"f64", DenseF64ArrayAttr::parse},
+};
 
 /// `dense_array<i32, [1, 2]>`.
 Attribute readDenseArray(TextReader &, AsmParser &parser, Type) {
-  StringRef element;
-  SourcePosition start;
   if (parser.parseLess())
     return Attribute();
-  start = parser.getCurrentLocation();
+  StringRef element;
+  SourcePosition start = parser.getCurrentLocation();
   if (parser.parseKeyword(&element) || parser.parseComma())
     return Attribute();
-  if (element == "i32")
-    return readDenseArrayOf<DenseI32ArrayAttr>(parser);
-  if (element == "i64")
-    return readDenseArrayOf<DenseI64ArrayAttr>(parser);
-  if (element == "i1")
-    return readDenseArrayOf<DenseBoolArrayAttr>(parser);
-  if (element == "i8")
-    return readDenseArrayOf<DenseI8ArrayAttr>(parser);
-  if (element == "i16")
-    return readDenseArrayOf<DenseI16ArrayAttr>(parser);
-  if (element == "f32")
-    return readDenseArrayOf<DenseF32ArrayAttr>(parser);
-  if (element == "f64")
-    return readDenseArrayOf<DenseF64ArrayAttr>(parser);
+  for (auto [name, parse] : denseArrays)
+    if (name == element) {
+      Attribute array = parse(parser, Type());
+      return array && succeeded(parser.parseGreater()) ? array : Attribute();
+    }
   (void)parser.emitError(start, "expected one of i1, i8, i16, i32, i64, f32 and f64");
   return Attribute();
 }

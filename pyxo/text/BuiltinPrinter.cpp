@@ -172,16 +172,9 @@ void printSymbolReference(SymbolRefAttr symbol, AsmPrinter &printer) {
 }
 
 void printDictionary(DictionaryAttr dictionary, AsmPrinter &printer) {
-  printer << '{';
-  const char *separator = "";
-  for (NamedAttribute entry : dictionary.getValue()) {
-    printer << separator;
-    separator = ", ";
-    printer.printKeywordOrString(entry.getName().getValue());
-    if (!isa<UnitAttr>(entry.getValue()))
-      printer << " = " << entry.getValue();
-  }
-  printer << '}';
+  if (dictionary.empty())
+    printer << "{}";
+  detail::printEntries(printer, "{", dictionary.getValue(), {}, "}");
 }
 
 /// Whether it was a location with parameters.

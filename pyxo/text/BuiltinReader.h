@@ -15,10 +15,7 @@ Type readBuiltinType(TextReader &reader);
 /// The type of integers that a keyword means; null for any other.
 Type getIntegerType(PYXOContext *context, dosk::StringRef keyword);
 /// "(inputs) -> results".
-dosk::ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &inputs,
-                                dosk::SmallVectorImpl<Type> &results);
-/// Sizes with an "x" behind each, as they stand in front of an element type.
-dosk::ParseResult readShape(TextReader &reader, dosk::SmallVectorImpl<int64_t> &sizes);
+Type readFunctionType(TextReader &reader);
 
 /// Whether the keyword begins an attribute that is no type.
 bool isBuiltinAttributeWord(dosk::StringRef keyword);

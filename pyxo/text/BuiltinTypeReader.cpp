@@ -19,7 +19,6 @@ Type readWithoutParameters(AsmParser &parser) {
   return T::get(parser.getContext());
 }
 
-/// "<", the element type and whatever `readRest` reads, ">".
 Type readComplexType(AsmParser &parser) {
   Type elementType;
   if (parser.parseLess() || parser.parseType(elementType) || parser.parseGreater())
@@ -48,20 +47,28 @@ OptionalParseResult readSize(AsmParser &parser, int64_t &size) {
   return read;
 }
 
-/// The shape of a tensor or memref; `*x` means that there is none.
-ParseResult readOptionalRank(AsmParser &parser, TextReader &reader, SmallVector<int64_t> &shape,
-                             bool &isRanked) {
+/// The shape of a tensor or memref, with an "x" behind each size; `*x` means that there is none.
+ParseResult readOptionalRank(AsmParser &parser, SmallVector<int64_t> &shape, bool &isRanked) {
   isRanked = failed(parser.parseOptionalStar());
-  return isRanked ? readShape(reader, shape) : parser.parseDimensionSeparator();
+  if (!isRanked)
+    return parser.parseDimensionSeparator();
+  while (true) {
+    int64_t size = 0;
+    OptionalParseResult read = readSize(parser, size);
+    if (!read.has_value())
+      return success();
+    if (*read || parser.parseDimensionSeparator())
+      return failure();
+    shape.push_back(size);
+  }
 }
 
-Type readTensorType(TextReader &reader, AsmParser &parser) {
+Type readTensorType(AsmParser &parser) {
   SmallVector<int64_t> shape;
   bool isRanked = true;
   Type elementType;
   Attribute encoding;
-  if (parser.parseLess() || readOptionalRank(parser, reader, shape, isRanked) ||
-      parser.parseType(elementType))
+  if (parser.parseLess() || readOptionalRank(parser, shape, isRanked) || parser.parseType(elementType))
     return Type();
   if (isRanked && succeeded(parser.parseOptionalComma()) && parser.parseAttribute(encoding))
     return Type();
@@ -73,13 +80,12 @@ Type readTensorType(TextReader &reader, AsmParser &parser) {
 }
 
 /// Behind the element type come the layout and the memory space. One alone is the layout when it can be one.
-Type readMemRefType(TextReader &reader, AsmParser &parser) {
+Type readMemRefType(AsmParser &parser) {
   SmallVector<int64_t> shape;
   bool isRanked = true;
   Type elementType;
   Attribute first, second;
-  if (parser.parseLess() || readOptionalRank(parser, reader, shape, isRanked) ||
-      parser.parseType(elementType))
+  if (parser.parseLess() || readOptionalRank(parser, shape, isRanked) || parser.parseType(elementType))
     return Type();
   if (succeeded(parser.parseOptionalComma()) && parser.parseAttribute(first))
     return Type();
@@ -132,28 +138,23 @@ Type readVectorType(AsmParser &parser) {
 
 struct TypeWord {
   StringRef word;
-  Type (*read)(TextReader &reader, AsmParser &parser);
+  Type (*read)(AsmParser &parser);
 };
 
-template <Type (*read)(AsmParser &)>
-Type withParser(TextReader &, AsmParser &parser) {
-  return read(parser);
-}
-
 constexpr TypeWord typeWords[] = {
-    {"index", withParser<readWithoutParameters<IndexType>>},
-    {"f32", withParser<readWithoutParameters<Float32Type>>},
-    {"f64", withParser<readWithoutParameters<Float64Type>>},
+    {"index", readWithoutParameters<IndexType>},
+    {"f32", readWithoutParameters<Float32Type>},
+    {"f64", readWithoutParameters<Float64Type>},
     {"memref", readMemRefType},
     {"tensor", readTensorType},
-    {"vector", withParser<readVectorType>},
-    {"tuple", withParser<readTupleType>},
-    {"f16", withParser<readWithoutParameters<Float16Type>>},
-    {"bf16", withParser<readWithoutParameters<BFloat16Type>>},
-    {"f80", withParser<readWithoutParameters<Float80Type>>},
-    {"none", withParser<readWithoutParameters<NoneType>>},
-    {"token", withParser<readWithoutParameters<TokenType>>},
-    {"complex", withParser<readComplexType>},
+    {"vector", readVectorType},
+    {"tuple", readTupleType},
+    {"f16", readWithoutParameters<Float16Type>},
+    {"bf16", readWithoutParameters<BFloat16Type>},
+    {"f80", readWithoutParameters<Float80Type>},
+    {"none", readWithoutParameters<NoneType>},
+    {"token", readWithoutParameters<TokenType>},
+    {"complex", readComplexType},
 };
 
 constexpr uint64_t tooWide = uint64_t(UINT32_MAX) + 1;
@@ -205,31 +206,19 @@ Type readBuiltinType(TextReader &reader) {
   SourcePosition outerName = std::exchange(reader.nameLocation, reader.getPosition());
   reader.consume();
   AsmParser parser(reader);
-  Type type = entry->read(reader, parser);
+  Type type = entry->read(parser);
   reader.nameLocation = outerName;
   return type;
 }
 
-ParseResult readSignature(TextReader &reader, dosk::SmallVectorImpl<Type> &inputs,
-                          dosk::SmallVectorImpl<Type> &results) {
+Type readFunctionType(TextReader &reader) {
   AsmParser parser(reader);
+  SmallVector<Type> inputs, results;
   if (parser.parseCommaSeparatedList(ListDelimiter::Parentheses,
-                                     [&] { return parser.parseType(inputs.emplace_back()); }))
-    return failure();
-  return parser.parseArrowTypeList(results);
-}
-
-ParseResult readShape(TextReader &reader, dosk::SmallVectorImpl<int64_t> &sizes) {
-  AsmParser parser(reader);
-  while (true) {
-    int64_t size = 0;
-    OptionalParseResult read = readSize(parser, size);
-    if (!read.has_value())
-      return success();
-    if (*read || parser.parseDimensionSeparator())
-      return failure();
-    sizes.push_back(size);
-  }
+                                     [&] { return parser.parseType(inputs.emplace_back()); }) ||
+      parser.parseArrowTypeList(results))
+    return Type();
+  return FunctionType::get(reader.getContext(), inputs, results);
 }
 
 }  // namespace pyxo::detail

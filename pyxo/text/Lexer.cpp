@@ -43,24 +43,8 @@ constexpr std::array<TokenKind, 256> beginnings = [] {
   kinds['#'] = TokenKind::AttributeName;
   kinds['!'] = TokenKind::TypeName;
   kinds['"'] = TokenKind::String;
-  kinds['-'] = TokenKind::Arrow;
-  kinds['.'] = TokenKind::Ellipsis;
-  kinds[':'] = TokenKind::Colon;
-  kinds[','] = TokenKind::Comma;
-  kinds['='] = TokenKind::Equal;
-  kinds['<'] = TokenKind::Less;
-  kinds['>'] = TokenKind::Greater;
-  kinds['('] = TokenKind::LeftParenthesis;
-  kinds[')'] = TokenKind::RightParenthesis;
-  kinds['['] = TokenKind::LeftSquare;
-  kinds[']'] = TokenKind::RightSquare;
-  kinds['{'] = TokenKind::LeftBrace;
-  kinds['}'] = TokenKind::RightBrace;
-  kinds['?'] = TokenKind::Question;
-  kinds['+'] = TokenKind::Plus;
-  kinds['*'] = TokenKind::Star;
-  kinds['/'] = TokenKind::Slash;
-  kinds['|'] = TokenKind::VerticalBar;
+  for (size_t i = 0; i < punctuation.size(); ++i)
+    kinds[static_cast<unsigned char>(punctuation[i])] = getPunctuationKind(i);
   return kinds;
 }();
 
@@ -104,17 +88,13 @@ Token Lexer::next() {
     return finish(kind, begin);
   case TokenKind::Value:
   case TokenKind::Block:
-    if (!isDigit(*position))
-      return readName(kind, begin);
-    position = skip(position, Digit);
-    return finish(kind, begin);
-  case TokenKind::TypeName:
-    return readName(kind, begin);
   case TokenKind::AttributeName:
     if (!isDigit(*position))
       return readName(kind, begin);
     position = skip(position, Digit);
-    return finish(TokenKind::ResultNumber, begin);
+    return finish(kind == TokenKind::AttributeName ? TokenKind::ResultNumber : kind, begin);
+  case TokenKind::TypeName:
+    return readName(kind, begin);
   case TokenKind::Symbol:
     if (*position != '"')
       return readName(kind, begin);

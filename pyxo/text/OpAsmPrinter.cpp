@@ -8,6 +8,7 @@
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OpDefinition.h"
 #include "pyxo/ir/Traits.h"
+#include "pyxo/text/BuiltinPrinter.h"
 #include "pyxo/text/Keyword.h"
 #include "pyxo/text/TextWriter.h"
 
@@ -23,32 +24,8 @@ bool isEmptyDictionary(Attribute attribute) {
   return dictionary && dictionary.getValue().empty();
 }
 
-/// Prints a dictionary between `before` and `after`, or nothing at all when every entry is elided.
-void printEntries(OpAsmPrinter &printer, StringRef before, ArrayRef<NamedAttribute> attributes,
-                  ArrayRef<StringRef> elidedNames, StringRef after, bool spellsLoneUnit = false) {
-  auto isElided = [&](NamedAttribute attribute) {
-    return std::find(elidedNames.begin(), elidedNames.end(), attribute.getName().getValue()) !=
-           elidedNames.end();
-  };
-  size_t count = attributes.size() - std::count_if(attributes.begin(), attributes.end(), isElided);
-  if (count == 0)
-    return;
-
-  StringRef separator = before;
-  for (NamedAttribute attribute : attributes) {
-    if (isElided(attribute))
-      continue;
-    printer << separator;
-    separator = ", ";
-    printer.printKeywordOrString(attribute.getName().getValue());
-    if (isa<UnitAttr>(attribute.getValue()) && !(spellsLoneUnit && count == 1))
-      continue;
-    printer << " = " << attribute.getValue();
-  }
-  printer << after;
-}
-
-/// Whether `{name}` would be read as a region, behind such an operation or because an operation has that name.
+/// Whether `{name}` would be read as a region, behind such an operation or because an operation has that
+/// name.
 bool looksLikeRegion(Operation *op, ArrayRef<NamedAttribute> attributes) {
   if (!op || op->hasTrait<OpTrait::ZeroRegions>())
     return false;
@@ -77,6 +54,30 @@ StringRef getDefaultDialect(Region &region, const detail::PrintedDocument &docum
 }
 
 }  // namespace
+
+void detail::printEntries(AsmPrinter &printer, StringRef before, ArrayRef<NamedAttribute> attributes,
+                          ArrayRef<StringRef> elidedNames, StringRef after, bool spellsLoneUnit) {
+  auto isElided = [&](NamedAttribute attribute) {
+    return std::find(elidedNames.begin(), elidedNames.end(), attribute.getName().getValue()) !=
+           elidedNames.end();
+  };
+  size_t count = attributes.size() - std::count_if(attributes.begin(), attributes.end(), isElided);
+  if (count == 0)
+    return;
+
+  StringRef separator = before;
+  for (NamedAttribute attribute : attributes) {
+    if (isElided(attribute))
+      continue;
+    printer << separator;
+    separator = ", ";
+    printer.printKeywordOrString(attribute.getName().getValue());
+    if (isa<UnitAttr>(attribute.getValue()) && !(spellsLoneUnit && count == 1))
+      continue;
+    printer << " = " << attribute.getValue();
+  }
+  printer << after;
+}
 
 // Names.
 
@@ -133,7 +134,7 @@ void OpAsmPrinter::printGenericOperation(Operation *op) {
     }
     stream << ')';
   }
-  printEntries(*this, " {", op->getDiscardableAttrs(), {}, "}");
+  detail::printEntries(*this, " {", op->getDiscardableAttrs(), {}, "}");
   stream << " : ";
   printFunctionalType(op);
 }
@@ -158,13 +159,13 @@ void OpAsmPrinter::printOptionalLocationSpecifier(Attribute location) {
 
 void OpAsmPrinter::printOptionalAttributeDictionary(ArrayRef<NamedAttribute> attributes,
                                                     ArrayRef<StringRef> elidedNames) {
-  printEntries(*this, " {", attributes, elidedNames, "}",
-               looksLikeRegion(writer.currentOperation, attributes));
+  detail::printEntries(*this, " {", attributes, elidedNames, "}",
+                       looksLikeRegion(writer.currentOperation, attributes));
 }
 
 void OpAsmPrinter::printOptionalAttributeDictionaryWithKeyword(ArrayRef<NamedAttribute> attributes,
                                                                ArrayRef<StringRef> elidedNames) {
-  printEntries(*this, " attributes {", attributes, elidedNames, "}");
+  detail::printEntries(*this, " attributes {", attributes, elidedNames, "}");
 }
 
 void OpState::genericPrintProperties(OpAsmPrinter &printer, Attribute properties,
@@ -172,7 +173,7 @@ void OpState::genericPrintProperties(OpAsmPrinter &printer, Attribute properties
   if (!properties)
     return;
   if (DictionaryAttr dictionary = dyn_cast<DictionaryAttr>(properties))
-    return printEntries(printer, "<{", dictionary.getValue(), elidedNames, "}>");
+    return detail::printEntries(printer, "<{", dictionary.getValue(), elidedNames, "}>");
   printer << "<" << properties << ">";
 }
 

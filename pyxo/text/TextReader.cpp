@@ -17,51 +17,23 @@ namespace pyxo::detail {
 namespace {
 
 /// How messages name a token that is missing.
-dosk::StringRef getSpelling(TokenKind kind) {
+std::string getSpelling(TokenKind kind) {
   switch (kind) {
-  case TokenKind::Arrow:
-    return "'->'";
-  case TokenKind::Colon:
-    return "':'";
-  case TokenKind::Comma:
-    return "','";
-  case TokenKind::Equal:
-    return "'='";
-  case TokenKind::Less:
-    return "'<'";
-  case TokenKind::Greater:
-    return "'>'";
-  case TokenKind::LeftParenthesis:
-    return "'('";
-  case TokenKind::RightParenthesis:
-    return "')'";
-  case TokenKind::LeftSquare:
-    return "'['";
-  case TokenKind::RightSquare:
-    return "']'";
-  case TokenKind::LeftBrace:
-    return "'{'";
-  case TokenKind::RightBrace:
-    return "'}'";
-  case TokenKind::Question:
-    return "'?'";
-  case TokenKind::Plus:
-    return "'+'";
-  case TokenKind::Star:
-    return "'*'";
-  case TokenKind::Slash:
-    return "'/'";
-  case TokenKind::VerticalBar:
-    return "'|'";
-  case TokenKind::Ellipsis:
-    return "'...'";
   case TokenKind::Value:
     return "a value such as '%0'";
   case TokenKind::Block:
     return "a block such as '^bb0'";
+  case TokenKind::Arrow:
+    return "'->'";
+  case TokenKind::Ellipsis:
+    return "'...'";
   default:
-    return "another token";
+    break;
   }
+  for (size_t i = 0; i < punctuation.size(); ++i)
+    if (kind == getPunctuationKind(i))
+      return {'\'', punctuation[i], '\''};
+  return "another token";
 }
 
 }  // namespace
@@ -175,16 +147,11 @@ Type TextReader::readType() {
   if (token.is(TokenKind::TypeName))
     return readDialectType();
   if (token.is(TokenKind::LeftParenthesis))
-    return readFunctionType();
+    return readFunctionType(*this);
   if (token.is(TokenKind::Keyword))
     return readBuiltinType(*this);
   (void)emitError("expected a type");
   return Type();
-}
-
-Type TextReader::readFunctionType() {
-  dosk::SmallVector<Type> inputs, results;
-  return readSignature(*this, inputs, results) ? Type() : FunctionType::get(context, inputs, results);
 }
 
 Dialect *TextReader::enterDialectValue() {

@@ -195,7 +195,6 @@ private:
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
   Attribute readDialectAttributeBody(Dialect &dialect, Type type);
   Type readDialectType();
-  Type readFunctionType();
   /// The dialect of `#name.` or `!name.`; the next token then is what follows the prefix. Null after an
   /// error.
   Dialect *enterDialectValue();

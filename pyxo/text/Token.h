@@ -47,6 +47,13 @@ enum class TokenKind : uint8_t {
   Ellipsis,
 };
 
+/// What `Arrow` and the kinds behind it begin with.
+constexpr dosk::StringRef punctuation = "-:,=<>()[]{}?+*/|.";
+constexpr TokenKind getPunctuationKind(size_t index) {
+  return static_cast<TokenKind>(static_cast<size_t>(TokenKind::Arrow) + index);
+}
+static_assert(getPunctuationKind(punctuation.size() - 1) == TokenKind::Ellipsis);
+
 /// A token is a view of the text it was read from. It fits into two registers.
 struct Token {
   Token() = default;
