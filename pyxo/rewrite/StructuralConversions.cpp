@@ -136,17 +136,20 @@ public:
   /// Converts the blocks first: in a loop, what is passed on may have come from a branch that is yet to
   /// follow.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
-    auto &conversion = static_cast<ConversionPatternRewriter &>(rewriter);
+    auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter);
+    // Other drivers are refused in one place.
+    if (!conversion)
+      return ConversionPattern::matchAndRewrite(op, rewriter);
     Block *previous = nullptr;
     for (Value operand : op->getOperands()) {
       auto argument = dyn_cast<BlockArgument>(operand);
       if (!argument || argument.getOwner() == previous)
         continue;
       previous = argument.getOwner();
-      if (failed(convertArguments(previous, conversion)))
+      if (failed(convertArguments(previous, *conversion)))
         return failure();
     }
-    if (failed(convertArguments(op->getSuccessor(0), conversion)))
+    if (failed(convertArguments(op->getSuccessor(0), *conversion)))
       return failure();
     return ConversionPattern::matchAndRewrite(op, rewriter);
   }

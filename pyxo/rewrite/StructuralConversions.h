@@ -7,8 +7,8 @@
 
 namespace pyxo {
 
-/// Functions of every kind: their type, the arguments of all their blocks and the attributes of arguments and
-/// results.
+/// Functions of every kind: their type, their arguments and the attributes of arguments and results. Other
+/// blocks are the business of those who branch to them.
 PYXO_EXPORT void populateAnyFunctionOpInterfaceTypeConversionPattern(RewritePatternSet &patterns,
                                                                      const TypeConverter &converter,
                                                                      PatternBenefit benefit = 1);

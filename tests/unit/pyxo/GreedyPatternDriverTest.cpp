@@ -1,7 +1,8 @@
 #include <ctime>
 
 #include "RewritingTest.h"
-#include "pyxo/rewrite/ConversionPattern.h"
+#include "pyxo/dialects/cf/ControlFlowDialect.h"
+#include "pyxo/rewrite/StructuralConversions.h"
 
 using namespace pyxo;
 using dosk::failure;
@@ -313,8 +314,16 @@ TEST_F(GreedyPatternDriverTest, RefusesConversionPatterns) {
   };
   parse(R"("x.a"() : () -> ())");
   patterns.add<Conversion>(&context);
-  EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())),
-               "conversion pattern '.*Conversion' is applied by a driver that is no dialect conversion");
+  const char *refusal =
+      "conversion pattern '.*Conversion' is applied by a driver that is no dialect conversion";
+  EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())), refusal);
+
+  context.getOrLoadDialect<cf::ControlFlowDialect>();
+  parse(R"("x.a"() ({ "cf.br"()[^1] : () -> () ^1: "x.end"() : () -> () }) : () -> ())");
+  TypeConverter converter;
+  ConversionTarget target(&context);
+  cf::populateCFStructuralTypeConversionsAndLegality(converter, patterns, target);
+  EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())), refusal);
 }
 
 /// Whatever waits for its visit may be gone by then.
