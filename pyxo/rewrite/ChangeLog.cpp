@@ -1,5 +1,7 @@
 #include "pyxo/rewrite/ChangeLog.h"
 
+#include <algorithm>
+
 namespace pyxo::detail {
 
 // An operation's own parts.
@@ -10,11 +12,17 @@ SavedOperation::SavedOperation(Operation *op)
       operands(op->getOperands().begin(), op->getOperands().end()) {
   for (BlockOperand &successor : op->getBlockOperands())
     successors.push_back(successor.get());
-  for (OpResult result : op->getResults())
-    types.push_back({nullptr, result.getResultNumber(), result.getType()});
-  for (Region &region : op->getRegions())
-    for (BlockArgument argument : region.getArguments())
-      types.push_back({&region.front(), argument.getArgNumber(), argument.getType()});
+  for (Type type : op->getResultTypes())
+    resultTypes.push_back(type);
+  for (Region &region : op->getRegions()) {
+    if (region.empty())
+      continue;
+    Arguments &saved = arguments.emplace_back(Arguments{&region.front(), {}, {}});
+    for (BlockArgument argument : region.getArguments()) {
+      saved.values.push_back(argument);
+      saved.types.push_back(argument.getType());
+    }
+  }
   if (!op->getName().hasProperties())
     return;
   properties = std::make_unique<uint64_t[]>((op->getName().getFacts().propertyBytes + 7) / 8);
@@ -33,9 +41,19 @@ void SavedOperation::restore() const {
   op->setOperands(ValueRange(operands));
   for (unsigned i = 0; i < successors.size(); ++i)
     op->setSuccessor(successors[i], i);
-  for (const ValueType &saved : types)
-    if (Value value = getValue(saved))
-      value.setType(saved.type);
+  for (unsigned i = 0; i < resultTypes.size(); ++i)
+    op->getResult(i).setType(resultTypes[i]);
+  for (const Arguments &saved : arguments) {
+    auto isNew = [&](BlockArgument argument) {
+      return std::find(saved.values.begin(), saved.values.end(), argument) == saved.values.end();
+    };
+    for (unsigned i = saved.areSame() ? 0 : saved.block->getNumArguments(); i-- > 0;)
+      if (isNew(saved.block->getArgument(i)))
+        saved.block->eraseArgument(i);
+    // The block may have lost some.
+    for (unsigned i = 0; i < saved.block->getNumArguments(); ++i)
+      saved.block->getArgument(i).setType(saved.types[i]);
+  }
 }
 
 bool SavedOperation::hasSameSuccessors() const {
@@ -49,8 +67,10 @@ bool SavedOperation::isUnchanged() const {
   if (op->getDiscardableAttrDictionary() != attributes || !(op->getOperands() == operands) ||
       !hasSameSuccessors())
     return false;
-  for (const ValueType &saved : types)
-    if (Value value = getValue(saved); value && value.getType() != saved.type)
+  if (!(op->getResultTypes() == TypeRange(resultTypes)))
+    return false;
+  for (const Arguments &saved : arguments)
+    if (!saved.areSame() || !(saved.block->getArgumentTypes() == TypeRange(saved.types)))
       return false;
   return !properties ||
          op->getName().getImpl()->compareProperties(getProperties(), op->getPropertiesStorage());

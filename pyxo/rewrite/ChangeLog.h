@@ -23,17 +23,15 @@ public:
   bool hasSameSuccessors() const;
 
 private:
-  /// Of a result, or of an argument of the first block of a region.
-  struct ValueType {
+  /// What the first block of a region took.
+  struct Arguments {
     Block *block;
-    unsigned index;
-    Type type;
+    dosk::SmallVector<BlockArgument, 1> values;
+    dosk::SmallVector<Type, 1> types;
+
+    bool areSame() const { return block->getArguments() == dosk::ArrayRef<BlockArgument>(values); }
   };
 
-  /// Null when the block has lost it.
-  Value getValue(const ValueType &saved) const {
-    return saved.block ? Value(saved.block->getArgument(saved.index)) : Value(op->getResult(saved.index));
-  }
   PropertyRef getProperties() const {
     return PropertyRef(op->getName().getPropertiesTypeID(), properties.get());
   }
@@ -42,7 +40,8 @@ private:
   DictionaryAttr attributes;
   dosk::SmallVector<Value, 4> operands;
   dosk::SmallVector<Block *, 2> successors;
-  dosk::SmallVector<ValueType, 1> types;
+  dosk::SmallVector<Type, 1> resultTypes;
+  dosk::SmallVector<Arguments, 1> arguments;
   std::unique_ptr<uint64_t[]> properties;
 };
 

@@ -66,7 +66,7 @@ public:
   void eraseOp(Operation *op) override;
   void eraseBlock(Block *block) override;
   /// Besides the operation itself, this covers the types of its results and of the arguments that its regions
-  /// begin with.
+  /// begin with. Arguments may be added, but only `applySignatureConversion` can take some away.
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
   void cancelOpModification(Operation *op) override;

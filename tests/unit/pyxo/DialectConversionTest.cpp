@@ -188,6 +188,14 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
          Operation *first = find("first");
          rewriter.modifyOpInPlace(first, [&] { first->getResult(0).setType(rewriter.getI64Type()); });
        }},
+      {"add an argument",
+       [&](auto &rewriter) {
+         Operation *holder = find("holder"), *inner = find("inner");
+         rewriter.modifyOpInPlace(holder, [&] {
+           Value added = inner->getBlock()->insertArgument(0, i32, holder->getLoc());
+           rewriter.replaceAllUsesWith(inner->getOperand(0), added);
+         });
+       }},
       {"values in place of others",
        [&](auto &rewriter) {
          Value first = find("first")->getResult(0);
