@@ -51,7 +51,7 @@ struct TypeAttrStorage : ParametricStorage<TypeAttrStorage, AttributeStorage, Ty
 // Strings.
 
 StringAttr StringAttr::get(PYXOContext *context, StringRef text) {
-  return Base::get(context, text, Type(context->getImpl().common.none));
+  return Base::get(context, text, NoneType::get(context));
 }
 StringAttr StringAttr::get(StringRef text, Type type) { return Base::get(type.getContext(), text, type); }
 void StringAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
@@ -86,8 +86,8 @@ DictionaryAttr DictionaryAttr::get(PYXOContext *context, ArrayRef<NamedAttribute
   return getWithSorted(context, sorted);
 }
 DictionaryAttr DictionaryAttr::getWithSorted(PYXOContext *context, ArrayRef<NamedAttribute> entries) {
-  if (entries.empty() && context->getImpl().common.emptyDictionary)
-    return DictionaryAttr(context->getImpl().common.emptyDictionary.getImpl());
+  if (Attribute common = context->getImpl().emptyDictionary; entries.empty() && common)
+    return castFrom(common);
   return Base::get(context, entries);
 }
 ArrayRef<NamedAttribute> DictionaryAttr::getValue() const { return getImpl()->get<0>(); }
@@ -211,7 +211,7 @@ IntegerAttr IntegerAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayR
 }
 
 BoolAttr BoolAttr::get(PYXOContext *context, bool value) {
-  return castFrom(context->getImpl().common.booleans[value]);
+  return castFrom(IntegerAttr::get(IntegerType::get(context, 1), value));
 }
 bool BoolAttr::classof(Attribute attribute) {
   return isa<IntegerAttr>(attribute) && cast<IntegerAttr>(attribute).getType().isSignlessInteger(1);

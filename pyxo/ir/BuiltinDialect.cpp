@@ -1,7 +1,6 @@
 #include "pyxo/ir/BuiltinDialect.h"
 
 #include "pyxo/interfaces/DialectInlinerInterface.h"
-#include "pyxo/ir/ContextImpl.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::BuiltinDialect)
 
@@ -10,9 +9,6 @@ namespace pyxo {
 BuiltinDialect::BuiltinDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<BuiltinDialect>()) {
   registerTypes();
-  // Plain strings have the type none, so that must be known before the first attribute is made.
-  context->getImpl().common.none = detail::TypeUniquer::get<NoneType>(context);
-  context->getImpl().common.index = detail::TypeUniquer::get<IndexType>(context);
   registerAffineMaps();
   registerAttributes();
   registerDenseElements();

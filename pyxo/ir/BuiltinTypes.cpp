@@ -79,14 +79,11 @@ unsigned Type::getIntOrFloatBitWidth() const {
 // Scalars.
 
 IntegerType IntegerType::get(PYXOContext *context, unsigned width, SignednessSemantics signedness) {
-  const CommonValues &common = context->getImpl().common;
-  if (signedness == Signless && width < std::size(common.signlessIntegers) && common.signlessIntegers[width])
-    return IntegerType(common.signlessIntegers[width].getImpl());
   return Base::get(context, width, signedness);
 }
 
 IndexType IndexType::get(PYXOContext *context) {
-  return IndexType(context->getImpl().common.index.getImpl());
+  return Base::get(context);
 }
 
 bool FloatType::classof(Type type) {

@@ -12,12 +12,7 @@ using dosk::StringRef;
 
 PYXOContext::PYXOContext() : impl(std::make_unique<PYXOContextImpl>()) {
   getOrLoadDialect<BuiltinDialect>();
-  CommonValues &common = impl->common;
-  for (unsigned width : {1, 8, 16, 32, 64, 128})
-    common.signlessIntegers[width] = IntegerType::get(this, width);
-  common.emptyDictionary = DictionaryAttr::get(this);
-  for (bool value : {false, true})
-    common.booleans[value] = IntegerAttr::get(IntegerType::get(this, 1), value);
+  impl->emptyDictionary = DictionaryAttr::get(this);
 }
 
 PYXOContext::PYXOContext(const DialectRegistry &registry) : PYXOContext() { appendDialectRegistry(registry); }

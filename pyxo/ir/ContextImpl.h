@@ -18,16 +18,6 @@
 
 namespace pyxo {
 
-/// Values that are asked for all the time, found without a look-up.
-struct CommonValues {
-  /// By width; null where a width is rare.
-  Type signlessIntegers[129];
-  Type index;
-  Type none;
-  Attribute emptyDictionary;
-  Attribute booleans[2];
-};
-
 /// What a context owns. Members are destroyed from the last to the first: values go before the dialects that
 /// registered their classes.
 class PYXOContextImpl {
@@ -48,7 +38,8 @@ public:
 
   detail::OperationNameRegistry operationNames;
   StorageUniquer uniquer;
-  CommonValues common;
+  /// That of most operations, found without a look-up.
+  Attribute emptyDictionary;
 
   /// Whether this thread may load dialects. Those that others use at the same time may not change.
   bool canLoadDialects() const { return !isMultithreaded || std::this_thread::get_id() == loadingThread; }
