@@ -52,7 +52,7 @@ void printFloatUnlessZero(AsmPrinter &printer, const dosk::APFloat &value) {
     return;
   printer.printFloat(value);
   // Without a type, digits are read as a float of 64 bits, and the bits of an infinity as an integer.
-  if (&value.getSemantics() != &dosk::APFloat::IEEEdouble() || !value.isFinite())
+  if (&value.getSemantics() != &dosk::APFloat::semIEEEdouble || !value.isFinite())
     printer << " : " << getWordForFormat(value.getSemantics());
 }
 

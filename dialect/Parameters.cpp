@@ -39,11 +39,11 @@ dosk::ParseResult parseNamedFloat(AsmParser &parser, StringAttr &format, dosk::A
     return dosk::failure();
   format = StringAttr::get(parser.getContext(), name);
   if (name == "float")
-    return parser.parseFloat(dosk::APFloat::IEEEsingle(), value);
+    return parser.parseFloat(dosk::APFloat::semIEEEsingle, value);
   if (name == "double")
-    return parser.parseFloat(dosk::APFloat::IEEEdouble(), value);
+    return parser.parseFloat(dosk::APFloat::semIEEEdouble, value);
   if (name == "fp80")
-    return parser.parseFloat(dosk::APFloat::x87DoubleExtended(), value);
+    return parser.parseFloat(dosk::APFloat::semX87DoubleExtended, value);
   return parser.emitError(parser.getCurrentLocation(),
                           "unknown float type, expected 'float', 'double' or 'fp80'");
 }

@@ -24,10 +24,6 @@ struct DOSK_EXPORT APFloatBase {
   static const fltSemantics semIEEEsingle;
   static const fltSemantics semIEEEdouble;
   static const fltSemantics semX87DoubleExtended;
-
-  static const fltSemantics &IEEEsingle() { return semIEEEsingle; }
-  static const fltSemantics &IEEEdouble() { return semIEEEdouble; }
-  static const fltSemantics &x87DoubleExtended() { return semX87DoubleExtended; }
 };
 
 /// A floating-point number in one of five formats, kept as its bits.

@@ -37,10 +37,6 @@ public:
     entries.erase(entries.begin() + static_cast<std::ptrdiff_t>(erased));
     return true;
   }
-  void clear() {
-    entries.clear();
-    positions.clear();
-  }
 
   bool contains(const Key &key) const { return findPosition(key) != entries.size(); }
   size_t count(const Key &key) const { return contains(key); }

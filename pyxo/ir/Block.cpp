@@ -25,22 +25,13 @@ Block::~Block() {
 Operation *Block::getParentOp() const { return parent ? parent->getParentOp() : nullptr; }
 bool Block::isEntryBlock() const { return parent && &parent->front() == this; }
 
-unsigned Block::getBlockNumber() const {
-  unsigned number = 0;
-  for (Block *block = getPrevNode(); block; block = block->getPrevNode())
-    ++number;
-  return number;
-}
-
 void Block::erase() {
   if (parent)
     parent->remove(this);
   delete this;
 }
 
-void Block::insertBefore(Block *other) { other->parent->insert(other, this); }
 void Block::insertAfter(Block *other) { other->parent->insert(other->getNextNode(), this); }
-void Block::moveBefore(Block *other) { moveBefore(other->parent, other); }
 void Block::moveBefore(Region *region, Block *before) {
   if (before == this)
     return;
@@ -224,13 +215,6 @@ void Block::clear() {
 }
 
 bool Block::mightHaveTerminator() const { return !empty() && back().mightBeTerminator(); }
-
-dosk::SmallVector<Block *, 4> Block::getPredecessors() const {
-  dosk::SmallVector<Block *, 4> predecessors;
-  for (BlockOperand &use : getUses())
-    predecessors.push_back(use.getOwner()->getBlock());
-  return predecessors;
-}
 
 BlockRange Block::getSuccessors() const {
   return empty() ? BlockRange() : BlockRange(back().getSuccessors());

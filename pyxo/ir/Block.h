@@ -49,12 +49,9 @@ public:
   /// The operation that holds its region, or null.
   Operation *getParentOp() const;
   bool isEntryBlock() const;
-  unsigned getBlockNumber() const;
   /// Unlinks and destroys it with everything in it.
   void erase();
-  void insertBefore(Block *other);
   void insertAfter(Block *other);
-  void moveBefore(Block *other);
   void moveBefore(Region *region, Block *before);
 
   dosk::ArrayRef<BlockArgument> getArguments() const { return arguments; }
@@ -76,7 +73,6 @@ public:
   Operation &back() const { return *operations.getLast(); }
   size_t size() const;
   void push_back(Operation *op) { insert(nullptr, op); }
-  void push_front(Operation *op) { insert(operations.getFirst(), op); }
   /// Takes ownership of an operation; `before` null means the end.
   void insert(Operation *before, Operation *op);
   /// Unlinks an operation, which then belongs to the caller.
@@ -94,8 +90,6 @@ public:
 
   detail::UseRange<BlockOperand> getUses() const { return detail::UseRange<BlockOperand>(firstUse); }
   bool use_empty() const { return firstUse == nullptr; }
-  /// The blocks whose terminators name it, one entry for each use.
-  dosk::SmallVector<Block *, 4> getPredecessors() const;
   BlockRange getSuccessors() const;
   void replaceAllUsesWith(Block *other);
 

@@ -41,7 +41,6 @@ IntegerAttr Builder::getIntegerAttr(Type type, const dosk::APInt &value) {
   return IntegerAttr::get(type, value);
 }
 IntegerAttr Builder::getIndexAttr(int64_t value) { return IntegerAttr::get(getIndexType(), value); }
-FloatAttr Builder::getFloatAttr(Type type, double value) { return FloatAttr::get(type, value); }
 ArrayAttr Builder::getArrayAttr(ArrayRef<Attribute> elements) { return ArrayAttr::get(context, elements); }
 ArrayAttr Builder::getTypeArrayAttr(TypeRange types) {
   dosk::SmallVector<Attribute, 4> elements;
@@ -200,10 +199,6 @@ Block *OpBuilder::createBlock(Region *region, Block *before, TypeRange types, Ar
   if (listener)
     listener->notifyBlockInserted(block, nullptr, nullptr);
   return block;
-}
-
-Block *OpBuilder::createBlock(Block *before, TypeRange types, ArrayRef<Location> locations) {
-  return createBlock(before->getParent(), before, types, locations);
 }
 
 void OpBuilder::cloneRegionBefore(Region &region, Region &destination, Block *before) {

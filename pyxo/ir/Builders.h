@@ -38,7 +38,6 @@ public:
   IntegerAttr getI32IntegerAttr(int32_t value) { return getIntegerAttr(getI32Type(), value); }
   IntegerAttr getI64IntegerAttr(int64_t value) { return getIntegerAttr(getI64Type(), value); }
   IntegerAttr getIndexAttr(int64_t value);
-  FloatAttr getFloatAttr(Type type, double value);
   ArrayAttr getArrayAttr(dosk::ArrayRef<Attribute> elements);
   ArrayAttr getTypeArrayAttr(TypeRange types);
   DictionaryAttr getDictionaryAttr(dosk::ArrayRef<NamedAttribute> entries);
@@ -191,7 +190,6 @@ public:
   /// without a location have that of the operation that holds the region.
   Block *createBlock(Region *region, Block *before = nullptr, TypeRange types = {},
                      dosk::ArrayRef<Location> locations = {});
-  Block *createBlock(Block *before, TypeRange types = {}, dosk::ArrayRef<Location> locations = {});
   void cloneRegionBefore(Region &region, Region &destination, Block *before);
   virtual void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
 
@@ -222,7 +220,6 @@ public:
       : OpBuilder(builder), location(location) {}
 
   Location getLoc() const { return location; }
-  void setLoc(Location newLocation) { location = newLocation; }
   using OpBuilder::create;
   template <class OpT, class... Args>
   OpT create(Args &&...arguments) {

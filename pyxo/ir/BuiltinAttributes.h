@@ -105,7 +105,6 @@ public:
 
   dosk::StringRef getValue() const { return getImpl()->get<0>(); }
   std::string str() const { return getValue().str(); }
-  size_t size() const { return getValue().size(); }
   bool empty() const { return getValue().empty(); }
   operator dosk::StringRef() const { return getValue(); }
   /// The type none for a plain text.
@@ -122,7 +121,6 @@ public:
 
   StringAttr getName() const { return name; }
   Attribute getValue() const { return value; }
-  void setName(StringAttr newName) { name = newName; }
   void setValue(Attribute newValue) { value = newValue; }
 
   friend bool operator==(const NamedAttribute &, const NamedAttribute &) = default;

@@ -82,10 +82,6 @@ IntegerType IntegerType::get(PYXOContext *context, unsigned width, SignednessSem
   return Base::get(context, width, signedness);
 }
 
-IndexType IndexType::get(PYXOContext *context) {
-  return Base::get(context);
-}
-
 bool FloatType::classof(Type type) {
   return isa<BFloat16Type, Float16Type, Float32Type, Float64Type, Float80Type>(type);
 }
@@ -173,9 +169,6 @@ VectorType VectorType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef
 // Tensors.
 
 bool TensorType::classof(Type type) { return isa<RankedTensorType, UnrankedTensorType>(type); }
-Type TensorType::getElementType() const { return ShapedType(*this).getElementType(); }
-bool TensorType::hasRank() const { return ShapedType(*this).hasRank(); }
-Shape TensorType::getShape() const { return ShapedType(*this).getShape(); }
 
 namespace {
 
@@ -259,14 +252,6 @@ UnrankedTensorType UnrankedTensorType::replaceImmediateSubElements(ArrayRef<Attr
 // Memrefs.
 
 bool BaseMemRefType::classof(Type type) { return isa<MemRefType, UnrankedMemRefType>(type); }
-Type BaseMemRefType::getElementType() const { return ShapedType(*this).getElementType(); }
-bool BaseMemRefType::hasRank() const { return ShapedType(*this).hasRank(); }
-Shape BaseMemRefType::getShape() const { return ShapedType(*this).getShape(); }
-Attribute BaseMemRefType::getMemorySpace() const {
-  if (auto ranked = dyn_cast<MemRefType>(*this))
-    return ranked.getMemorySpace();
-  return cast<UnrankedMemRefType>(*this).getMemorySpace();
-}
 
 /// Types of the framework may stand in memory; those of dialects say so themselves.
 static LogicalResult verifyMemRefElement(EmitErrorFn emitError, Type elementType) {

@@ -99,7 +99,7 @@ public:
   static constexpr unsigned kInternalStorageBitWidth = 64;
 
   using Base::Base;
-  static IndexType get(PYXOContext *context);
+  static IndexType get(PYXOContext *context) { return Base::get(context); }
 };
 
 class PYXO_EXPORT NoneType : public TypeBase<NoneType, TypeStorage> {
@@ -229,10 +229,6 @@ public:
   using Type::Type;
   static bool classof(Type type);
   static TensorType castFrom(Type type) { return TensorType(type.getImpl()); }
-
-  Type getElementType() const;
-  bool hasRank() const;
-  dosk::ArrayRef<int64_t> getShape() const;
 };
 
 class PYXO_EXPORT RankedTensorType
@@ -289,11 +285,6 @@ public:
   using Type::Type;
   static bool classof(Type type);
   static BaseMemRefType castFrom(Type type) { return BaseMemRefType(type.getImpl()); }
-
-  Type getElementType() const;
-  bool hasRank() const;
-  dosk::ArrayRef<int64_t> getShape() const;
-  Attribute getMemorySpace() const;
 };
 
 class PYXO_EXPORT MemRefType
@@ -320,7 +311,6 @@ public:
   bool hasRank() const { return true; }
   int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
   bool hasStaticShape() const { return ShapedType(*this).hasStaticShape(); }
-  int64_t getNumElements() const { return ShapedType::getNumElements(getShape()); }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
   /// What each index gives, for memrefs small enough to be taken apart.
   std::optional<dosk::MapVector<Attribute, Type>> getSubelementIndexMap() const;

@@ -27,7 +27,6 @@ public:
   Operation *lookupOrNull(Operation *from) const { return find(operations, from); }
   Operation *lookupOrDefault(Operation *from) const { return findOr(operations, from); }
   bool contains(Value from) const { return values.count(from) != 0; }
-  void erase(Value from) { values.erase(from); }
 
 private:
   template <class T>

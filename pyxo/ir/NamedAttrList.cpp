@@ -11,13 +11,6 @@ Attribute NamedAttrList::get(dosk::StringRef name) const {
   return Attribute();
 }
 
-Attribute NamedAttrList::get(StringAttr name) const {
-  for (const NamedAttribute &entry : entries)
-    if (entry.getName() == name)
-      return entry.getValue();
-  return Attribute();
-}
-
 Attribute NamedAttrList::set(StringAttr name, Attribute value) {
   for (NamedAttribute &entry : entries) {
     if (entry.getName() != name)

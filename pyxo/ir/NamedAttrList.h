@@ -37,20 +37,16 @@ public:
     entries.push_back(entry);
   }
   void assign(dosk::ArrayRef<NamedAttribute> newEntries) {
-    clear();
+    entries.clear();
+    isSorted = true;
     append(newEntries);
   }
   void assign(DictionaryAttr newDictionary) {
     entries.assign(newDictionary.getValue());
     isSorted = true;
   }
-  void clear() {
-    entries.clear();
-    isSorted = true;
-  }
 
   Attribute get(dosk::StringRef name) const;
-  Attribute get(StringAttr name) const;
   /// Replaces the value of the name, or adds it; returns the old one.
   Attribute set(StringAttr name, Attribute value);
   Attribute set(dosk::StringRef name, Attribute value) {

@@ -344,10 +344,6 @@ Attribute Operation::getPropertiesAsAttribute() const {
                               : Attribute();
 }
 
-dosk::LogicalResult Operation::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
-  return name.getImpl()->setPropertiesFromAttr(name, getPropertiesStorage(), value, emitError);
-}
-
 void Operation::copyProperties(PropertyRef source) {
   if (name.hasProperties())
     name.getImpl()->copyProperties(getPropertiesStorage(), source);

@@ -201,7 +201,6 @@ public:
     return *static_cast<Properties *>(getPropertiesStorage().getStorage());
   }
   Attribute getPropertiesAsAttribute() const;
-  dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
   void copyProperties(PropertyRef source);
 
   // Walking. The callback takes `Operation *`, an operation class or an interface, and returns nothing or a

@@ -123,16 +123,8 @@ StringRef OperationName::stripDialect() const {
   return dot == StringRef::npos ? name : name.drop_front(dot + 1);
 }
 
-void OperationName::print(dosk::raw_ostream &stream) const { stream << getStringRef(); }
-
 dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name) {
   return stream << name.getStringRef();
-}
-
-std::optional<RegisteredOperationName> RegisteredOperationName::lookup(StringRef name, PYXOContext *context) {
-  if (OperationName::Impl *impl = context->getImpl().operationNames.lookupRegistered(name))
-    return RegisteredOperationName(impl);
-  return std::nullopt;
 }
 
 std::optional<RegisteredOperationName> RegisteredOperationName::lookup(TypeID typeID, PYXOContext *context) {
@@ -185,12 +177,6 @@ OperationName::Impl *OperationNameRegistry::getOrInsert(StringRef name, PYXOCont
   impl->setName(identifier);
   entries.emplace(impl->getNameText(), std::move(model));
   return impl;
-}
-
-OperationName::Impl *OperationNameRegistry::lookupRegistered(StringRef name) const {
-  std::lock_guard lock(mutex);
-  auto found = entries.find(name);
-  return found != entries.end() && found->second->isRegistered() ? found->second.get() : nullptr;
 }
 
 OperationName::Impl *OperationNameRegistry::lookupRegistered(TypeID typeID) const {

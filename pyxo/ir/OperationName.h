@@ -140,7 +140,6 @@ public:
   bool hasProperties() const { return impl->getFacts().propertyBytes != 0; }
 
   Impl *getImpl() const { return impl; }
-  void print(dosk::raw_ostream &stream) const;
 
 private:
   Impl *impl;
@@ -180,7 +179,6 @@ public:
   class Model;
 
   /// The registered name, or nothing.
-  static std::optional<RegisteredOperationName> lookup(dosk::StringRef name, PYXOContext *context);
   static std::optional<RegisteredOperationName> lookup(TypeID typeID, PYXOContext *context);
 
   /// Registers a model. When the name is taken, the first model stays and the new one is destroyed.

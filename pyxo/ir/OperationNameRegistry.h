@@ -13,7 +13,6 @@ class OperationNameRegistry {
 public:
   /// The entry of a name; an unregistered one is made on first sight.
   OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
-  OperationName::Impl *lookupRegistered(dosk::StringRef name) const;
   OperationName::Impl *lookupRegistered(TypeID typeID) const;
   /// In the order in which they were registered.
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }

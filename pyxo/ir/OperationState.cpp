@@ -46,11 +46,6 @@ Region *OperationState::addRegion() {
   return regions.back().get();
 }
 
-void OperationState::addRegions(dosk::SmallVectorImpl<std::unique_ptr<Region>> &&newRegions) {
-  for (std::unique_ptr<Region> &region : newRegions)
-    addRegion(std::move(region));
-}
-
 dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
   OperationName::Impl *model = name.getImpl();
   if (name.hasProperties() && !destroyProperties) {

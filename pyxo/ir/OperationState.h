@@ -35,7 +35,6 @@ struct PYXO_EXPORT OperationState {
   /// A new region without blocks.
   Region *addRegion();
   void addRegion(std::unique_ptr<Region> region) { regions.push_back(std::move(region)); }
-  void addRegions(dosk::SmallVectorImpl<std::unique_ptr<Region>> &&newRegions);
   PYXOContext *getContext() const { return name.getContext(); }
 
   /// The properties of the class `P`, made on first use with the defaults of its members, or as a copy of

@@ -4,7 +4,7 @@
 
 namespace pyxo {
 
-OperandRangeRange::OperandRangeRange(OperandRange operands, Attribute sizes) : operands(operands) {
+OperandRangeRange::OperandRangeRange(OperandRange operands, Attribute sizes) {
   auto array = dyn_cast<DenseI32ArrayAttr>(sizes);
   if (!array)
     return;
@@ -16,13 +16,6 @@ OperandRangeRange::OperandRangeRange(OperandRange operands, Attribute sizes) : o
   }
 }
 
-OperandRange OperandRangeRange::join() const {
-  size_t total = 0;
-  for (OperandRange group : groups)
-    total += group.size();
-  return operands.take_front(total);
-}
-
 MutableOperandRange::MutableOperandRange(Operation *owner, unsigned start, unsigned length,
                                          dosk::ArrayRef<OperandSegment> segments)
     : owner(owner),
@@ -32,18 +25,6 @@ MutableOperandRange::MutableOperandRange(Operation *owner, unsigned start, unsig
 
 MutableOperandRange::MutableOperandRange(Operation *owner)
     : MutableOperandRange(owner, 0, owner->getNumOperands()) {}
-
-MutableOperandRange::MutableOperandRange(OpOperand &operand)
-    : MutableOperandRange(operand.getOwner(), operand.getOperandNumber(), 1) {}
-
-MutableOperandRange MutableOperandRange::slice(unsigned subStart, unsigned subLength,
-                                               std::optional<OperandSegment> segment) const {
-  assert(subStart + subLength <= length && "slice past the end of the range");
-  MutableOperandRange sub(owner, start + subStart, subLength, segments);
-  if (segment)
-    sub.segments.push_back(*segment);
-  return sub;
-}
 
 void MutableOperandRange::append(ValueRange values) { insert(length, values); }
 

@@ -230,7 +230,6 @@ public:
 
   operator ValueRange() const { return ValueRange(detail::ValueSource(getSource().first), size()); }
   TypeRange getTypes() const;
-  TypeRange getType() const;
   OpOperand *getOperandStart() const { return getSource().first; }
   /// The number of its first operand in the operation; it must not be empty.
   unsigned getBeginOperandIndex() const {
@@ -247,7 +246,6 @@ public:
 
   operator ValueRange() const { return ValueRange(detail::ValueSource(getSource().first), size()); }
   TypeRange getTypes() const;
-  TypeRange getType() const;
   bool use_empty() const {
     for (OpResult result : *this)
       if (!result.use_empty())
@@ -279,9 +277,7 @@ public:
 
 inline TypeRange ValueRange::getTypes() const { return TypeRange(*this); }
 inline TypeRange OperandRange::getTypes() const { return TypeRange(*this); }
-inline TypeRange OperandRange::getType() const { return TypeRange(*this); }
 inline TypeRange ResultRange::getTypes() const { return TypeRange(*this); }
-inline TypeRange ResultRange::getType() const { return TypeRange(*this); }
 
 /// Operands split into groups by an array of sizes. Sizes that do not fit the operands are cut to what is
 /// there.
@@ -294,12 +290,8 @@ public:
   OperandRange operator[](size_t index) const { return groups[index]; }
   const OperandRange *begin() const { return groups.begin(); }
   const OperandRange *end() const { return groups.end(); }
-  /// The groups joined again.
-  OperandRange join() const;
-  TypeRange getTypes() const { return join().getTypes(); }
 
 private:
-  OperandRange operands;
   dosk::SmallVector<OperandRange, 4> groups;
 };
 
@@ -316,10 +308,7 @@ public:
   MutableOperandRange(Operation *owner, unsigned start, unsigned length,
                       dosk::ArrayRef<OperandSegment> segments = {});
   explicit MutableOperandRange(Operation *owner);
-  MutableOperandRange(OpOperand &operand);
 
-  MutableOperandRange slice(unsigned subStart, unsigned subLength,
-                            std::optional<OperandSegment> segment = std::nullopt) const;
   void append(ValueRange values);
   void assign(ValueRange values);
   void assign(Value value);

@@ -114,11 +114,6 @@ void Region::cloneInto(Region *destination, Block *before, IRMapping &mapping) {
   cloner.connect();
 }
 
-void Region::dropAllReferences() {
-  for (Block &block : *this)
-    block.dropAllReferences();
-}
-
 void Region::walk(dosk::function_ref<void(Operation *)> callback) {
   for (auto block = begin(); block != end();) {
     Block &current = *block++;

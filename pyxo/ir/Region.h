@@ -64,7 +64,6 @@ public:
 
   /// Appends copies of the blocks to `destination`, before `before` or at the end.
   void cloneInto(Region *destination, Block *before, IRMapping &mapping);
-  void dropAllReferences();
 
   void walk(dosk::function_ref<void(Operation *)> callback);
 

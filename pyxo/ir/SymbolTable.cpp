@@ -139,10 +139,6 @@ Operation *SymbolTable::lookupSymbolIn(Operation *table, SymbolRefAttr reference
                          [](Operation *inner, StringAttr name) { return lookupSymbolIn(inner, name); });
 }
 
-Operation *SymbolTable::lookupNearestSymbolFrom(Operation *from, StringAttr name) {
-  return searchOutwards(from, [&](Operation *table) { return lookupSymbolIn(table, name); });
-}
-
 Operation *SymbolTable::lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference) {
   return searchOutwards(from, [&](Operation *table) { return lookupSymbolIn(table, reference); });
 }
@@ -155,10 +151,6 @@ Operation *SymbolTableCollection::lookupSymbolIn(Operation *table, SymbolRefAttr
   return followReference(table, reference, [&](Operation *inner, StringAttr name) {
     return getSymbolTable(inner).lookup(name);
   });
-}
-
-Operation *SymbolTableCollection::lookupNearestSymbolFrom(Operation *from, StringAttr name) {
-  return searchOutwards(from, [&](Operation *table) { return getSymbolTable(table).lookup(name); });
 }
 
 Operation *SymbolTableCollection::lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference) {

@@ -54,7 +54,6 @@ public:
   static Operation *lookupSymbolIn(Operation *table, StringAttr name);
   static Operation *lookupSymbolIn(Operation *table, SymbolRefAttr reference);
   /// Searches the nearest table, then those around it.
-  static Operation *lookupNearestSymbolFrom(Operation *from, StringAttr name);
   static Operation *lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference);
 
   // Uses in the attributes of `from` and of everything in it, wherever in an attribute they are.
@@ -83,7 +82,6 @@ class PYXO_EXPORT SymbolTableCollection {
 public:
   SymbolTable &getSymbolTable(Operation *table);
   Operation *lookupSymbolIn(Operation *table, SymbolRefAttr reference);
-  Operation *lookupNearestSymbolFrom(Operation *from, StringAttr name);
   Operation *lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference);
   template <class OpT>
   OpT lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference) {

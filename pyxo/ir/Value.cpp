@@ -23,14 +23,6 @@ void Value::replaceAllUsesWith(Value other) const {
     getUses().begin()->set(other);
 }
 
-void Value::replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const {
-  if (other == *this)
-    return;
-  for (OpOperand &use : getUses())
-    if (shouldReplace(use))
-      use.set(other);
-}
-
 unsigned BlockOperand::getOperandNumber() const {
   return static_cast<unsigned>(this - getOwner()->getBlockOperands().data());
 }

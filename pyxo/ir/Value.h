@@ -97,7 +97,6 @@ public:
   /// The operations that use it, one entry for each use, for loops of the same kind.
   detail::UserRange<OpOperand> getUsers() const { return detail::UserRange<OpOperand>(impl->firstUse); }
   void replaceAllUsesWith(Value other) const;
-  void replaceUsesWithIf(Value other, dosk::function_ref<bool(OpOperand &)> shouldReplace) const;
 
   void print(dosk::raw_ostream &stream) const;
   void dump() const;

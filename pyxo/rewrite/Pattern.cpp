@@ -69,6 +69,4 @@ ArrayRef<const RewritePattern *> FrozenRewritePatternSet::getPatternsFor(Operati
   return found ? *found : impl->forAny;
 }
 
-bool FrozenRewritePatternSet::empty() const { return impl->patterns.empty(); }
-
 }  // namespace pyxo

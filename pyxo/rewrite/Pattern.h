@@ -185,7 +185,6 @@ public:
   /// The patterns for operations of that name and those for any operation, by benefit, then by order of
   /// adding.
   dosk::ArrayRef<const RewritePattern *> getPatternsFor(OperationName name) const;
-  bool empty() const;
 
 private:
   struct Impl;

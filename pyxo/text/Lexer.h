@@ -13,7 +13,6 @@ public:
   explicit Lexer(dosk::StringRef text)
       : start(text.data()), end(text.data() + text.size()), position(text.data()) {}
 
-  const char *getPosition() const { return position; }
   void setPosition(const char *newPosition) { position = newPosition; }
 
   Token next();

@@ -12,8 +12,6 @@ namespace pyxo::detail {
 template <class ValueT>
 class NameMap {
 public:
-  bool empty() const { return entries.empty(); }
-
   ValueT *find(dosk::StringRef name) {
     if (entries.empty())
       return nullptr;

@@ -152,11 +152,6 @@ ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state,
                                                         ArrayRef<UnresolvedOperand> operands) {
   return getReader().readGenericForm(state, operands);
 }
-ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state) {
-  dosk::SmallVector<UnresolvedOperand, 4> operands;
-  return getReader().readOperandsInParentheses(operands) ? failure()
-                                                         : getReader().readGenericForm(state, operands);
-}
 
 dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {
   if (!reader.isNext(TokenKind::Keyword))

@@ -84,7 +84,6 @@ public:
   /// The rest of a generic form. The given operands stand for the list in parentheses.
   dosk::ParseResult parseGenericOperationAfterName(OperationState &state,
                                                    dosk::ArrayRef<UnresolvedOperand> operands);
-  dosk::ParseResult parseGenericOperationAfterName(OperationState &state);
   /// The name of an operation without quotes, whether it is registered or not.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 

@@ -56,8 +56,7 @@ void expectDominanceByDefinition(const FlowGraph &graph) {
     EXPECT_EQ(tree.isReachable(dominator), reachable.count(dominator) != 0);
     for (Block *block : graph.blocks)
       ASSERT_EQ(tree.dominates(dominator, block),
-                !reachable.count(block) || (reachable.count(dominator) && !others.count(block)))
-          << dominator->getBlockNumber() << " over " << block->getBlockNumber();
+                !reachable.count(block) || (reachable.count(dominator) && !others.count(block)));
   }
 }
 
