@@ -45,9 +45,10 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
       text(text),
       buffer(buffer),
       completion(completion),
-      lexer(text),
-      // Small texts get by with a small table.
-      knownTexts(std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096))) {
+      lexer(text) {
+  // Small texts get by with small tables.
+  size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096));
+  knownTexts = {KnownTexts<DictionaryAttr>(count), KnownTexts<FunctionType>(count)};
   moveTo(text.data());
 }
 
@@ -117,23 +118,23 @@ Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
   // Inside the body of a type that contains itself, the same text may mean something else.
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
-  KnownText &known = knownTexts[hash & (knownTexts.size() - 1)];
+  auto &texts = std::get<KnownTexts<Handle>>(knownTexts);
+  KnownText<Handle> &known = texts[hash & (texts.size() - 1)];
   const char *begin = token.begin;
   const char *end = begin + known.text.size();
   if (known.value && text.drop_front(getPosition().getOffset()).starts_with(known.text) &&
       !continuesKeyword(*end)) {
-    auto value = Handle::castFrom(Handle::getFromOpaquePointer(known.value));
-    if (checkDepth(value.getLevels()))
+    if (checkDepth(known.value.getLevels()))
       return Handle();
     moveTo(end);
-    return value;
+    return known.value;
   }
 
   size_t locationsBefore = locationCount;
   uint64_t aliasedBefore = aliasedLength;
   Handle value = read();
   if (value && isClosed(value) && locationCount == locationsBefore && aliasedLength == aliasedBefore)
-    known = {dosk::StringRef(begin, static_cast<size_t>(previousEnd - begin)), value.getAsOpaquePointer()};
+    known = {dosk::StringRef(begin, static_cast<size_t>(previousEnd - begin)), value};
   return value;
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <cstdint>
+#include <tuple>
 #include <unordered_map>
 #include <vector>
 
+#include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SourceBuffer.h"
@@ -222,11 +224,14 @@ private:
   NameMap<Alias<Attribute>> attributeAliases;
   NameMap<Alias<Type>> typeAliases;
   /// See `readOnce`. Of several texts in one place, the last is known.
+  template <class Handle>
   struct KnownText {
     dosk::StringRef text;
-    const void *value = nullptr;
+    Handle value;
   };
-  std::vector<KnownText> knownTexts;
+  template <class Handle>
+  using KnownTexts = std::vector<KnownText<Handle>>;
+  std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
   /// How many locations and messages there were.
   size_t locationCount = 0;
   /// What the aliases that were used stand for, and how much of that belongs to definitions before this one.
