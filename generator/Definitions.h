@@ -9,7 +9,7 @@
 
 namespace generator {
 
-/// The definitions of one file. Each file has one such constant:
+/// The definitions of one file. Each file has such a constant:
 ///
 ///   static const Definitions calls = [] {
 ///     op("PairOp", "pair").operand("first", I32)...;

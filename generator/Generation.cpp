@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 
 #include "generator/Definitions.h"
 #include "generator/emit/Checks.h"
@@ -13,13 +14,9 @@ namespace generator {
 
 namespace {
 
-struct DefinitionFunction {
-  void (*define)();
-  Place place;
-};
-
-std::vector<DefinitionFunction> &getFunctions() {
-  static std::vector<DefinitionFunction> functions;
+/// What defines the contents of each file.
+std::map<std::string, std::vector<void (*)()>> &getFunctions() {
+  static std::map<std::string, std::vector<void (*)()>> functions;
   return functions;
 }
 
@@ -48,7 +45,7 @@ std::string getGeneratedPath(const std::string &file, const LibraryDescription &
 
 }  // namespace
 
-DefinitionFile defineFile(std::string path, void (*define)()) {
+DefinitionFile defineFile(std::string path, const std::function<void()> &define) {
   DefinitionFile file = {.path = std::move(path)};
   currentFile = &file;
   define();
@@ -58,15 +55,15 @@ DefinitionFile defineFile(std::string path, void (*define)()) {
 
 std::deque<DefinitionFile> defineAll(const LibraryDescription &library) {
   std::deque<DefinitionFile> files;
-  std::vector<DefinitionFunction> functions = getFunctions();
-  std::sort(functions.begin(), functions.end(),
-            [](const auto &left, const auto &right) { return left.place.file < right.place.file; });
-  for (const DefinitionFunction &function : functions)
-    files.push_back(defineFile(getGeneratedPath(function.place.file, library), function.define));
+  for (const auto &[file, functions] : getFunctions())
+    files.push_back(defineFile(getGeneratedPath(file, library), [&functions = functions] {
+      for (void (*define)() : functions)
+        define();
+    }));
   return files;
 }
 
-void Definitions::add(void (*define)(), Place place) { getFunctions().push_back({define, std::move(place)}); }
+void Definitions::add(void (*define)(), Place place) { getFunctions()[place.file].push_back(define); }
 
 OperationDefinition &op(std::string className, std::string name, Place place) {
   return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(place));

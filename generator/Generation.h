@@ -1,11 +1,13 @@
 #pragma once
 
+#include <functional>
+
 #include "generator/emit/Files.h"
 
 namespace generator {
 
 /// Runs definitions as those of one file; `path` is where it stands, without the extension.
-DefinitionFile defineFile(std::string path, void (*define)());
+DefinitionFile defineFile(std::string path, const std::function<void()> &define);
 /// Runs the definitions that are linked to this program, file by file, in the order of their names.
 std::deque<DefinitionFile> defineAll(const LibraryDescription &library);
 

@@ -11,14 +11,14 @@ void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out
   out.line("/// $0.", enumeration.summary);
   out.block(format("enum class $0 : $1 {", {name, integer}), "};", [&] {
     for (const auto &entry : enumeration.cases)
-      out.line("$0 = $1,", entry.name, std::to_string(entry.number));
+      out.line("$0 = $1u,", entry.name, std::to_string(entry.number));
   });
   out.inNamespace("");
   out.line("template <>");
   out.block(format("struct pyxo::EnumerationOf<$0> {", {qualified}), "};", [&] {
     out.block("static constexpr EnumerationCase cases[] = {", "};", [&] {
       for (const auto &entry : enumeration.cases)
-        out.line("{$0, $1},", quote(entry.keyword), std::to_string(entry.number));
+        out.line("{$0, $1u},", quote(entry.keyword), std::to_string(entry.number));
     });
     std::string separator = enumeration.separator ? std::string(", '") + enumeration.separator + "'" : "";
     out.line("static constexpr EnumerationDescription description = {$0, $1, $2, cases$3};",
