@@ -46,7 +46,7 @@ private:
   void checkNames() {
     std::set<std::string> known = {"getProperties"};
     auto add = [&](const std::string &name, const std::string &suffix, const Place &place) {
-      if (suffix.empty())
+      if (suffix.empty() && !name.empty())
         requireName(name, op.className, place, problems);
       std::string accessor = "get" + toCamelCase(name) + suffix;
       if (!name.empty() && !known.insert(accessor).second)
@@ -122,8 +122,22 @@ private:
                              " twice; keep one");
     for (const auto &use : op.interfaces)
       checkInterface(use, known);
+    checkDeclaredMethods();
     for (const auto &effect : op.effects)
       checkEffect(effect);
+  }
+
+  /// Some traits declare a method of an interface for the class to write.
+  void checkDeclaredMethods() {
+    const std::pair<Trait, std::string> declared[] = {
+        {InferTypeOpAdaptor, "inferReturnTypes"},
+        {InferShapedTypeOpAdaptor, "inferReturnTypeComponents"},
+    };
+    for (const auto &use : op.interfaces)
+      for (const Method &method : use.methods)
+        for (const auto &[trait, name] : declared)
+          if (op.hasTrait(trait) && method.name == name)
+            report(use.place, "the trait that it lists declares " + name + "; leave it out here");
   }
 
   void checkInterface(const OperationDefinition::InterfaceUse &use, std::set<std::string> &known) {
@@ -132,6 +146,8 @@ private:
       return;
     if (!known.insert(interface->qualifiedName()).second)
       report(use.place, "implements " + use.name + " twice; put all its methods in one call");
+    if (interface->name == "MemoryEffectOpInterface" && op.statesEffects())
+      report(use.place, "the effects that it states implement " + use.name + "; leave that out");
     for (const std::string &base : interface->bases)
       if (!known.count(base))
         report(use.place, use.name + " builds on " + base.substr(base.rfind(':') + 1) +
@@ -225,20 +241,24 @@ private:
     // Everything else would only follow from this.
     if (problems.size() > known)
       return;
-    std::set<std::string> bound = collectBoundNames(form);
-    for (const auto &group : op.operandGroups)
-      if (!bound.count("operands") && !bound.count(group.name))
-        report(op.formPlace,
-               "the form never writes the operand " + quoted(group.name) + "; add it to the form");
-    for (const auto &group : op.regionGroups)
-      if (!bound.count("regions") && !bound.count(group.name))
-        report(op.formPlace,
-               "the form never writes the region " + quoted(group.name) + "; add it to the form");
-    for (const auto &group : op.successorGroups)
-      if (!bound.count("successors") && !bound.count(group.name))
-        report(op.formPlace,
-               "the form never writes the successor " + quoted(group.name) + "; add it to the form");
-    checkAttributesOfForm(bound);
+    std::map<std::string, unsigned> written = countWritten(form);
+    auto check = [&](Subject::Kind all, const std::string &what, const auto &groups) {
+      bool writesAll = written.count(what + "s") && findSubject(facts, what + "s").kind == all;
+      for (const auto &group : groups) {
+        if (writesAll)
+          ++written[group.name];
+        if (!written.count(group.name))
+          report(op.formPlace,
+                 "the form never writes the " + what + " " + quoted(group.name) + "; add it to the form");
+      }
+    };
+    check(Subject::Kind::AllOperands, "operand", op.operandGroups);
+    check(Subject::Kind::AllRegions, "region", op.regionGroups);
+    check(Subject::Kind::AllSuccessors, "successor", op.successorGroups);
+    for (const auto &[name, count] : written)
+      if (count > 1 && !name.empty())
+        report(op.formPlace, "the form writes " + name + " twice; keep one, or make one a ref()");
+    checkAttributesOfForm(written);
     checkTypesOfForm();
     checkSizesOfForm();
     reportAmbiguities(
@@ -338,12 +358,12 @@ private:
       report(op.formPlace, "a group in the form ends with `" + last->text + "`; close it there, too");
   }
 
-  void checkAttributesOfForm(const std::set<std::string> &bound) {
+  void checkAttributesOfForm(const std::map<std::string, unsigned> &written) {
     if (!hasElement(form, Kind::AttributeDictionary) &&
         !hasElement(form, Kind::AttributeDictionaryWithKeyword))
       report(op.formPlace, "the form has no place for attributes that others add; add attr-dict");
     for (const auto &property : op.propertyMembers)
-      if (!hasElement(form, Kind::PropertyDictionary) && !bound.count(property.name) &&
+      if (!hasElement(form, Kind::PropertyDictionary) && !written.count(property.name) &&
           property.constraint.defaultValue.empty())
         report(op.formPlace, "the form has no place for the property " + quoted(property.name) +
                                  "; write it, or add prop-dict");
@@ -401,8 +421,8 @@ private:
 
 void requireName(const std::string &name, const std::string &className, const Place &place,
                  Problems &problems) {
-  if (!std::all_of(name.begin(), name.end(), isWordCharacter) ||
-      (!name.empty() && name[0] >= '0' && name[0] <= '9'))
+  if (name.empty() || !std::all_of(name.begin(), name.end(), isWordCharacter) ||
+      (name[0] >= '0' && name[0] <= '9'))
     problems.push_back({place, className + ": \"" + name +
                                    "\" can't be a name; use letters, \"_\" and, behind them, digits"});
 }

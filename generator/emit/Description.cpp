@@ -177,9 +177,9 @@ private:
   /// to it, and otherwise everything.
   std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
     std::vector<std::string> result;
-    std::set<std::string> bound;
+    std::map<std::string, unsigned> bound;
     if (hasElement(form, FormElement::Kind::PropertyDictionary))
-      bound = collectBoundNames(form);
+      bound = countWritten(form);
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Attribute && !bound.count(op.attributes[index].name))
         result.push_back(std::to_string(facts.sortedPosition(index)));

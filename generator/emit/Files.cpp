@@ -152,15 +152,14 @@ private:
   void includeNamedOperations(const OperationDefinition &op) {
     for (const auto &entry : op.traitEntries)
       for (const std::string &name : entry.trait.operations) {
-        // Another library's: its header stands in the definition.
-        if (name.find("::") != std::string::npos)
-          continue;
-        if (auto found = classHeaders.find(library.nameSpace + "::" + name); found != classHeaders.end())
+        bool isQualified = name.find("::") != std::string::npos;
+        if (auto found = classHeaders.find(isQualified ? name : library.nameSpace + "::" + name);
+            found != classHeaders.end())
           namedHeaders.insert(found->second);
-        else
+        else if (!isQualified)
           problems.push_back({op.place, op.className + ": a trait names \"" + name +
                                             "\", which no operation has as its class; define it, or write it "
-                                            "with its namespace if another library does"});
+                                            "with its namespace and include() its header"});
       }
   }
 

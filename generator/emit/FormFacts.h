@@ -1,6 +1,7 @@
 #pragma once
 
-#include <set>
+#include <algorithm>
+#include <map>
 
 #include "generator/form/Form.h"
 
@@ -22,19 +23,26 @@ inline bool hasElement(const std::vector<FormElement> &form, FormElement::Kind k
   return isFound;
 }
 
-/// The names of what the form writes; types and references write nothing of their subject.
-inline std::set<std::string> collectBoundNames(const std::vector<FormElement> &form) {
-  std::set<std::string> names;
+/// The names of what the form writes, and how often; of two branches, only one is written. The type of x
+/// counts as "type(x)", a reference as nothing.
+inline std::map<std::string, unsigned> countWritten(const std::vector<FormElement> &form) {
+  using Kind = FormElement::Kind;
+  std::map<std::string, unsigned> counts;
   for (const FormElement &element : form) {
-    if (element.kind == FormElement::Kind::Name)
-      names.insert(element.text);
-    if (element.kind == FormElement::Kind::Type || element.kind == FormElement::Kind::Reference ||
-        element.kind == FormElement::Kind::FunctionType)
-      continue;
-    names.merge(collectBoundNames(element.elements));
-    names.merge(collectBoundNames(element.otherwise));
+    if (element.kind == Kind::Name)
+      ++counts[element.text];
+    if (element.kind == Kind::Type || element.kind == Kind::FunctionType)
+      for (const FormElement &subject : element.elements)
+        ++counts["type(" + subject.text + ")"];
+    else if (element.kind != Kind::Reference) {
+      std::map<std::string, unsigned> inner = countWritten(element.elements);
+      for (const auto &[name, count] : countWritten(element.otherwise))
+        inner[name] = std::max(inner[name], count);
+      for (const auto &[name, count] : inner)
+        counts[name] += count;
+    }
   }
-  return names;
+  return counts;
 }
 
 }  // namespace generator

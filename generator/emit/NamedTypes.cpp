@@ -12,17 +12,28 @@ static std::string declareOwnTypes(const std::deque<DefinitionFile> &files,
   for (const DefinitionFile &file : files) {
     out.inNamespace(library.nameSpace);
     for (const ValueDefinition &value : file.values)
-      out.line("class $0;", value.className);
+      out.line("class $0 : public pyxo::$1 {};", value.className, value.isAttribute() ? "Attribute" : "Type");
     for (const EnumerationDefinition &enumeration : file.enumerations) {
       out.inNamespace(enumeration.nameSpace);
       out.line("enum class $0 : uint$1_t;", enumeration.name, std::to_string(enumeration.width));
       if (enumeration.hasIntegerAttribute)
-        out.line("class $0Attr;", enumeration.name);
+        out.line("class $0Attr : public pyxo::Attribute {};", enumeration.name);
     }
   }
   out.inNamespace("");
   return out.str();
 }
+
+static constexpr const char *questionsAboutTypes = R"(template <class Type>
+constexpr bool isType = true;
+template <class Type>
+constexpr bool isReadable = std::is_enum_v<Type> || requires { sizeof(pyxo::FieldParser<Type>); };
+template <class Type>
+constexpr bool isReadable<dosk::ArrayRef<Type>> = isReadable<Type>;
+template <class Type>
+requires std::is_enum_v<Type>
+constexpr bool isReadable<std::optional<Type>> = true;
+)";
 
 GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const LibraryDescription &library) {
   GeneratedFile result = {library.dialect + "-types.cpp", ""};
@@ -30,7 +41,9 @@ GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const Libr
   if (library.attributeHeader.empty() && library.typeHeader.empty())
     return result;
 
-  std::set<std::string> headers = {"pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"}, known;
+  std::set<std::string> headers = {"pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h",
+                                   "pyxo/text/FieldParser.h"},
+                        known, readable;
   std::string questions;
   auto ask = [&](const Place &place, const std::string &header, const std::vector<std::string> &types) {
     headers.insert(header);
@@ -45,6 +58,14 @@ GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const Libr
       headers.insert(value.headers.begin(), value.headers.end());
       for (const auto &[name, type, options, place] : value.parameters)
         ask(place, options.header, {type, options.getterType});
+      // Directives read their parameters by themselves.
+      bool isReadByForm = value.hasForm && value.formText.find("custom ") == std::string::npos;
+      for (const auto &[name, type, options, place] : value.parameters)
+        if (isReadByForm && options.parser.empty() && readable.insert(type).second)
+          questions += format(
+              "#line $0 \"$1\"\nstatic_assert(isReadable<$2>, \"no text is known for $2; give "
+              "the parameter a parser and a printer\");\n",
+              {std::to_string(place.line), place.file, type});
     }
     for (const OperationDefinition &op : file.operations) {
       headers.insert(op.headers.begin(), op.headers.end());
@@ -68,8 +89,7 @@ GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const Libr
   SourceWriter start;
   start.line("// The C++ types that definitions name, each at the line that names it.");
   emitIncludes(headers, start);
-  start.line("template <class Type>\nconstexpr bool isType = true;");
-  result.text = start.str() + declareOwnTypes(files, library) + questions;
+  result.text = start.str() + questionsAboutTypes + declareOwnTypes(files, library) + questions;
   return result;
 }
 

@@ -180,7 +180,7 @@ private:
   /// The names that need no place in a dictionary, since other elements write them.
   std::string listWrittenNames(bool areAttributes) {
     std::vector<std::string> names;
-    for (const std::string &name : collectBoundNames(form)) {
+    for (const auto &[name, count] : countWritten(form)) {
       Subject::Kind kind = findSubject(facts, name).kind;
       if (kind == Subject::Kind::Attribute || (kind == Subject::Kind::Property && !areAttributes))
         names.push_back(quote(name));

@@ -85,7 +85,7 @@ private:
   }
 
   void checkWritten() {
-    std::set<std::string> written = collectBoundNames(form);
+    std::map<std::string, unsigned> written = countWritten(form);
     bool writesAll = false;
     forEachElement(form, [&](const FormElement &element) {
       writesAll |=

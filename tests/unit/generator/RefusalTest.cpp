@@ -47,6 +47,7 @@ static const Refusal refusals[] = {
     {[] { attribute("Y", "y").parameter("a-b", "int").form("`a`"); },
      {R"(Y: "a-b" can't be a name; use letters, "_" and, behind them, digits)",
       R"(Y: the form never writes the parameter "a-b"; add it)"}},
+    {[] { op("X", ""); }, {R"(X: "" can't be a name; use letters, "_" and, behind them, digits)"}},
     {[] { x().after("Y"); }, {"X: there is no class Y that it could come after; mend the name"}},
 
     // Groups.
@@ -68,7 +69,7 @@ static const Refusal refusals[] = {
     // What it promises.
     {[] { x().traits(IsTerminator, IsTerminator); }, {"X: lists IsTerminator twice; keep one"}},
     {[] { x().traits(hasParent({"Nobody"})); },
-     {R"(X: a trait names "Nobody", which no operation has as its class; define it, or write it with its namespace if another library does)"}},
+     {R"(X: a trait names "Nobody", which no operation has as its class; define it, or write it with its namespace and include() its header)"}},
     {[] { x().implements("Nothing"); }, {"X: there is no interface Nothing; define it, or mend the name"}},
     {[] { x().implements("OpAsmOpInterface", {"getName"}); },
      {"X: the interface OpAsmOpInterface has no method getName; mend the name"}},
@@ -81,6 +82,10 @@ static const Refusal refusals[] = {
        x().implements("CallOpInterface", {"getArgOperands", "getArgOperandsMutable"});
      },
      {"X: CallOpInterface builds on ArgAndResultAttrsOpInterface; implement that one before it"}},
+    {[] { x().implements("InferTypeOpInterface", {"inferReturnTypes"}).traits(InferTypeOpAdaptor); },
+     {"X: the trait that it lists declares inferReturnTypes; leave it out here"}},
+    {[] { x().effect("Read").implements("MemoryEffectOpInterface", {"getEffects"}); },
+     {"X: the effects that it states implement MemoryEffectOpInterface; leave that out"}},
     {[] { x().effect("Look"); }, {R"(X: there is no effect "Look"; it is Read, Write, Allocate or Free)"}},
     {[] { x().effect("Read", "a"); },
      {R"(X: "a" is no operand, result or symbol that an effect could be on; mend the name)"}},
@@ -116,6 +121,10 @@ static const Refusal refusals[] = {
      {R"(X: the form never writes the operand "a"; add it to the form)"}},
     {[] { x().region("a").form("attr-dict"); },
      {R"(X: the form never writes the region "a"; add it to the form)"}},
+    {[] { x().operand("a", I32).form("a `,` a attr-dict"); },
+     {"X: the form writes a twice; keep one, or make one a ref()"}},
+    {[] { x().region("a").form("attr-dict `x` a regions"); },
+     {"X: the form writes a twice; keep one, or make one a ref()"}},
     {[] { x().successor("a").form("attr-dict"); },
      {R"(X: the form never writes the successor "a"; add it to the form)"}},
     {[] { x().form("`x`"); }, {"X: the form has no place for attributes that others add; add attr-dict"}},
@@ -284,9 +293,10 @@ TEST(Refusals, NameTheLineOfATypeThatIsNone) {
     x().attribute("a", I32Attr).attribute("b", dialectAttr("test::YAttr", ""));
     op("YOp", "y").property("a", arrayOf(integerProperty("int46_t")));
     op("ZOp", "z").derivedAttribute("a", "Type", "op.getA()", "TypeAttr::get(value)");
+    type("ZType", "z").parameter("a", "dosk::ArrayRef<double>").form("`<` a `>`");
   });
   unsigned line = firstLine;
-  for (const char *unknown : {"StringAttr", "Strng", "YAttr", "int46_t", "Type"}) {
+  for (const char *unknown : {"StringAttr", "Strng", "YAttr", "int46_t", "Type", "no text is known for"}) {
     size_t place = output.find("RefusalTest.cpp:" + std::to_string(line++) + ": error: ");
     ASSERT_NE(place, std::string::npos) << unknown << " in:\n" << output;
     EXPECT_LT(output.find(unknown, place), output.find('\n', place)) << output;
