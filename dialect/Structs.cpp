@@ -22,7 +22,7 @@ void printIntArray(AsmPrinter &printer, dosk::ArrayRef<int> integers) { printer 
 void printTypedIntegers(AsmPrinter &printer, dosk::ArrayRef<AttrWithTypeBuilderAttr> integers) {
   pyxo::detail::printJoined(integers, printer, [&](AttrWithTypeBuilderAttr integer) {
     if (integer.getType() == integer.getAttr().getType())
-      printer.printStrippedAttrOrType(integer);
+      integer.print(printer);
     else
       printer << integer;
   });

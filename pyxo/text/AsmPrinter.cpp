@@ -113,6 +113,8 @@ void AsmPrinter::printAttribute(Attribute attribute) {
   }
 }
 
+bool AsmPrinter::isTypeShown(Attribute attribute) { return static_cast<bool>(getTypeToPrint(attribute)); }
+
 void AsmPrinter::printAttributeWithoutType(Attribute attribute) {
   if (failed(printAlias(attribute)))
     printBody(attribute);

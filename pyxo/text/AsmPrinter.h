@@ -54,10 +54,13 @@ public:
   /// Fails, having written nothing, when there is no alias.
   dosk::LogicalResult printAlias(Attribute attribute);
   dosk::LogicalResult printAlias(Type type);
-  /// The alias, else the bare body that the class's `print` writes, else the full form. Lists are joined by
-  /// ", ".
+  /// The alias, else the bare body that the class's `print` writes, else the full form, which alone shows the
+  /// type of an attribute. Lists are joined by ", ".
   template <class T>
   void printStrippedAttrOrType(const T &value);
+  /// Whether " : " and a type follow the attribute.
+  static bool isTypeShown(Attribute attribute);
+  static bool isTypeShown(Type) { return false; }
   /// "(inputs) -> results".
   void printFunctionalType(TypeRange inputs, TypeRange results);
   /// " -> results"; a single result stands without parentheses unless it is a function type.
@@ -141,7 +144,7 @@ void AsmPrinter::printStrippedAttrOrType(const T &value) {
     if (succeeded(printAlias(value)))
       return;
     if constexpr (requires { value.print(*this); }) {
-      if (value && writesText([&] { value.print(*this); }))
+      if (value && !isTypeShown(value) && writesText([&] { value.print(*this); }))
         return;
     }
     *this << value;
