@@ -59,6 +59,7 @@ private:
     switch (element.kind) {
     case Kind::Name:
       visitName(findSubject(facts, element), element.isAnchor);
+      requireKeywords(findSubject(facts, element), path);
       return addPlaces(element, false, {path});
     case Kind::Type:
     case Kind::FunctionType:
@@ -111,10 +112,25 @@ private:
     if (subject.kind == Subject::Kind::None || !isAsked || isAlwaysThere(facts, element))
       return;
     // A default can be written, too.
-    std::vector<Path> alternatives = {{isAttribute ? Fact{"op.get" + toCamelCase(element.text) + "Attr()"}
-                                                   : isPresent(facts, element, "op.")}};
-    for (const Fact &fact : path)
-      alternatives.push_back({!fact});
+    require(isAttribute ? Fact{"op.get" + toCamelCase(element.text) + "Attr()"}
+                        : isPresent(facts, element, "op."),
+            path);
+  }
+
+  /// An enumeration may hold a set, which has no text when it is empty.
+  void requireKeywords(const Subject &subject, const Path &path) {
+    if (subject.kind != Subject::Kind::Property)
+      return;
+    const auto &[name, constraint, place] = op.propertyMembers[subject.number];
+    if (constraint.test.find("isCase(") != std::string::npos)
+      require({"hasKeyword(op.get" + toCamelCase(name) + "())"}, path);
+  }
+
+  /// The fact has to hold where the path leads.
+  void require(Fact fact, const Path &path) {
+    std::vector<Path> alternatives = {{std::move(fact)}};
+    for (const Fact &step : path)
+      alternatives.push_back({!step});
     addAlternatives(std::move(alternatives), std::nullopt);
   }
 

@@ -27,7 +27,7 @@ PropertyConstraint PropertyConstraint::withDefault(std::string value) const {
 
 PropertyConstraint PropertyConstraint::where(std::string newTest, std::string newSummary) const {
   PropertyConstraint result = *this;
-  result.test = std::move(newTest);
+  result.test += (test.empty() ? "" : " && ") + newTest;
   result.summary = std::move(newSummary);
   return result;
 }

@@ -93,7 +93,7 @@ struct PropertyConstraint {
   bool isFlag = false;
 
   PropertyConstraint withDefault(std::string value) const;
-  /// The same with a test of its own.
+  /// The same with one more test.
   PropertyConstraint where(std::string newTest, std::string newSummary) const;
 };
 

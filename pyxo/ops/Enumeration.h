@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -86,6 +87,17 @@ constexpr uint64_t toBits(E value) {
 template <Enumeration E>
 bool isCase(E value) {
   return detail::symbolize(EnumerationOf<E>::description, detail::toBits(value)).has_value();
+}
+
+/// Whether text can say the value, or each of several: an empty set has no keyword.
+template <class T>
+bool hasKeyword(const T &value) {
+  if constexpr (Enumeration<T>)
+    return detail::toBits(value) || !EnumerationOf<T>::description.isBitSet();
+  else if constexpr (requires { value.has_value(); })
+    return !value || hasKeyword(*value);
+  else
+    return std::all_of(value.begin(), value.end(), [](const auto &element) { return hasKeyword(element); });
 }
 
 /// The view of integer attributes of one width that hold a case of the enumeration `E`.

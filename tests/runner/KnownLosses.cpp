@@ -25,10 +25,6 @@ static const KnownLoss knownLosses[] = {
     {Loss::Parts,
      {"test.struct", "test.custom_type_string", "test.custom_float", "test.parse_wrapped_keyword",
       "test.parse_custom_operation_name_api"}},
-    // Sets without a bit have no text.
-    {Loss::Parts,
-     {"test.op_with_bit_enum_prop", "test.op_with_bit_enum_prop_named",
-      "test.op_with_two_default_bit_enum_props"}},
     // There is a text for all parts together, but not for each without the others.
     {Loss::Parts,
      {"test.all_optional_params", "test.region_if", "test.format_optional_result_a_op",
