@@ -203,13 +203,14 @@ private:
   void visitAttribute(const OperationDefinition::AttributeMember &attribute) {
     const AttributeConstraint &constraint = attribute.constraint;
     std::string value = "op.get" + toCamelCase(attribute.name) + "Attr()";
-    bool hasAnyType =
-        constraint.storageClass == "pyxo::Attribute" || constraint.storageClass == "pyxo::TypedAttr";
+    bool hasAnyType = constraint.storageClass == "pyxo::Attribute" ||
+                      constraint.storageClass == "pyxo::TypedAttr" ||
+                      (constraint.text == AttributeText::Short && !constraint.header.empty());
     if (constraint.storageClass == "pyxo::StringAttr" && constraint.test.empty())
       add("isUntyped(" + value + ")");
     else if (constraint.text == AttributeText::Location && constraint.storageClass == "pyxo::Attribute")
       add("isa<LocationAttr>(" + value + ")");
-    else if (constraint.text == AttributeText::Plain && constraint.expectedType.empty() && hasAnyType)
+    else if (constraint.expectedType.empty() && hasAnyType)
       add("hasTypeWithoutParentheses(" + value + ")");
   }
 

@@ -37,7 +37,8 @@ inline Attribute toAttribute(Type type) { return type ? TypeAttr::get(type) : At
 /// Whether nothing that is known could be the parameter, or an element of it.
 template <class T>
 bool isMissing(const T &value) {
-  if constexpr (std::is_base_of_v<Attribute, T> || std::is_base_of_v<Type, T>)
+  if constexpr (
+      std::is_class_v<T> && requires { !value; } && !requires { value.has_value(); })
     return !value;
   else if constexpr (requires {
                        value.begin() != value.end();

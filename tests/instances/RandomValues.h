@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "dosk/APFloat.h"
+#include "dosk/SmallVector.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/DialectResources.h"
@@ -78,7 +79,7 @@ private:
   template <class Element>
   dosk::ArrayRef<Element> makeOther(std::type_identity<dosk::ArrayRef<Element>>, Dice &dice) {
     // Texts of empty lists are meant to be refused.
-    auto list = std::make_shared<std::vector<Element>>();
+    auto list = std::make_shared<dosk::SmallVector<Element>>();
     for (size_t count = 1 + dice.roll(3); count != 0; --count)
       list->push_back(make<Element>(dice));
     storage.push_back(list);
@@ -95,7 +96,7 @@ private:
       return T{dice.choose(texts), make<Type>(dice)};
     else if constexpr (requires { T{std::string()}; })
       return T{std::string("word")};
-    else if constexpr (requires { T{int()}; })
+    else if constexpr (requires { T{std::declval<int>()}; })
       return T{make<int>(dice)};
     else
       return T();

@@ -222,7 +222,8 @@ public:
                                         : operationClasses[number - valueClasses.size()].description->name;
   }
 
-  void run(uint64_t number) {
+  /// Gives the number of valid instances, all of which have passed.
+  size_t run(uint64_t number) {
     Dice dice(number);
     size_t found = 0;
     for (size_t i = 0; i < 2000 && found < 100; ++i)
@@ -230,8 +231,7 @@ public:
         ++found;
         checkKept(module.get());
       }
-    if (found == 0 && !isMeantToLose(getName(number), Loss::Parts))
-      std::exit(hasNoInstance);
+    return found;
   }
 
 private:
@@ -263,10 +263,14 @@ private:
 int main(int count, char **arguments) {
   Trials trials;
   if (count > 1) {
-    for (uint64_t number = 0; number < Trials::getCount(); ++number)
-      if (Trials::getName(number) == arguments[1])
-        trials.run(number);
-    return 0;
+    uint64_t number = 0;
+    while (number < Trials::getCount() && Trials::getName(number) != arguments[1])
+      ++number;
+    if (number == Trials::getCount())
+      fail("There is no class " + std::string(arguments[1]) + "; names have their prefix, as in test.op_a.");
+    size_t found = trials.run(number);
+    std::printf(found ? "%zu valid instances, all kept\n" : "no valid instance found\n", found);
+    return found ? 0 : hasNoInstance;
   }
   uint64_t tried = 0;
   Supervision limits = {.inputCount = Trials::getCount(),
@@ -274,7 +278,12 @@ int main(int count, char **arguments) {
                         .mostSecondsPerInput = 20,
                         .mostDeaths = Trials::getCount()};
   std::vector<Death> deaths = superviseInputs(
-      limits, [&](uint64_t number) { trials.run(number); }, tried);
+      limits,
+      [&](uint64_t number) {
+        if (trials.run(number) == 0 && !isMeantToLose(Trials::getName(number), Loss::Parts))
+          std::exit(hasNoInstance);
+      },
+      tried);
   std::string missed;
   size_t faults = 0;
   for (const Death &death : deaths) {

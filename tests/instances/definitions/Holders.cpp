@@ -16,3 +16,26 @@ static const Definitions holders = [] {
       .parameter("held", "dosk::ArrayRef<terse::HeldType>", {.isInSquares = true})
       .form("`<` held `>`");
 };
+
+// A file may have several such constants.
+static const Definitions texts = [] {
+  const EnumerationName rights = {"terse::Rights", "rights"};
+  enumeration(rights, 64).bits(',').value("Read", 1).value("Own", uint64_t(1) << 63);
+  // The empty set has no keyword.
+  op("RightsHolder", "rights_holder")
+      .property("a", enumProperty(rights))
+      .property("b", optional(enumProperty(rights)))
+      .property("c", enumProperty(rights).withDefault("terse::Rights::Read"))
+      .form("a (`b` b^)? (`c` c^)? attr-dict");
+  // The body alone doesn't show the type.
+  attribute("MeasureAttr", "measure")
+      .parameter("numbers", "dosk::ArrayRef<bool>")
+      .selfType("type", "builder.getI1Type()")
+      .form("`<` numbers `>`");
+  op("End", "end").traits(IsTerminator);
+  op("MeasureHolder", "measure_holder")
+      .attribute("a", dialectAttr("terse::MeasureAttr", "tests/instances/Holders.h"))
+      .region("body")
+      .traits(implicitTerminator("terse::End"))
+      .form("a body attr-dict");
+};
