@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/text/AsmPrinter.h"
 
 // The text of the attributes and types that belong to the framework itself. Theirs has no prefix.
