@@ -1,6 +1,5 @@
 #include "pyxo/text/BuiltinPrinter.h"
 
-#include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
