@@ -40,12 +40,7 @@ std::string getSpelling(TokenKind kind) {
 
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
-    : context(context),
-      name(name),
-      text(text),
-      buffer(buffer),
-      completion(completion),
-      lexer(text) {
+    : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
   // Small texts get by with small tables.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096));
   knownTexts = {KnownTexts<DictionaryAttr>(count), KnownTexts<FunctionType>(count)};
