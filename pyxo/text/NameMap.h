@@ -12,24 +12,13 @@ namespace pyxo::detail {
 template <class ValueT>
 class NameMap {
 public:
-  ValueT *find(dosk::StringRef name) {
-    if (entries.empty())
-      return nullptr;
-    uint32_t index = findSlot(name, getHash(name)).index;
-    return index == none ? nullptr : &entries[index].value;
-  }
+  ValueT *find(dosk::StringRef name) { return find(name, getHash(name)); }
 
   /// The value of the name, made on first sight. Stays where it is until the next new name.
   ValueT &operator[](dosk::StringRef name) {
-    if ((entries.size() + 1) * 2 > slots.size())
-      grow();
     uint32_t hash = getHash(name);
-    Slot &slot = findSlot(name, hash);
-    if (slot.index == none) {
-      slot = {hash, static_cast<uint32_t>(entries.size())};
-      entries.push_back({name, ValueT()});
-    }
-    return entries[slot.index].value;
+    ValueT *known = find(name, hash);
+    return known ? *known : add(name, hash);
   }
 
   template <class Callback>
@@ -57,6 +46,19 @@ private:
       return 0;
     return static_cast<uint32_t>(static_cast<size_t>(dosk::hash_value(name.drop_back())) * 16) +
            static_cast<unsigned char>(name.back());
+  }
+  ValueT *find(dosk::StringRef name, uint32_t hash) {
+    if (entries.empty())
+      return nullptr;
+    uint32_t index = findSlot(name, hash).index;
+    return index == none ? nullptr : &entries[index].value;
+  }
+  [[gnu::noinline]] ValueT &add(dosk::StringRef name, uint32_t hash) {
+    if ((entries.size() + 1) * 2 > slots.size())
+      grow();
+    findSlot(name, hash) = {hash, static_cast<uint32_t>(entries.size())};
+    entries.push_back({name, ValueT()});
+    return entries.back().value;
   }
   Slot &findSlot(dosk::StringRef name, uint32_t hash) {
     size_t slot = hash & (slots.size() - 1);
