@@ -39,7 +39,8 @@ class PYXO_EXPORT Block : public detail::ListNode<Block> {
 public:
   using iterator = detail::IntrusiveList<Operation>::iterator;
 
-  Block() = default;
+  /// Written out, since `new Block()` would clear all of a defaulted one first.
+  Block() {}
   Block(const Block &) = delete;
   Block &operator=(const Block &) = delete;
   ~Block();

@@ -191,6 +191,9 @@ public:
 
 private:
   struct OperandText {
+    /// Written out, since a list that grows would clear all of a defaulted one first, the room for more
+    /// included.
+    OperandText() {}
     SourcePosition location;
     dosk::SmallVector<UnresolvedOperand, 1> operands;
     TypeList types;
