@@ -250,9 +250,7 @@ void detail::UniquedHandle<Handle>::print(dosk::raw_ostream &stream) const {
 }
 template <class Handle>
 void detail::UniquedHandle<Handle>::dump() const {
-  print(dosk::errs());
-  dosk::errs() << '\n';
-  dosk::errs().flush();
+  writeToErrors(*this);
 }
 // The handles are no exported classes themselves, so that each instance must say that it is.
 template PYXO_EXPORT void detail::UniquedHandle<Attribute>::print(dosk::raw_ostream &) const;

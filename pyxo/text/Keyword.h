@@ -12,6 +12,13 @@ namespace pyxo::detail {
 
 constexpr bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
+/// -1 for a character that is no digit of base 16.
+constexpr int getHexDigitValue(char c) {
+  if (isDigit(c))
+    return c - '0';
+  char letter = static_cast<char>(c | 0x20);
+  return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
+}
 constexpr bool beginsKeyword(char c) { return isLetter(c) || c == '_'; }
 constexpr bool continuesKeyword(char c) { return beginsKeyword(c) || isDigit(c) || c == '$' || c == '.'; }
 

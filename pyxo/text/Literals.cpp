@@ -13,8 +13,6 @@ using dosk::success;
 
 namespace {
 
-constexpr StringRef hexDigits = "0123456789abcdefABCDEF";
-
 /// The digits behind "0x", which is a zero and something else to the lexer; empty when there are none.
 StringRef getHexDigits(const TextReader &reader) {
   const char *begin = reader.peek().getEnd();
@@ -24,13 +22,9 @@ StringRef getHexDigits(const TextReader &reader) {
   if (zero != "0" && zero != "-0")
     return {};
   const char *end = ++begin;
-  while (hexDigits.contains(*end))
+  while (getHexDigitValue(*end) >= 0)
     ++end;
   return continuesKeyword(*end) ? StringRef() : StringRef(begin, static_cast<size_t>(end - begin));
-}
-
-unsigned getDigitValue(char digit) {
-  return digit <= '9' ? static_cast<unsigned>(digit - '0') : static_cast<unsigned>((digit | 0x20) - 'a') + 10;
 }
 
 }  // namespace
@@ -53,10 +47,11 @@ IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal) {
   // So many always fit.
   constexpr size_t fewDigits = 16;
   for (char digit : digits.take_front(fewDigits))
-    literal.magnitude = literal.magnitude * base + getDigitValue(digit);
+    literal.magnitude = literal.magnitude * base + static_cast<uint64_t>(getHexDigitValue(digit));
   for (char digit : digits.drop_front(fewDigits))
-    literal.isTooLarge |= __builtin_mul_overflow(literal.magnitude, base, &literal.magnitude) ||
-                          __builtin_add_overflow(literal.magnitude, getDigitValue(digit), &literal.magnitude);
+    literal.isTooLarge |=
+        __builtin_mul_overflow(literal.magnitude, base, &literal.magnitude) ||
+        __builtin_add_overflow(literal.magnitude, getHexDigitValue(digit), &literal.magnitude);
   return literal;
 }
 

@@ -50,11 +50,7 @@ void printAlone(Operation *op, dosk::raw_ostream &stream) {
 
 void Operation::print(dosk::raw_ostream &stream) { printAlone(this, stream); }
 
-void Operation::dump() {
-  print(dosk::errs());
-  dosk::errs() << '\n';
-  dosk::errs().flush();
-}
+void Operation::dump() { detail::writeToErrors(*this); }
 
 void Block::print(dosk::raw_ostream &stream) {
   for (Operation &op : *this) {
@@ -81,11 +77,7 @@ void Value::print(dosk::raw_ostream &stream) const {
   stream << "block argument " << BlockArgument::castFrom(*this).getArgNumber() << " of type " << getType();
 }
 
-void Value::dump() const {
-  print(dosk::errs());
-  dosk::errs() << '\n';
-  dosk::errs().flush();
-}
+void Value::dump() const { detail::writeToErrors(*this); }
 
 std::string getTextWithResources(Attribute value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
   return detail::getTextAlone(value, &resources);

@@ -2,22 +2,13 @@
 
 #include <array>
 
+#include "pyxo/text/Keyword.h"
+
 namespace pyxo::detail {
 
 namespace {
 
 constexpr char hexDigits[] = "0123456789ABCDEF";
-
-/// -1 for a character that is no digit.
-int valueOfHexDigit(char c) {
-  if (c >= '0' && c <= '9')
-    return c - '0';
-  if (c >= 'A' && c <= 'F')
-    return c - 'A' + 10;
-  if (c >= 'a' && c <= 'f')
-    return c - 'a' + 10;
-  return -1;
-}
 
 /// For each byte, whether it is written as it is.
 constexpr std::array<bool, 256> plainBytes = [] {
@@ -71,8 +62,8 @@ std::optional<std::string> decodeEscaped(dosk::StringRef literal) {
       bytes += '\t';
       continue;
     }
-    int high = valueOfHexDigit(literal[i]);
-    int low = i + 1 < literal.size() ? valueOfHexDigit(literal[i + 1]) : -1;
+    int high = getHexDigitValue(literal[i]);
+    int low = i + 1 < literal.size() ? getHexDigitValue(literal[i + 1]) : -1;
     if (high < 0 || low < 0)
       return std::nullopt;
     bytes += static_cast<char>(high << 4 | low);

@@ -76,6 +76,14 @@ private:
 template <class Handle>
 std::string getTextAlone(Handle value, dosk::SetVector<AsmDialectResourceHandle> *resources = nullptr);
 
+/// A line of its own, for whoever looks for a fault.
+template <class T>
+void writeToErrors(T &value) {
+  value.print(dosk::errs());
+  dosk::errs() << '\n';
+  dosk::errs().flush();
+}
+
 /// Writes an operation and the aliases that it uses, and remembers its resources.
 void printProgram(Operation *op, PrintedDocument &document, dosk::raw_ostream &stream);
 
