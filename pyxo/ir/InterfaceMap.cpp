@@ -1,7 +1,5 @@
 #include "pyxo/ir/InterfaceMap.h"
 
-#include <algorithm>
-
 namespace pyxo::detail {
 
 InterfaceMap::~InterfaceMap() {
@@ -10,8 +8,7 @@ InterfaceMap::~InterfaceMap() {
 }
 
 void InterfaceMap::insert(TypeID interfaceID, void *table) {
-  Entry *place = std::lower_bound(tables.begin(), tables.end(), interfaceID,
-                                  [](const Entry &entry, TypeID id) { return entry.first < id; });
+  const Entry *place = findPlace(interfaceID);
   if (place != tables.end() && place->first == interfaceID)
     std::free(table);
   else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 #include <utility>
@@ -46,18 +47,8 @@ public:
   }
 
   void *lookup(TypeID interfaceID) const {
-    const Entry *first = tables.begin();
-    size_t count = tables.size();
-    while (count > 0) {
-      size_t half = count / 2;
-      if (first[half].first < interfaceID) {
-        first += half + 1;
-        count -= half + 1;
-      } else {
-        count = half;
-      }
-    }
-    return first != tables.end() && first->first == interfaceID ? first->second : nullptr;
+    const Entry *place = findPlace(interfaceID);
+    return place != tables.end() && place->first == interfaceID ? place->second : nullptr;
   }
 
   template <class Interface>
@@ -67,6 +58,12 @@ public:
 
 private:
   using Entry = std::pair<TypeID, void *>;
+
+  /// Where the table of an interface stands, or would stand.
+  const Entry *findPlace(TypeID interfaceID) const {
+    return std::lower_bound(tables.begin(), tables.end(), interfaceID,
+                            [](const Entry &entry, TypeID id) { return entry.first < id; });
+  }
 
   /// A trait that brings an interface names its table class `ModelT`; an irregular one inserts by itself.
   template <class Trait, class... Traits>
