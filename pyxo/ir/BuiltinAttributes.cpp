@@ -63,21 +63,12 @@ StringAttr StringAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef
 
 // Dictionaries and arrays.
 
-void detail::sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries) {
-  // A few are put in their place one by one, which needs no memory beside them.
-  constexpr size_t fewEntries = 16;
-  if (entries.size() > fewEntries)
-    return std::stable_sort(entries.begin(), entries.end());
-  for (NamedAttribute *entry = entries.begin(); entry != entries.end(); ++entry)
-    std::rotate(std::upper_bound(entries.begin(), entry, *entry), entry, entry + 1);
-}
-
 DictionaryAttr DictionaryAttr::get(PYXOContext *context, ArrayRef<NamedAttribute> entries) {
   auto isAscending = [](const NamedAttribute &left, const NamedAttribute &right) { return !(left < right); };
   if (std::adjacent_find(entries.begin(), entries.end(), isAscending) == entries.end())
     return getWithSorted(context, entries);
   dosk::SmallVector<NamedAttribute, 8> sorted(entries.begin(), entries.end());
-  detail::sortByName(sorted);
+  std::stable_sort(sorted.begin(), sorted.end());
   auto isSameName = [](const NamedAttribute &left, const NamedAttribute &right) {
     return left.getName() == right.getName();
   };
@@ -97,15 +88,6 @@ Attribute DictionaryAttr::get(StringRef key) const {
       entries.begin(), entries.end(), key,
       [](const NamedAttribute &entry, StringRef name) { return entry.getName().getValue() < name; });
   return found != entries.end() && found->getName().getValue() == key ? found->getValue() : Attribute();
-}
-Attribute DictionaryAttr::get(StringAttr key) const {
-  constexpr size_t shortEnoughToScan = 16;
-  if (size() > shortEnoughToScan)
-    return get(key.getValue());
-  for (const NamedAttribute &entry : getValue())
-    if (entry.getName() == key)
-      return entry.getValue();
-  return Attribute();
 }
 void DictionaryAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
   for (const NamedAttribute &entry : getValue())

@@ -138,13 +138,6 @@ private:
   Attribute value;
 };
 
-namespace detail {
-
-/// Entries of the same name keep their order.
-PYXO_EXPORT void sortByName(dosk::SmallVectorImpl<NamedAttribute> &entries);
-
-}  // namespace detail
-
 /// Attributes by name, sorted, each name once.
 class PYXO_EXPORT DictionaryAttr : public AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
 public:
@@ -157,7 +150,6 @@ public:
 
   dosk::ArrayRef<NamedAttribute> getValue() const;
   Attribute get(dosk::StringRef key) const;
-  Attribute get(StringAttr key) const;
   template <class AttributeT>
   AttributeT getAs(dosk::StringRef key) const {
     return dyn_cast<AttributeT>(get(key));

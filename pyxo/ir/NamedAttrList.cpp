@@ -39,7 +39,7 @@ std::optional<NamedAttribute> NamedAttrList::findDuplicate() const {
   if (isSorted)
     return std::nullopt;
   dosk::SmallVector<NamedAttribute, 8> sorted(begin(), end());
-  detail::sortByName(sorted);
+  std::stable_sort(sorted.begin(), sorted.end());
   auto found = std::adjacent_find(sorted.begin(), sorted.end(),
                                   [](const NamedAttribute &left, const NamedAttribute &right) {
                                     return left.getName() == right.getName();

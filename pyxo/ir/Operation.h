@@ -170,7 +170,6 @@ public:
   std::optional<Attribute> getInherentAttr(dosk::StringRef attributeName) const;
   void setInherentAttr(StringAttr attributeName, Attribute value);
   Attribute getDiscardableAttr(dosk::StringRef attributeName) const { return discardable.get(attributeName); }
-  Attribute getDiscardableAttr(StringAttr attributeName) const { return discardable.get(attributeName); }
   /// The stored dictionary: discardable attributes alone.
   DictionaryAttr getDiscardableAttrDictionary() const { return discardable; }
   dosk::ArrayRef<NamedAttribute> getDiscardableAttrs() const { return discardable.getValue(); }
@@ -179,7 +178,6 @@ public:
 
   /// By name, wherever it lives; null when absent.
   Attribute getAttr(dosk::StringRef attributeName) const;
-  Attribute getAttr(StringAttr attributeName) const { return getAttr(attributeName.getValue()); }
   template <class AttributeT>
   AttributeT getAttrOfType(dosk::StringRef attributeName) const {
     return dyn_cast<AttributeT>(getAttr(attributeName));
