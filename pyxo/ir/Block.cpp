@@ -81,6 +81,9 @@ size_t Block::size() const {
 void Block::insert(Operation *before, Operation *op) {
   if (op->getBlock()) [[unlikely]]
     dosk::report_fatal_error("putting an operation into a block that is in a block already");
+  // As happens where a builder still stands in the block that it has just made for the operation.
+  if (getParentOp() == op) [[unlikely]]
+    dosk::report_fatal_error("putting an operation into a region of its own");
   operations.insertBefore(before, op);
   op->home = home;
   numberOperation(op);

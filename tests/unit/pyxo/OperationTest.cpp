@@ -80,6 +80,7 @@ TEST_F(OperationTest, WhatHasAnOwnerGetsNoOther) {
   Operation *op = find(module.get(), "x.y");
   Region &region = op->getRegion(0);
   EXPECT_DEATH(region.front().push_back(op), "an operation into a block that is in a block already");
+  EXPECT_DEATH(op->moveBefore(&region.front(), nullptr), "an operation into a region of its own");
   EXPECT_DEATH(region.push_back(op->getBlock()), "a block into a region that is in a region already");
   EXPECT_DEATH(op->destroy(), "destroying an operation that is in a block");
   EXPECT_DEATH(op->replaceAllUsesWith(ValueRange()), "by another number of values");
