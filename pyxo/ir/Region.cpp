@@ -1,12 +1,26 @@
 #include "pyxo/ir/Region.h"
 
+#include <utility>
+
 #include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
 #include "pyxo/ir/RegionCloner.h"
 
 namespace pyxo {
 
-Region::~Region() { clear(); }
+static thread_local detail::BlockKeeper *keeper = nullptr;
+
+detail::BlockKeeper::BlockKeeper() : previous(std::exchange(keeper, this)) {}
+detail::BlockKeeper::~BlockKeeper() {
+  blocks.clear();
+  keeper = previous;
+}
+
+Region::~Region() {
+  if (!container && !empty() && keeper)
+    keeper->blocks.takeBlocks(*this);
+  clear();
+}
 
 void Region::clear() {
   while (!empty()) {

@@ -78,6 +78,19 @@ namespace detail {
 /// Stands for a region that an operation does not have. Putting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
+/// As long as it exists, it takes over the blocks of regions that go on this thread without belonging to an
+/// operation. Somebody may want them back who had put them there for an operation that then wasn't made.
+class PYXO_EXPORT BlockKeeper {
+public:
+  BlockKeeper();
+  ~BlockKeeper();
+
+  Region blocks;
+
+private:
+  BlockKeeper *previous;
+};
+
 }  // namespace detail
 
 }  // namespace pyxo

@@ -203,7 +203,7 @@ void ChangeLog::putBack(const Change &change) {
   for (Block *neighbour : {place.next, place.previous})
     if (!region && neighbour)
       region = neighbour->getParent();
-  change.block->moveBefore(region ? region : &detached, place.next);
+  change.block->moveBefore(region ? region : &detached.blocks, place.next);
 }
 
 void ChangeLog::undo(Change &change) {
@@ -298,6 +298,8 @@ void ChangeLog::keepAll() {
   }
   changes.clear();
   lives.clear();
+  // Nothing that was lost on the way may use what goes now.
+  detached.blocks.clear();
   destroy(operations, blocks);
 }
 

@@ -215,7 +215,7 @@ private:
   std::vector<Operation *> unmadeOperations;
   std::vector<Block *> unmadeBlocks;
   /// Where blocks wait whose region is gone.
-  Region detached;
+  BlockKeeper detached;
 };
 
 }  // namespace pyxo::detail

@@ -212,7 +212,10 @@ private:
         return false;
       }
       Operation *holder = region->getParentOp();
-      region = holder ? holder->getParentRegion() : nullptr;
+      // The operation that it is for may never be made. If it is, the driver hears of it.
+      if (!holder)
+        return false;
+      region = holder->getParentRegion();
     }
     return !scope;
   }

@@ -163,6 +163,15 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
          rewriter.create(state);
          rewriter.eraseOp(holder);
        }},
+      {"fill regions for an operation that is never made",
+       [&](auto &rewriter) {
+         Operation *holder = find("holder"), *first = find("first");
+         OperationState state(holder->getLoc(), "x.new");
+         rewriter.inlineRegionBefore(holder->getRegion(0), *state.addRegion(), nullptr);
+         Block *block = rewriter.createBlock(state.addRegion(), nullptr, {i32});
+         rewriter.create(holder->getLoc(), "x.made", first->getResults());
+         rewriter.moveOpBefore(find("user"), block, nullptr);
+       }},
       {"clone and move out",
        [&](auto &rewriter) {
          Operation *inner = find("inner");

@@ -363,6 +363,22 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
   EXPECT_EQ(outline(), "holder{} unrealized_conversion_cast user");
 }
 
+/// A pattern may see too late that it can't make an operation whose region it has filled.
+TEST_F(GreedyPatternDriverTest, NeverVisitsWhatBelongsToNobody) {
+  parse(R"("x.a"() : () -> ())");
+  addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
+    OperationState state(op->getLoc(), "x.holder");
+    rewriter.createBlock(state.addRegion());
+    rewriter.create(op->getLoc(), "x.inner", {});
+    return failure();
+  });
+  addPattern("x.inner", [](Operation *, PatternRewriter &) {
+    ADD_FAILURE() << "it is gone";
+    return failure();
+  });
+  EXPECT_TRUE(succeeded(applyOpPatternsGreedily({find("a")}, takePatterns())));
+}
+
 /// An operation with many operands waits until all others have had their turn, which its holder doesn't
 /// survive.
 TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaitsLast) {
