@@ -199,8 +199,10 @@ void Rule::check(StringRef name) const {
                              source.getClass().getName().str() + "' does not have");
     append(names, replacement.names);
   }
-  if (groups < source.getClass().description->results.size())
-    refuseRule(name, "replaces fewer results than '" + source.getClass().getName().str() + "' has");
+  dosk::ArrayRef<ValueGroup> results = source.getClass().description->results;
+  if (groups < results.size() || (groups > results.size() && !results.empty() && areAllSingle(results)))
+    refuseRule(name, std::string("replaces ") + (groups < results.size() ? "fewer" : "more") +
+                         " results than '" + source.getClass().getName().str() + "' has");
 }
 
 std::vector<StringRef> Rule::getGeneratedNames() const {

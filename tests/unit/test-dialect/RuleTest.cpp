@@ -32,6 +32,7 @@ TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
 
   expectRefusal([] { return match<OpD>("x"); }, "replaces fewer results than 'test.op_d' has");
   expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x").as({"y"})); }, "replaces fewer results");
+  expectRefusal([] { return match<OpD>("x").becomes("x", "x"); }, "replaces more results");
 
   const NamedRule twins[] = {match<OpD>("x").becomes("x").named("Twin"),
                              match<OpE>("x").becomes("x").named("Twin")};
