@@ -123,8 +123,24 @@ private:
     for (const auto &use : op.interfaces)
       checkInterface(use, known);
     checkDeclaredMethods();
+    for (const auto &entry : op.traitEntries)
+      checkInterfaceOf(entry.trait);
     for (const auto &effect : op.effects)
       checkEffect(effect);
+  }
+
+  /// Nobody asks a trait that answers for an interface which the class does not have.
+  void checkInterfaceOf(const Trait &trait) {
+    for (const std::string &answer : trait.methods) {
+      auto asks = [&](const auto &use) {
+        const InterfaceDefinition *interface = findInterface(interfaces, use.name);
+        return interface && std::any_of(interface->methods.begin(), interface->methods.end(),
+                                        [&](const auto &method) { return method.name == answer; });
+      };
+      if (!answer.empty() && std::none_of(op.interfaces.begin(), op.interfaces.end(), asks))
+        report(op.place,
+               "a trait answers " + answer + " of an interface that is not there; implement it, too");
+    }
   }
 
   /// Some traits declare a method of an interface for the class to write.
@@ -378,7 +394,11 @@ private:
       bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
       bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
                                      facts.inference == OperationFacts::Inference::FromAdaptor);
-      if (written.include(subject) || isBuilt || isInferred || follows(group.name, written))
+      // One type for all doesn't tell how many results there are.
+      bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
+                      std::any_of(written.begin(), written.end(),
+                                  [](const Subject &subject) { return subject.isValue(); });
+      if (written.include(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
       report(op.formPlace, "nothing tells the type of the " + what + "; add type(" +
@@ -392,9 +412,6 @@ private:
   }
 
   bool follows(const std::string &name, const WrittenTypes &written) {
-    if (op.hasTrait(SameOperandsAndResultType) &&
-        std::any_of(written.begin(), written.end(), [](const Subject &subject) { return subject.isValue(); }))
-      return true;
     auto isKnown = [&](const std::string &other) {
       Subject subject = findSubject(facts, other);
       return subject.kind == Subject::Kind::Attribute || written.name(subject);

@@ -86,6 +86,8 @@ static const Refusal refusals[] = {
      {"X: the trait that it lists declares inferReturnTypes; leave it out here"}},
     {[] { x().effect("Read").implements("MemoryEffectOpInterface", {"getEffects"}); },
      {"X: the effects that it states implement MemoryEffectOpInterface; leave that out"}},
+    {[] { x().region("a").traits(HasOnlyGraphRegion); },
+     {"X: a trait answers getRegionKind of an interface that is not there; implement it, too"}},
     {[] { x().effect("Look"); }, {R"(X: there is no effect "Look"; it is Read, Write, Allocate or Free)"}},
     {[] { x().effect("Read", "a"); },
      {R"(X: "a" is no operand, result or symbol that an effect could be on; mend the name)"}},
@@ -143,6 +145,13 @@ static const Refusal refusals[] = {
      {R"(X: nothing tells the type of the result "b"; add type(b) to the form, or say what it follows from)"}},
     {[] { x().result("a", variadic(I32)).form("attr-dict"); },
      {R"(X: nothing tells the type of the result "a"; add type(a) to the form, or say what it follows from)"}},
+    {[] {
+       x().operand("a", AnyType)
+           .result("b", variadic(AnyType))
+           .traits(SameOperandsAndResultType)
+           .form("a attr-dict `:` type(a)");
+     },
+     {R"(X: nothing tells the type of the result "b"; add type(b) to the form, or say what it follows from)"}},
     {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
      {R"(X: a "^" in the form marks something outside "( ... )?"; take it away)"}},
     {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },

@@ -3,8 +3,5 @@
 using namespace generator;
 
 static const Definitions operations = [] {
-  op("YieldOp", "yield")
-      .operand("values", variadic(AnyType))
-      .traits(IsTerminator, ReturnLike)
-      .noMemoryEffects();
+  op("YieldOp", "yield").operand("values", variadic(AnyType)).traits(IsTerminator).noMemoryEffects();
 };
