@@ -52,10 +52,6 @@ void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
     addInterface("DerivedAttributeOpInterface");
 }
 
-}  // namespace
-
-namespace {
-
 /// Gathers the header and the source of one file of definitions.
 class FileEmitter {
 public:

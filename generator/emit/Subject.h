@@ -89,7 +89,7 @@ public:
     Subject::Kind all =
         subject.kind == Subject::Kind::Operand ? Subject::Kind::AllOperands : Subject::Kind::AllResults;
     for (const Subject &other : subjects)
-      if (other.kind == all || (other.kind == subject.kind && other.number == subject.number))
+      if (other.kind == all || other == subject)
         return true;
     return false;
   }
