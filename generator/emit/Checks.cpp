@@ -397,7 +397,7 @@ private:
       // One type for all doesn't tell how many results there are.
       bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
                       std::any_of(written.begin(), written.end(),
-                                  [](const Subject &subject) { return subject.isValue(); });
+                                  [](const Subject &other) { return other.isValue(); });
       if (written.include(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
