@@ -3,6 +3,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "dosk/HugePages.h"
 #include "dosk/Process.h"
@@ -16,17 +17,27 @@ static std::string getName(const ValueScopes::Operand &operand) {
   return operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "");
 }
 
+/// Reading a small text takes less time than asking the system for memory.
+static bool isFromHeap(size_t size) { return size < 1 << 16; }
+
 ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
   size_t size = count * sizeof(Entry);
-  void *memory =
-      mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  if (memory == MAP_FAILED)
+  void *memory = isFromHeap(size) ? std::calloc(count, sizeof(Entry))
+                                  : mmap(nullptr, size, PROT_READ | PROT_WRITE,
+                                         MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (!memory || memory == MAP_FAILED)
     dosk::reportOutOfMemory();
   dosk::useHugePages(memory, size);
   return static_cast<Entry *>(memory);
 }
 
-void ValueScopes::FreeEntries::operator()(Entry *entries) const { munmap(entries, count * sizeof(Entry)); }
+void ValueScopes::FreeEntries::operator()(Entry *entries) const {
+  size_t size = count * sizeof(Entry);
+  if (isFromHeap(size))
+    std::free(entries);
+  else
+    munmap(entries, size);
+}
 
 ValueScopes::ValueScopes(TextReader &reader)
     : reader(reader),

@@ -118,7 +118,7 @@ private:
   uint32_t firstSeenDepth = 0;
   uint32_t scopeCount = 0;
 
-  /// Made at once, from the system and not from the heap, so that untouched memory costs nothing.
+  /// Made at once. That of a large text comes from the system, so that untouched memory costs nothing.
   size_t numberLimit;
   struct FreeEntries {
     size_t count;
