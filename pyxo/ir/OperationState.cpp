@@ -1,6 +1,7 @@
 #include "pyxo/ir/OperationState.h"
 
 #include <cstdlib>
+#include <cstring>
 
 #include "dosk/Process.h"
 #include "pyxo/ir/Operation.h"
@@ -21,7 +22,12 @@ OperationState::OperationState(OperationState &&other) noexcept
       successors(std::move(other.successors)),
       regions(std::move(other.regions)),
       properties(std::exchange(other.properties, PropertyRef())),
-      destroyProperties(std::exchange(other.destroyProperties, nullptr)) {}
+      destroyProperties(std::exchange(other.destroyProperties, nullptr)) {
+  if (properties.getStorage() != other.room)
+    return;
+  std::memcpy(room, other.room, sizeof room);
+  properties = PropertyRef(properties.getTypeID(), room);
+}
 
 OperationState::~OperationState() { releaseProperties(); }
 
@@ -72,10 +78,10 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
   return model->setPropertiesFromAttr(name, properties, value, emitError);
 }
 
-void OperationState::ownProperties(TypeID typeID, void *(*make)(const void *borrowed),
+void OperationState::ownProperties(TypeID typeID, void *(*make)(void *room, const void *borrowed),
                                    void (*destroy)(void *storage)) {
   bool isSameClass = properties && properties.getTypeID() == typeID;
-  properties = PropertyRef(typeID, make(isSameClass ? properties.getStorage() : nullptr));
+  properties = PropertyRef(typeID, make(room, isSameClass ? properties.getStorage() : nullptr));
   destroyProperties = destroy;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <new>
+#include <type_traits>
 
 #include "dosk/SmallVector.h"
 #include "pyxo/ir/NamedAttrList.h"
@@ -44,10 +46,16 @@ struct PYXO_EXPORT OperationState {
     if (!destroyProperties)
       ownProperties(
           TypeID::get<P>(),
-          [](const void *borrowed) -> void * {
-            return borrowed ? new P(*static_cast<const P *>(borrowed)) : new P{};
+          [](void *room, const void *borrowed) -> void * {
+            if constexpr (fitsRoom<P>)
+              return borrowed ? new (room) P(*static_cast<const P *>(borrowed)) : new (room) P{};
+            else
+              return borrowed ? new P(*static_cast<const P *>(borrowed)) : new P{};
           },
-          [](void *storage) { delete static_cast<P *>(storage); });
+          [](void *storage) {
+            if constexpr (!fitsRoom<P>)
+              delete static_cast<P *>(storage);
+          });
     assert(properties.getTypeID() == TypeID::get<P>() && "the state holds properties of another class");
     return *static_cast<P *>(properties.getStorage());
   }
@@ -62,12 +70,21 @@ struct PYXO_EXPORT OperationState {
   dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
 
 private:
-  /// `make` copies what it is given, or takes the defaults.
-  void ownProperties(TypeID typeID, void *(*make)(const void *borrowed), void (*destroy)(void *storage));
+  static constexpr size_t roomForProperties = 64;
+
+  /// Whether properties lie in the state itself. They move with it byte by byte.
+  template <class P>
+  static constexpr bool fitsRoom = std::is_trivially_copyable_v<P> && sizeof(P) <= roomForProperties &&
+                                   alignof(P) <= alignof(void *);
+
+  /// `make` copies what it is given, or takes the defaults, in the room or on the heap.
+  void ownProperties(TypeID typeID, void *(*make)(void *room, const void *borrowed),
+                     void (*destroy)(void *storage));
   void releaseProperties();
 
   PropertyRef properties;
   void (*destroyProperties)(void *) = nullptr;
+  alignas(void *) char room[roomForProperties];
 };
 
 }  // namespace pyxo
