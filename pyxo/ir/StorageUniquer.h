@@ -120,7 +120,7 @@ private:
     }
     void fill(Slot &slot, size_t hash, BaseStorage *storage) {
       slot = {hash, storage};
-      if (++count * 4 > slots.size() * 3)
+      if (++count * 2 > slots.size())
         grow();
     }
 
