@@ -44,7 +44,11 @@ IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal) {
   literal.isHexadecimal = !hexadecimal.empty();
   digits.consume_front("-");
   uint64_t base = hexadecimal.empty() ? 10 : 16;
-  for (char digit : digits)
+  // So many always fit.
+  constexpr size_t fewDigits = 16;
+  for (char digit : digits.take_front(fewDigits))
+    literal.magnitude = literal.magnitude * base + static_cast<uint64_t>(getHexDigitValue(digit));
+  for (char digit : digits.drop_front(fewDigits))
     literal.isTooLarge |=
         __builtin_mul_overflow(literal.magnitude, base, &literal.magnitude) ||
         __builtin_add_overflow(literal.magnitude, getHexDigitValue(digit), &literal.magnitude);
