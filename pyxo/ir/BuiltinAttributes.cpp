@@ -51,7 +51,7 @@ struct TypeAttrStorage : ParametricStorage<TypeAttrStorage, AttributeStorage, Ty
 // Strings.
 
 StringAttr StringAttr::get(PYXOContext *context, StringRef text) {
-  return Base::get(context, text, NoneType::get(context));
+  return Base::get(context, text, Type(context->getImpl().none));
 }
 StringAttr StringAttr::get(StringRef text, Type type) { return Base::get(type.getContext(), text, type); }
 void StringAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {

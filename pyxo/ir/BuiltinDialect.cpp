@@ -1,6 +1,7 @@
 #include "pyxo/ir/BuiltinDialect.h"
 
 #include "pyxo/interfaces/DialectInlinerInterface.h"
+#include "pyxo/ir/ContextImpl.h"
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::BuiltinDialect)
 
@@ -9,6 +10,8 @@ namespace pyxo {
 BuiltinDialect::BuiltinDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<BuiltinDialect>()) {
   registerTypes();
+  // Plain strings have the type none, so that must be known before the first attribute is made.
+  context->getImpl().none = NoneType::get(context);
   registerAffineMaps();
   registerAttributes();
   registerDenseElements();

@@ -79,6 +79,9 @@ unsigned Type::getIntOrFloatBitWidth() const {
 // Scalars.
 
 IntegerType IntegerType::get(PYXOContext *context, unsigned width, SignednessSemantics signedness) {
+  const auto &common = context->getImpl().signlessIntegers;
+  if (signedness == Signless && width < std::size(common) && common[width])
+    return IntegerType(common[width].getImpl());
   return Base::get(context, width, signedness);
 }
 

@@ -12,6 +12,8 @@ using dosk::StringRef;
 
 PYXOContext::PYXOContext() : impl(std::make_unique<PYXOContextImpl>()) {
   getOrLoadDialect<BuiltinDialect>();
+  for (unsigned width : {1, 8, 16, 32, 64})
+    impl->signlessIntegers[width] = IntegerType::get(this, width);
   impl->emptyDictionary = DictionaryAttr::get(this);
 }
 

@@ -38,8 +38,11 @@ public:
 
   detail::OperationNameRegistry operationNames;
   StorageUniquer uniquer;
-  /// That of most operations, found without a look-up.
+  /// Values that reading text asks for with nearly every operation, found without a look-up.
   Attribute emptyDictionary;
+  Type none;
+  /// By width; null where a width is rare.
+  Type signlessIntegers[65];
 
   /// Whether this thread may load dialects. Those that others use at the same time may not change.
   bool canLoadDialects() const { return !isMultithreaded || std::this_thread::get_id() == loadingThread; }
