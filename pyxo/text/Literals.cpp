@@ -1,3 +1,5 @@
+#include <charconv>
+
 #include "dosk/APFloat.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/Keyword.h"
@@ -43,15 +45,9 @@ IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal) {
   literal.isNegative = literal.text[0] == '-';
   literal.isHexadecimal = !hexadecimal.empty();
   digits.consume_front("-");
-  uint64_t base = hexadecimal.empty() ? 10 : 16;
-  // So many always fit.
-  constexpr size_t fewDigits = 16;
-  for (char digit : digits.take_front(fewDigits))
-    literal.magnitude = literal.magnitude * base + static_cast<uint64_t>(getHexDigitValue(digit));
-  for (char digit : digits.drop_front(fewDigits))
-    literal.isTooLarge |=
-        __builtin_mul_overflow(literal.magnitude, base, &literal.magnitude) ||
-        __builtin_add_overflow(literal.magnitude, getHexDigitValue(digit), &literal.magnitude);
+  int base = literal.isHexadecimal ? 16 : 10;
+  literal.isTooLarge =
+      std::from_chars(digits.begin(), digits.end(), literal.magnitude, base).ec != std::errc();
   return literal;
 }
 

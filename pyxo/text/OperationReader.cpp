@@ -1,5 +1,6 @@
 #include "pyxo/text/OperationReader.h"
 
+#include <charconv>
 #include <cstring>
 
 #include "pyxo/interfaces/OpAsmOpInterface.h"
@@ -430,13 +431,9 @@ ParseResult OperationReader::readOperand(Operand &operand) {
   consume();
   if (!isNext(TokenKind::ResultNumber))
     return success();
-  uint64_t number = 0;
-  for (char digit : peek().getName()) {
-    number = number * 10 + static_cast<uint64_t>(digit - '0');
-    if (number > UINT32_MAX)
-      return emitError("integer value too large");
-  }
-  operand.number = static_cast<uint32_t>(number);
+  StringRef digits = peek().getName();
+  if (std::from_chars(digits.begin(), digits.end(), operand.number).ec != std::errc())
+    return emitError("integer value too large");
   consume();
   return success();
 }
