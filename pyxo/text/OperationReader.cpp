@@ -1,6 +1,5 @@
 #include "pyxo/text/OperationReader.h"
 
-#include <charconv>
 #include <cstring>
 
 #include "pyxo/interfaces/OpAsmOpInterface.h"
@@ -431,9 +430,13 @@ ParseResult OperationReader::readOperand(Operand &operand) {
   consume();
   if (!isNext(TokenKind::ResultNumber))
     return success();
-  StringRef digits = peek().getName();
-  if (std::from_chars(digits.begin(), digits.end(), operand.number).ec != std::errc())
-    return emitError("integer value too large");
+  uint64_t number = 0;
+  for (char digit : peek().getName()) {
+    number = number * 10 + static_cast<uint64_t>(digit - '0');
+    if (number > UINT32_MAX)
+      return emitError("integer value too large");
+  }
+  operand.number = static_cast<uint32_t>(number);
   consume();
   return success();
 }
