@@ -13,8 +13,9 @@ public:
   dosk::StringRef enter() {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // Nobody will read the rest either.
-    return ++values > mostValues ? failure = "<<too large>>" : dosk::StringRef();
+    // What a value holds itself lies in memory as often as it is written. What its parts hold may be there once.
+    values += levels > 2;
+    return values > mostValues ? failure = "<<too large>>" : dosk::StringRef();
   }
   void leave() {
     if (--levels == 0)
