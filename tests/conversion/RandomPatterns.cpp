@@ -398,10 +398,11 @@ public:
       size_t count = dice.roll(3);
       if (!visible.empty() && dice.roll(2)) {
         Value value = dice.choose(visible);
-        if (name.find(':') == name.npos)
-          flow.addReplacement(name, ValueNames().get(value));
+        std::string replacement = ValueNames().get(value);
+        if (name.find(':') == name.npos && replacement.find(':') == replacement.npos)
+          flow.addReplacement(name, replacement);
         else
-          // Nobody knows what the whole is then.
+          // Nobody knows what the whole is then, nor what will be the parts of a part.
           flow.addDropped(name);
         conversion.remapInput(argument.getArgNumber(), value);
         continue;
