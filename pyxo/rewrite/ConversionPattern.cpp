@@ -41,14 +41,17 @@ Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
   // One promise of the same values is enough.
   if (driver.promises.isPromise(&op))
     return driver.promises.getCopy(op.getResult(0), mapping).getDefiningOp();
+  size_t start = driver.promises.countInUse();
   takeOutPromises(&op);
   Operation *copy = PatternRewriter::clone(op, mapping);
   driver.promises.copyTo(copy, mapping);
+  driver.promises.showAll(start);
   return copy;
 }
 
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
+  size_t start = driver.promises.countInUse();
   std::vector<Operation *> operations;
   for (Block &block : region) {
     takeOutPromises(&block);
@@ -58,6 +61,7 @@ void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destin
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
   for (Operation *op : operations)
     driver.promises.copyTo(mapping.lookupOrNull(op), mapping);
+  driver.promises.showAll(start);
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
@@ -84,9 +88,11 @@ void ConversionPatternRewriter::takeOutPromises(Block *block) {
 }
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
-  // Promises go when nobody needs them any more.
-  if (driver.log.isErased(op) || driver.promises.isPromise(op) || driver.refusesToErase(op))
+  if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
+  // Promises go when nobody needs them any more, but whoever empties a block must come to an end.
+  if (driver.promises.isPromise(op))
+    return takeOutPromises(op);
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);

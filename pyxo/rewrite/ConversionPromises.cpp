@@ -16,9 +16,9 @@ Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRa
   state.addOperands(inputs);
   state.addTypes(types);
   Operation *promise = Operation::create(state);
-  terms.insert(promise, newTerms);
+  terms.insert(promise, newTerms).first->holders = 0;
   made.push_back({promise, log.size()});
-  inUse.push_back({promise, question});
+  hold(promise, question);
   log.addPromise(promise);
   return promise;
 }
@@ -55,7 +55,7 @@ void ConversionPromises::use(Value value, InsertPoint otherwise) {
   Operation *promise = value.getDefiningOp();
   if (!isPromise(promise))
     return;
-  inUse.push_back({promise, Value()});
+  hold(promise);
   place(promise, otherwise);
 }
 
@@ -67,7 +67,7 @@ void ConversionPromises::remove(Operation *promise) {
 }
 
 void ConversionPromises::takeOut(Operation *promise) {
-  inUse.push_back({promise, Value()});
+  hold(promise);
   remove(promise);
 }
 
@@ -93,11 +93,20 @@ static InsertPoint getPlaceOfUser(Operation *promise) {
   return InsertPoint();
 }
 
+void ConversionPromises::show(Operation *promise) {
+  if (!promise->getBlock() && !promise->use_empty())
+    place(promise, getPlaceOfUser(promise));
+}
+
 void ConversionPromises::endTurn(size_t turn) {
   while (inUse.size() > turn) {
     Operation *promise = inUse.back().promise;
     inUse.pop_back();
+    // A turn around this one may still want it.
+    bool isHeld = --terms.find(promise)->holders > 0;
     if (promise->use_empty()) {
+      if (isHeld)
+        continue;
       remove(promise);
       // Who asks how often a value is used must not hear of promises that nobody needs any more.
       for (OpOperand &operand : promise->getOpOperands())
@@ -105,8 +114,7 @@ void ConversionPromises::endTurn(size_t turn) {
           log.setOperand(operand, Value());
       continue;
     }
-    if (!promise->getBlock())
-      place(promise, getPlaceOfUser(promise));
+    show(promise);
     for (Value input : promise->getOperands())
       if (promise->getBlock() && input && !input.getParentBlock())
         use(input, InsertPoint(promise->getBlock(), promise));

@@ -24,6 +24,8 @@ public:
     const TypeConverter *converter = nullptr;
     /// What the operands stand for; null for a stand-in.
     Type originalType;
+    /// How often it is among those that are in use.
+    size_t holders = 0;
 
     bool isStandIn() const { return !originalType; }
   };
@@ -48,6 +50,14 @@ public:
   /// To be called when what is around a promise is about to go or to be copied. If somebody still uses it at
   /// the end of the turn, it gets another place.
   void takeOut(Operation *promise);
+  /// Gives a promise that somebody uses its place, unless it has one.
+  void show(Operation *promise);
+  /// The same for all that the turns that go on have had to do with since then.
+  void showAll(size_t start) {
+    for (size_t i = start; i < inUse.size(); ++i)
+      show(inUse[i].promise);
+  }
+  size_t countInUse() const { return inUse.size(); }
   /// To be called when no pattern will have its turn any more.
   void takeAllOut();
   /// What stands behind the value by now, if that has the types that the converter asks for, else a promise
@@ -67,7 +77,7 @@ public:
   void copyTo(Operation *copy, IRMapping &mapping);
   /// The same promise made of the same values.
   Operation *copy(Operation *promise) {
-    inUse.push_back({promise, Value()});
+    hold(promise);
     return make(promise->getLoc(), promise->getOperands(), promise->getResultTypes(), *getTerms(promise));
   }
 
@@ -102,6 +112,11 @@ private:
 
   Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &newTerms,
                   Value question = {});
+  /// Until the end of the turn, the promise is in use.
+  void hold(Operation *promise, Value question = {}) {
+    inUse.push_back({promise, question});
+    ++terms.find(promise)->holders;
+  }
   /// Gives a promise its place, unless it has one.
   void place(Operation *promise, OpBuilder::InsertPoint otherwise);
   /// The same for where a value comes from, if that is a promise. Until the end of the turn, it is in use.

@@ -883,6 +883,67 @@ TEST_F(DialectConversionTest, UnrollsConvertedBodies) {
   EXPECT_EQ(outline(), "new new new new new");
 }
 
+/// What a pattern was given, and what its arguments have become, outlives the conversion of its body.
+TEST_F(DialectConversionTest, KeepsValuesWhileABodyIsConverted) {
+  CastingConverter converter;
+  parse(R"(%a = "y.value"() : () -> i32
+    "x.root"(%a) ({ ^0(%i: i32, %j: f32): "x.gone"(%i, %j) : (i32, f32) -> () }) : (i32) -> ())");
+  addPattern("x.gone", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(op);
+    return success();
+  });
+  patterns.add<FunctionConversion>(
+      converter, &context, "x.root", [&](Operation *op, auto operands, auto &rewriter) {
+        Region &body = op->getRegion(0);
+        Value old = body.getArgument(0);
+        rewriter.replaceAllUsesWith(body.getArgument(1), operands[0][0]);
+        EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
+        EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
+        EXPECT_EQ(rewriter.getRemappedValue(old), body.getArgument(0));
+        rewriter.create(op->getLoc(), "y.user", operands[0]);
+        rewriter.eraseOp(op);
+        return success();
+      });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value cast user");
+  EXPECT_EQ(find("cast")->getNumOperands(), 1u);
+}
+
+/// A pattern may copy a converted body, look around in both, and empty them.
+TEST_F(DialectConversionTest, CopiesAndEmptiesConvertedBodies) {
+  CastingConverter converter;
+  parse(R"("x.root"() ({ ^0(%i: i32):
+    %a = "x.value"() : () -> i32
+    "y.user"(%i, %a) : (i32, i32) -> ()
+  }) : () -> ())");
+  addConversion(converter, "x.value", "y.new");
+  patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+    Region &body = op->getRegion(0);
+    auto expectPlaces = [](Region &region) {
+      for (Value operand : region.front().back().getOperands())
+        EXPECT_EQ(operand.getParentRegion(), &region);
+    };
+    EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
+    Operation *copy = rewriter.clone(*op);
+    expectPlaces(body);
+    expectPlaces(copy->getRegion(0));
+    rewriter.eraseOp(copy);
+    // Asking for a value at the end of the block leaves something behind it.
+    Block &block = body.front();
+    Value value = find("new")->getResult(0);
+    rewriter.eraseOp(&block.back());
+    rewriter.setInsertionPointToEnd(&block);
+    rewriter.getRemappedValue(value);
+    for (int i = 0; i < 10 && !block.empty(); ++i)
+      rewriter.eraseOp(&block.back());
+    EXPECT_TRUE(block.empty());
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "");
+}
+
 /// Time grows with the program, not with its square.
 TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
   constexpr unsigned count = 50'000;
