@@ -13,14 +13,12 @@ public:
   dosk::StringRef enter() {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // What a value holds itself lies in memory as often as it is written. What its parts hold may be there once.
+    // What a value holds itself lies in memory as often as it is written. What its parts hold may be there
+    // once.
     values += levels > 2;
     return values > mostValues ? failure = "<<too large>>" : dosk::StringRef();
   }
-  void leave() {
-    if (--levels == 0)
-      values = 0;
-  }
+  void leave() { values = --levels == 0 ? 0 : values; }
 
   /// What was last written instead of a value, or nothing.
   dosk::StringRef getFailure() const { return failure; }
