@@ -107,7 +107,7 @@ dosk::ArrayRef<BlockArgument> Region::getArguments() const {
 TypeRange Region::getArgumentTypes() const { return ValueRange(getArguments()).getTypes(); }
 
 bool Region::isProperAncestor(const Region *other) const {
-  while ((other = other->getParentRegion()))
+  while (other && (other = other->getParentRegion()))
     if (other == this)
       return true;
   return false;

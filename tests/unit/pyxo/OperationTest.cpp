@@ -88,6 +88,17 @@ TEST_F(OperationTest, WhatHasAnOwnerGetsNoOther) {
   EXPECT_DEATH(op->getBlock()->insertArgument(1, i32, location), "behind the end of a block's arguments");
 }
 
+TEST_F(OperationTest, WhatIsInNoBlockLiesInNoRegion) {
+  OwnedOperation module = parse(R"("x.holder"() ({ %0 = "x.value"() : () -> i32 }) : () -> ())");
+  ASSERT_TRUE(module);
+  Operation *value = find(module.get(), "x.value");
+  Region &region = *value->getParentRegion();
+  EXPECT_TRUE(region.isAncestor(value->getResult(0).getParentRegion()));
+  value->remove();
+  EXPECT_FALSE(region.isAncestor(value->getResult(0).getParentRegion()));
+  value->destroy();
+}
+
 /// Operands move within an operation while their values keep track of them.
 TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
   OwnedOperation module = parse(
