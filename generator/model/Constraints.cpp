@@ -27,7 +27,7 @@ PropertyConstraint PropertyConstraint::withDefault(std::string value) const {
 
 PropertyConstraint PropertyConstraint::where(std::string newTest, std::string newSummary) const {
   PropertyConstraint result = *this;
-  result.test += (test.empty() ? "" : " && ") + newTest;
+  result.test = test.empty() ? std::move(newTest) : "(" + test + ") && (" + newTest + ")";
   result.summary = std::move(newSummary);
   return result;
 }
