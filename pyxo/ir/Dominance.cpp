@@ -171,9 +171,15 @@ const DominatorTree &Dominance::getTree(const Region &region) {
 
 bool Dominance::isDefined(Value value, Operation *user) {
   Operation *definition = value.getDefiningOp();
-  Block *block = value.getParentBlock();
+  Block *block = definition ? definition->getBlock() : BlockArgument::castFrom(value).getOwner();
+  auto isBefore = [&](Operation *holder) {
+    return block == holder->getBlock() && (!definition || definition->isBeforeInBlock(holder));
+  };
   if (!block)
     return false;
+  // As most are.
+  if (isBefore(user))
+    return true;
   Region *region = block->getParent();
   // A block that is in no region yet stands in no relation to others.
   if (!region)
@@ -181,12 +187,11 @@ bool Dominance::isDefined(Value value, Operation *user) {
   Operation *holder = region->findAncestorOpInRegion(*user);
   if (!holder)
     return false;
-  if (holder->getBlock() == block && (!definition || definition->isBeforeInBlock(holder)))
-    return true;
-  if (!hasSSADominance(*region))
+  if (isBefore(holder) || !hasSSADominance(*region))
     return true;
   if (region->hasOneBlock())
     return false;
+  // Nothing runs in a block that control never gets to, so nothing there comes too early.
   const DominatorTree &tree = getTree(*region);
   return !tree.isReachable(holder->getBlock()) ||
          (holder->getBlock() != block && tree.dominates(block, holder->getBlock()));

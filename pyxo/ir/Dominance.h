@@ -44,6 +44,8 @@ public:
   /// Whether the value is there when the operation runs.
   bool isDefined(Value value, Operation *user);
   const DominatorTree &getTree(const Region &region);
+  /// For a region that has changed, or that nobody will ask about again.
+  void forget(const Region &region) { trees.erase(&region); }
 
 private:
   std::unordered_map<const Region *, std::unique_ptr<DominatorTree>> trees;

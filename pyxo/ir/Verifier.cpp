@@ -30,70 +30,6 @@ using dosk::success;
 
 namespace {
 
-/// A region around the operation that is being verified.
-struct Scope {
-  Region *region;
-  /// Whether values must be defined before they are used.
-  bool isOrdered;
-  /// The operation in the region that is being verified or holds the one that is.
-  Operation *current = nullptr;
-  /// Made when a value crosses blocks for the first time.
-  std::unique_ptr<DominatorTree> dominators;
-
-  Scope(Region *region, Operation *current)
-      : region(region), isOrdered(region && hasSSADominance(*region)), current(current) {}
-
-  /// Whether a value, made by `definition` or an argument of `block`, is there when the current operation
-  /// runs.
-  bool isDefined(Operation *definition, Block *block) {
-    Block *user = current->getBlock();
-    if (!isOrdered || (block == user && (!definition || definition->isBeforeInBlock(current))))
-      return true;
-    if (region->hasOneBlock())
-      return false;
-    // Nothing runs in a block that control never gets to, so nothing there comes too early.
-    if (!dominators)
-      dominators = std::make_unique<DominatorTree>(*region);
-    return !dominators->isReachable(user) || (block != user && dominators->dominates(block, user));
-  }
-};
-
-/// The regions around the operation that is being verified, the innermost last.
-class ScopeStack {
-public:
-  void push(Region *region, Operation *current = nullptr) { scopes.emplace_back(region, current); }
-  void pop() {
-    if (indexed == scopes.size()) {
-      places.erase(scopes.back().region);
-      --indexed;
-    }
-    scopes.pop_back();
-  }
-  size_t size() const { return scopes.size(); }
-  Scope &innermost() { return scopes.back(); }
-  const Scope &operator[](size_t index) const { return scopes[index]; }
-
-  /// Null for a region that does not hold the operation.
-  Scope *find(Region *region) {
-    // Most values come from close by. Scopes further out are indexed once they are asked for, so that deep
-    // nesting does not make each use expensive.
-    size_t close = std::min<size_t>(scopes.size(), 8);
-    for (size_t i = 1; i <= close; ++i)
-      if (scopes[scopes.size() - i].region == region)
-        return &scopes[scopes.size() - i];
-    for (; indexed < scopes.size(); ++indexed)
-      places.insert(scopes[indexed].region, static_cast<unsigned>(indexed));
-    const unsigned *place = places.find(region);
-    return place ? &scopes[*place] : nullptr;
-  }
-
-private:
-  std::vector<Scope> scopes;
-  /// The places of the first `indexed` scopes.
-  detail::PointerMap<unsigned> places;
-  size_t indexed = 0;
-};
-
 /// Attributes in which neither a dialect nor a symbol table has a say. Programs have few different
 /// dictionaries, so each is looked through once.
 class PlainAttributes {
@@ -136,20 +72,13 @@ public:
         allowsUnregisteredDialects(context->allowsUnregisteredDialects()),
         hasDeepValues(context->getImpl().hasDeepValues),
         tokenType(TokenType::get(context)),
-        plainAttributes(context) {
+        plainAttributes(context),
+        current(root) {
     latest = this;
-    dosk::SmallVector<Operation *, 8> around;
     Operation *outermost = root;
-    for (Operation *op = root; op && op->getParentRegion(); op = op->getParentOp()) {
-      around.push_back(op);
-      outermost = op->getParentOp();
-    }
-    mostScopes = detail::deepestNesting + (outermost && isa<ModuleOp>(outermost));
-    while (!around.empty()) {
-      scopes.push(around.back()->getParentRegion(), around.back());
-      around.pop_back();
-    }
-    outerScopes = scopes.size();
+    for (; outermost->getParentOp(); outermost = outermost->getParentOp())
+      ++levels;
+    mostLevels = detail::deepestNesting + isa<ModuleOp>(outermost);
   }
   ~Verification() {
     latest = previous;
@@ -159,13 +88,9 @@ public:
 
   /// Whether some run on this thread is inside the operation right now.
   static bool isRunningOn(Operation *op) {
-    for (const Verification *run = latest; run; run = run->previous) {
-      if (run->root == op)
+    for (const Verification *run = latest; run; run = run->previous)
+      if (op->isAncestor(run->current) && !op->isProperAncestor(run->root))
         return true;
-      for (size_t i = run->outerScopes; i < run->scopes.size(); ++i)
-        if (run->scopes[i].current == op)
-          return true;
-    }
     return false;
   }
 
@@ -181,6 +106,7 @@ public:
 
   LogicalResult verify(Operation *op) {
     repetitions += previous != nullptr;
+    current = op;
     if (failed(verifyParts(op)) || (hasDeepValues && failed(verifyDepth(op))) ||
         failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
       return failure();
@@ -202,7 +128,7 @@ private:
         return op->emitOpError() << "operand #" << operand.getOperandNumber() << " has no value";
       if (!value.getType())
         return op->emitOpError() << "operand #" << operand.getOperandNumber() << " has no type";
-      if (op != root && !firstEarlyUse && !isDefined(value))
+      if (op != root && !firstEarlyUse && !dominance.isDefined(value, op))
         firstEarlyUse = &operand;
     }
     for (OpResult result : op->getResults())
@@ -241,23 +167,6 @@ private:
         return op->emitOpError() << "successor #" << successor.getOperandNumber() << " is in another region";
     }
     return success();
-  }
-
-  /// Whether the value can be used by the operation that the innermost scope is at.
-  bool isDefined(Value value) {
-    Scope &scope = scopes.innermost();
-    Operation *definition = value.getDefiningOp();
-    Block *block = definition ? definition->getBlock() : BlockArgument::castFrom(value).getOwner();
-    if (block == scope.current->getBlock())
-      return scope.isDefined(definition, block);
-    if (!block)
-      return false;
-    // A block that is in no region yet stands in no relation to others.
-    Region *region = block->getParent();
-    if (!region)
-      return true;
-    Scope *defining = scopes.find(region);
-    return defining && defining->isDefined(definition, block);
   }
 
   LogicalResult verifyRegistration(Operation *op) {
@@ -310,7 +219,7 @@ private:
   }
 
   LogicalResult verifyRegions(Operation *op) {
-    if (scopes.size() >= mostScopes)
+    if (levels >= mostLevels)
       return op->emitOpError("has regions that are nested too deeply");
     OpOperand *outerEarlyUse = firstEarlyUse;
     firstEarlyUse = nullptr;
@@ -318,11 +227,10 @@ private:
     std::vector<Operation *> outerSymbolOperations;
     if (isSymbolTable)
       outerSymbolOperations.swap(symbolOperations);
+    ++levels;
     for (Region &region : op->getRegions()) {
-      scopes.push(&region);
       for (Block &block : region) {
         for (Operation &nested : block) {
-          scopes.innermost().current = &nested;
           if (failed(verify(&nested)))
             return failure();
           if (isSymbolTable &&
@@ -330,8 +238,10 @@ private:
             symbolOperations.push_back(&nested);
         }
       }
-      scopes.pop();
+      dominance.forget(region);
     }
+    --levels;
+    current = op;
     tableAtHand = isSymbolTable ? op : nullptr;
     if (failed(op->getName().getImpl()->verifyRegionInvariants(op)) || failed(verifyBlockEnds(op)))
       return failure();
@@ -373,10 +283,12 @@ private:
   bool hasDeepValues;
   Type tokenType;
   PlainAttributes plainAttributes;
-  ScopeStack scopes;
-  /// How many scopes lie around the root.
-  size_t outerScopes = 0;
-  size_t mostScopes;
+  Dominance dominance;
+  /// The operation whose hooks may be running.
+  Operation *current;
+  /// How many regions lie around what is being verified.
+  size_t levels = 0;
+  size_t mostLevels;
   /// The first use among the operations directly in the regions at hand whose value is not there yet.
   OpOperand *firstEarlyUse = nullptr;
   /// What `findSymbolOperations` gives for the innermost symbol table, as far as the walk has got.
