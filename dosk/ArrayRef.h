@@ -67,7 +67,6 @@ public:
   using View::View;
   constexpr ArrayRef() = default;
   constexpr ArrayRef(std::nullopt_t) {}
-  constexpr ArrayRef(const T *first, const T *last) : View(first, static_cast<size_t>(last - first)) {}
   /// One element, which must outlive the view.
   constexpr ArrayRef(const T &element) : View(&element, 1) {}
   /// Good until the end of the full expression.

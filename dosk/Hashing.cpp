@@ -1,5 +1,7 @@
 #include "dosk/Hashing.h"
 
+#include <cstring>
+
 namespace dosk::detail {
 
 const char hashSecret = 0;

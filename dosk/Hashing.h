@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <cstring>
 #include <iterator>
 #include <memory>
 #include <optional>
@@ -57,16 +56,6 @@ requires(std::is_integral_v<T> || std::is_enum_v<T>) hash_code hash_value(T valu
 }
 inline hash_code hash_value(const void *pointer) {
   return detail::spreadHash(reinterpret_cast<uintptr_t>(pointer));
-}
-inline hash_code hash_value(float value) {
-  uint32_t bits;
-  std::memcpy(&bits, &value, sizeof bits);
-  return hash_value(bits);
-}
-inline hash_code hash_value(double value) {
-  uint64_t bits;
-  std::memcpy(&bits, &value, sizeof bits);
-  return hash_value(bits);
 }
 inline hash_code hash_value(StringRef text) { return detail::hashBytes(text.data(), text.size()); }
 inline hash_code hash_value(const std::string &text) { return hash_value(StringRef(text)); }
@@ -149,8 +138,3 @@ struct DenseMapInfo<StringRef> {
 };
 
 }  // namespace dosk
-
-template <>
-struct std::hash<dosk::hash_code> {
-  size_t operator()(dosk::hash_code code) const noexcept { return static_cast<size_t>(code); }
-};

@@ -103,10 +103,6 @@ public:
 
   SetVector() = default;
   SetVector(std::initializer_list<T> elements) { insert(elements.begin(), elements.end()); }
-  template <std::input_iterator It>
-  SetVector(It from, It to) {
-    insert(from, to);
-  }
 
   /// Whether the element is new.
   bool insert(const T &element) { return this->insertEntry(element).second; }
@@ -122,8 +118,6 @@ public:
 /// The parameter type of functions that take a set of pointers or handles.
 template <class T>
 using SmallPtrSetImpl = SetVector<T>;
-template <class T, size_t = 0>
-using SmallPtrSet = SetVector<T>;
 
 /// A map in the order of first insertion.
 template <class K, class V>
@@ -142,7 +136,6 @@ public:
     size_t position = this->findPosition(key);
     return position < this->size() ? this->entries[position].second : insert({key, V()}).first->second;
   }
-  iterator find(const K &key) { return begin() + static_cast<std::ptrdiff_t>(this->findPosition(key)); }
   const_iterator find(const K &key) const {
     return begin() + static_cast<std::ptrdiff_t>(this->findPosition(key));
   }

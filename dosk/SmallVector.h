@@ -156,14 +156,6 @@ public:
     std::rotate(first + index, first + count - 1, first + count);
     return first + index;
   }
-  template <std::forward_iterator It>
-  T *insert(const T *position, It from, It to) {
-    size_t index = static_cast<size_t>(position - first);
-    size_t old = count;
-    append(from, to);
-    std::rotate(first + index, first + old, first + count);
-    return first + index;
-  }
   T *erase(const T *position) { return erase(position, position + 1); }
   T *erase(const T *from, const T *to) {
     T *start = first + (from - first);
@@ -177,10 +169,6 @@ public:
 
   friend bool operator==(const SmallVectorImpl &left, const SmallVectorImpl &right) {
     return left.size() == right.size() && std::equal(left.begin(), left.end(), right.begin());
-  }
-  friend auto operator<=>(const SmallVectorImpl &left,
-                          const SmallVectorImpl &right) requires std::three_way_comparable<T> {
-    return std::lexicographical_compare_three_way(left.begin(), left.end(), right.begin(), right.end());
   }
 
 protected:

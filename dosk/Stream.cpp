@@ -14,8 +14,9 @@ namespace dosk {
 raw_ostream::~raw_ostream() = default;
 
 template <class T>
-raw_ostream &raw_ostream::writeDecimal(T value) {
-  constexpr std::ptrdiff_t mostDigits = 20;
+raw_ostream &raw_ostream::writeNumber(T value) {
+  // As in "-2.2250738585072014e-308".
+  constexpr std::ptrdiff_t mostDigits = 24;
   if (bufferEnd - position >= mostDigits) [[likely]] {
     position = std::to_chars(position, bufferEnd, value).ptr;
     return *this;
@@ -24,30 +25,10 @@ raw_ostream &raw_ostream::writeDecimal(T value) {
   return write(digits, static_cast<size_t>(std::to_chars(digits, digits + mostDigits, value).ptr - digits));
 }
 
-raw_ostream &raw_ostream::writeSigned(int64_t value) { return writeDecimal(value); }
-raw_ostream &raw_ostream::writeUnsigned(uint64_t value) { return writeDecimal(value); }
-
-raw_ostream &raw_ostream::operator<<(float value) {
-  char digits[64];
-  return write(digits,
-               static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
-}
-
-raw_ostream &raw_ostream::operator<<(double value) {
-  char digits[64];
-  return write(digits,
-               static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value).ptr - digits));
-}
-
-raw_ostream &raw_ostream::operator<<(const void *address) {
-  return (*this << "0x").write_hex(reinterpret_cast<uintptr_t>(address));
-}
-
-raw_ostream &raw_ostream::write_hex(uint64_t value) {
-  char digits[24];
-  return write(digits,
-               static_cast<size_t>(std::to_chars(digits, digits + sizeof digits, value, 16).ptr - digits));
-}
+raw_ostream &raw_ostream::writeSigned(int64_t value) { return writeNumber(value); }
+raw_ostream &raw_ostream::writeUnsigned(uint64_t value) { return writeNumber(value); }
+raw_ostream &raw_ostream::operator<<(float value) { return writeNumber(value); }
+raw_ostream &raw_ostream::operator<<(double value) { return writeNumber(value); }
 
 raw_ostream &raw_ostream::indent(unsigned blanks) {
   static constexpr char line[] = "                                                                ";

@@ -51,9 +51,7 @@ public:
   /// The shortest digits that read back as the same number.
   raw_ostream &operator<<(float value);
   raw_ostream &operator<<(double value);
-  raw_ostream &operator<<(const void *address);
 
-  raw_ostream &write_hex(uint64_t value);
   raw_ostream &indent(unsigned blanks);
   /// Writes all that was collected in memory; a collector that is still empty takes the memory itself.
   virtual void take(raw_buffer_ostream &&collected);
@@ -77,7 +75,7 @@ private:
   raw_ostream &writeSigned(int64_t value);
   raw_ostream &writeUnsigned(uint64_t value);
   template <class T>
-  raw_ostream &writeDecimal(T value);
+  raw_ostream &writeNumber(T value);
 };
 
 /// Appends to a string, which is complete after every write.

@@ -164,10 +164,3 @@ public:
 };
 
 }  // namespace pyxo
-
-template <>
-struct std::hash<pyxo::AsmDialectResourceHandle> {
-  size_t operator()(const pyxo::AsmDialectResourceHandle &handle) const noexcept {
-    return std::hash<const void *>()(handle.getResource());
-  }
-};

@@ -21,7 +21,6 @@ public:
   const_iterator begin() const { return entries.begin(); }
   const_iterator end() const { return entries.end(); }
   operator dosk::ArrayRef<NamedAttribute>() const { return entries; }
-  dosk::ArrayRef<NamedAttribute> getAttrs() const { return entries; }
 
   /// Adds an entry, whatever is there already.
   void append(StringAttr name, Attribute value) { push_back(NamedAttribute(name, value)); }

@@ -16,7 +16,7 @@ namespace pyxo {
 
 namespace {
 
-using Uses = dosk::SmallPtrSet<OpOperand *, 2>;
+using Uses = dosk::SmallPtrSetImpl<OpOperand *>;
 
 struct BlockOrder {
   bool operator()(Operation *a, Operation *b) const { return a != b && a->isBeforeInBlock(b); }

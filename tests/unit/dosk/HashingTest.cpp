@@ -2,8 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <unordered_set>
-
+#include "dosk/OrderedSet.h"
 #include "dosk/SmallVector.h"
 
 using namespace dosk;
@@ -28,7 +27,6 @@ TEST(Hashing, EqualValuesHashEqually) {
   EXPECT_EQ(hash_value(int8_t(-1)), hash_value(int64_t(-1)));
   EXPECT_EQ(hash_combine(other::Name{"a"}, 1), hash_combine(StringRef("a"), 1)) << "found beside its type";
   EXPECT_EQ(hash_combine(), hash_combine());
-  EXPECT_EQ(std::hash<hash_code>()(hash_code(7)), 7u);
 }
 
 TEST(Hashing, DifferentValuesHashDifferently) {
@@ -47,12 +45,13 @@ TEST(Hashing, DifferentValuesHashDifferently) {
       hash_value(Nested(false)),
       hash_value(Nested(true)),
   };
-  std::unordered_set<hash_code> different(std::begin(codes), std::end(codes));
+  SetVector<hash_code> different;
+  different.insert(std::begin(codes), std::end(codes));
   EXPECT_EQ(different.size(), std::size(codes));
 }
 
 TEST(Hashing, EveryByteOfATextCounts) {
-  std::unordered_set<hash_code> codes;
+  SetVector<hash_code> codes;
   size_t texts = 0;
   for (size_t size = 0; size < 80; ++size) {
     std::string text(size, 'x');
@@ -70,9 +69,10 @@ TEST(Hashing, EveryByteOfATextCounts) {
   EXPECT_EQ(codes.size(), texts);
 }
 
-/// No word makes the hash forget what came before it, so nobody can prepare any number of texts that hash alike.
+/// No word makes the hash forget what came before it, so nobody can prepare any number of texts that hash
+/// alike.
 TEST(Hashing, NoKnownWordHidesTheOthers) {
-  std::unordered_set<hash_code> codes;
+  SetVector<hash_code> codes;
   constexpr uint64_t count = 1000;
   for (uint64_t word : {0x9E3779B97F4A7C15ull, 0xE7037ED1A0B428DBull, 0x2545F4914F6CDD1Dull})
     for (uint64_t i = 0; i < count; ++i) {
@@ -99,6 +99,5 @@ TEST(Hashing, LowBitsAreSpreadEvenly) {
                 [](size_t i) { return hash_value(reinterpret_cast<void *>(0x7f0000000000 + i * 64)); }),
             enough);
   EXPECT_GT(countUsedBuckets([](size_t i) { return hash_combine(i / 64, i % 64); }), enough);
-  EXPECT_GT(countUsedBuckets([](size_t i) { return hash_value(static_cast<double>(i)); }), enough);
   EXPECT_GT(countUsedBuckets([](size_t i) { return hash_value(std::to_string(i)); }), enough);
 }

@@ -112,17 +112,8 @@ TYPED_TEST(SmallVectorModel, BehavesLikeTheStandardVector) {
       model.assign(2, element);
       break;
     case 15:
-      list.insert(list.begin() + position, model.begin(), model.end());
-      model = [&] {
-        std::vector<T> joined(model.begin(), model.begin() + static_cast<long>(position));
-        joined.insert(joined.end(), model.begin(), model.end());
-        joined.insert(joined.end(), model.begin() + static_cast<long>(position), model.end());
-        return joined;
-      }();
-      if (model.size() > 50) {
-        list.truncate(5);
-        model.resize(5);
-      }
+      list.truncate(model.size() / 2);
+      model.resize(model.size() / 2);
       break;
     }
     ASSERT_EQ(list.size(), model.size()) << "step " << step;

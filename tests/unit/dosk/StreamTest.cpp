@@ -70,13 +70,12 @@ TEST(Stream, WritesValuesOfEveryKind) {
   EXPECT_EQ(print(true), "1");
   EXPECT_EQ(print(0.1), "0.1");
   EXPECT_EQ(print(0.1f), "0.1");
-  EXPECT_EQ(print(reinterpret_cast<int *>(0xAB)), "0xab");
   EXPECT_EQ(print(other::Colour::Red), "red");
   EXPECT_EQ(print(std::optional(other::Colour::Red)), "red");
   EXPECT_EQ(print(std::optional<int>()), "none");
   text.clear();
-  stream.write_hex(255).indent(70) << '|';
-  EXPECT_EQ(text, "ff" + std::string(70, ' ') + "|");
+  stream.indent(70) << '|';
+  EXPECT_EQ(text, std::string(70, ' ') + "|");
 }
 
 TEST(Stream, ABufferTakesItsOwnText) {

@@ -67,7 +67,7 @@ dosk::ParseResult parseWords(OpAsmParser &parser, OperationState &state) {
   std::unique_ptr<Region> region;
   if (parser.parseOptionalAttributeDictionary(state.attributes))
     return dosk::failure();
-  parts += std::to_string(state.attributes.getAttrs().size());
+  parts += std::to_string(state.attributes.size());
   OptionalParseResult hasRegion = parser.parseOptionalRegion(region);
   if (hasRegion.has_value() && *hasRegion)
     return dosk::failure();

@@ -86,7 +86,7 @@ TEST_F(MemorySlotTest, OnlyUsedElementsGetMemoryOfTheirOwn) {
   ASSERT_EQ(slots.size(), 1u) << "nobody knows the elements of the first";
   EXPECT_EQ(slots[0].subelementTypes.size(), 4u);
 
-  dosk::SmallPtrSet<Attribute, 2> used;
+  dosk::SmallPtrSetImpl<Attribute> used;
   used.insert(builder.getIndexAttr(2));
   used.insert(builder.getIndexAttr(0));
   dosk::SmallVector<DestructurableAllocationOpInterface> created;
@@ -151,7 +151,7 @@ TEST_F(MemorySlotTest, TrackersMarkWhatWasStored) {
   Operation *definition = tracker->getPrevNode();
   DataLayout layout;
   dosk::SmallVector<OpOperand *> more;
-  dosk::SmallPtrSet<OpOperand *, 2> uses;
+  dosk::SmallPtrSetImpl<OpOperand *> uses;
   EXPECT_FALSE(interface.canUsesBeRemoved(uses, more, layout));
   uses.insert(&tracker->getOpOperand(0));
   EXPECT_TRUE(interface.canUsesBeRemoved(uses, more, layout));
