@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "dosk/OptionValue.h"
 #include "dosk/Stream.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/ir/BuiltinOps.h"
@@ -21,10 +20,9 @@ using namespace pyxo::tests;
 namespace {
 
 constexpr const char *usage =
-    R"help(usage: conversions [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--try=NUMBER]
+    R"help(usage: conversions [--seconds=COUNT] [--first=NUMBER] [--try=NUMBER]
 
-  --inputs=COUNT    how many programs to convert at most (1000000)
-  --seconds=COUNT   how long to go on at most (10)
+  --seconds=COUNT   how long to go on (10)
   --first=NUMBER    the number of the first program (0)
   --try=NUMBER      shows one program, and converts it in this process
 )help";
@@ -113,9 +111,8 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   if (failed(verify(module)))
     fail(errors, module);
   bool isIllegal = false;
-  module->walk([&](Operation *op) {
-    isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal;
-  });
+  module->walk(
+      [&](Operation *op) { isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal; });
   if (succeeds == isIllegal)
     fail(isIllegal ? "an illegal operation is left" : "nothing illegal is left: " + complaints, module);
   std::string difference = flow.findDifference(module);
@@ -150,28 +147,15 @@ void convertProgram(uint64_t number, bool isVerbose) {
 
 }  // namespace
 
-int main(int argumentCount, char **argumentValues) {
-  Supervision limits = {.firstInput = 0,
-                        .inputCount = 1'000'000,
-                        .mostSeconds = 10,
-                        .mostSecondsPerInput = 10,
-                        .mostDeaths = 20};
-  for (int index = 1; index < argumentCount; ++index) {
-    auto [name, value] = dosk::StringRef(argumentValues[index]).split('=');
-    uint64_t number;
-    if (failed(dosk::parseOptionValue(value, number))) {
-      std::fputs(usage, stderr);
-      return 2;
-    }
-    if (limits.takeOption(name, number))
-      continue;
-    if (name == "--try") {
-      convertProgram(number, /*isVerbose=*/true);
-      return 0;
-    } else {
-      std::fputs(usage, stderr);
-      return 2;
-    }
+int main(int argumentCount, char **arguments) {
+  Supervision limits = {.mostSeconds = 10};
+  uint64_t single = UINT64_MAX;
+  readNumbers(argumentCount, arguments,
+              {{"--first", &limits.firstInput}, {"--seconds", &limits.mostSeconds}, {"--try", &single}},
+              usage);
+  if (single != UINT64_MAX) {
+    convertProgram(single, /*isVerbose=*/true);
+    return 0;
   }
 
   uint64_t tried;

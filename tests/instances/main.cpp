@@ -273,10 +273,7 @@ int main(int count, char **arguments) {
     return found ? 0 : hasNoInstance;
   }
   uint64_t tried = 0;
-  Supervision limits = {.inputCount = Trials::getCount(),
-                        .mostSeconds = 300,
-                        .mostSecondsPerInput = 20,
-                        .mostDeaths = Trials::getCount()};
+  Supervision limits = {.inputCount = Trials::getCount()};
   std::vector<Death> deaths = superviseInputs(
       limits,
       [&](uint64_t number) {

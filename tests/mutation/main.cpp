@@ -25,14 +25,13 @@ namespace {
 
 constexpr const char *usage =
     R"help(usage: mutations [--inputs=COUNT] [--seconds=COUNT] [--first=NUMBER] [--show=NUMBER] [--try=NUMBER]
-                 [--bytecode=1] [--read-back=1] [--passes=1]
+                 [--read-back=1] [--passes=1]
 
-  --inputs=COUNT   how many inputs to try at most (1000000)
+  --inputs=COUNT   how many inputs to try at most (no limit)
   --seconds=COUNT  how long to go on at most (10)
   --first=NUMBER   the number of the first input (0)
   --show=NUMBER    writes one input
   --try=NUMBER     tries one input in this process
-  --bytecode=1     makes bytecode only, of which there is one in four inputs otherwise
   --read-back=1    also reads back what is printed, of these programs and of others that were changed in memory
   --passes=1       makes sound programs instead, which passes must leave sound
 )help";
@@ -56,7 +55,12 @@ std::vector<Seed> readSeeds() {
 
 class Campaign {
 public:
-  Campaign() : seeds(readSeeds()), texts(getTexts()), mutator(texts) {}
+  Campaign(bool isReadingBack, bool isCheckingPasses)
+      : isReadingBack(isReadingBack),
+        isCheckingPasses(isCheckingPasses),
+        seeds(readSeeds()),
+        texts(getTexts()),
+        mutator(texts) {}
 
   /// Every fourth is bytecode of some version, as far as the case can be written as such, and every fourth
   /// goes through a pass that its case does not name.
@@ -72,7 +76,7 @@ public:
       return seed;
     }
     std::string bytecode;
-    if (dice.roll(4) == 0 || isBytecodeOnly) {
+    if (dice.roll(4) == 0) {
       std::vector<std::string> options = {"--emit=bytecode"};
       if (dice.roll(4) == 0)
         options.push_back("--bytecode-version=5");
@@ -99,10 +103,6 @@ public:
     if (isCheckingPasses)
       checkThatItStaysValid(seed);
   }
-
-  bool isBytecodeOnly = false;
-  bool isReadingBack = false;
-  bool isCheckingPasses = false;
 
 private:
   bool runsPass(const Seed &seed) const {
@@ -280,6 +280,7 @@ private:
     return output.str().str();
   }
 
+  bool isReadingBack, isCheckingPasses;
   std::vector<Seed> seeds;
   std::vector<dosk::StringRef> passes = getRegisteredPassArguments();
   std::vector<std::string> texts;
@@ -325,39 +326,27 @@ int report(const std::vector<Death> &deaths, const Campaign &campaign) {
 
 }  // namespace
 
-int main(int argumentCount, char **argumentValues) {
-  Supervision limits = {.firstInput = 0,
-                        .inputCount = 1'000'000,
-                        .mostSeconds = 10,
-                        .mostSecondsPerInput = 10,
-                        .mostDeaths = 60};
+int main(int argumentCount, char **arguments) {
+  Supervision limits = {.mostSeconds = 10};
+  uint64_t shown = UINT64_MAX, single = UINT64_MAX, readsBack = 0, checksPasses = 0;
+  readNumbers(argumentCount, arguments,
+              {{"--inputs", &limits.inputCount},
+               {"--seconds", &limits.mostSeconds},
+               {"--first", &limits.firstInput},
+               {"--show", &shown},
+               {"--try", &single},
+               {"--read-back", &readsBack},
+               {"--passes", &checksPasses}},
+              usage);
   host::registerPasses();
-  Campaign campaign;
-  for (int index = 1; index < argumentCount; ++index) {
-    auto [name, value] = dosk::StringRef(argumentValues[index]).split('=');
-    uint64_t number;
-    if (failed(dosk::parseOptionValue(value, number))) {
-      std::fputs(usage, stderr);
-      return 2;
-    }
-    if (limits.takeOption(name, number))
-      continue;
-    if (name == "--bytecode") {
-      campaign.isBytecodeOnly = number != 0;
-    } else if (name == "--read-back") {
-      campaign.isReadingBack = number != 0;
-    } else if (name == "--passes") {
-      campaign.isCheckingPasses = number != 0;
-    } else if (name == "--show") {
-      std::string text = campaign.makeInput(number).text;
-      return std::fwrite(text.data(), 1, text.size(), stdout) != text.size();
-    } else if (name == "--try") {
-      campaign.tryInput(number);
-      return 0;
-    } else {
-      std::fputs(usage, stderr);
-      return 2;
-    }
+  Campaign campaign(readsBack != 0, checksPasses != 0);
+  if (shown != UINT64_MAX) {
+    std::string text = campaign.makeInput(shown).text;
+    return std::fwrite(text.data(), 1, text.size(), stdout) != text.size();
+  }
+  if (single != UINT64_MAX) {
+    campaign.tryInput(single);
+    return 0;
   }
 
   uint64_t tried;

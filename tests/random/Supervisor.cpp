@@ -3,13 +3,15 @@
 #include <sched.h>
 #include <signal.h>
 #include <sys/mman.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <chrono>
 #include <cstdio>
-#include <thread>
+#include <span>
+
+#include "dosk/OptionValue.h"
 
 namespace pyxo::tests {
 
@@ -25,109 +27,86 @@ double getSeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-/// What a worker says of itself while it works, in memory that it shares with the supervisor.
-struct Progress {
-  std::atomic<uint64_t> input;
-  std::atomic<double> started;
-  std::atomic<bool> isDone;
-};
-
-/// A process that takes every `step`th input.
+/// A process that takes every `step`th input. It shares these words with the supervisor.
 struct Worker {
-  pid_t process = 0;
-  uint64_t next;
+  pid_t process;
+  /// The input that it works on, or would go on with, counted from the first.
+  uint64_t index;
+  /// It has come to its end, where leaks are looked for.
+  bool isDone;
   FILE *words;
-  Progress *progress;
 };
 
 class Supervisor {
 public:
   Supervisor(const Supervision &limits, const std::function<void(uint64_t)> &tryInput)
-      : limits(limits), tryInput(tryInput), end(limits.firstInput + limits.inputCount) {}
+      : limits(limits), tryInput(tryInput) {}
 
   std::vector<Death> run(uint64_t &tried) {
-    for (size_t index = 0; index < step; ++index) {
-      void *shared =
-          mmap(nullptr, sizeof(Progress), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-      workers.push_back({0, limits.firstInput + index, std::tmpfile(), new (shared) Progress()});
-      start(workers.back());
+    void *shared =
+        mmap(nullptr, step * sizeof(Worker), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+    std::span<Worker> workers(static_cast<Worker *>(shared), step);
+    for (size_t number = 0; number < step; ++number) {
+      workers[number].index = number;
+      workers[number].words = std::tmpfile();
+      start(workers[number]);
     }
-    while (runningCount != 0) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    int status;
+    for (pid_t process; (process = wait(&status)) > 0;)
       for (Worker &worker : workers)
-        watch(worker);
-    }
+        if (worker.process == process && status != 0)
+          bury(worker, status);
     tried = 0;
     for (Worker &worker : workers) {
-      tried += (worker.next - limits.firstInput) / step;
+      tried += worker.index / step;
       std::fclose(worker.words);
-      munmap(worker.progress, sizeof(Progress));
     }
+    munmap(shared, step * sizeof(Worker));
     return std::move(deaths);
   }
 
 private:
-  bool isOver() const { return getSeconds() > deadline || deaths.size() >= limits.mostDeaths; }
-
   void start(Worker &worker) {
-    if (worker.next >= end || isOver())
+    if (worker.index >= limits.inputCount || getSeconds() > deadline || deaths.size() >= mostDeaths)
       return;
-    worker.progress->input = worker.next;
-    worker.progress->started = getSeconds();
-    ++runningCount;
-    worker.process = fork();
-    if (worker.process == 0)
+    pid_t process = fork();
+    if (process == 0)
       work(worker);
+    worker.process = process;
   }
 
   [[noreturn]] void work(Worker &worker) {
     dup2(fileno(worker.words), STDERR_FILENO);
-    for (uint64_t input = worker.next; input < end && getSeconds() < deadline; input += step) {
+    for (; worker.index < limits.inputCount && getSeconds() < deadline; worker.index += step) {
       // What earlier inputs said is of no interest.
       (void)!ftruncate(STDERR_FILENO, 0);
       lseek(STDERR_FILENO, 0, SEEK_SET);
-      worker.progress->started = getSeconds();
-      worker.progress->input = input;
-      tryInput(input);
-      worker.progress->input = input + step;
+      // Counts while the process computes, however busy the machine is with others.
+      itimerval timer = {.it_interval = {}, .it_value = {.tv_sec = mostSecondsPerInput, .tv_usec = 0}};
+      setitimer(ITIMER_PROF, &timer, nullptr);
+      tryInput(limits.firstInput + worker.index);
     }
-    worker.progress->isDone = true;
+    worker.isDone = true;
     // Not `_exit`, so that leaks are found too.
     exit(0);
   }
 
-  void watch(Worker &worker) {
-    if (worker.process == 0)
+  void bury(Worker &worker, int status) {
+    std::string reason = WIFEXITED(status) ? "exit status " + std::to_string(WEXITSTATUS(status))
+                         : WTERMSIG(status) == SIGPROF
+                             ? "still at it after " + std::to_string(mostSecondsPerInput) + " seconds"
+                             : "signal " + std::to_string(WTERMSIG(status));
+    std::optional<uint64_t> input;
+    if (!worker.isDone)
+      input = limits.firstInput + worker.index;
+    deaths.push_back({input, reason, takeWords(worker)});
+    if (worker.isDone)
       return;
-    int status;
-    bool hasEnded = waitpid(worker.process, &status, WNOHANG) != 0;
-    bool hangs = !hasEnded && getSeconds() - worker.progress->started > limits.mostSecondsPerInput;
-    if (!hasEnded && !hangs)
-      return;
-    if (hangs) {
-      kill(worker.process, SIGKILL);
-      waitpid(worker.process, &status, 0);
-    }
-    worker.process = 0;
-    --runningCount;
-    worker.next = worker.progress->input;
-    if (!hangs && WIFEXITED(status) && WEXITSTATUS(status) == 0)
-      return;
-
-    std::string reason =
-        hangs ? "still at it after " + std::to_string(int(limits.mostSecondsPerInput)) + " seconds"
-        : WIFEXITED(status) ? "exit status " + std::to_string(WEXITSTATUS(status))
-                            : "signal " + std::to_string(WTERMSIG(status));
-    if (worker.progress->isDone) {
-      deaths.push_back({std::nullopt, reason, takeWords(worker)});
-      return;
-    }
-    deaths.push_back({worker.next, reason, takeWords(worker)});
-    worker.next += step;
+    worker.index += step;
     start(worker);
   }
 
-  std::string takeWords(Worker &worker) {
+  static std::string takeWords(Worker &worker) {
     std::string words;
     char buffer[4096];
     std::rewind(worker.words);
@@ -138,28 +117,27 @@ private:
     return words;
   }
 
+  static constexpr int mostSecondsPerInput = 10;
+  static constexpr size_t mostDeaths = 100;
   const Supervision &limits;
   const std::function<void(uint64_t)> &tryInput;
-  const uint64_t end;
   const uint64_t step = countCores();
-  const double deadline = getSeconds() + limits.mostSeconds;
-  std::vector<Worker> workers;
-  size_t runningCount = 0;
+  const double deadline = getSeconds() + static_cast<double>(limits.mostSeconds);
   std::vector<Death> deaths;
 };
 
 }  // namespace
 
-bool Supervision::takeOption(dosk::StringRef name, uint64_t value) {
-  if (name == "--inputs")
-    inputCount = value;
-  else if (name == "--seconds")
-    mostSeconds = static_cast<double>(value);
-  else if (name == "--first")
-    firstInput = value;
-  else
-    return false;
-  return true;
+void readNumbers(int argumentCount, char **arguments, const std::map<dosk::StringRef, uint64_t *> &numbers,
+                 const char *usage) {
+  for (int index = 1; index < argumentCount; ++index) {
+    auto [name, value] = dosk::StringRef(arguments[index]).split('=');
+    auto number = numbers.find(name);
+    if (number != numbers.end() && succeeded(dosk::parseOptionValue(value, *number->second)))
+      continue;
+    std::fputs(usage, stderr);
+    std::exit(2);
+  }
 }
 
 std::vector<Death> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -22,15 +23,15 @@ struct Death {
 
 struct Supervision {
   uint64_t firstInput = 0;
-  uint64_t inputCount;
+  uint64_t inputCount = UINT64_MAX;
   /// The whole run ends after this time, even when inputs are left.
-  double mostSeconds;
-  double mostSecondsPerInput;
-  size_t mostDeaths;
-
-  /// Takes one of the options --inputs, --seconds and --first; false for others.
-  bool takeOption(dosk::StringRef name, uint64_t value);
+  uint64_t mostSeconds = UINT64_MAX;
 };
+
+/// Reads arguments such as `--seconds=10` into the numbers of these names. Ends the process with `usage`
+/// after any other.
+void readNumbers(int argumentCount, char **arguments, const std::map<dosk::StringRef, uint64_t *> &numbers,
+                 const char *usage);
 
 /// Calls `tryInput` for each number in processes of their own, one for each core, and starts anew after the
 /// input that killed one. Returns the deaths, and in `tried` how many inputs it got to.

@@ -176,10 +176,7 @@ int main(int count, char **arguments) {
     return 0;
   }
   uint64_t tried = 0;
-  Supervision limits = {.inputCount = interview.getTrials().size(),
-                        .mostSeconds = 300,
-                        .mostSecondsPerInput = 20,
-                        .mostDeaths = 100};
+  Supervision limits = {.inputCount = interview.getTrials().size()};
   std::vector<Death> deaths = superviseInputs(
       limits, [&](uint64_t number) { interview.run(number); }, tried);
   for (const Death &death : deaths)
