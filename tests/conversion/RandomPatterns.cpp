@@ -131,9 +131,10 @@ public:
           for (Value operand : nested->getOperands())
             expectPlace(operand);
         });
+    ValueNames names;
     for (unsigned i = 0; i < operands.size(); ++i)
       if (operands[i].empty())
-        flow.addDropped(ValueNames().get(op->getOperand(i)));
+        flow.addDropped(names.get(op->getOperand(i)));
     if (dice.roll(8) == 0) {
       rewriter.startOpModification(op);
       op->setAttr("half", rewriter.getUnitAttr());
