@@ -1,5 +1,6 @@
 #include "host/CommandLine.h"
 
+#include "dosk/OptionValue.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 
 namespace pyxo::host {
@@ -50,16 +51,19 @@ private:
       return readInput(argument);
     if (argument == "-o")
       return readOutput();
+    auto [name, value] = argument.split('=');
+    if (name == "--emit")
+      return readKind(value);
+    if (name == "--bytecode-version")
+      return readFormatVersion(value);
+    if (name == "--dialect-version")
+      return readDialectVersion(value);
+    if (name == "--pipeline")
+      return line.passes.addPipeline(value, emitError);
     if (argument == "--help")
       line.wantsHelp = true;
     else if (argument == "--locations")
       line.wantsLocations = true;
-    else if (argument.consume_front("--emit="))
-      return readKind(argument);
-    else if (argument.starts_with("--bytecode-version=") || argument.starts_with("--dialect-version="))
-      return readVersion(argument);
-    else if (argument.consume_front("--pipeline="))
-      return line.passes.addPipeline(argument, emitError);
     else
       return readPass(argument);
     return dosk::success();
@@ -98,33 +102,29 @@ private:
     return dosk::success();
   }
 
-  dosk::LogicalResult readVersion(dosk::StringRef argument) {
-    auto [option, value] = argument.split('=');
-    versionOption = argument.str();
-    if (option == "--dialect-version") {
-      auto [dialect, version] = value.split('=');
-      if (dialect.empty() || version.empty())
-        return emitError("'--dialect-version' takes a dialect and its version, as in test=1.2, not '" +
-                         value.str() + "'");
-      line.dialectVersions.emplace_back(dialect.str(), version.str());
-      return dosk::success();
-    }
-    for (uint64_t version = BytecodeWriterOptions::oldestVersion;
-         version <= BytecodeWriterOptions::currentVersion; ++version)
-      if (value == std::to_string(version)) {
-        line.bytecode.formatVersion = version;
-        return dosk::success();
-      }
-    return emitError("'--bytecode-version' takes a number from " +
-                     std::to_string(BytecodeWriterOptions::oldestVersion) + " to " +
-                     std::to_string(BytecodeWriterOptions::currentVersion) + ", not '" + value.str() + "'");
+  dosk::LogicalResult readFormatVersion(dosk::StringRef value) {
+    versionOption = "--bytecode-version";
+    constexpr uint64_t oldest = BytecodeWriterOptions::oldestVersion;
+    constexpr uint64_t current = BytecodeWriterOptions::currentVersion;
+    uint64_t version;
+    if (failed(dosk::parseOptionValue(value, version)) || version < oldest || version > current)
+      return emitError("'--bytecode-version' takes a number from " + std::to_string(oldest) + " to " +
+                       std::to_string(current) + ", not '" + value.str() + "'");
+    line.bytecode.formatVersion = version;
+    return dosk::success();
+  }
+
+  dosk::LogicalResult readDialectVersion(dosk::StringRef value) {
+    versionOption = "--dialect-version";
+    auto [dialect, version] = value.split('=');
+    if (dialect.empty() || version.empty())
+      return emitError("'--dialect-version' takes a dialect and its version, as in test=1.2, not '" +
+                       value.str() + "'");
+    line.dialectVersions.emplace_back(dialect.str(), version.str());
+    return dosk::success();
   }
 
   dosk::LogicalResult readPass(dosk::StringRef argument) {
-    for (dosk::StringRef option : {"--emit", "--pipeline", "--bytecode-version", "--dialect-version"})
-      if (argument == option)
-        return emitError("'" + option.str() + "' needs a value, as in '" + option.str() +
-                         "=VALUE'; see --help");
     auto [name, options] = argument.split('=');
     std::unique_ptr<Pass> pass = name.consume_front("--") ? createRegisteredPass(name) : nullptr;
     if (!pass)
@@ -140,7 +140,7 @@ private:
   size_t next = 0;
   bool hasInput = false;
   bool hasOutput = false;
-  /// One that was given, and only bytecode has a use for.
+  /// One that only bytecode has a use for, if it was given.
   std::string versionOption;
   CommandLine line;
 };
