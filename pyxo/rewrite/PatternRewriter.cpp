@@ -79,7 +79,9 @@ void RewriterBase::eraseOp(Operation *op) {
 void RewriterBase::leaveBlock(Block *block) {
   moveInsertionPoints(
       [&](Block *current, Operation *) {
-        Operation *holder = current ? current->getParentOp() : nullptr;
+        // Blocks that have been merged into others are empty, and nobody need look through all around a
+        // place.
+        Operation *holder = current && !block->empty() ? current->getParentOp() : nullptr;
         return current == block || (holder && block->findAncestorOpInBlock(*holder));
       },
       InsertPoint());
