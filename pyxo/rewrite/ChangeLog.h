@@ -70,7 +70,10 @@ public:
     change.block = previous;
   }
   /// Promises are no part of the program, and nothing that happens to them counts as a change.
-  void addPromise(Operation *promise) { add(Kind::Promise, promise); }
+  void addPromise(Operation *promise) {
+    add(Kind::Promise, promise);
+    lives.erase(promise);
+  }
   /// `previous` is unset when it was in no block.
   void addMoved(Operation *op, OpBuilder::InsertPoint previous) {
     Change &change = add(Kind::Moved, op);

@@ -213,7 +213,7 @@ LogicalResult ConversionCasts::provideOperands(Operation *op) {
     if (!value)
       return failure();
     if (value != use.get())
-      provided.push_back({&use, value});
+      log.setOperand(use, value);
   }
   return success();
 }

@@ -20,14 +20,9 @@ public:
                   const ConversionConfig &config)
       : log(log), promises(promises), materializer(materializer), config(config) {}
 
-  /// Finds what an operation was promised, and sees whether all that it uses is there. Says what is missing
-  /// when it fails.
+  /// Gives an operation what it was promised, and sees whether all that it uses is there. Says what is
+  /// missing when it fails.
   dosk::LogicalResult provideOperands(Operation *op);
-  /// Gives all of them what was found. From here on, nothing can be undone.
-  void finish() {
-    for (auto [use, value] : provided)
-      use->set(value);
-  }
 
 private:
   using Values = ConversionPromises::Values;
@@ -70,7 +65,6 @@ private:
   Materializer &materializer;
   const ConversionConfig &config;
 
-  std::vector<std::pair<OpOperand *, Value>> provided;
   std::deque<Need> needs;
   PointerMap<Need *> byPromise;
   /// Those that take a cast of their own, by their kind, inputs and types.

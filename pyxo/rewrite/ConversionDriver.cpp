@@ -78,17 +78,6 @@ bool ConversionDriver::isNestedInLegal(Operation *op) const {
   return false;
 }
 
-ConversionTarget::Legality ConversionDriver::getLegality(Operation *op) {
-  return target.getLegality(op, [&](const ConversionTarget::LegalityFn &judge) {
-    // It may look at where operands come from.
-    size_t start = log.size(), turn = promises.beginTurn(op);
-    std::optional<bool> isLegal = judge(op);
-    promises.endTurn(turn);
-    log.undo(start);
-    return isLegal;
-  });
-}
-
 bool ConversionDriver::undo(size_t start) {
   log.undo(start);
   promises.forgetUndone();
@@ -129,7 +118,7 @@ bool ConversionDriver::fold(Operation *op) {
   }
   if (answers.empty()) {
     rewriter.finalizeOpModification(op);
-    return getLegality(op) == Legality::Legal || undo(start);
+    return target.getLegality(op) == Legality::Legal || undo(start);
   }
 
   rewriter.setInsertionPoint(op);
@@ -167,7 +156,7 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
   size_t start = log.size(), turn = ++turns;
   inProgress.push_back(&pattern);
   bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && canKeepPromises(op, start) &&
-                     (log.isErased(op) || getLegality(op) != Legality::Illegal);
+                     (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
   inProgress.pop_back();
   if (isLegalized)
     return true;
@@ -181,19 +170,20 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
 
 bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &pattern) {
   for (unsigned i = 0; i < maxRepetitions; ++i) {
-    size_t start = log.size();
+    size_t start = log.size(), turn = promises.beginTurn(op);
     rewriter.setInsertionPoint(op);
-    rewriter.turn = {nullptr, start, promises.beginTurn(op)};
+    rewriter.turn = {nullptr, start};
     notifyPatternBegin(pattern, op);
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
-    promises.endTurn(rewriter.turn.promises);
+    promises.endTurn(turn);
     // A pattern that has come to its end says so by not matching any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
     if (failed(status) || !log.isSound(start))
       return false;
-    if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) || getLegality(op) == Legality::Legal)
+    if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
+        target.getLegality(op) == Legality::Legal)
       return true;
   }
   return stop("needs the same pattern more than " + std::to_string(maxRepetitions) + " times");
@@ -209,7 +199,7 @@ static bool isSoundBranch(Operation *op) {
 
 bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> hopeless) {
   return !isStopped() && std::all_of(hopeless.begin(), hopeless.end(), [&](Operation *op) {
-    return log.isErased(op) || isAcceptable(getLegality(op));
+    return log.isErased(op) || isAcceptable(target.getLegality(op));
   });
 }
 
@@ -220,7 +210,7 @@ bool ConversionDriver::legalizeProducts(size_t start) {
     hasBranches |= op->hasSuccessors();
     if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
       continue;
-    Legality legality = getLegality(op);
+    Legality legality = target.getLegality(op);
     if (!legalize(op, legality)) {
       // Only who uses it might take it along.
       if (op->use_empty() || isStopped())
@@ -250,7 +240,7 @@ bool ConversionDriver::mayChange(Value value) {
     if (!source)
       source = value.getParentBlock()->getParentOp();
     if (!source || !promises.isPromise(source))
-      return source && !hopeless.count(source) && getLegality(source) == Legality::Illegal;
+      return source && !hopeless.count(source) && target.getLegality(source) == Legality::Illegal;
     if (source->getNumOperands() == 0)
       return false;
     value = source->getOperand(0);
@@ -304,7 +294,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
     if (log.isErased(op) || isSettled.find(op))
       continue;
     size_t start = log.size();
-    if (!legalize(op, getLegality(op))) {
+    if (!legalize(op, target.getLegality(op))) {
       hopeless.push_back(op);
       if (isStopped())
         break;
@@ -320,7 +310,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    Legality legality = getLegality(op);
+    Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
     return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
@@ -346,6 +336,7 @@ void ConversionDriver::report(Operation *op, Legality legality) const {
 
 /// Gives each operation what it was promised.
 bool ConversionDriver::keepPromises() {
+  promises.takeAllOut();
   ConversionCasts casts(log, promises, materializer, config);
   WalkResult result = root->walk<WalkOrder::PreOrder>([&](Operation *op) {
     // Where a block has other arguments now, whoever leads there must have been converted too.
@@ -355,10 +346,7 @@ bool ConversionDriver::keepPromises() {
     }
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   });
-  if (result == WalkResult::Interrupt)
-    return false;
-  casts.finish();
-  return true;
+  return result != WalkResult::Interrupt;
 }
 
 LogicalResult ConversionDriver::giveUp() {
@@ -384,7 +372,7 @@ LogicalResult ConversionDriver::run() {
     }
     if (log.isErased(op))
       continue;
-    Legality legality = getLegality(op);
+    Legality legality = target.getLegality(op);
     size_t start = log.size();
     promises.obstacle.clear();
     if (!legalize(op, legality))
@@ -403,7 +391,6 @@ LogicalResult ConversionDriver::run() {
       config.legalizableOps->insert(legalizable.begin(), legalizable.end());
     return success();
   }
-  promises.takeAllOut();
   // What counts is what is left: an operation for which there was no way may have gone with another one.
   std::vector<std::pair<Operation *, Legality>> unlegalized = findUnlegalized();
   bool areAcceptable = true;

@@ -41,7 +41,6 @@ private:
     return mustNotBe;
   }
   std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
-  Legality getLegality(Operation *op);
   bool isNestedInLegal(Operation *op) const;
   bool isLegalInside(Operation *op) const {
     return op->getNumRegions() != 0 && target.isRecursivelyLegal(op);

@@ -40,28 +40,16 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
   // One promise of the same values is enough.
   if (driver.promises.isPromise(&op))
-    return driver.promises.getCopy(op.getResult(0), mapping).getDefiningOp();
-  size_t start = driver.promises.countInUse();
-  takeOutPromises(&op);
+    return driver.promises.getCopy(op.getResult(0), mapping, &op).getDefiningOp();
   Operation *copy = PatternRewriter::clone(op, mapping);
-  driver.promises.copyTo(copy, mapping);
-  driver.promises.showAll(start);
+  op.walk([&](Operation *nested) { driver.promises.addCopy(nested, mapping); });
   return copy;
 }
 
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
-  size_t start = driver.promises.countInUse();
-  std::vector<Operation *> operations;
-  for (Block &block : region) {
-    takeOutPromises(&block);
-    for (Operation &op : block)
-      operations.push_back(&op);
-  }
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
-  for (Operation *op : operations)
-    driver.promises.copyTo(mapping.lookupOrNull(op), mapping);
-  driver.promises.showAll(start);
+  region.walk([&](Operation *nested) { driver.promises.addCopy(nested, mapping); });
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
@@ -98,9 +86,6 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
     rewriteListener->notifyOperationErased(op);
   if (op->getNumRegions() != 0)
     takeOutPromises(op);
-  // None should end a block.
-  while (op->getBlock() && !op->getNextNode() && driver.promises.isPromise(op->getPrevNode()))
-    takeOutPromises(op->getPrevNode());
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     eraseValue(result);
@@ -225,7 +210,7 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
       if (driver.promises.isPromise(user))
         values.insert(user->getResults().begin(), user->getResults().end());
       else if (shouldReplace(*use))
-        setOperand(*use, driver.promises.getCopy(use->get(), mapping));
+        setOperand(*use, driver.promises.getCopy(use->get(), mapping, user));
       else
         replacesAll = false;
     }
@@ -314,7 +299,7 @@ LogicalResult ConversionPatternRewriter::getRemappedValues(ValueRange values,
 }
 
 LogicalResult ConversionPatternRewriter::convert(Value value, dosk::SmallVectorImpl<Value> &results) {
-  return driver.promises.convert(value, turn.converter, turn.promises, saveInsertionPoint(), results);
+  return driver.promises.convert(value, turn.converter, saveInsertionPoint(), results);
 }
 
 LogicalResult ConversionPatternRewriter::legalize(Region *region) {

@@ -81,9 +81,8 @@ private:
   /// The pattern at work.
   struct Turn {
     const TypeConverter *converter = nullptr;
-    /// Where it began in the log, and how many promises were in use.
+    /// Where it began in the log.
     size_t start = 0;
-    size_t promises = 0;
   };
 
   dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
@@ -142,11 +141,14 @@ private:
 /// A conversion pattern on operations of one class, whose adaptor names the operands.
 template <class OpT>
 class OpConversionPattern : public ConversionPattern {
-  static_assert(requires {
-    typename OpT::Adaptor;
-    typename OpT::template GenericAdaptor<dosk::ArrayRef<ValueRange>>;
-  }, "OpConversionPattern needs the operation's Adaptor and GenericAdaptor<RangeT>, which name its converted "
-     "operands; a ConversionPattern does without");
+  static_assert(
+      requires {
+        typename OpT::Adaptor;
+        typename OpT::template GenericAdaptor<dosk::ArrayRef<ValueRange>>;
+      },
+      "OpConversionPattern needs the operation's Adaptor and GenericAdaptor<RangeT>, which name its "
+      "converted "
+      "operands; a ConversionPattern does without");
 
 public:
   using OpAdaptor = typename OpT::Adaptor;

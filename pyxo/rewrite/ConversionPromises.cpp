@@ -11,16 +11,21 @@ using dosk::success;
 using InsertPoint = OpBuilder::InsertPoint;
 
 Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRange types,
-                                    const Terms &newTerms, Value question) {
+                                    const Terms &newTerms, InsertPoint otherwise) {
   OperationState state(location, name);
   state.addOperands(inputs);
   state.addTypes(types);
   Operation *promise = Operation::create(state);
-  terms.insert(promise, newTerms).first->holders = 0;
-  made.push_back({promise, log.size()});
-  hold(promise, question);
-  log.addPromise(promise);
+  add(promise, newTerms);
+  place(promise, otherwise);
   return promise;
+}
+
+void ConversionPromises::add(Operation *cast, const Terms &newTerms) {
+  terms.insert(cast, newTerms).first->holders = 0;
+  made.push_back({cast, log.size()});
+  hold(cast);
+  log.addPromise(cast);
 }
 
 // A pattern's turn.
@@ -40,7 +45,8 @@ static InsertPoint getPlace(OperandRange inputs, InsertPoint otherwise) {
   }
   if (!definition)
     return InsertPoint(block, block->empty() ? nullptr : &block->front());
-  return definition->getNextNode() ? InsertPoint(block, definition->getNextNode()) : otherwise;
+  bool isEnd = !definition->getNextNode() || definition->hasSuccessors();
+  return isEnd ? otherwise : InsertPoint(block, definition->getNextNode());
 }
 
 void ConversionPromises::place(Operation *promise, InsertPoint otherwise) {
@@ -85,39 +91,29 @@ size_t ConversionPromises::beginTurn(Operation *op) {
 }
 
 /// A place in front of somebody who uses a promise; none where nobody stands anywhere.
-static InsertPoint getPlaceOfUser(Operation *promise) {
-  for (OpResult result : promise->getResults())
-    for (OpOperand &use : result.getUses())
-      if (use.getOwner()->getBlock())
-        return InsertPoint(use.getOwner()->getBlock(), use.getOwner());
+static InsertPoint getPlaceOfUser(Value value) {
+  for (OpOperand &use : value.getUses())
+    if (use.getOwner()->getBlock())
+      return InsertPoint(use.getOwner()->getBlock(), use.getOwner());
   return InsertPoint();
-}
-
-void ConversionPromises::show(Operation *promise) {
-  if (!promise->getBlock() && !promise->use_empty())
-    place(promise, getPlaceOfUser(promise));
 }
 
 void ConversionPromises::endTurn(size_t turn) {
   while (inUse.size() > turn) {
-    Operation *promise = inUse.back().promise;
+    Operation *promise = inUse.back();
     inUse.pop_back();
     // A turn around this one may still want it.
     bool isHeld = --terms.find(promise)->holders > 0;
-    if (promise->use_empty()) {
-      if (isHeld)
-        continue;
-      remove(promise);
-      // Who asks how often a value is used must not hear of promises that nobody needs any more.
-      for (OpOperand &operand : promise->getOpOperands())
-        if (operand.get())
-          log.setOperand(operand, Value());
+    // What was around it may have gone.
+    for (OpResult result : promise->getResults())
+      place(promise, getPlaceOfUser(result));
+    if (isHeld || !promise->use_empty())
       continue;
-    }
-    show(promise);
-    for (Value input : promise->getOperands())
-      if (promise->getBlock() && input && !input.getParentBlock())
-        use(input, InsertPoint(promise->getBlock(), promise));
+    remove(promise);
+    // Who asks how often a value is used must not hear of promises that nobody needs any more.
+    for (OpOperand &operand : promise->getOpOperands())
+      if (operand.get())
+        log.setOperand(operand, Value());
   }
 }
 
@@ -165,8 +161,8 @@ ConversionPromises::Values ConversionPromises::findSource(
   return values;
 }
 
-LogicalResult ConversionPromises::convert(Value value, const TypeConverter *converter, size_t turn,
-                                          InsertPoint point, dosk::SmallVectorImpl<Value> &results) {
+LogicalResult ConversionPromises::convert(Value value, const TypeConverter *converter, InsertPoint point,
+                                          dosk::SmallVectorImpl<Value> &results) {
   if (!value)
     return failure();
   value = log.getLiving(value);
@@ -177,7 +173,7 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
     obstacle = "a value that it uses has become more than " + std::to_string(maxValues) + " others";
     return failure();
   }
-  if (converter && failed(adapt(value, parts, *converter, turn)))
+  if (converter && failed(adapt(value, parts, *converter, point)))
     return failure();
   for (Value part : parts) {
     results.push_back(part);
@@ -185,12 +181,12 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
   }
   // Who asks whether a value has only one use must hear of all that wait for it.
   if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
-    make(value.getLoc(), ValueRange(parts), {}, {});
+    make(value.getLoc(), ValueRange(parts), {}, {}, point);
   return success();
 }
 
 LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeConverter &converter,
-                                        size_t turn) {
+                                        InsertPoint point) {
   SmallVector<Type, 2> types;
   if (failed(converter.convertType(value, types)))
     return failure();
@@ -203,13 +199,14 @@ LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeCo
   // An earlier conversion may have left a cast from just these types.
   Values source = findSource(parts, TypeRange(types));
   if (source.empty() && !types.empty()) {
-    size_t &answer = *answers.insert(value.getAsOpaquePointer(), inUse.size()).first;
-    if (answer < turn || answer >= inUse.size() || inUse[answer].question != value) {
-      answer = inUse.size();
-      make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()}, value);
-    }
-    ResultRange results = inUse[answer].promise->getResults();
-    source.append(results.begin(), results.end());
+    // The same question has the same answer.
+    Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
+    Terms *given = terms.find(answer);
+    if (!given || given->converter != &converter || !(answer->getOperands() == ValueRange(parts)) ||
+        !(answer->getResultTypes() == TypeRange(types)))
+      answer =
+          make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()}, point);
+    source.append(answer->getResults().begin(), answer->getResults().end());
   }
   parts = source;
   return success();
@@ -237,30 +234,28 @@ SmallVector<OpOperand *, 4> ConversionPromises::getUses(Value value, ValueRange 
 Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
   if (values.size() == 1 && values[0].getType() == old.getType())
     return values[0];
-  return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}})->getResult(0);
+  return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}}, getPlaceOfUser(old))
+      ->getResult(0);
 }
 
-Value ConversionPromises::getCopy(Value value, IRMapping &mapping) {
+Value ConversionPromises::getCopy(Value value, IRMapping &mapping, Operation *user) {
   Operation *promise = value.getDefiningOp();
   if (mapping.contains(value) || !isPromise(promise))
     return mapping.lookupOrDefault(value);
   Values inputs;
   for (Value input : promise->getOperands())
-    inputs.push_back(input ? getCopy(input, mapping) : input);
-  if (!(ValueRange(inputs) == promise->getOperands())) {
-    promise = copy(promise);
-    promise->setOperands(ValueRange(inputs));
-  }
+    inputs.push_back(input ? getCopy(input, mapping, user) : input);
+  hold(promise);
+  if (!(ValueRange(inputs) == promise->getOperands()))
+    promise = make(promise->getLoc(), ValueRange(inputs), promise->getResultTypes(), *getTerms(promise),
+                   InsertPoint(user->getBlock(), user));
   mapping.mapRange(value.getDefiningOp()->getResults(), promise->getResults());
   return mapping.lookupOrNull(value);
 }
 
-void ConversionPromises::copyTo(Operation *copy, IRMapping &mapping) {
-  copy->walk([&](Operation *nested) {
-    for (OpOperand &operand : nested->getOpOperands())
-      if (operand.get() && isPromise(operand.get().getDefiningOp()))
-        operand.set(getCopy(operand.get(), mapping));
-  });
+void ConversionPromises::addCopy(Operation *original, const IRMapping &mapping) {
+  if (Operation *copy = isPromise(original) ? mapping.lookupOrNull(original) : nullptr)
+    add(copy, *getTerms(original));
 }
 
 // Keeping track of them.

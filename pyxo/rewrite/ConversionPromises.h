@@ -50,20 +50,12 @@ public:
   /// To be called when what is around a promise is about to go or to be copied. If somebody still uses it at
   /// the end of the turn, it gets another place.
   void takeOut(Operation *promise);
-  /// Gives a promise that somebody uses its place, unless it has one.
-  void show(Operation *promise);
-  /// The same for all that the turns that go on have had to do with since then.
-  void showAll(size_t start) {
-    for (size_t i = start; i < inUse.size(); ++i)
-      show(inUse[i].promise);
-  }
-  size_t countInUse() const { return inUse.size(); }
   /// To be called when no pattern will have its turn any more.
   void takeAllOut();
   /// What stands behind the value by now, if that has the types that the converter asks for, else a promise
-  /// of such. Within a turn, the same question has the same answer.
-  dosk::LogicalResult convert(Value value, const TypeConverter *converter, size_t turn,
-                              OpBuilder::InsertPoint place, dosk::SmallVectorImpl<Value> &results);
+  /// of such.
+  dosk::LogicalResult convert(Value value, const TypeConverter *converter, OpBuilder::InsertPoint place,
+                              dosk::SmallVectorImpl<Value> &results);
 
   // Replacing values.
 
@@ -71,15 +63,10 @@ public:
   dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
   /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
-  /// What stands for a value in a copy. Promises of copied values are copied, too.
-  Value getCopy(Value value, IRMapping &mapping);
-  /// Leads all operands in a copy to what stands there for their values.
-  void copyTo(Operation *copy, IRMapping &mapping);
-  /// The same promise made of the same values.
-  Operation *copy(Operation *promise) {
-    hold(promise);
-    return make(promise->getLoc(), promise->getOperands(), promise->getResultTypes(), *getTerms(promise));
-  }
+  /// What a user gets in place of a value when others stand for some. Promises made of these are copied.
+  Value getCopy(Value value, IRMapping &mapping, Operation *user);
+  /// To be called for each operation that has been copied with others around it: a copy of a promise is one.
+  void addCopy(Operation *original, const IRMapping &mapping);
 
   /// Values of the types that others are a cast of, at once or by way of more casts; the values themselves if
   /// these are their types. None if there are none.
@@ -104,17 +91,13 @@ private:
     /// Its place in the log.
     size_t change;
   };
-  struct InUse {
-    Operation *promise;
-    /// The value that a pattern has asked for.
-    Value question;
-  };
 
   Operation *make(Location location, ValueRange inputs, TypeRange types, const Terms &newTerms,
-                  Value question = {});
+                  OpBuilder::InsertPoint otherwise);
+  void add(Operation *cast, const Terms &newTerms);
   /// Until the end of the turn, the promise is in use.
-  void hold(Operation *promise, Value question = {}) {
-    inUse.push_back({promise, question});
+  void hold(Operation *promise) {
+    inUse.push_back(promise);
     ++terms.find(promise)->holders;
   }
   /// Gives a promise its place, unless it has one.
@@ -123,7 +106,8 @@ private:
   void use(Value value, OpBuilder::InsertPoint otherwise);
   void remove(Operation *promise);
   /// Gives the parts of a value the types that the converter asks for.
-  dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter, size_t turn);
+  dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
+                            OpBuilder::InsertPoint point);
   /// What stands behind a value by now, and whether somebody else waits for it, too. False when that is too
   /// much.
   bool findNewest(Value value, Values &newest, bool &isShared) const;
@@ -133,9 +117,9 @@ private:
   PointerMap<Terms> terms;
   std::vector<Made> made;
   /// Those that the turns that go on have to do with.
-  std::vector<InUse> inUse;
-  /// Where among them the answer to a question was last.
-  PointerMap<size_t> answers;
+  std::vector<Operation *> inUse;
+  /// What a pattern was given last when it asked for a value.
+  PointerMap<Operation *> answers;
 };
 
 }  // namespace pyxo::detail

@@ -11,10 +11,9 @@ void ConversionTarget::setDialectAction(dosk::ArrayRef<dosk::StringRef> names, L
     dialects[name.str()] = action;
 }
 
-Legality ConversionTarget::getLegality(
-    Operation *op, dosk::function_ref<std::optional<bool>(const LegalityFn &)> ask) const {
+Legality ConversionTarget::getLegality(Operation *op) const {
   auto askIfSet = [&](const LegalityFn &callback) {
-    std::optional<bool> answer = callback ? ask(callback) : std::nullopt;
+    std::optional<bool> answer = callback ? callback(op) : std::nullopt;
     return !answer ? Legality::Unknown : *answer ? Legality::Legal : Legality::Illegal;
   };
   auto judge = [&](LegalizationAction action, const LegalityFn &callback) {

@@ -72,11 +72,7 @@ public:
 
   // Questions.
 
-  Legality getLegality(Operation *op) const {
-    return getLegality(op, [op](const LegalityFn &callback) { return callback(op); });
-  }
-  /// The same, with somebody who asks the callbacks.
-  Legality getLegality(Operation *op, dosk::function_ref<std::optional<bool>(const LegalityFn &)> ask) const;
+  Legality getLegality(Operation *op) const;
   bool isRecursivelyLegal(Operation *op) const;
 
 private:

@@ -774,7 +774,7 @@ TEST_F(DialectConversionTest, RemapsReplacedArguments) {
   }
 }
 
-/// A body may get a place of its own after its types have changed, and holds nothing but its operations.
+/// A body that uses nothing from around it may get a place of its own, also after its types have changed.
 TEST_F(DialectConversionTest, MovesBodiesOut) {
   parse(R"(func.func @f(%a: i32) {
     "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> ()
@@ -784,7 +784,7 @@ TEST_F(DialectConversionTest, MovesBodiesOut) {
   patterns.add<FunctionConversion>(converter, &context, "x.body", [&](Operation *op, auto, auto &rewriter) {
     Region &body = op->getRegion(0);
     EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
-    EXPECT_EQ(body.front().front().getName().stripDialect(), "add");
+    EXPECT_TRUE(body.isAncestor(find("add")->getOperand(0).getParentRegion()));
     OperationState state(op->getLoc(), "x.function");
     rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
     rewriter.setInsertionPoint(op->getParentOp());
@@ -892,18 +892,18 @@ TEST_F(DialectConversionTest, KeepsValuesWhileABodyIsConverted) {
     rewriter.eraseOp(op);
     return success();
   });
-  patterns.add<FunctionConversion>(
-      converter, &context, "x.root", [&](Operation *op, auto operands, auto &rewriter) {
-        Region &body = op->getRegion(0);
-        Value old = body.getArgument(0);
-        rewriter.replaceAllUsesWith(body.getArgument(1), operands[0][0]);
-        EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
-        EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
-        EXPECT_EQ(rewriter.getRemappedValue(old), body.getArgument(0));
-        rewriter.create(op->getLoc(), "y.user", operands[0]);
-        rewriter.eraseOp(op);
-        return success();
-      });
+  patterns.add<FunctionConversion>(converter, &context, "x.root",
+                                   [&](Operation *op, auto operands, auto &rewriter) {
+                                     Region &body = op->getRegion(0);
+                                     Value old = body.getArgument(0);
+                                     rewriter.replaceAllUsesWith(body.getArgument(1), operands[0][0]);
+                                     EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
+                                     EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
+                                     EXPECT_EQ(rewriter.getRemappedValue(old), body.getArgument(0));
+                                     rewriter.create(op->getLoc(), "y.user", operands[0]);
+                                     rewriter.eraseOp(op);
+                                     return success();
+                                   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "value cast user");
   EXPECT_EQ(find("cast")->getNumOperands(), 1u);

@@ -183,8 +183,6 @@ TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
     using ConversionPattern::matchAndRewrite;
     LogicalResult matchAndRewrite(Operation *op, ArrayRef<Value> operands,
                                   ConversionPatternRewriter &rewriter) const override {
-      // Behind what its operand comes from, as if there were nothing between them.
-      rewriter.setInsertionPointAfter(&op->getBlock()->front());
       Operation *lowered = rewriter.create(op->getLoc(), "low.invoke", operands, rewriter.getI64Type(), {},
                                            op->getSuccessors());
       rewriter.replaceOp(op, lowered);
