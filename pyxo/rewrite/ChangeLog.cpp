@@ -34,6 +34,18 @@ SavedOperation::~SavedOperation() {
     op->getName().getImpl()->deleteProperties(getProperties());
 }
 
+static bool contains(dosk::ArrayRef<BlockArgument> arguments, BlockArgument argument) {
+  return std::find(arguments.begin(), arguments.end(), argument) != arguments.end();
+}
+
+bool SavedOperation::hasLostArguments() const {
+  for (const Arguments &saved : arguments)
+    for (size_t i = 0; !saved.areSame() && i < saved.values.size(); ++i)
+      if (!contains(saved.block->getArguments(), saved.values[i]))
+        return true;
+  return false;
+}
+
 void SavedOperation::restore() const {
   op->setDiscardableAttrs(attributes);
   if (properties)
@@ -44,14 +56,10 @@ void SavedOperation::restore() const {
   for (unsigned i = 0; i < resultTypes.size(); ++i)
     op->getResult(i).setType(resultTypes[i]);
   for (const Arguments &saved : arguments) {
-    auto isNew = [&](BlockArgument argument) {
-      return std::find(saved.values.begin(), saved.values.end(), argument) == saved.values.end();
-    };
     for (unsigned i = saved.areSame() ? 0 : saved.block->getNumArguments(); i-- > 0;)
-      if (isNew(saved.block->getArgument(i)))
+      if (!contains(saved.values, saved.block->getArgument(i)))
         saved.block->eraseArgument(i);
-    // The block may have lost some.
-    for (unsigned i = 0; i < saved.block->getNumArguments(); ++i)
+    for (unsigned i = 0; i < saved.types.size(); ++i)
       saved.block->getArgument(i).setType(saved.types[i]);
   }
 }
@@ -80,8 +88,8 @@ bool SavedOperation::isUnchanged() const {
 
 void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
   Block *last = region && !region->empty() ? &region->back() : nullptr;
-  change.place = std::make_unique<BlockPlace>(
-      BlockPlace{region && region->getParentOp() ? region : nullptr, next ? next->getPrevNode() : last, next});
+  change.place = std::make_unique<BlockPlace>(BlockPlace{region && region->getParentOp() ? region : nullptr,
+                                                         next ? next->getPrevNode() : last, next});
 }
 
 void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
@@ -318,11 +326,17 @@ bool ChangeLog::hasChanges(size_t start) const {
 }
 
 bool ChangeLog::isSound(size_t start) const {
-  for (size_t i = start; i < changes.size(); ++i)
-    if (changes[i].kind == Kind::Refused ||
-        (changes[i].kind == Kind::ErasedBlock && !changes[i].block->use_empty()))
-      return false;
-  return true;
+  bool isRefused = false;
+  for (size_t i = start; i < changes.size(); ++i) {
+    const Change &change = changes[i];
+    if (change.kind == Kind::Saved && change.saved->hasLostArguments())
+      dosk::report_fatal_error("a pattern erased an argument in '" +
+                               change.op->getName().getStringRef().str() +
+                               "', which only applySignatureConversion can take back");
+    isRefused |=
+        change.kind == Kind::Refused || (change.kind == Kind::ErasedBlock && !change.block->use_empty());
+  }
+  return !isRefused;
 }
 
 dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {

@@ -21,6 +21,8 @@ public:
   void restore() const;
   bool isUnchanged() const;
   bool hasSameSuccessors() const;
+  /// Whether somebody has erased arguments, which nothing can bring back.
+  bool hasLostArguments() const;
 
 private:
   /// What the first block of a region took.

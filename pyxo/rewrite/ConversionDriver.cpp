@@ -177,10 +177,11 @@ bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &patt
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
     promises.endTurn(turn);
+    bool isSound = log.isSound(start);
     // A pattern that has come to its end says so by not matching any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
-    if (failed(status) || !log.isSound(start))
+    if (failed(status) || !isSound)
       return false;
     if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
         target.getLegality(op) == Legality::Legal)

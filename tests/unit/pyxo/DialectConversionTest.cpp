@@ -240,6 +240,17 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
     }
 }
 
+/// What is gone for good is refused at once, not when it should come back.
+TEST_F(DialectConversionTest, RefusesToEraseArgumentsByHand) {
+  parse(R"("x.root"() ({ ^0(%a: i32): "x.user"(%a) : (i32) -> () }) : () -> ())");
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(find("user"));
+    rewriter.modifyOpInPlace(op, [&] { op->getRegion(0).front().eraseArgument(0); });
+    return failure();
+  });
+  EXPECT_DEATH((void)convert(applyPartialConversion), "erased an argument in 'x.root'");
+}
+
 /// Whoever starts a conversion on an operation still needs it afterwards.
 TEST_F(DialectConversionTest, KeepsWhatItWasStartedOn) {
   const std::function<void(PatternRewriter &, Operation *)> changes[] = {
