@@ -175,10 +175,22 @@ private:
       rewriter.finalizeOpModification(op);
       return true;
     case FoldOutcome::Replaced:
-      rewriter.replaceOp(op, ValueRange(replacements));
+      if (!isPutOff(op, replacements))
+        rewriter.replaceOp(op, ValueRange(replacements));
       return true;
     }
     return false;
+  }
+
+  /// Puts it off while an operation waits whose result would take the place of its own: from the end of a
+  /// chain of folds, each would hand on the uses of all behind it. They stand in front of it, so that no two
+  /// wait for each other.
+  bool isPutOff(Operation *op, ArrayRef<Value> replacements) {
+    return std::any_of(replacements.begin(), replacements.end(), [&](Value value) {
+      Operation *maker = value.getDefiningOp();
+      return maker && !maker->getName().getFacts().isConstantLike && maker->getBlock() == op->getBlock() &&
+             maker->isBeforeInBlock(op) && worklist.pushBehind(op, maker);
+    });
   }
 
   void rewrite(Operation *op) {

@@ -18,6 +18,14 @@ public:
   bool push(Operation *op) { return add(op, false); }
   /// The same, but its turn comes after everything else.
   bool pushLate(Operation *op) { return add(op, true); }
+  /// The same, but right behind another one that waits and now comes next. False when that doesn't wait.
+  bool pushBehind(Operation *op, Operation *first) {
+    if (places[first] == 0)
+      return false;
+    remove(first);
+    push(op);
+    return push(first);
+  }
 
   /// Null when none is left.
   Operation *pop() {

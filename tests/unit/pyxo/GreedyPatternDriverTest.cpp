@@ -121,6 +121,28 @@ TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
   EXPECT_FALSE(find("a"));
 }
 
+/// Each folds to the one before, and the driver starts at the other end: uses must not go all the way link by
+/// link.
+TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
+  std::string text = "%0 = \"t.again\"(%0) : (i32) -> i32\n";
+  constexpr unsigned length = 2'000;
+  for (unsigned i = 1; i <= length; ++i) {
+    std::string value = "%" + std::to_string(i);
+    text += value + " = \"t.again\"(%" + std::to_string(i - 1) + ") : (i32) -> i32\n";
+    text += "\"x.user\"(" + value + ") : (i32) -> ()\n";
+  }
+  parse(text);
+  struct Counter : RewriterBase::Listener {
+    void notifyOperationModified(Operation *) override { ++modifications; }
+    unsigned modifications = 0;
+  } counter;
+  GreedyRewriteConfig config;
+  config.listener = &counter;
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
+  EXPECT_EQ(body().front().size(), length + 1);
+  EXPECT_LE(counter.modifications, 2 * length);
+}
+
 /// Each split makes the next one possible, and nobody visits all that moves.
 TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   constexpr size_t length = 50'000;

@@ -26,6 +26,12 @@ struct CopyOp : SmallOp<CopyOp> {
   OpFoldResult fold(dosk::ArrayRef<Attribute> constants) { return constants.front(); }
 };
 
+/// Folds to its operand when another one has made that.
+struct AgainOp : SmallOp<AgainOp, OpTrait::IsIdempotent> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.again"; }
+};
+
 /// Folds in place for ever: its attribute "on" comes and goes.
 struct FlipOp : SmallOp<FlipOp> {
   using SmallOp::SmallOp;
@@ -64,7 +70,7 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, FlipOp, ClaimOp, GotoOp>();
+      addOperations<ConstantOp, CopyOp, AgainOp, FlipOp, ClaimOp, GotoOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
