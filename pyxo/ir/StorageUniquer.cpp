@@ -28,16 +28,10 @@ void StorageUniquer::reportUnknownClass() {
 }
 
 void StorageUniquer::addTable(TypeID id, DestroyFn destroy) {
-  if (isParametricStorageInitialized(id))
+  if (tables.find(id.getAsOpaquePointer()))
     return;
   ownedTables.push_back(std::make_unique<Table>(destroy));
   tables.insert(id.getAsOpaquePointer(), ownedTables.back().get());
-}
-
-void StorageUniquer::registerSingletonImpl(TypeID id,
-                                           dosk::function_ref<BaseStorage *(StorageAllocator &)> construct) {
-  if (!isSingletonStorageInitialized(id))
-    singletons.insert(id.getAsOpaquePointer(), construct(singletonAllocator));
 }
 
 }  // namespace pyxo

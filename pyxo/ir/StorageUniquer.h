@@ -43,23 +43,6 @@ public:
       addTable(id, [](BaseStorage *storage) { static_cast<Storage *>(storage)->~Storage(); });
   }
 
-  /// A class without parameters has its one storage from registration on.
-  template <class Storage>
-  void registerSingletonStorageType(TypeID id, dosk::function_ref<void(Storage *)> initialize) {
-    registerSingletonImpl(id, [&](StorageAllocator &allocator) -> BaseStorage * {
-      Storage *storage = new (allocator.allocate(sizeof(Storage), alignof(Storage))) Storage();
-      initialize(storage);
-      return storage;
-    });
-  }
-
-  bool isParametricStorageInitialized(TypeID id) const {
-    return tables.find(id.getAsOpaquePointer()) != nullptr;
-  }
-  bool isSingletonStorageInitialized(TypeID id) const {
-    return singletons.find(id.getAsOpaquePointer()) != nullptr;
-  }
-
   /// The storage equal to the key made of `arguments`; a new one is initialised before anyone else sees it.
   template <class Storage, class... Args>
   Storage *get(dosk::function_ref<void(Storage *)> initialize, TypeID id, Args &&...arguments) {
@@ -78,14 +61,6 @@ public:
     initialize(storage);
     table.fill(slot, hash, storage);
     return storage;
-  }
-
-  template <class Storage>
-  Storage *get(TypeID id) {
-    BaseStorage *const *storage = singletons.find(id.getAsOpaquePointer());
-    if (!storage)
-      reportUnknownClass();
-    return static_cast<Storage *>(*storage);
   }
 
   /// Changes the mutable part of a storage; the key stays as it is.
@@ -146,13 +121,10 @@ private:
   }
   [[noreturn]] static void reportUnknownClass();
   void addTable(TypeID id, DestroyFn destroy);
-  void registerSingletonImpl(TypeID id, dosk::function_ref<BaseStorage *(StorageAllocator &)> construct);
 
   /// By the address of the class's identity.
   detail::PointerMap<Table *> tables;
-  detail::PointerMap<BaseStorage *> singletons;
   std::vector<std::unique_ptr<Table>> ownedTables;
-  StorageAllocator singletonAllocator;
   bool isThreaded = false;
 };
 

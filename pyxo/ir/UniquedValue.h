@@ -36,6 +36,9 @@ namespace detail {
 using WalkAttributesFn = dosk::function_ref<void(Attribute)>;
 using WalkTypesFn = dosk::function_ref<void(Type)>;
 
+template <class Handle>
+class UniquedStorage;
+
 /// What a context knows of one registered attribute or type class.
 template <class Handle>
 class AbstractClass {
@@ -80,6 +83,12 @@ public:
   bool hasTrait(TypeID trait) const { return hasTraitFn && hasTraitFn(trait); }
   void *getInterface(TypeID interfaceID) const { return interfaces.lookup(interfaceID); }
   InterfaceMap &getInterfaceMap() { return interfaces; }
+  /// The one value of a class without parameters, which is there from registration on.
+  const UniquedStorage<Handle> *getSingleton() const { return singleton.get(); }
+  void makeSingleton() {
+    if (!singleton)
+      singleton = std::make_unique<UniquedStorage<Handle>>(*this);
+  }
 
   void walkImmediateSubElements(Handle value, WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
     if (walk)
@@ -99,12 +108,16 @@ private:
   WalkFn walk;
   ReplaceFn replace;
   dosk::StringRef name;
+  std::unique_ptr<UniquedStorage<Handle>> singleton;
 };
 
 /// The base of the records of all values of a kind.
 template <class Handle>
 class UniquedStorage : public StorageUniquer::BaseStorage {
 public:
+  UniquedStorage() = default;
+  explicit UniquedStorage(const AbstractClass<Handle> &record) : abstractClass(&record) {}
+
   const AbstractClass<Handle> &getAbstractClass() const { return *abstractClass; }
   void initializeAbstractClass(const AbstractClass<Handle> &record) { abstractClass = &record; }
 
@@ -193,7 +206,7 @@ struct HandleUniquer {
     using Storage = typename Concrete::ImplType;
     TypeID typeID = Concrete::getTypeID();
     if constexpr (std::is_same_v<Storage, RootStorage>)
-      return Concrete(getUniquer(context).template get<Storage>(typeID));
+      return Concrete(AbstractClass<Handle>::lookup(typeID, context).getSingleton());
     else
       return Concrete(getUniquer(context).template get<Storage>(
           [&](Storage *storage) { initializeStorage(storage, context, typeID); }, typeID,
@@ -216,8 +229,7 @@ struct HandleUniquer {
     using Storage = typename Concrete::ImplType;
     TypeID typeID = Concrete::getTypeID();
     if constexpr (std::is_same_v<Storage, RootStorage>)
-      getUniquer(context).template registerSingletonStorageType<Storage>(
-          typeID, [&](Storage *storage) { initializeStorage(storage, context, typeID); });
+      AbstractClass<Handle>::lookupMutable(typeID, context)->makeSingleton();
     else
       getUniquer(context).template registerParametricStorageType<Storage>(typeID);
   }
