@@ -355,7 +355,7 @@ private:
       }
       if (!takeLocation(location))
         return made;
-      Operation *op = Operation::create(arena, *location, shape.name, shape.types,
+      Operation *op = Operation::create(*location, shape.name, shape.types,
                                         dosk::ArrayRef<Value>(known, shape.operands), shape.discardable);
       for (OpResult result : op->getResults())
         values.push_back(result);

@@ -1,9 +1,8 @@
 #pragma once
 
-#include <vector>
-
-#include "dosk/ArrayRef.h"
+#include "dosk/SmallVector.h"
 #include "pyxo/ir/IntrusiveList.h"
+#include "pyxo/ir/OperationArena.h"
 #include "pyxo/ir/Value.h"
 
 namespace pyxo {
@@ -35,7 +34,7 @@ private:
 };
 
 /// A list of operations with arguments. It owns both.
-class PYXO_EXPORT Block : public detail::ListNode<Block> {
+class PYXO_EXPORT Block : public detail::ListNode<Block>, public AmongOperations {
 public:
   using iterator = detail::IntrusiveList<Operation>::iterator;
 
@@ -118,7 +117,7 @@ private:
   Region *parent = nullptr;
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
-  std::vector<BlockArgument> arguments;
+  dosk::SmallVector<BlockArgument, 1> arguments;
   /// The operations know the block by the place where its address stands: here, or once they have gone over
   /// to another block as a whole, in memory that went with them.
   Block *self = this;

@@ -33,9 +33,9 @@ inline Operation::Operation(Location location, OperationName name, DictionaryAtt
       placeInChunk(placeInChunk & 0x7FFF),
       hasGrownOperands(false) {}
 
-inline Operation *Operation::make(OperationArena *arena, Location location, OperationName name,
-                                  ArrayRef<Type> types, ArrayRef<Value> values, DictionaryAttr discardable,
-                                  PropertyRef properties, ArrayRef<Block *> successors, unsigned numRegions) {
+Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types,
+                             ArrayRef<Value> values, DictionaryAttr discardable, PropertyRef properties,
+                             ArrayRef<Block *> successors, unsigned numRegions) {
   if ((types.size() | values.size() | successors.size()) > UINT32_MAX) [[unlikely]]
     dosk::report_fatal_error("an operation can't have that many results, operands or successors");
   auto numResults = static_cast<unsigned>(types.size());
@@ -44,10 +44,9 @@ inline Operation *Operation::make(OperationArena *arena, Location location, Oper
   OperationLayout layout = OperationLayout::compute(numResults, numOperands, numSuccessors, numRegions,
                                                     name.getFacts().propertyBytes);
   size_t size = layout.prefix + layout.end;
-  uint32_t place = 0;
-  if (arena && OperationLayout::needsWideAlignment(name.getFacts().propertyBytes))
-    arena->align();
-  char *memory = arena ? arena->allocate(size, place) : OperationArena::allocateAlone(size);
+  uint32_t place;
+  char *memory = OperationArena::allocate(size, place,
+                                          OperationLayout::needsWideAlignment(name.getFacts().propertyBytes));
   auto *op = new (memory + layout.prefix)
       Operation(location, name, discardable, numOperands, numResults, numSuccessors, numRegions, place);
 
@@ -67,19 +66,9 @@ inline Operation *Operation::make(OperationArena *arena, Location location, Oper
   for (unsigned i = 0; i < numRegions; ++i)
     new (regions + i) Region(op);
   if (name.hasProperties())
-    name.getImpl()->initProperties(name, op->getPropertiesStorage(), properties);
+    name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), op->at(layout.properties)),
+                                   properties);
   return op;
-}
-
-Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types,
-                             ArrayRef<Value> values, DictionaryAttr discardable, PropertyRef properties,
-                             ArrayRef<Block *> successors, unsigned numRegions) {
-  return make(nullptr, location, name, types, values, discardable, properties, successors, numRegions);
-}
-
-Operation *Operation::create(OperationArena &arena, Location location, OperationName name,
-                             ArrayRef<Type> types, ArrayRef<Value> values, DictionaryAttr discardable) {
-  return make(&arena, location, name, types, values, discardable, {}, {}, 0);
 }
 
 namespace {
@@ -115,13 +104,14 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
 
 }  // namespace
 
-Operation *Operation::create(OperationState &state, OperationArena *arena) {
+Operation *Operation::create(OperationState &state) {
   bool mayHaveInherent = state.name.hasProperties() && !state.attributes.empty();
-  DictionaryAttr discardable = mayHaveInherent ? DictionaryAttr::getWithSorted(state.getContext(), {})
-                                               : state.attributes.getDictionary(state.getContext());
+  DictionaryAttr discardable;
+  if (!mayHaveInherent)
+    discardable = state.attributes.getDictionary(state.getContext());
   Operation *op =
-      make(arena, state.location, state.name, state.types, state.operands, discardable,
-           state.getRawProperties(), state.successors, static_cast<unsigned>(state.regions.size()));
+      create(state.location, state.name, state.types, state.operands, discardable, state.getRawProperties(),
+             state.successors, static_cast<unsigned>(state.regions.size()));
   if (mayHaveInherent)
     op->discardable = takeInherentAttributes(op, state.attributes);
   MutableArrayRef<Region> regions = op->getRegions();

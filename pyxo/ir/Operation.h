@@ -7,8 +7,6 @@
 
 namespace pyxo {
 
-class OperationArena;
-
 /// The size and order of everything that lies in one piece of memory with an operation:
 ///
 ///   results (last one first) | Operation | operands | counts | successors | regions | properties
@@ -41,17 +39,13 @@ class PYXO_EXPORT Operation : public detail::ListNode<Operation> {
 public:
   // Creation.
 
-  /// An operation in no block. The state's regions move into it; nothing is verified. Readers, which make a
-  /// great many, have an arena.
-  static Operation *create(OperationState &state, OperationArena *arena = nullptr);
+  /// An operation in no block. The state's regions move into it; nothing is verified.
+  static Operation *create(OperationState &state);
   /// The same without a state. The attributes are discardable ones.
   static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
                            dosk::ArrayRef<Value> operands, DictionaryAttr discardable,
                            PropertyRef properties = {}, dosk::ArrayRef<Block *> successors = {},
                            unsigned numRegions = 0);
-  static Operation *create(OperationArena &arena, Location location, OperationName name,
-                           dosk::ArrayRef<Type> types, dosk::ArrayRef<Value> operands,
-                           DictionaryAttr discardable);
   /// Destroys an operation that is in no block.
   void destroy();
   /// Takes it out of its block, if any, and destroys it. Uses of its results are left without a value.
@@ -238,10 +232,6 @@ private:
   Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
             unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned placeInChunk);
   ~Operation();
-  static Operation *make(OperationArena *arena, Location location, OperationName name,
-                         dosk::ArrayRef<Type> types, dosk::ArrayRef<Value> operands,
-                         DictionaryAttr discardable, PropertyRef properties,
-                         dosk::ArrayRef<Block *> successors, unsigned numRegions);
   OperationLayout getLayout() const;
   char *at(size_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
   detail::ValueImpl *getFirstResult() const {

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdlib>
 #include <new>
+#include <utility>
 
 #include "dosk/Process.h"
 
@@ -17,7 +18,7 @@ static void __asan_poison_memory_region(const volatile void *, size_t) {}
 namespace pyxo {
 
 struct OperationArena::Chunk {
-  /// Operations that are not destroyed yet. An open chunk has a great many more to its name, so that the
+  /// What is not destroyed yet. An open chunk has a great many more to its name, so that the
   /// arena need not count each one here as it is made.
   std::atomic<uint32_t> users;
 
@@ -31,7 +32,16 @@ static constexpr uint32_t usersOfOpenChunk = 1 << 30;
 /// Where the first operation begins, at a multiple of 16 bytes.
 static constexpr size_t chunkHead = 16;
 
-char *OperationArena::allocateAlone(size_t size) {
+constinit thread_local OperationArena *OperationArena::current = nullptr;
+
+OperationArena::OperationArena() : outer(std::exchange(current, this)) {}
+OperationArena::~OperationArena() {
+  closeChunk();
+  current = outer;
+}
+
+char *OperationArena::allocateAlone(size_t size, uint32_t &place) {
+  place = 0;
   void *memory = std::malloc(size);
   if (!memory)
     dosk::reportOutOfMemory();
@@ -45,7 +55,8 @@ bool OperationArena::openChunk(size_t size) {
   closeChunk();
   // Small programs get by with small chunks.
   chunkSize = std::max(std::min(chunkSize * 2, largestChunk), size + chunkHead);
-  char *memory = allocateAlone(chunkSize);
+  uint32_t place;
+  char *memory = allocateAlone(chunkSize, place);
   chunk = new (memory) Chunk{usersOfOpenChunk};
   next = memory + chunkHead;
   left = chunkSize - chunkHead;
@@ -64,6 +75,18 @@ void OperationArena::release(char *memory, size_t size, uint32_t place) {
     return std::free(memory);
   __asan_poison_memory_region(memory, size);
   reinterpret_cast<Chunk *>(memory - place * unit)->drop(1);
+}
+
+void *AmongOperations::operator new(size_t size) {
+  uint32_t place;
+  char *memory = OperationArena::allocate(OperationArena::unit + size, place);
+  *reinterpret_cast<uint32_t *>(memory) = place;
+  return memory + OperationArena::unit;
+}
+
+void AmongOperations::operator delete(void *object, size_t size) {
+  char *memory = static_cast<char *>(object) - OperationArena::unit;
+  OperationArena::release(memory, OperationArena::unit + size, *reinterpret_cast<uint32_t *>(memory));
 }
 
 }  // namespace pyxo

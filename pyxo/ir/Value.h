@@ -6,6 +6,7 @@
 #include "pyxo/ir/Casting.h"
 #include "pyxo/ir/Location.h"
 #include "pyxo/ir/NumberedPointer.h"
+#include "pyxo/ir/OperationArena.h"
 #include "pyxo/ir/Type.h"
 #include "pyxo/ir/UseList.h"
 
@@ -47,7 +48,7 @@ public:
   }
 };
 
-class BlockArgumentImpl : public ValueImpl {
+class BlockArgumentImpl : public ValueImpl, public AmongOperations {
 public:
   BlockArgumentImpl(Type type, uint32_t index, Block *owner, Location location)
       : ValueImpl(type, 0, /*isResult=*/false), index(index), owner(owner), location(location) {}

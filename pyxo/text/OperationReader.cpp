@@ -380,7 +380,7 @@ Operation *OperationReader::readCustomOperation() {
   OperationState state(buffer.at(start.getOffset()), name);
   OpAsmParser parser(*this);
   ParseResult result = name.getImpl()->getParseAssemblyFn()(parser, state);
-  OwnedOperation op(result ? nullptr : Operation::create(state, &arena));
+  OwnedOperation op(result ? nullptr : Operation::create(state));
   if (op && parser.verifyHeldAttributes(op.get(), state))
     op = nullptr;
   currentName = outerName;
@@ -408,8 +408,7 @@ Operation *OperationReader::readGenericOperation() {
   if (isNext(TokenKind::Colon)) {
     SmallVector<Value, 4> operandValues;
     FunctionType type = readTypes(name, operands, operandValues);
-    return type ? Operation::create(arena, location, name, type.getResults(), operandValues, noAttributes)
-                : nullptr;
+    return type ? Operation::create(location, name, type.getResults(), operandValues, noAttributes) : nullptr;
   }
 
   OperationName::Impl *outerName = std::exchange(currentName, name);
@@ -418,7 +417,7 @@ Operation *OperationReader::readGenericOperation() {
   ParseResult result = readGenericForm(state, operands);
   currentName = outerName;
   nameLocation = outerLocation;
-  return result ? nullptr : Operation::create(state, &arena);
+  return result ? nullptr : Operation::create(state);
 }
 
 ParseResult OperationReader::readOperand(Operand &operand) {

@@ -89,11 +89,25 @@ TEST_F(OperationMemoryTest, OperationsOutliveTheArenaAndTheirNeighbours) {
       std::vector<Type> types(i % 1000 == 0 ? 5000 : 1, IndexType::get(&context));
       Value operand = last ? last->getResult(0) : Value();
       others.push_back(std::move(last));
-      last.reset(Operation::create(arena, location, name, types, operand, DictionaryAttr::get(&context)));
+      last.reset(Operation::create(location, name, types, operand, DictionaryAttr::get(&context)));
     }
   }
   EXPECT_FALSE(last->getOperand(0));
   EXPECT_EQ(last->getResult(0).getOwner(), last.get());
+}
+
+TEST_F(OperationMemoryTest, BlocksOutliveTheArenaWithTheirArguments) {
+  std::unique_ptr<Block> block;
+  {
+    OperationArena arena;
+    for (unsigned i = 0; i < 10000; ++i) {
+      block = std::make_unique<Block>();
+      block->addArgument(IndexType::get(&context), location);
+    }
+  }
+  block->insertArgument(0, IndexType::get(&context), location);
+  block->eraseArgument(1);
+  EXPECT_EQ(block->getArgument(0).getOwner(), block.get());
 }
 
 /// What a file of some hundred megabytes can ask for. Here nobody needs the memory.
@@ -126,12 +140,12 @@ TEST_F(WidePropertiesTest, LieWhereTheyMust) {
   RegisteredOperationName::insert(std::make_unique<WideModel>(context.getLoadedDialect("t")), {});
   OperationName name("t.wide", &context);
   DictionaryAttr none = DictionaryAttr::get(&context);
-  OperationArena arena;
+  std::optional<OperationArena> arena;
   std::vector<OwnedOperation> ops;
   for (size_t i = 0; i < 1000; ++i) {
-    std::vector<Value> operands(i % 5);
-    ops.emplace_back(i % 2 ? Operation::create(location, name, {}, operands, none)
-                           : Operation::create(arena, location, name, {}, operands, none));
+    if (i == 500)
+      arena.emplace();
+    ops.emplace_back(Operation::create(location, name, {}, std::vector<Value>(i % 5), none));
     ASSERT_EQ(reinterpret_cast<uintptr_t>(ops.back()->getPropertiesStorage().getStorage()) %
                   alignof(WideProperties),
               0u);
