@@ -45,6 +45,10 @@ template std::string AliasSources::findWish(Type) const;
 
 template <class ValueT>
 dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user) {
+  const void *&lastNameless =
+      nameless[reinterpret_cast<uintptr_t>(value.getAsOpaquePointer()) / 16 % nameless.size()];
+  if (lastNameless == value.getAsOpaquePointer())
+    return {};
   dosk::ArrayRef<Type> openTypes = user.cyclicTypes;
   if (const uint32_t *known = indices.find(value.getAsOpaquePointer()))
     return aliases[*known];
@@ -56,12 +60,14 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
     return {};
   std::string wish = sources.findWish(value);
-  if (wish.empty() || openTypes.empty())
-    indices.insert(value.getAsOpaquePointer(), none);
-  if (wish.empty())
+  if (wish.empty()) {
+    lastNameless = value.getAsOpaquePointer();
     return {};
+  }
   // In its own definition the value prints in full.
-  if (!openTypes.empty())
+  if (openTypes.empty())
+    indices.insert(value.getAsOpaquePointer(), none);
+  else
     leadingOut[value.getAsOpaquePointer()] = openTypes.back().getAsOpaquePointer();
 
   // Where the definition may turn out to be none, a name is taken only when it is complete.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <deque>
 #include <string>
@@ -49,8 +50,7 @@ public:
   dosk::StringRef getDefinitions() const { return definitions; }
 
 private:
-  /// Index of a value without an alias, and of one whose definition is being written: there it prints in
-  /// full.
+  /// Index of a value whose definition is being written: there it prints in full.
   static constexpr uint32_t none = 0;
 
   template <class ValueT>
@@ -59,6 +59,8 @@ private:
   PrintedDocument &document;
   AliasSources sources;
   PointerMap<uint32_t> indices;
+  /// The values met last for which nobody wants an alias, which are most values of most programs.
+  std::array<const void *, 1024> nameless{};
   /// Values that have no definition as long as the body of a type is being written that they lead back to.
   std::unordered_map<const void *, const void *> leadingOut;
   NameSet names{/*allowsDots=*/false};
