@@ -2,28 +2,24 @@
 
 #include "pyxo/text/Invariants.h"
 #include "pyxo/text/OpAsmPrinter.h"
-#include "pyxo/text/ResourceSection.h"
 #include "pyxo/text/TextWriter.h"
 
 namespace pyxo {
 
-void detail::printProgram(Operation *op, PrintedDocument &document, dosk::raw_ostream &stream) {
+void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options) {
+  PrintOptions checkedOptions = options;
+  checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
+  detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
+
   // Aliases are defined in front of the text that turns out to use them.
   dosk::raw_buffer_ostream body;
-  TextWriter writer(body, &document);
+  detail::TextWriter writer(body, &document);
   OpAsmPrinter printer(writer);
   document.names.nameResults(op);
   printer.printOperation(op);
   printer.printNewline();
   stream << document.aliases->getDefinitions();
   stream.take(std::move(body));
-}
-
-void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options) {
-  PrintOptions checkedOptions = options;
-  checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
-  detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
-  detail::printProgram(op, document, stream);
   if (document.unprintable && checkedOptions.isVerified)
     document.unprintable->emitOpError("has an attribute or type that is too large to be printed");
 

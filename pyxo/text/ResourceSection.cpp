@@ -1,8 +1,7 @@
-#include "pyxo/text/ResourceSection.h"
-
 #include <algorithm>
 
 #include "dosk/Base64.h"
+#include "pyxo/text/OpAsmPrinter.h"
 #include "pyxo/text/TextWriter.h"
 
 namespace pyxo::detail {

@@ -84,7 +84,8 @@ void writeToErrors(T &value) {
   dosk::errs().flush();
 }
 
-/// Writes an operation and the aliases that it uses, and remembers its resources.
-void printProgram(Operation *op, PrintedDocument &document, dosk::raw_ostream &stream);
+/// Writes the data behind the handles that were printed, dialect by dialect; nothing when there is none:
+///   resources {test = {key = [8, "AAECAw=="]}}
+void printResourceSection(Operation *op, const PrintedDocument &document, OpAsmPrinter &printer);
 
 }  // namespace pyxo::detail
