@@ -11,7 +11,7 @@ constexpr dosk::StringRef usage = R"help(Reads IR, verifies it, runs passes over
 
 usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [--pipeline=TEXT] [-o FILE]
                  [--emit=text|generic|bytecode] [--locations] [--help]
-                 [--bytecode-version=5|6] [--dialect-version=DIALECT=VERSION]...
+                 [--bytecode-version=5|6|7] [--dialect-version=DIALECT=VERSION]...
 
   FILE             text or bytecode; "-" or nothing means standard input
   --PASS           runs a pass, in the order given

@@ -32,7 +32,7 @@ protected:
 
 struct BytecodeWriterOptions {
   static constexpr uint64_t oldestVersion = 5;
-  static constexpr uint64_t currentVersion = 6;
+  static constexpr uint64_t currentVersion = 7;
 
   uint64_t formatVersion = currentVersion;
   /// Versions asked of dialects by name; the others write their current one.

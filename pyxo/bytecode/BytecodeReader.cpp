@@ -9,8 +9,8 @@
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OperationArena.h"
+#include "pyxo/text/KnownNames.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
-#include "pyxo/text/ResourceKeys.h"
 
 namespace pyxo {
 
@@ -175,15 +175,25 @@ private:
   LogicalResult readValues(ByteCursor &cursor) {
     while (!cursor.atEnd()) {
       uint8_t header;
-      if (!cursor.readByte(header) || header > encodeValueHeader(ValueKind::Type, true))
+      if (!cursor.readByte(header) || header > aliasHeader)
         return fail("an attribute or type", cursor);
-      bool read = header >> 1 == static_cast<uint8_t>(ValueKind::Attribute)
+      bool read = header == aliasHeader ? readAliases(cursor)
+                  : header >> 1 == static_cast<uint8_t>(ValueKind::Attribute)
                       ? readRecord(cursor, header & 1, attributes)
                       : readRecord(cursor, header & 1, types);
       if (!read)
         return failure();
     }
     return success();
+  }
+
+  bool readAliases(ByteCursor &cursor) {
+    StringRef definitions;
+    ByteCursor start = cursor;
+    bool isRead = cursor.readString(definitions) && parseAliases(context, definitions, names);
+    if (!isRead)
+      (void)fail("the definitions of aliases", start);
+    return isRead;
   }
 
   template <class Handle>
@@ -196,7 +206,7 @@ private:
     }
     Handle value;
     if (!isOwnRecord) {
-      value = parseText(record, std::type_identity<Handle>());
+      value = readValueText(context, record, names, std::type_identity<Handle>());
     } else if (auto *interface = getBytecodeInterface(dialects[dialect])) {
       ByteCursor content(record);
       DialectBytecodeReader reader(*this, content);
@@ -217,10 +227,6 @@ private:
   static BytecodeDialectInterface *getBytecodeInterface(const DialectEntry &entry) {
     return entry.dialect ? entry.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
   }
-  Attribute parseText(StringRef text, std::type_identity<Attribute>) {
-    return readAttributeText(context, text, resourceKeys);
-  }
-  Type parseText(StringRef text, std::type_identity<Type>) { return parseType(context, text, &resourceKeys); }
   static Attribute readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,
                                  std::type_identity<Attribute>) {
     return dialect.readAttribute(reader);
@@ -540,14 +546,14 @@ private:
         return fail("a resource", cursor);
       Dialect *owner = dialects[dialect].dialect;
       auto *interface = owner ? owner->getInterface<OpAsmDialectInterface>() : nullptr;
-      if (interface && resourceKeys.find(owner, key))
+      if (interface && names.findResource(owner, key))
         return emitError() << "resource '" << key << "' comes twice";
       dosk::FailureOr<AsmDialectResourceHandle> handle = failure();
       if (interface)
         handle = interface->declareResource(key);
       if (failed(handle))
         return emitError() << "dialect '" << dialects[dialect].name << "' takes no resources";
-      resourceKeys.add(owner, key, *handle);
+      names.addResource(owner, key, *handle);
       resources.push_back({interface, interface->getResourceKey(*handle)});
     }
     return success();
@@ -626,7 +632,7 @@ private:
   std::vector<Attribute> &attributes = *attributeTable;
   std::vector<Type> types;
   std::vector<Shape> shapes;
-  ResourceKeys resourceKeys;
+  KnownNames names;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;
   uint64_t nextLocation = 0;

@@ -12,10 +12,11 @@
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OperationNumbers.h"
+#include "pyxo/text/AsmPrinter.h"
+#include "pyxo/text/KnownNames.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/Parser.h"
-#include "pyxo/text/Printer.h"
-#include "pyxo/text/ResourceKeys.h"
+#include "pyxo/text/TextWriter.h"
 
 namespace pyxo {
 
@@ -31,7 +32,11 @@ namespace detail {
 class BytecodeFileWriter {
 public:
   BytecodeFileWriter(Operation *top, const BytecodeWriterOptions &options)
-      : top(top), current(top), context(top->getContext()), options(options) {}
+      : top(top),
+        current(top),
+        context(top->getContext()),
+        options(options),
+        document(context, PrintOptions(), options.formatVersion > lastVersionWithoutAliases) {}
 
   LogicalResult write(dosk::raw_ostream &stream) {
     ByteSink operations;
@@ -71,9 +76,10 @@ public:
   uint64_t getNumber(Type value) { return getValueNumber(value, ValueKind::Type, typeCount); }
 
 private:
-  void fail(dosk::StringRef text) {
+  template <class... Pieces>
+  void fail(const Pieces &...pieces) {
     if (!hasFailed)
-      current->emitError() << "can't be written as bytecode: " << text;
+      (current->emitError() << "can't be written as bytecode: " << ... << pieces);
     hasFailed = true;
   }
 
@@ -118,22 +124,39 @@ private:
   /// A value whose text reads back as something else must not reach a file.
   template <class Handle>
   void writeText(Handle value, ByteSink &record) {
+    const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
     size_t known = resources.size();
-    std::string text = getTextWithResources(value, resources);
-    record.writeBytes(text);
+    dosk::raw_buffer_ostream text;
+    TextWriter writer(text, &document);
+    AsmPrinter printer(writer);
+    printer << value;
+    if (!writer.expansion.getFailure().empty())
+      return fail("it has an attribute or type that is too large");
+    record.writeBytes(text.str());
     for (; known < resources.size(); ++known)
-      resourceKeys.add(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
-    if (readBack(text, value) != value)
-      fail("the text of " + text + " doesn't read back as the same value");
+      names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
+    writeNewAliases();
+    if (readBack<Handle>(text.str()) != value)
+      fail("the text of ", value, " doesn't read back as the same value");
   }
   /// What the text is read as; null, without a word, when it can't be read.
-  Attribute readBack(StringRef text, Attribute) {
+  template <class Handle>
+  Handle readBack(StringRef text) {
     DiagnosticSilence silence;
-    return readAttributeText(context, text, resourceKeys);
+    return readValueText(context, text, names, std::type_identity<Handle>());
   }
-  Type readBack(StringRef text, Type) {
+
+  /// Those that the text just written is the first to use.
+  void writeNewAliases() {
+    StringRef definitions = document.aliases ? document.aliases->getDefinitions() : StringRef();
+    StringRef added = definitions.drop_front(writtenDefinitions);
+    writtenDefinitions = definitions.size();
+    if (added.empty())
+      return;
+    valueRecords.writeByte(aliasHeader);
+    valueRecords.writeString(added);
     DiagnosticSilence silence;
-    return parseType(context, text, &resourceKeys);
+    parseAliases(context, added, names);
   }
 
   uint64_t getDialectNumber(Dialect *dialect) {
@@ -154,8 +177,7 @@ private:
         DialectBytecodeWriter writer(nothingKnown, record);
         interface->writeVersion(writer);
         if (!nothingKnown.valueNumbers.empty())
-          fail("the version of dialect '" + dialect->getNamespace().str() +
-               "' refers to attributes or types");
+          fail("the version of dialect '", dialect->getNamespace(), "' refers to attributes or types");
       }
       section.writeString(record.getBytes());
     }
@@ -465,7 +487,7 @@ private:
         if (found == numbers.end())
           return;
         if (!AsmResourceBlob::isAlignment(alignment))
-          return writer.fail("resource '" + key.str() + "' is aligned to " + std::to_string(alignment));
+          return writer.fail("resource '", key, "' is aligned to ", alignment);
         ByteSink head;
         head.writeUnsigned(found->second);
         head.writeUnsigned(alignment);
@@ -481,11 +503,11 @@ private:
       BytecodeFileWriter &writer;
     };
 
-    keys.writeUnsigned(resources.size());
+    keys.writeUnsigned(document.resources.size());
     std::vector<std::pair<Dialect *, dosk::SetVector<AsmDialectResourceHandle>>> byDialect;
     uint64_t number = 0;
     std::unordered_map<Dialect *, Builder> builders;
-    for (const AsmDialectResourceHandle &handle : resources) {
+    for (const AsmDialectResourceHandle &handle : document.resources) {
       Dialect *dialect = handle.getDialect();
       auto [builder, isNew] = builders.try_emplace(dialect, *this);
       if (isNew)
@@ -526,8 +548,11 @@ private:
   uint64_t attributeCount = 0;
   uint64_t typeCount = 0;
   ByteSink valueRecords;
-  dosk::SetVector<AsmDialectResourceHandle> resources;
-  ResourceKeys resourceKeys;
+  /// Where attributes and types are printed that have no record of their own.
+  PrintedDocument document;
+  size_t writtenDefinitions = 0;
+  /// What a reader knows behind the records.
+  KnownNames names;
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
 

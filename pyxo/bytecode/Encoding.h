@@ -34,6 +34,11 @@ constexpr uint8_t encodeValueHeader(ValueKind kind, bool hasOwnRecord) {
   return static_cast<uint8_t>(static_cast<unsigned>(kind) << 1 | static_cast<unsigned>(hasOwnRecord));
 }
 
+/// The first byte of a record that defines aliases for the texts behind it, and the last format version
+/// without such records.
+constexpr uint8_t aliasHeader = 4;
+constexpr uint64_t lastVersionWithoutAliases = 6;
+
 /// Small for numbers near zero on both sides.
 constexpr uint64_t encodeSigned(int64_t value) {
   return (static_cast<uint64_t>(value) << 1) ^ static_cast<uint64_t>(value >> 63);

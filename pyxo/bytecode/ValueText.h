@@ -21,10 +21,15 @@ inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
   return isPlain ? StringAttr::get(context, content) : StringAttr();
 }
 
-/// The attribute whose full text this is; null after an error.
-inline Attribute readAttributeText(PYXOContext *context, dosk::StringRef text, ResourceKeys &keys) {
+/// The value whose text this is; null after an error.
+inline Attribute readValueText(PYXOContext *context, dosk::StringRef text, KnownNames &names,
+                               std::type_identity<Attribute>) {
   Attribute plain = readPlainText(context, text);
-  return plain ? plain : parseAttribute(context, text, &keys);
+  return plain ? plain : parseAttribute(context, text, &names);
+}
+inline Type readValueText(PYXOContext *context, dosk::StringRef text, KnownNames &names,
+                          std::type_identity<Type>) {
+  return parseType(context, text, &names);
 }
 
 }  // namespace pyxo::detail

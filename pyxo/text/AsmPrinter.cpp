@@ -230,19 +230,18 @@ void Dialect::printType(Type, DialectAsmPrinter &) const {}
 // What can be done with a value that stands alone.
 
 template <class Handle>
-std::string detail::getTextAlone(Handle value, dosk::SetVector<AsmDialectResourceHandle> *resources) {
+std::string detail::getTextAlone(Handle value) {
   std::string text;
   dosk::raw_string_ostream stream(text);
   TextWriter writer(stream);
-  writer.resources = resources;
   AsmPrinter printer(writer);
   printer << value;
   if (dosk::StringRef failure = writer.expansion.getFailure(); !failure.empty())
     text = failure.str();
   return text;
 }
-template std::string detail::getTextAlone(Attribute, dosk::SetVector<AsmDialectResourceHandle> *);
-template std::string detail::getTextAlone(Type, dosk::SetVector<AsmDialectResourceHandle> *);
+template std::string detail::getTextAlone(Attribute);
+template std::string detail::getTextAlone(Type);
 
 template <class Handle>
 void detail::UniquedHandle<Handle>::print(dosk::raw_ostream &stream) const {

@@ -121,37 +121,6 @@ OwnedOperation OperationReader::readFile() {
   return OwnedOperation(op);
 }
 
-ParseResult OperationReader::readAliases() {
-  while (isNext(TokenKind::AttributeName) || isNext(TokenKind::TypeName))
-    if (readAlias())
-      return failure();
-  beginOperations();
-  return success();
-}
-
-ParseResult OperationReader::readAlias() {
-  bool isType = isNext(TokenKind::TypeName);
-  StringRef name = peek().getName();
-  if (name.contains('.'))
-    return emitError("the name of an alias has no '.'");
-  if (isType ? hasTypeAlias(name) : hasAttributeAlias(name))
-    return emitError("redefinition of alias '") << peek().getText() << "'";
-  consume();
-  if (expect(TokenKind::Equal))
-    return failure();
-  if (isType) {
-    Type type = readType();
-    if (type)
-      defineAlias(name, type);
-    return success(static_cast<bool>(type));
-  }
-  Attribute attribute;
-  if (readWholeAttribute(*this, attribute))
-    return failure();
-  defineAlias(name, attribute);
-  return success();
-}
-
 // Regions and blocks.
 
 ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> arguments, bool shadowing) {

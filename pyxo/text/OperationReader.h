@@ -70,8 +70,6 @@ private:
   };
 
   bool opensResources() const;
-  dosk::ParseResult readAliases();
-  dosk::ParseResult readAlias();
   /// Up to the end of the text, or to the brace that closes the one at `open`.
   dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end, SourcePosition open = {});
   dosk::ParseResult readOperation(Block &block);

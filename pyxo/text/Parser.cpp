@@ -16,32 +16,34 @@ OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::stri
 
 namespace {
 
-/// Reads one value and makes sure that nothing is left.
-template <class Handle, class Read>
-Handle readAlone(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources, Read read) {
-  // The reader wants a zero byte behind the text.
-  std::string copy = text.str();
-  detail::TextReader reader(context, "attribute or type", copy);
-  if (resources)
-    reader.useResourceKeys(*resources);
-  Handle value = read(reader);
-  if (value && !reader.isNext(detail::TokenKind::End))
+/// Reads a whole text, behind which the reader wants a zero byte.
+template <class Result, class Read>
+Result readAlone(PYXOContext *context, const std::string &text, detail::KnownNames *names, Read read) {
+  detail::TextReader reader(context, "attribute or type", text);
+  if (names)
+    reader.useNames(*names);
+  Result result = read(reader);
+  if (result && !reader.isNext(detail::TokenKind::End))
     (void)reader.emitError("expected the end of the text");
-  if (!value || reader.hasReportedError())
-    return Handle();
+  if (!result || reader.hasReportedError())
+    return Result();
   reader.keepLocations();
-  return value;
+  return result;
 }
 
 }  // namespace
 
-Attribute parseAttribute(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources) {
-  return readAlone<Attribute>(context, text, resources,
+Attribute parseAttribute(PYXOContext *context, dosk::StringRef text, detail::KnownNames *names) {
+  return readAlone<Attribute>(context, text.str(), names,
                               [](detail::TextReader &reader) { return reader.readAttribute(Type()); });
 }
-Type parseType(PYXOContext *context, dosk::StringRef text, detail::ResourceKeys *resources) {
-  return readAlone<Type>(context, text, resources,
+Type parseType(PYXOContext *context, dosk::StringRef text, detail::KnownNames *names) {
+  return readAlone<Type>(context, text.str(), names,
                          [](detail::TextReader &reader) { return reader.readType(); });
+}
+bool detail::parseAliases(PYXOContext *context, dosk::StringRef text, KnownNames &names) {
+  return readAlone<bool>(context, names.definitions.emplace_front(text.str()), &names,
+                         [](TextReader &reader) { return !reader.readAliases(); });
 }
 
 }  // namespace pyxo

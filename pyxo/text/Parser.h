@@ -14,7 +14,7 @@
 namespace pyxo {
 
 namespace detail {
-class ResourceKeys;
+class KnownNames;
 }
 
 /// An operation in no block, with all that it holds.
@@ -36,10 +36,9 @@ PYXO_EXPORT OwnedOperation parseSourceText(PYXOContext *context, std::string nam
                                            const CompletionRequest *completion = nullptr);
 
 /// Read a value that stands alone, as its `print(stream)` writes it. Null after an error, which includes any
-/// text left over. A value out of a file brings the resources that the file's keys stand for.
+/// text left over. A value out of a file brings the names that all its texts share.
 PYXO_EXPORT Attribute parseAttribute(PYXOContext *context, dosk::StringRef text,
-                                     detail::ResourceKeys *resources = nullptr);
-PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text,
-                           detail::ResourceKeys *resources = nullptr);
+                                     detail::KnownNames *names = nullptr);
+PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text, detail::KnownNames *names = nullptr);
 
 }  // namespace pyxo

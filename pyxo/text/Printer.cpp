@@ -75,11 +75,4 @@ void Value::print(dosk::raw_ostream &stream) const {
 
 void Value::dump() const { detail::writeToErrors(*this); }
 
-std::string getTextWithResources(Attribute value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
-  return detail::getTextAlone(value, &resources);
-}
-std::string getTextWithResources(Type value, dosk::SetVector<AsmDialectResourceHandle> &resources) {
-  return detail::getTextAlone(value, &resources);
-}
-
 }  // namespace pyxo

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "dosk/OrderedSet.h"
 #include "dosk/Stream.h"
-#include "pyxo/ir/DialectResources.h"
+#include "pyxo/Export.h"
 
 // How hosts turn IR into text. A single attribute or type is written by its own `print(stream)`: in full,
 // without aliases, so that the text can be read on its own.
@@ -20,12 +19,6 @@ struct PrintOptions {
   /// operations may rely on what their verifiers promise; what does not verify prints in generic form.
   bool isVerified = false;
 };
-
-/// The full text of an attribute or type, for files that hold it alone; adds the resources that it names.
-PYXO_EXPORT std::string getTextWithResources(Attribute value,
-                                             dosk::SetVector<AsmDialectResourceHandle> &resources);
-PYXO_EXPORT std::string getTextWithResources(Type value,
-                                             dosk::SetVector<AsmDialectResourceHandle> &resources);
 
 /// Writes the operation with the aliases and resources that it uses, and a line feed.
 PYXO_EXPORT void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options = {});

@@ -44,6 +44,7 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
   // Small texts get by with small tables.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096));
   knownTexts = {KnownTexts<DictionaryAttr>(count), KnownTexts<FunctionType>(count)};
+  ownNames.textLength = text.size();
   moveTo(text.data());
 }
 
@@ -126,9 +127,9 @@ Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
   }
 
   size_t locationsBefore = locationCount;
-  uint64_t aliasedBefore = aliasedLength;
+  uint64_t aliasedBefore = names->aliasedLength;
   Handle value = read();
-  if (value && isClosed(value) && locationCount == locationsBefore && aliasedLength == aliasedBefore)
+  if (value && isClosed(value) && locationCount == locationsBefore && names->aliasedLength == aliasedBefore)
     known = {dosk::StringRef(begin, static_cast<size_t>(previousEnd - begin)), value};
   return value;
 }
@@ -162,31 +163,56 @@ Dialect *TextReader::enterDialectValue() {
   return dialect;
 }
 
-void TextReader::defineAlias(dosk::StringRef alias, Attribute value) {
-  attributeAliases[alias] = measureAlias(alias, value);
+// Aliases.
+
+dosk::ParseResult TextReader::readAliases() {
+  while (token.is(TokenKind::AttributeName) || token.is(TokenKind::TypeName))
+    if (readAlias())
+      return dosk::failure();
+  isBehindAliases = true;
+  return dosk::success();
 }
-void TextReader::defineAlias(dosk::StringRef alias, Type value) {
-  typeAliases[alias] = measureAlias(alias, value);
+
+dosk::ParseResult TextReader::readAlias() {
+  bool isType = token.is(TokenKind::TypeName);
+  dosk::StringRef alias = token.getName();
+  if (alias.contains('.'))
+    return emitError("the name of an alias has no '.'");
+  if (isType ? names->types.find(alias) != nullptr : names->attributes.find(alias) != nullptr)
+    return emitError("redefinition of alias '") << token.getText() << "'";
+  consume();
+  if (expect(TokenKind::Equal))
+    return dosk::failure();
+  uint64_t aliasedBefore = names->aliasedLength;
+  if (isType) {
+    Type type = readType();
+    if (type)
+      names->types[alias] = measureAlias(alias, type, aliasedBefore);
+    return dosk::success(static_cast<bool>(type));
+  }
+  Attribute attribute;
+  if (readWholeAttribute(*this, attribute))
+    return dosk::failure();
+  names->attributes[alias] = measureAlias(alias, attribute, aliasedBefore);
+  return dosk::success();
 }
 
 template <class ValueT>
-TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value) {
+TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value,
+                                                   uint64_t aliasedBefore) {
   unsigned levels = std::exchange(deepestLevel, 0);
   // Printers use an alias of their own for some values, and write once what those stand for.
-  if (!AliasSources(context).findWish(value).empty()) {
-    definedLength = aliasedLength;
+  if (!AliasSources(context).findWish(value).empty())
     return {value, 0, levels};
-  }
-  uint64_t length = aliasedLength - definedLength + static_cast<uint64_t>(previousEnd - alias.data());
-  aliasedLength = definedLength;
-  return {value, length, levels};
+  uint64_t aliased = std::exchange(names->aliasedLength, aliasedBefore) - aliasedBefore;
+  return {value, aliased + static_cast<uint64_t>(previousEnd - alias.data()), levels};
 }
 
 dosk::ParseResult TextReader::addAliasedLength(uint64_t length) {
   // A program that is long where it is printed may be so, but not because of a few lines.
   constexpr uint64_t alwaysPossible = 10 << 20, mostTimesText = 100;
-  aliasedLength += length;
-  return aliasedLength <= std::max(alwaysPossible, text.size() * mostTimesText)
+  names->aliasedLength += length;
+  return names->aliasedLength <= std::max(alwaysPossible, names->textLength * mostTimesText)
              ? dosk::success()
              : emitError("aliases stand for too much text");
 }
@@ -204,7 +230,7 @@ Type TextReader::readDialectType() {
   dosk::StringRef full = token.getName();
   SourcePosition start = getPosition();
   if (!full.contains('.')) {
-    const Alias<Type> *alias = typeAliases.find(full);
+    const Alias<Type> *alias = names->types.find(full);
     if (!alias) {
       (void)(emitError("undefined type alias '!") << full << "'");
       return Type();
@@ -250,7 +276,7 @@ bool TextReader::beginsLocation() {
 
 Attribute TextReader::peekAlias() {
   const Alias<Attribute> *alias =
-      token.is(TokenKind::AttributeName) ? attributeAliases.find(token.getName()) : nullptr;
+      token.is(TokenKind::AttributeName) ? names->attributes.find(token.getName()) : nullptr;
   return alias ? alias->value : Attribute();
 }
 
@@ -302,7 +328,7 @@ dosk::ParseResult TextReader::findTypeSuffixAfterBrackets(TypeSuffix &suffix) {
 Attribute TextReader::readDialectAttribute(Type expected) {
   dosk::StringRef full = token.getName();
   if (!full.contains('.')) {
-    const Alias<Attribute> *alias = attributeAliases.find(full);
+    const Alias<Attribute> *alias = names->attributes.find(full);
     if (!alias) {
       (void)(emitError("undefined attribute alias '#") << full << "'");
       return Attribute();
@@ -391,7 +417,7 @@ const char *TextReader::findClosingBracket() {
 
 dosk::FailureOr<AsmDialectResourceHandle> TextReader::getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                                         SourcePosition position) {
-  if (const AsmDialectResourceHandle *known = resources->find(dialect, key))
+  if (const AsmDialectResourceHandle *known = names->findResource(dialect, key))
     return *known;
   auto *dialectInterface = dialect->getInterface<OpAsmDialectInterface>();
   if (!dialectInterface)
@@ -400,7 +426,7 @@ dosk::FailureOr<AsmDialectResourceHandle> TextReader::getResourceHandle(Dialect 
   if (failed(handle))
     return emitError(position, "unknown resource '")
            << key << "' of dialect '" << dialect->getNamespace() << "'";
-  resources->add(dialect, key, *handle);
+  names->addResource(dialect, key, *handle);
   return handle;
 }
 

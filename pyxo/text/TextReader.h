@@ -10,10 +10,9 @@
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/text/AsmParser.h"
+#include "pyxo/text/KnownNames.h"
 #include "pyxo/text/Lexer.h"
-#include "pyxo/text/NameMap.h"
 #include "pyxo/text/Parser.h"
-#include "pyxo/text/ResourceKeys.h"
 
 namespace pyxo::detail {
 
@@ -123,14 +122,13 @@ public:
       moveTo(suffix.end);
   }
 
-  /// Belongs right after the definition's last token.
-  void defineAlias(dosk::StringRef name, Attribute value);
-  void defineAlias(dosk::StringRef name, Type value);
-  bool hasAttributeAlias(dosk::StringRef name) { return attributeAliases.find(name) != nullptr; }
-  bool hasTypeAlias(dosk::StringRef name) { return typeAliases.find(name) != nullptr; }
-
-  /// From here on, keys are looked up in this table and added to it. It must outlive the reader.
-  void useResourceKeys(ResourceKeys &keys) { resources = &keys; }
+  /// The definitions in front of everything else.
+  dosk::ParseResult readAliases();
+  /// From here on, names are looked up there and added to it. It must outlive the reader.
+  void useNames(KnownNames &shared) {
+    names = &shared;
+    names->textLength += text.size();
+  }
   /// The handle that the dialect has declared for the key at the first meeting.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
@@ -161,21 +159,13 @@ public:
   /// The types whose bodies are being read.
   dosk::SmallVector<Type, 4> cyclicTypes;
 
-protected:
-  /// From here on, no alias is defined.
-  void beginOperations() { isBehindAliases = true; }
-
 private:
-  /// What a name stands for, and how much longer and deeper that makes the text where it is printed. Aliases
-  /// can use each other, so that a few lines stand for more than any memory holds.
+  template <class Handle>
+  using Alias = KnownNames::Alias<Handle>;
+  dosk::ParseResult readAlias();
+  /// Belongs right after the definition's last token; `aliasedBefore` is what aliases stood for before it.
   template <class ValueT>
-  struct Alias {
-    ValueT value;
-    uint64_t length = 0;
-    unsigned levels = 0;
-  };
-  template <class ValueT>
-  Alias<ValueT> measureAlias(dosk::StringRef name, ValueT value);
+  Alias<ValueT> measureAlias(dosk::StringRef alias, ValueT value, uint64_t aliasedBefore);
   /// Fails when the text would be too long without its aliases.
   dosk::ParseResult addAliasedLength(uint64_t length);
   /// Fails when something with so many levels can't stand here.
@@ -221,8 +211,6 @@ private:
   Token token;
   const char *previousEnd;
 
-  NameMap<Alias<Attribute>> attributeAliases;
-  NameMap<Alias<Type>> typeAliases;
   /// See `readOnce`. Of several texts in one place, the last is known.
   template <class Handle>
   struct KnownText {
@@ -234,11 +222,8 @@ private:
   std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
   /// How many locations and messages there were.
   size_t locationCount = 0;
-  /// What the aliases that were used stand for, and how much of that belongs to definitions before this one.
-  uint64_t aliasedLength = 0;
-  uint64_t definedLength = 0;
-  ResourceKeys ownResources;
-  ResourceKeys *resources = &ownResources;
+  KnownNames ownNames;
+  KnownNames *names = &ownNames;
   /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the
   /// opening ones, so that nested attributes don't look through the same text again.
   std::vector<std::pair<const char *, const char *>> brackets;

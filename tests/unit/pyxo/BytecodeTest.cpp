@@ -190,7 +190,7 @@ TEST_F(BytecodeTest, NoDataIsAlignedToMoreThanAPage) {
 }
 
 TEST_F(BytecodeTest, FormatVersionsOutsideTheRangeAreRefused) {
-  for (uint64_t version : {uint64_t(4), uint64_t(7), UINT64_MAX}) {
+  for (uint64_t version : {uint64_t(4), uint64_t(8), UINT64_MAX}) {
     OwnedOperation op = makeOp();
     BytecodeWriterOptions options;
     options.formatVersion = version;
@@ -230,6 +230,39 @@ TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
   };
   for (const auto &test : cases)
     EXPECT_EQ(getReadError(test.file), test.error);
+}
+
+TEST_F(BytecodeTest, AliasesStandForNoMoreThanInText) {
+  constexpr unsigned char type = 2, aliases = detail::aliasHeader;
+  // A megabyte of text.
+  std::string doubled = "!a0 = i32\n";
+  for (int i = 1; i <= 17; ++i)
+    doubled += "!a" + std::to_string(i) + " = tuple<!a" + std::to_string(i - 1) + ", !a" +
+               std::to_string(i - 1) + ">\n";
+  using Records = std::vector<std::pair<unsigned char, std::string>>;
+  Records often(20, {type, "!a17"});
+  often.insert(often.begin(), {aliases, doubled});
+  struct {
+    Records records;
+    const char *error;
+  } cases[] = {
+      {{{aliases, "!a = i32"}, {type, "!a"}, {aliases, "!b = tuple<!a>"}, {type, "tuple<!b, !a>"}},
+       "the file holds no operation"},
+      {{{type, "!a"}, {aliases, "!a = i32"}}, "undefined type alias '!a'"},
+      {{{aliases, "!a = i32"}, {aliases, "!a = i32"}}, "redefinition of alias '!a'"},
+      {{{aliases, "!a = i32 i32"}}, "expected the end of the text"},
+      {often, "aliases stand for too much text"},
+  };
+  for (const auto &test : cases) {
+    ByteSink values;
+    for (const auto &[header, text] : test.records) {
+      values.writeByte(header);
+      values.writeString(text);
+    }
+    File file;
+    file.sink.writeSection(BytecodeSection::Values, values);
+    EXPECT_EQ(getReadError(file.str()), test.error);
+  }
 }
 
 TEST_F(BytecodeTest, NestedRegionsShareWhatFollows) {

@@ -267,7 +267,7 @@ TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   printOperation(program.get(), printed);
   EXPECT_TRUE(parseSourceText(&context, "text", printed.str().str()));
 
-  // Each holds the one before it twice. Bytecode has no aliases.
+  // Each holds the one before it twice.
   text = "!a0 = !test.test_rec_alias<a0, i32>\n";
   for (int i = 1; i < 100; ++i) {
     std::string inner = "!a" + std::to_string(i - 1);
@@ -279,8 +279,22 @@ TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   printed.clear();
   printOperation(program.get(), printed);
   EXPECT_TRUE(parseSourceText(&context, "text", printed.str().str()));
-  EXPECT_TRUE(failed(writeBytecode(program.get(), printed)));
-  EXPECT_NE(messages.back().find("<<too large>>"), std::string::npos) << messages.back();
+
+  dosk::raw_buffer_ostream bytecode;
+  ASSERT_TRUE(succeeded(writeBytecode(program.get(), bytecode))) << messages.front();
+  EXPECT_LT(bytecode.str().size(), 2 * text.size());
+  OwnedOperation copy = readBytecode(BytecodeBuffer::own(bytecode.str().str()), "bytecode", &context);
+  ASSERT_TRUE(copy) << messages.front();
+  auto getType = [](const OwnedOperation &module) {
+    return module->getRegion(0).front().front().getResult(0).getType();
+  };
+  EXPECT_EQ(getType(copy), getType(program));
+
+  // Older formats have no aliases.
+  BytecodeWriterOptions options;
+  options.formatVersion = 6;
+  EXPECT_TRUE(failed(writeBytecode(program.get(), bytecode, options)));
+  EXPECT_EQ(messages.back(), "can't be written as bytecode: it has an attribute or type that is too large");
 }
 
 TEST_F(AttributeTest, CopiesAreCounted) {
