@@ -10,6 +10,7 @@
 #include "pyxo/ir/Operation.h"
 #include "pyxo/ir/PointerMap.h"
 #include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/text/TextWriter.h"
 
 namespace pyxo {
 
@@ -17,6 +18,9 @@ namespace {
 
 thread_local unsigned silences = 0;
 thread_local uint64_t reportedErrors = 0;
+
+/// Nobody reads more of a value in a message.
+constexpr uint64_t mostTextOfValue = 100'000;
 
 /// Streams into the text of a diagnostic.
 template <class Value>
@@ -34,12 +38,10 @@ Diagnostic &Diagnostic::operator<<(dosk::StringRef value) {
   return *this;
 }
 Diagnostic &Diagnostic::operator<<(Type value) {
-  append(text, value);
-  return *this;
+  return *this << detail::getTextAlone(value, mostTextOfValue);
 }
 Diagnostic &Diagnostic::operator<<(Attribute value) {
-  append(text, value);
-  return *this;
+  return *this << detail::getTextAlone(value, mostTextOfValue);
 }
 Diagnostic &Diagnostic::operator<<(StringAttr value) { return *this << value.getValue(); }
 Diagnostic &Diagnostic::operator<<(OperationName value) { return *this << value.getStringRef(); }

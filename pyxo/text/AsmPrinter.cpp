@@ -23,7 +23,7 @@ constexpr dosk::StringRef nullText = "<<null>>";
 class WrittenValue {
 public:
   explicit WrittenValue(detail::TextWriter &writer) : writer(writer) {
-    dosk::StringRef substitute = writer.expansion.enter();
+    dosk::StringRef substitute = writer.expansion.enter(writer.stream.tell());
     writer.stream << substitute;
     isWhole = substitute.empty();
   }
@@ -230,18 +230,21 @@ void Dialect::printType(Type, DialectAsmPrinter &) const {}
 // What can be done with a value that stands alone.
 
 template <class Handle>
-std::string detail::getTextAlone(Handle value) {
+std::string detail::getTextAlone(Handle value, uint64_t mostText) {
   std::string text;
   dosk::raw_string_ostream stream(text);
   TextWriter writer(stream);
+  writer.expansion.mostText = mostText;
   AsmPrinter printer(writer);
   printer << value;
+  // The last value may be long itself.
+  writer.expansion.enter(stream.tell());
   if (dosk::StringRef failure = writer.expansion.getFailure(); !failure.empty())
     text = failure.str();
   return text;
 }
-template std::string detail::getTextAlone(Attribute);
-template std::string detail::getTextAlone(Type);
+template std::string detail::getTextAlone(Attribute, uint64_t);
+template std::string detail::getTextAlone(Type, uint64_t);
 
 template <class Handle>
 void detail::UniquedHandle<Handle>::print(dosk::raw_ostream &stream) const {

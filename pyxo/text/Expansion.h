@@ -9,14 +9,17 @@ namespace pyxo::detail {
 /// each other as often as they like, so that a few small ones stand for more text than any memory holds.
 class Expansion {
 public:
-  /// Begins a value. What comes back, unless it is empty, is to be written instead of it.
-  dosk::StringRef enter() {
+  /// Whoever prints for people wants no more than they read.
+  uint64_t mostText = UINT64_MAX;
+
+  /// Begins a value behind so much text. What comes back, unless it is empty, is to be written instead of it.
+  dosk::StringRef enter(uint64_t textLength) {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
     // What a value holds itself lies in memory as often as it is written. What its parts hold may be there
     // once.
     values += levels > 2;
-    return values > mostValues ? failure = "<<too large>>" : dosk::StringRef();
+    return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }
   void leave() { values = --levels == 0 ? 0 : values; }
 

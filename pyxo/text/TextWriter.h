@@ -74,7 +74,7 @@ private:
 
 /// The full text of an attribute or type. One that can't be written whole is shown as what is wrong with it.
 template <class Handle>
-std::string getTextAlone(Handle value);
+std::string getTextAlone(Handle value, uint64_t mostText = UINT64_MAX);
 
 /// A line of its own, for whoever looks for a fault.
 template <class T>

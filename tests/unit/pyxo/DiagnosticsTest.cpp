@@ -2,9 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <thread>
 
 #include "dosk/Stream.h"
+#include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/SourceBuffer.h"
@@ -78,6 +80,31 @@ TEST_F(DiagnosticsTest, SilenceSwallowsAndDoesNotCount) {
   }
   EXPECT_EQ(log, "");
   EXPECT_EQ(counter.getCount(), 0u);
+}
+
+TEST_F(DiagnosticsTest, ShowsNoValueThatNobodyWouldRead) {
+  Attribute row = ArrayAttr::get(&context, std::vector<Attribute>(100, UnitAttr::get(&context)));
+  Attribute doubled = row;
+  for (int i = 0; i < 100; ++i)
+    doubled = ArrayAttr::get(&context, {doubled, doubled});
+  struct {
+    Attribute value;
+    size_t length;
+  } cases[] = {
+      {ArrayAttr::get(&context, std::vector<Attribute>(100, row)), 60'200},
+      {ArrayAttr::get(&context, std::vector<Attribute>(1000, row)), strlen("<<too large>>")},
+      {StringAttr::get(&context, std::string(1'000'000, 'a')), strlen("<<too large>>")},
+      {doubled, strlen("<<too large>>")},
+  };
+  for (const auto &test : cases) {
+    Diagnostic diagnostic(here, DiagnosticSeverity::Error);
+    diagnostic << test.value;
+    EXPECT_EQ(diagnostic.str().size(), test.length);
+  }
+  // Whoever asks for the value itself gets all of it.
+  dosk::raw_buffer_ostream stream;
+  cases[1].value.print(stream);
+  EXPECT_EQ(stream.str().size(), 602'000u);
 }
 
 TEST_F(DiagnosticsTest, ShowsTheLineWithItsNotes) {
