@@ -452,18 +452,17 @@ FunctionType OperationReader::readTypes(OperationName name, ArrayRef<Operand> op
   SourcePosition start = getPosition();
   if (expect(TokenKind::Colon))
     return FunctionType();
-  if (!isNext(TokenKind::LeftParenthesis) && !isNext(TokenKind::TypeName)) {
-    (void)reportMissing(TokenKind::LeftParenthesis);
-    return FunctionType();
-  }
+  SourcePosition typeStart = getPosition();
   // Operations of a name mostly have one of a few types, which differ where they begin.
   uint64_t beginning = 0;
   if (StringRef rest = getText().drop_front(getPosition().getOffset()); rest.size() >= sizeof beginning)
     std::memcpy(&beginning, rest.data(), sizeof beginning);
   size_t hash = static_cast<size_t>(hash_value(name)) + static_cast<size_t>(dosk::hash_value(beginning));
   FunctionType type = readOnce<FunctionType>(hash, [&] {
-    FunctionType read;
-    return OpAsmParser(*this).parseType(read) ? FunctionType() : read;
+    Type read;
+    if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))
+      (void)emitError(typeStart, "expected a function type");
+    return dyn_cast<FunctionType>(read);
   });
   if (!type)
     return FunctionType();
