@@ -27,8 +27,7 @@ static const Definitions optionalParameterTypes = [] {
   type("TestTypeAllOptionalParamsType", "all_optional_params")
       .parameter("a", optionalInt)
       .parameter("b", optionalInt)
-      .form("`<` params `>`")
-      .fixedText();
+      .form("`<` params `>`");
   type("TestTypeAllOptionalStructType", "all_optional_struct")
       .parameter("a", optionalInt)
       .parameter("b", optionalInt)
@@ -40,8 +39,7 @@ static const Definitions optionalParameterTypes = [] {
   type("TestTypeOptionalGroupParamsType", "optional_group_params")
       .parameter("a", optionalInt, {.defaultValue = "10"})
       .parameter("b", optionalInt)
-      .form("`<` (`(` params^ `)`)? : (`x`) `>`")
-      .fixedText();
+      .form("`<` (`(` params^ `)`)? : (`x`) `>`");
   type("TestTypeOptionalGroupStructType", "optional_group_struct")
       .parameter("a", optionalInt)
       .parameter("b", optionalInt)

@@ -5,9 +5,7 @@
 
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormFacts.h"
-#include "generator/emit/FormText.h"
 #include "generator/emit/Presence.h"
-#include "generator/form/Ambiguity.h"
 
 namespace generator {
 
@@ -270,17 +268,14 @@ private:
     };
     check(Subject::Kind::AllOperands, "operand", op.operandGroups);
     check(Subject::Kind::AllRegions, "region", op.regionGroups);
-    check(Subject::Kind::AllSuccessors, "successor", op.successorGroups);
+    // No word stands for all of these.
+    check(Subject::Kind::None, "successor", op.successorGroups);
     for (const auto &[name, count] : written)
       if (count > 1 && !name.empty())
         report(op.formPlace, "the form writes " + name + " twice; keep one, or make one a ref()");
     checkAttributesOfForm(written);
     checkTypesOfForm();
     checkSizesOfForm();
-    reportAmbiguities(
-        form, {},
-        [&](const FormElement &element, bool isInGroup) { return describeText(facts, element, isInGroup); },
-        [&](const std::string &text) { report(op.formPlace, text); });
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
       report(op.formPlace, "ownPropertyText() writes the property dictionary; add prop-dict to the form");
   }
@@ -395,9 +390,9 @@ private:
       bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
                                      facts.inference == OperationFacts::Inference::FromAdaptor);
       // One type for all doesn't tell how many results there are.
-      bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
-                      std::any_of(written.begin(), written.end(),
-                                  [](const Subject &other) { return other.isValue(); });
+      bool isShared =
+          op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
+          std::any_of(written.begin(), written.end(), [](const Subject &other) { return other.isValue(); });
       if (written.include(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);

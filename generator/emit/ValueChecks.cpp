@@ -7,7 +7,6 @@
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormFacts.h"
 #include "generator/emit/ValueClass.h"
-#include "generator/form/Ambiguity.h"
 
 namespace generator {
 
@@ -26,12 +25,8 @@ public:
       report(value.place, "its parameters need a text; give it a form, or ownText()");
     if (!value.hasForm)
       return;
-    size_t known = problems.size();
     forEachElement(form, [&](const FormElement &element) { checkElement(element); });
     checkWritten();
-    // Everything else would only follow from this.
-    if (problems.size() == known && !value.hasFixedText)
-      checkText();
   }
 
 private:
@@ -94,70 +89,6 @@ private:
     for (size_t i = 0; i < value.parameters.size() && !writesAll; ++i)
       if (!written.count(value.parameters[i].name) && static_cast<int>(i) != value.selfTypeNumber)
         report("the form never writes the parameter \"" + value.parameters[i].name + "\"; add it");
-  }
-
-  /// It stands behind the mnemonic, and a list may go on behind it.
-  void checkText() {
-    Starts starts = reportAmbiguities(
-        form, {","}, [&](const FormElement &element, bool) { return describe(element); },
-        [&](const std::string &text) { report(text); });
-    for (const std::string &start : starts)
-      if (isWordCharacter(start[0]) && value.blankCondition.empty())
-        return report(
-            "the form begins with a word or number, which would run into the mnemonic; begin it with `<`, or "
-            "add "
-            "blankAfterMnemonic()");
-  }
-
-  ElementText describe(const FormElement &element) {
-    if (element.kind == Kind::Custom)
-      return {};
-    if (element.kind == Kind::Struct || element.kind == Kind::Parameters)
-      return describeList(element);
-    return describe(*find(element.kind == Kind::Qualified ? element.elements[0].text : element.text));
-  }
-
-  ElementText describeList(const FormElement &list) {
-    std::vector<const Parameter *> parameters;
-    for (const FormElement &element : list.elements)
-      parameters.push_back(element.kind == Kind::Name ? find(element.text) : nullptr);
-    for (size_t i = 0; i < value.parameters.size() && list.elements.empty(); ++i)
-      if (static_cast<int>(i) != value.selfTypeNumber)
-        parameters.push_back(&value.parameters[i]);
-    for (size_t i = 0; i + 1 < parameters.size(); ++i)
-      if (parameters[i])
-        checkEntry(*parameters[i], list.kind == Kind::Parameters ? parameters[i + 1] : nullptr);
-    if (list.kind == Kind::Struct)
-      return {{"a name"}, {"a name"}, false, {","}};
-    return {parameters[0] ? describe(*parameters[0]).starts : Starts(), {}, false, {","}};
-  }
-
-  /// `next` is what could be taken for the entry where that is missing.
-  void checkEntry(const Parameter &parameter, const Parameter *next) {
-    ElementText text = describe(parameter);
-    if (text.misreadBehind.count(","))
-      report("a `,` behind " + parameter.name + " reads as more of it; give it the option isInSquares");
-    if (next && text.mayBeAbsent && describe(*next).starts == text.starts)
-      report("where " + parameter.name + " is missing, " + next->name +
-             " would be taken for it; write struct() in place of params");
-  }
-
-  static ElementText describe(const Parameter &parameter) {
-    if (!parameter.options.parser.empty())
-      return {};
-    bool isList = parameter.cppType.starts_with("dosk::ArrayRef<");
-    if (parameter.options.isInSquares)
-      return {{"["}, {"["}};
-    std::string start = "a " + parameter.cppType;
-    for (const char *number : {"int", "int8_t", "int16_t", "int32_t", "int64_t", "bool"})
-      if (mentions(parameter.cppType, number) || mentions(parameter.cppType, std::string("u") + number))
-        start = "1";
-    if (mentions(parameter.cppType, "unsigned"))
-      start = "1";
-    if (mentions(parameter.cppType, "StringRef") || mentions(parameter.cppType, "string") ||
-        mentions(parameter.cppType, "StringAttr"))
-      start = "\"";
-    return {{start}, {start}, parameter.isOptional(), isList ? Starts{","} : Starts()};
   }
 
   const ValueDefinition &value;

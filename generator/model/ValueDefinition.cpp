@@ -34,10 +34,6 @@ Value &Value::form(std::string elements, Place place) {
   hasForm = true;
   return *this;
 }
-Value &Value::fixedText() {
-  hasFixedText = true;
-  return *this;
-}
 Value &Value::ownText() {
   hasOwnText = true;
   return *this;

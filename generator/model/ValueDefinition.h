@@ -48,8 +48,6 @@ public:
 
   /// The text after the mnemonic; see README.md for the elements.
   ValueDefinition &form(std::string elements, Place place = {});
-  /// The form stays as it is, even though some values have no text of their own.
-  ValueDefinition &fixedText();
   /// `parse` and `print` are written by hand.
   ValueDefinition &ownText();
   /// One blank stands between the mnemonic and the text, always or where the condition on `value` holds.
@@ -100,8 +98,7 @@ public:
   std::string selfTypeValue;
   std::string formText, blankCondition;
   Place formPlace;
-  bool hasForm = false, hasFixedText = false, hasOwnText = false, hasVerifier = false,
-       isAlwaysChecked = false;
+  bool hasForm = false, hasOwnText = false, hasVerifier = false, isAlwaysChecked = false;
   std::vector<Predicate> predicates;
   std::vector<std::string> traitNames;
   std::vector<OperationDefinition::InterfaceUse> interfaces;

@@ -171,22 +171,6 @@ static const Refusal refusals[] = {
     {[] { x().form("`x attr-dict"); },
      {"the form can't be read: the closing \"`\" is missing before \"`x attr-dict\""}},
     {[] {
-       x().attribute("a", optional(I32Attr)).attribute("b", UnitAttr).form("(`x` a^)? (`x` b^)? attr-dict");
-     },
-     {"X: where the group that begins with `x` is missing, what follows would be taken for it; begin that "
-      "with another word"}},
-    {[] {
-       x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`x` a | `x` b) attr-dict");
-     },
-     {"X: where the clause `x` is missing, what follows would be taken for it; begin that with another "
-      "word"}},
-    {[] { x().operand("a", optional(I32)).operand("b", I32).form("a b attr-dict"); },
-     {"X: where a is missing, what follows would be taken for it; begin that with another word"}},
-    {[] { x().operand("a", variadic(I32)).form("a `,` attr-dict"); },
-     {"X: a `,` behind a reads as something else; put a word between them"}},
-    {[] { x().region("a").form("attr-dict a"); },
-     {"X: where attr-dict is missing, what follows would be taken for it; begin that with another word"}},
-    {[] {
        x().operand("a", variadic(I32))
            .operand("b", variadic(I32))
            .traits(AttrSizedOperandSegments)
@@ -210,10 +194,6 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
      {"XAttr: a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it "
       "is about"}},
-    {[] { type("XType", "x").parameter("a", "int").form("a"); },
-     {"XType: the form begins with a word or number, which would run into the mnemonic; begin it with `<`, "
-      "or add "
-      "blankAfterMnemonic()"}},
     {[] {
        attribute("XAttr", "x")
            .parameter("a", "std::optional<int>")
@@ -221,20 +201,6 @@ static const Refusal refusals[] = {
            .form("`<` (`x` a^ b)? `>`");
      },
      {R"(XAttr: "b" is lost where the group around it in the form is missing; write it outside)"}},
-    {[] {
-       attribute("XAttr", "x")
-           .parameter("a", "dosk::ArrayRef<int>")
-           .parameter("b", "int")
-           .form("`<` struct(a, b) `>`");
-     },
-     {"XAttr: a `,` behind a reads as more of it; give it the option isInSquares"}},
-    {[] {
-       attribute("XAttr", "x")
-           .parameter("a", "std::optional<int>")
-           .parameter("b", "int")
-           .form("`<` params `>`");
-     },
-     {"XAttr: where a is missing, b would be taken for it; write struct() in place of params"}},
     {[] { e(12).value("A", 1); }, {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
     {[] { e(8).value("A", 256); }, {"test::E: A is too large for 8 bits; make the enumeration wider"}},
     {[] { e(8).value("A", 1).value("B", 1); },
