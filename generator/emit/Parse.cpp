@@ -165,9 +165,6 @@ private:
           (op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" : "form.parseSuccessor(") +
           group + ")");
       return;
-    case Subject::Kind::AllSuccessors:
-      read("form.parseSuccessors(0)");
-      return;
     case Subject::Kind::AllOperands:
       read("form.parseAllOperands()");
       return;
@@ -301,11 +298,9 @@ private:
       return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + group + ")";
     case Subject::Kind::AllRegions:
       return "form.allRegionList()";
-    case Subject::Kind::Successor:
+    default:
       return (op.successorGroups[subject.number].isVariadic ? "form.successorList(" : "form.successor(") +
              group + ")";
-    default:
-      return "form.successorList(0)";
     }
   }
 

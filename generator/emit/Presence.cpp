@@ -46,8 +46,6 @@ Fact isPresent(const OperationFacts &facts, const FormElement &element, const st
     return {"op->getNumOperands() > 0"};
   case Subject::Kind::AllRegions:
     return {"op->getNumRegions() > 0"};
-  case Subject::Kind::AllSuccessors:
-    return {"op->hasSuccessors()"};
   default:
     return {"op->getNumResults() > 0"};
   }

@@ -108,8 +108,6 @@ private:
       if (!op.successorGroups[subject.number].isVariadic)
         return statement("printer.printSuccessor(" + accessor(element) + ");");
       return statement("printSuccessors(printer, " + accessor(element) + ");");
-    case Subject::Kind::AllSuccessors:
-      return statement("printSuccessors(printer, op->getSuccessors());");
     default:
       return;
     }
@@ -224,8 +222,6 @@ private:
       return "get" + toCamelCase(parameter.text) + "Attr()";
     if (subject.kind == Subject::Kind::AllRegions)
       return "op->getRegions()";
-    if (subject.kind == Subject::Kind::AllSuccessors)
-      return "op->getSuccessors()";
     return accessor(parameter);
   }
 

@@ -17,11 +17,10 @@ struct Subject {
     Property,
     Region,
     Successor,
-    /// `operands`, `results`, `regions` and `successors`, where nothing has that name.
+    /// `operands`, `results` and `regions`, where nothing has that name.
     AllOperands,
     AllResults,
     AllRegions,
-    AllSuccessors,
   };
 
   Kind kind = Kind::None;
@@ -50,8 +49,6 @@ inline Subject findSubject(const OperationFacts &facts, const std::string &name)
     return {Subject::Kind::AllResults};
   if (name == "regions")
     return {Subject::Kind::AllRegions};
-  if (name == "successors")
-    return {Subject::Kind::AllSuccessors};
   return {};
 }
 
