@@ -128,7 +128,6 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
   add(emitRegistration(files, library));
   for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
     add(emitValueRegistration(kind, files, library));
-  result.files.push_back(emitNamedTypes(files, library));
   return result;
 }
 

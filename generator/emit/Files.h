@@ -35,9 +35,4 @@ std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
                                                  const std::deque<DefinitionFile> &files,
                                                  const LibraryDescription &library);
 
-/// A source that the compiler only checks: it names each C++ type of the definitions at the line of its
-/// definition, so that a mistake is reported there, before headers repeat it. They do not hold the lines
-/// themselves, since everything would be built again whenever one moves.
-GeneratedFile emitNamedTypes(const std::deque<DefinitionFile> &files, const LibraryDescription &library);
-
 }  // namespace generator

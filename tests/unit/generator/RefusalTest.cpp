@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cstdio>
-
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 
@@ -244,48 +242,4 @@ TEST(Refusals, LeaveSensibleDefinitionsAlone) {
                     .attribute("c", I32Attr)
                     .form("c (`a` a^ `:` type(a))? attr-dict `:` type(b)");
               }).empty());
-}
-
-/// What the build says of the types that definitions name, but of all of them, not only the first.
-static std::string checkTypes(void (*define)()) {
-  std::deque<DefinitionFile> files;
-  files.push_back(defineFile("types/Wrong", define));
-  std::string source = emitNamedTypes(files, library).text;
-  std::string command = FIND_UNKNOWN_TYPE " -Wno-fatal-errors -x c++ - 2>&1 <<'END'\n" + source + "\nEND\n";
-  FILE *compiler = popen(command.c_str(), "r");
-  std::string output;
-  for (int letter; (letter = fgetc(compiler)) != EOF;)
-    output += static_cast<char>(letter);
-  EXPECT_EQ(pclose(compiler) == 0, output.empty());
-  return output;
-}
-
-TEST(Refusals, NameTheLineOfATypeThatIsNone) {
-  static constexpr unsigned firstLine = __LINE__ + 2;
-  std::string output = checkTypes([] {
-    type("XType", "x").parameter("a", "int").parameter("b", "StringAttr");
-    type("YType", "y").parameter("a", "dosk::ArrayRef<pyxo::Strng>");
-    x().attribute("a", I32Attr).attribute("b", dialectAttr("test::YAttr", ""));
-    op("YOp", "y").property("a", arrayOf(integerProperty("int46_t")));
-    op("ZOp", "z").derivedAttribute("a", "Type", "op.getA()", "TypeAttr::get(value)");
-    type("ZType", "z").parameter("a", "dosk::ArrayRef<double>").form("`<` a `>`");
-  });
-  unsigned line = firstLine;
-  for (const char *unknown : {"StringAttr", "Strng", "YAttr", "int46_t", "Type", "no text is known for"}) {
-    size_t place = output.find("RefusalTest.cpp:" + std::to_string(line++) + ": error: ");
-    ASSERT_NE(place, std::string::npos) << unknown << " in:\n" << output;
-    EXPECT_LT(output.find(unknown, place), output.find('\n', place)) << output;
-  }
-}
-
-// Their own headers would repeat the mistakes.
-TEST(Refusals, KnowTheTypesOfALibraryWithoutItsHeaders) {
-  EXPECT_EQ(checkTypes([] {
-              enumeration({"test::E", "an E"}, 8).integerAttribute();
-              type("XType", "x")
-                  .parameter("a", "std::optional<test::XType>", {.header = "types/Wrong.h"})
-                  .parameter("b", "test::E")
-                  .parameter("c", "test::EAttr");
-            }),
-            "");
 }
