@@ -54,12 +54,6 @@ StringAttr StringAttr::get(PYXOContext *context, StringRef text) {
   return Base::get(context, text, Type(context->getImpl().none));
 }
 StringAttr StringAttr::get(StringRef text, Type type) { return Base::get(type.getContext(), text, type); }
-void StringAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  walkTypes(getType());
-}
-StringAttr StringAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(getValue(), types[0]);
-}
 
 // Dictionaries and arrays.
 
@@ -108,19 +102,6 @@ ArrayAttr ArrayAttr::get(PYXOContext *context, ArrayRef<Attribute> elements) {
   return Base::get(context, elements);
 }
 ArrayRef<Attribute> ArrayAttr::getValue() const { return getImpl()->get<0>(); }
-void ArrayAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
-  for (Attribute element : getValue())
-    if (element)
-      walkAttributes(element);
-}
-ArrayAttr ArrayAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
-  dosk::SmallVector<Attribute, 8> elements(begin(), end());
-  size_t next = 0;
-  for (Attribute &element : elements)
-    if (element)
-      element = attributes[next++];
-  return get(getContext(), elements);
-}
 
 // Numbers.
 
@@ -220,12 +201,6 @@ FloatAttr FloatAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<T
 
 TypeAttr TypeAttr::get(Type type) { return type ? Base::get(type.getContext(), type) : TypeAttr(); }
 Type TypeAttr::getValue() const { return getImpl()->get<0>(); }
-void TypeAttr::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  walkTypes(getValue());
-}
-TypeAttr TypeAttr::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(types[0]);
-}
 
 SymbolRefAttr SymbolRefAttr::get(StringAttr root, ArrayRef<FlatSymbolRefAttr> nested) {
   return Base::get(root.getContext(), root, nested);
@@ -235,20 +210,6 @@ SymbolRefAttr SymbolRefAttr::get(PYXOContext *context, StringRef root, ArrayRef<
 }
 StringAttr SymbolRefAttr::getRootReference() const { return getImpl()->get<0>(); }
 ArrayRef<FlatSymbolRefAttr> SymbolRefAttr::getNestedReferences() const { return getImpl()->get<1>(); }
-void SymbolRefAttr::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
-  walkAttributes(getRootReference());
-  for (FlatSymbolRefAttr symbol : getNestedReferences())
-    walkAttributes(symbol);
-}
-SymbolRefAttr SymbolRefAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
-                                                         ArrayRef<Type>) const {
-  dosk::SmallVector<FlatSymbolRefAttr, 2> nested;
-  for (Attribute symbol : attributes.drop_front())
-    if (auto reference = dyn_cast<FlatSymbolRefAttr>(symbol))
-      nested.push_back(reference);
-  auto root = dyn_cast<StringAttr>(attributes[0]);
-  return root && nested.size() + 1 == attributes.size() ? get(root, nested) : SymbolRefAttr();
-}
 bool FlatSymbolRefAttr::classof(Attribute attribute) {
   return isa<SymbolRefAttr>(attribute) && cast<SymbolRefAttr>(attribute).getNestedReferences().empty();
 }

@@ -109,8 +109,6 @@ public:
   operator dosk::StringRef() const { return getValue(); }
   /// The type none for a plain text.
   Type getType() const { return getImpl()->get<1>(); }
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  StringAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 /// An attribute and the name it stands under.
@@ -177,8 +175,6 @@ public:
   Attribute operator[](size_t index) const { return getValue()[index]; }
   const Attribute *begin() const { return getValue().begin(); }
   const Attribute *end() const { return getValue().end(); }
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  ArrayAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
 };
 
 /// An integer of an integer type or of `index`.
@@ -236,8 +232,6 @@ public:
   static TypeAttr get(Type type);
 
   Type getValue() const;
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  TypeAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 class FlatSymbolRefAttr;
@@ -253,8 +247,6 @@ public:
 
   StringAttr getRootReference() const;
   dosk::ArrayRef<FlatSymbolRefAttr> getNestedReferences() const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  SymbolRefAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
 };
 
 /// A symbol by its name alone.

@@ -58,9 +58,6 @@ public:
   StringAttr getFilename() const;
   unsigned getLine() const;
   unsigned getColumn() const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  FileLineColLoc replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
-                                             dosk::ArrayRef<Type>) const;
 };
 
 /// A name, and the location that it was given to.
@@ -74,8 +71,6 @@ public:
   StringAttr getName() const;
   /// Null when only the name is known.
   LocationAttr getChildLoc() const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  NameLoc replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
 };
 
 /// Several locations in the order given, with what was said of them.
@@ -94,8 +89,6 @@ public:
   dosk::ArrayRef<LocationAttr> getLocations() const;
   /// Null when there is none.
   Attribute getMetadata() const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  FusedLoc replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type>) const;
 };
 
 }  // namespace pyxo

@@ -104,12 +104,6 @@ const dosk::fltSemantics &FloatType::getFloatSemantics() const {
 
 ComplexType ComplexType::get(Type elementType) { return Base::get(elementType.getContext(), elementType); }
 Type ComplexType::getElementType() const { return getImpl()->get<0>(); }
-void ComplexType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  walkTypes(getElementType());
-}
-ComplexType ComplexType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(types[0]);
-}
 
 TupleType TupleType::get(PYXOContext *context, ArrayRef<Type> types) { return Base::get(context, types); }
 ArrayRef<Type> TupleType::getTypes() const { return getImpl()->get<0>(); }
@@ -121,13 +115,6 @@ void TupleType::getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const {
       types.push_back(type);
   }
 }
-void TupleType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  for (Type type : getTypes())
-    walkTypes(type);
-}
-TupleType TupleType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(getContext(), types);
-}
 
 FunctionType FunctionType::get(PYXOContext *context, ArrayRef<Type> inputs, ArrayRef<Type> results) {
   return Base::get(context, inputs, results);
@@ -137,15 +124,6 @@ ArrayRef<Type> FunctionType::getInputs() const { return *this ? getImpl()->get<0
 ArrayRef<Type> FunctionType::getResults() const { return *this ? getImpl()->get<1>() : ArrayRef<Type>(); }
 FunctionType FunctionType::clone(ArrayRef<Type> inputs, ArrayRef<Type> results) const {
   return get(getContext(), inputs, results);
-}
-void FunctionType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  for (Type type : getInputs())
-    walkTypes(type);
-  for (Type type : getResults())
-    walkTypes(type);
-}
-FunctionType FunctionType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return clone(types.take_front(getNumInputs()), types.drop_front(getNumInputs()));
 }
 
 // Vectors.
@@ -162,36 +140,12 @@ ShapedType VectorType::cloneWith(std::optional<Shape> shape, Type elementType) c
   bool keepsRank = !shape || shape->size() == getShape().size();
   return get(shape.value_or(getShape()), elementType, keepsRank ? getScalableDims() : ArrayRef<bool>());
 }
-void VectorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  walkTypes(getElementType());
-}
-VectorType VectorType::replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type> types) const {
-  return get(getShape(), types[0], getScalableDims());
-}
 
 // Tensors.
 
 bool TensorType::classof(Type type) { return isa<RankedTensorType, UnrankedTensorType>(type); }
 
 namespace {
-
-/// The attributes and types inside a shaped type, in the order of their parameters.
-void walkElements(Type elementType, std::initializer_list<Attribute> attributes,
-                  WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) {
-  walkTypes(elementType);
-  for (Attribute attribute : attributes)
-    if (attribute)
-      walkAttributes(attribute);
-}
-
-/// The next replacement for an attribute that was walked; null stays null.
-Attribute takeReplacement(Attribute old, ArrayRef<Attribute> &replacements) {
-  if (!old)
-    return old;
-  Attribute replacement = replacements.front();
-  replacements = replacements.drop_front();
-  return replacement;
-}
 
 LogicalResult acceptAnyBuffer(bufferization::BufferLikeType, EmitErrorFn) { return dosk::success(); }
 
@@ -222,14 +176,6 @@ LogicalResult RankedTensorType::verifyCompatibleBufferType(bufferization::Buffer
                                                            EmitErrorFn emitError) const {
   return acceptAnyBuffer(buffer, emitError);
 }
-void RankedTensorType::walkImmediateSubElements(WalkAttributesFn walkAttributes,
-                                                WalkTypesFn walkTypes) const {
-  walkElements(getElementType(), {getEncoding()}, walkAttributes, walkTypes);
-}
-RankedTensorType RankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
-                                                               ArrayRef<Type> types) const {
-  return get(getShape(), types[0], takeReplacement(getEncoding(), attributes));
-}
 
 UnrankedTensorType UnrankedTensorType::get(Type elementType) {
   return Base::get(elementType.getContext(), elementType);
@@ -243,13 +189,6 @@ ShapedType UnrankedTensorType::cloneWith(std::optional<Shape> shape, Type elemen
 LogicalResult UnrankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
                                                              EmitErrorFn emitError) const {
   return acceptAnyBuffer(buffer, emitError);
-}
-void UnrankedTensorType::walkImmediateSubElements(WalkAttributesFn, WalkTypesFn walkTypes) const {
-  walkTypes(getElementType());
-}
-UnrankedTensorType UnrankedTensorType::replaceImmediateSubElements(ArrayRef<Attribute>,
-                                                                   ArrayRef<Type> types) const {
-  return get(types[0]);
 }
 
 // Memrefs.
@@ -313,12 +252,15 @@ std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMa
   return elements;
 }
 void MemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
-  walkElements(getElementType(), {getImpl()->get<2>(), getMemorySpace()}, walkAttributes, walkTypes);
+  getImpl()->walk(walkAttributes, walkTypes);
 }
 MemRefType MemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
                                                    ArrayRef<Type> types) const {
-  Attribute layout = takeReplacement(getImpl()->get<2>(), attributes);
-  return get(getShape(), types[0], layout, takeReplacement(getMemorySpace(), attributes));
+  ParameterReplacer replacer(attributes, types);
+  Type elementType = replacer.replace(getElementType());
+  Attribute layout = replacer.replace(getImpl()->get<2>());
+  Attribute memorySpace = replacer.replace(getMemorySpace());
+  return replacer ? get(getShape(), elementType, layout, memorySpace) : MemRefType();
 }
 
 UnrankedMemRefType UnrankedMemRefType::get(Type elementType, Attribute memorySpace) {
@@ -336,14 +278,6 @@ ShapedType UnrankedMemRefType::cloneWith(std::optional<Shape> shape, Type elemen
   if (shape)
     return MemRefType::get(*shape, elementType, Attribute(), getMemorySpace());
   return get(elementType, getMemorySpace());
-}
-void UnrankedMemRefType::walkImmediateSubElements(WalkAttributesFn walkAttributes,
-                                                  WalkTypesFn walkTypes) const {
-  walkElements(getElementType(), {getMemorySpace()}, walkAttributes, walkTypes);
-}
-UnrankedMemRefType UnrankedMemRefType::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
-                                                                   ArrayRef<Type> types) const {
-  return get(types[0], takeReplacement(getMemorySpace(), attributes));
 }
 
 // Helpers.

@@ -168,8 +168,6 @@ public:
   static ComplexType get(Type elementType);
 
   Type getElementType() const;
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  ComplexType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT TupleType : public TypeBase<TupleType, detail::TupleTypeStorage> {
@@ -183,8 +181,6 @@ public:
   Type getType(size_t index) const { return getTypes()[index]; }
   /// The types of its elements, nested tuples replaced by theirs.
   void getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  TupleType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT FunctionType : public TypeBase<FunctionType, detail::FunctionTypeStorage> {
@@ -200,8 +196,6 @@ public:
   Type getInput(unsigned index) const { return getInputs()[index]; }
   Type getResult(unsigned index) const { return getResults()[index]; }
   FunctionType clone(dosk::ArrayRef<Type> inputs, dosk::ArrayRef<Type> results) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  FunctionType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT VectorType
@@ -219,8 +213,6 @@ public:
   bool hasRank() const { return true; }
   int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  VectorType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 /// A tensor with or without rank.
@@ -255,9 +247,6 @@ public:
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
   dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
                                                  EmitErrorFn emitError) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
-  RankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
-                                               dosk::ArrayRef<Type> types) const;
 };
 
 class PYXO_EXPORT UnrankedTensorType
@@ -275,8 +264,6 @@ public:
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
   dosk::LogicalResult verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
                                                  EmitErrorFn emitError) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
-  UnrankedTensorType replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
 /// A memref with or without rank.
@@ -334,9 +321,6 @@ public:
   dosk::ArrayRef<int64_t> getShape() const { return {}; }
   bool hasRank() const { return false; }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
-  UnrankedMemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
-                                                 dosk::ArrayRef<Type> types) const;
 };
 
 /// The element type of a shaped type; any other type itself.

@@ -47,18 +47,12 @@ template <class Handle>
 detail::AbstractClass<Handle> makeRecord(DynamicDefinition<Handle> &definition) {
   using Value = DynamicValue<Handle>;
   auto hasTrait = [](TypeID trait) { return trait == TypeID::get<Value>(); };
-  auto walk = [](Handle value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) {
-    for (Attribute parameter : Value::castFrom(value).getParams())
-      if (parameter)
-        walkAttributes(parameter);
+  auto walk = [](Handle value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
+    walkParameter(Value::castFrom(value).getParams(), walkAttributes, walkTypes);
   };
-  auto replace = [](Handle value, ArrayRef<Attribute> attributes, ArrayRef<Type>) -> Handle {
-    dosk::SmallVector<Attribute, 4> parameters(Value::castFrom(value).getParams());
-    const Attribute *next = attributes.begin();
-    for (Attribute &parameter : parameters)
-      if (parameter)
-        parameter = *next++;
-    return Value::get(Value::castFrom(value).getDefinition(), parameters);
+  auto replace = [](Handle value, ArrayRef<Attribute> attributes, ArrayRef<Type> types) -> Handle {
+    auto own = Value::castFrom(value);
+    return Value::get(own.getDefinition(), ParameterReplacer(attributes, types).replace(own.getParams()));
   };
   return detail::AbstractClass<Handle>(*definition.getDialect(), detail::InterfaceMap(), hasTrait, walk,
                                        replace, definition.getTypeID(), definition.getFullName());

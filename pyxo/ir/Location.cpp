@@ -15,8 +15,6 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnknownLoc)
 
 namespace pyxo {
 
-using detail::WalkAttributesFn;
-using detail::WalkTypesFn;
 using dosk::ArrayRef;
 
 namespace detail {
@@ -25,7 +23,7 @@ struct FileLineColLocStorage
     : ParametricStorage<FileLineColLocStorage, AttributeStorage, StringAttr, unsigned, unsigned> {};
 struct FusedLocStorage
     : ParametricStorage<FusedLocStorage, AttributeStorage, ArrayRef<LocationAttr>, Attribute> {};
-struct NameLocStorage : ParametricStorage<NameLocStorage, AttributeStorage, StringAttr, Attribute> {};
+struct NameLocStorage : ParametricStorage<NameLocStorage, AttributeStorage, StringAttr, LocationAttr> {};
 
 }  // namespace detail
 
@@ -52,34 +50,15 @@ FileLineColLoc FileLineColLoc::get(PYXOContext *context, dosk::StringRef file, u
 StringAttr FileLineColLoc::getFilename() const { return getImpl()->get<0>(); }
 unsigned FileLineColLoc::getLine() const { return getImpl()->get<1>(); }
 unsigned FileLineColLoc::getColumn() const { return getImpl()->get<2>(); }
-void FileLineColLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
-  walkAttributes(getFilename());
-}
-FileLineColLoc FileLineColLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
-                                                           ArrayRef<Type>) const {
-  auto file = dyn_cast<StringAttr>(attributes[0]);
-  return file ? get(file, getLine(), getColumn()) : FileLineColLoc();
-}
 
 NameLoc NameLoc::get(StringAttr locationName) {
-  return Base::get(locationName.getContext(), locationName, Attribute());
+  return Base::get(locationName.getContext(), locationName, LocationAttr());
 }
 NameLoc NameLoc::get(StringAttr locationName, Location child) {
-  return Base::get(locationName.getContext(), locationName, Attribute(child));
+  return Base::get(locationName.getContext(), locationName, child.getAttribute());
 }
 StringAttr NameLoc::getName() const { return getImpl()->get<0>(); }
-LocationAttr NameLoc::getChildLoc() const { return LocationAttr::castFrom(getImpl()->get<1>()); }
-void NameLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
-  walkAttributes(getName());
-  if (getChildLoc())
-    walkAttributes(getChildLoc());
-}
-NameLoc NameLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
-  auto newName = dyn_cast<StringAttr>(attributes[0]);
-  if (!newName || (getChildLoc() && !isa<LocationAttr>(attributes[1])))
-    return NameLoc();
-  return Base::get(getContext(), newName, getChildLoc() ? attributes[1] : Attribute());
-}
+LocationAttr NameLoc::getChildLoc() const { return getImpl()->get<1>(); }
 
 /// Adds locations that are not in the list yet.
 static void addPlaces(dosk::SmallVectorImpl<LocationAttr> &list, ArrayRef<LocationAttr> locations) {
@@ -109,21 +88,6 @@ FusedLoc FusedLoc::getList(PYXOContext *context, ArrayRef<LocationAttr> location
 }
 ArrayRef<LocationAttr> FusedLoc::getLocations() const { return getImpl()->get<0>(); }
 Attribute FusedLoc::getMetadata() const { return getImpl()->get<1>(); }
-void FusedLoc::walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn) const {
-  for (LocationAttr location : getLocations())
-    walkAttributes(location);
-  if (getMetadata())
-    walkAttributes(getMetadata());
-}
-FusedLoc FusedLoc::replaceImmediateSubElements(ArrayRef<Attribute> attributes, ArrayRef<Type>) const {
-  dosk::SmallVector<LocationAttr, 4> list;
-  for (Attribute location : attributes.take_front(getLocations().size())) {
-    if (!isa<LocationAttr>(location))
-      return FusedLoc();
-    list.push_back(LocationAttr::castFrom(location));
-  }
-  return getList(getContext(), list, getMetadata() ? attributes.back() : Attribute());
-}
 
 void BuiltinDialect::registerLocations() { addAttributes<UnknownLoc, FileLineColLoc, NameLoc, FusedLoc>(); }
 

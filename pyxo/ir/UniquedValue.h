@@ -38,6 +38,8 @@ using WalkTypesFn = dosk::function_ref<void(Type)>;
 
 template <class Handle>
 class UniquedStorage;
+template <class Handle>
+struct HandleUniquer;
 
 /// What a context knows of one registered attribute or type class.
 template <class Handle>
@@ -54,6 +56,7 @@ public:
   /// The record of the class `Concrete`, its functions taken from the members that the class declares.
   template <class Concrete>
   static AbstractClass get(Dialect &dialect) {
+    using Storage = typename Concrete::ImplType;
     WalkFn walk = nullptr;
     ReplaceFn replace = nullptr;
     // Of a class without such functions, these would be the handle's, which come here.
@@ -64,6 +67,14 @@ public:
       };
       replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
         return Concrete::castFrom(value).replaceImmediateSubElements(attributes, types);
+      };
+    } else if constexpr (requires(const Storage &storage) { storage.parameters; }) {
+      walk = [](Handle value, WalkAttributesFn attributes, WalkTypesFn types) {
+        static_cast<const Storage *>(value.getImpl())->walk(attributes, types);
+      };
+      replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
+        return static_cast<const Storage *>(value.getImpl())
+            ->template replace<Concrete, HandleUniquer<Handle>>(value.getContext(), attributes, types);
       };
     }
     return AbstractClass(dialect, Concrete::getInterfaceMap(), &Concrete::hasTraitID, walk, replace,
@@ -249,7 +260,8 @@ private:
 /// What every attribute and type class has in common: uniqued construction, its identity and the answers of
 /// its trait list. `BaseT` is the plain handle or a class between it and this one.
 ///
-/// A class with sub-elements declares
+/// The attributes and types among the parameters of a `ParametricStorage` are found without more. Where
+/// others can't simply take their place, the class declares
 ///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const` and
 ///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`.
 template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>

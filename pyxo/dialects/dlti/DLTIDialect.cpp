@@ -61,17 +61,6 @@ void DataLayoutEntryAttr::print(AsmPrinter &printer) const {
   printer << ">";
 }
 
-void DataLayoutEntryAttr::walkImmediateSubElements(detail::WalkAttributesFn walkAttributes,
-                                                   detail::WalkTypesFn) const {
-  walkAttributes(getKey());
-  walkAttributes(getValue());
-}
-
-DataLayoutEntryAttr DataLayoutEntryAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
-                                                                     ArrayRef<Type>) const {
-  return Base::get(getContext(), attributes[0], attributes[1]);
-}
-
 // Specifications.
 
 DataLayoutSpecAttr DataLayoutSpecAttr::get(PYXOContext *context, ArrayRef<DataLayoutEntryInterface> entries) {
@@ -99,23 +88,6 @@ void DataLayoutSpecAttr::print(AsmPrinter &printer) const {
   detail::printJoined(getEntries(), printer,
                       [&](DataLayoutEntryInterface entry) { printEntry(printer, entry); });
   printer << ">";
-}
-
-void DataLayoutSpecAttr::walkImmediateSubElements(detail::WalkAttributesFn walkAttributes,
-                                                  detail::WalkTypesFn) const {
-  for (DataLayoutEntryInterface entry : getEntries())
-    walkAttributes(entry);
-}
-
-DataLayoutSpecAttr DataLayoutSpecAttr::replaceImmediateSubElements(ArrayRef<Attribute> attributes,
-                                                                   ArrayRef<Type>) const {
-  dosk::SmallVector<DataLayoutEntryInterface, 4> entries;
-  for (Attribute attribute : attributes) {
-    if (!isa<DataLayoutEntryInterface>(attribute))
-      return DataLayoutSpecAttr();
-    entries.push_back(DataLayoutEntryInterface(attribute));
-  }
-  return get(getContext(), entries);
 }
 
 // The dialect.

@@ -46,9 +46,6 @@ public:
   /// "<key = value>".
   static Attribute parse(AsmParser &parser, Type type);
   void print(AsmPrinter &printer) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  DataLayoutEntryAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
-                                                  dosk::ArrayRef<Type>) const;
 };
 
 /// What is known of the layout inside the operation that carries it. Of entries that speak of the same the
@@ -66,9 +63,6 @@ public:
   /// "<key = value, key = value>".
   static Attribute parse(AsmParser &parser, Type type);
   void print(AsmPrinter &printer) const;
-  void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn) const;
-  DataLayoutSpecAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
-                                                 dosk::ArrayRef<Type>) const;
 };
 
 class PYXO_EXPORT DLTIDialect : public Dialect {
