@@ -64,52 +64,46 @@ PYXO_EXPORT dosk::LogicalResult foldCommutative(Operation *op, dosk::ArrayRef<At
 template <class Concrete, template <class> class Trait>
 class MarkerTrait : public TraitBase<Concrete, Trait> {};
 
+/// A trait that one function checks.
+template <class Concrete, template <class> class Trait, auto verify, unsigned... count>
+class CheckedTrait : public TraitBase<Concrete, Trait> {
+public:
+  static dosk::LogicalResult verifyTrait(Operation *op) { return verify(op, count...); }
+};
+
 // How many regions, results, successors and operands there are.
 
 template <class Concrete>
-class ZeroRegions : public TraitBase<Concrete, ZeroRegions> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroRegions(op); }
-};
+class ZeroRegions : public CheckedTrait<Concrete, ZeroRegions, impl::verifyZeroRegions> {};
 
 template <class Concrete>
-class OneRegion : public TraitBase<Concrete, OneRegion> {
+class OneRegion : public CheckedTrait<Concrete, OneRegion, impl::verifyOneRegion> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneRegion(op); }
   Region &getRegion() const { return this->getOperation()->getRegion(0); }
 };
 
 template <unsigned count>
 struct NRegions {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, NRegions<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNRegions(op, count); }
-  };
+  class Impl : public CheckedTrait<Concrete, NRegions<count>::template Impl, impl::verifyNRegions, count> {};
 };
 
 template <unsigned count>
 struct AtLeastNRegions {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, AtLeastNRegions<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNRegions(op, count); }
-  };
+  class Impl : public CheckedTrait<Concrete, AtLeastNRegions<count>::template Impl,
+                                   impl::verifyAtLeastNRegions, count> {};
 };
 
 template <class Concrete>
 class VariadicRegions : public MarkerTrait<Concrete, VariadicRegions> {};
 
 template <class Concrete>
-class ZeroResults : public TraitBase<Concrete, ZeroResults> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroResults(op); }
-};
+class ZeroResults : public CheckedTrait<Concrete, ZeroResults, impl::verifyZeroResults> {};
 
 template <class Concrete>
-class OneResult : public TraitBase<Concrete, OneResult> {
+class OneResult : public CheckedTrait<Concrete, OneResult, impl::verifyOneResult> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneResult(op); }
   operator Value() const { return this->getOperation()->getResult(0); }
 };
 
@@ -127,70 +121,51 @@ struct OneTypedResult {
 template <unsigned count>
 struct NResults {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, NResults<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNResults(op, count); }
-  };
+  class Impl : public CheckedTrait<Concrete, NResults<count>::template Impl, impl::verifyNResults, count> {};
 };
 
 template <unsigned count>
 struct AtLeastNResults {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, AtLeastNResults<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNResults(op, count); }
-  };
+  class Impl : public CheckedTrait<Concrete, AtLeastNResults<count>::template Impl,
+                                   impl::verifyAtLeastNResults, count> {};
 };
 
 template <class Concrete>
 class VariadicResults : public MarkerTrait<Concrete, VariadicResults> {};
 
 template <class Concrete>
-class ZeroSuccessors : public TraitBase<Concrete, ZeroSuccessors> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroSuccessors(op); }
-};
+class ZeroSuccessors : public CheckedTrait<Concrete, ZeroSuccessors, impl::verifyZeroSuccessors> {};
 
 template <class Concrete>
-class OneSuccessor : public TraitBase<Concrete, OneSuccessor> {
+class OneSuccessor : public CheckedTrait<Concrete, OneSuccessor, impl::verifyOneSuccessor> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneSuccessor(op); }
   Block *getSuccessor() const { return this->getOperation()->getSuccessor(0); }
 };
 
 template <unsigned count>
 struct NSuccessors {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, NSuccessors<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNSuccessors(op, count); }
-  };
+  class Impl
+      : public CheckedTrait<Concrete, NSuccessors<count>::template Impl, impl::verifyNSuccessors, count> {};
 };
 
 template <unsigned count>
 struct AtLeastNSuccessors {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, AtLeastNSuccessors<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) {
-      return impl::verifyAtLeastNSuccessors(op, count);
-    }
-  };
+  class Impl : public CheckedTrait<Concrete, AtLeastNSuccessors<count>::template Impl,
+                                   impl::verifyAtLeastNSuccessors, count> {};
 };
 
 template <class Concrete>
 class VariadicSuccessors : public MarkerTrait<Concrete, VariadicSuccessors> {};
 
 template <class Concrete>
-class ZeroOperands : public TraitBase<Concrete, ZeroOperands> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyZeroOperands(op); }
-};
+class ZeroOperands : public CheckedTrait<Concrete, ZeroOperands, impl::verifyZeroOperands> {};
 
 template <class Concrete>
-class OneOperand : public TraitBase<Concrete, OneOperand> {
+class OneOperand : public CheckedTrait<Concrete, OneOperand, impl::verifyOneOperand> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyOneOperand(op); }
   Value getOperand() const { return this->getOperation()->getOperand(0); }
   void setOperand(Value value) const { this->getOperation()->setOperand(0, value); }
 };
@@ -198,19 +173,15 @@ public:
 template <unsigned count>
 struct NOperands {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, NOperands<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyNOperands(op, count); }
+  class Impl : public CheckedTrait<Concrete, NOperands<count>::template Impl, impl::verifyNOperands, count> {
   };
 };
 
 template <unsigned count>
 struct AtLeastNOperands {
   template <class Concrete>
-  class Impl : public TraitBase<Concrete, AtLeastNOperands<count>::template Impl> {
-  public:
-    static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyAtLeastNOperands(op, count); }
-  };
+  class Impl : public CheckedTrait<Concrete, AtLeastNOperands<count>::template Impl,
+                                   impl::verifyAtLeastNOperands, count> {};
 };
 
 template <class Concrete>
@@ -294,10 +265,7 @@ struct HasAncestor {
 };
 
 template <class Concrete>
-class IsTerminator : public TraitBase<Concrete, IsTerminator> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyIsTerminator(op); }
-};
+class IsTerminator : public CheckedTrait<Concrete, IsTerminator, impl::verifyIsTerminator> {};
 
 /// Nothing in its regions uses a value from outside.
 template <class Concrete>
@@ -309,62 +277,41 @@ public:
 // How the types of operands and results relate.
 
 template <class Concrete>
-class SameOperandsAndResultType : public TraitBase<Concrete, SameOperandsAndResultType> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultType(op); }
-};
+class SameOperandsAndResultType
+    : public CheckedTrait<Concrete, SameOperandsAndResultType, impl::verifySameOperandsAndResultType> {};
 
 template <class Concrete>
-class SameOperandsAndResultElementType : public TraitBase<Concrete, SameOperandsAndResultElementType> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) {
-    return impl::verifySameOperandsAndResultElementType(op);
-  }
-};
+class SameOperandsAndResultElementType : public CheckedTrait<Concrete, SameOperandsAndResultElementType,
+                                                             impl::verifySameOperandsAndResultElementType> {};
 
 template <class Concrete>
-class SameOperandsAndResultShape : public TraitBase<Concrete, SameOperandsAndResultShape> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultShape(op); }
-};
+class SameOperandsAndResultShape
+    : public CheckedTrait<Concrete, SameOperandsAndResultShape, impl::verifySameOperandsAndResultShape> {};
 
 template <class Concrete>
-class SameOperandsAndResultRank : public TraitBase<Concrete, SameOperandsAndResultRank> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsAndResultRank(op); }
-};
+class SameOperandsAndResultRank
+    : public CheckedTrait<Concrete, SameOperandsAndResultRank, impl::verifySameOperandsAndResultRank> {};
 
 template <class Concrete>
-class SameOperandsElementType : public TraitBase<Concrete, SameOperandsElementType> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsElementType(op); }
-};
+class SameOperandsElementType
+    : public CheckedTrait<Concrete, SameOperandsElementType, impl::verifySameOperandsElementType> {};
 
 template <class Concrete>
-class SameOperandsShape : public TraitBase<Concrete, SameOperandsShape> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifySameOperandsShape(op); }
-};
+class SameOperandsShape : public CheckedTrait<Concrete, SameOperandsShape, impl::verifySameOperandsShape> {};
 
 template <class Concrete>
-class Elementwise : public TraitBase<Concrete, Elementwise> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyElementwise(op); }
-};
+class Elementwise : public CheckedTrait<Concrete, Elementwise, impl::verifyElementwise> {};
 
 template <class Concrete>
-class ResultsBroadcastableShape : public TraitBase<Concrete, ResultsBroadcastableShape> {
-public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyCompatibleOperandBroadcast(op); }
-};
+class ResultsBroadcastableShape
+    : public CheckedTrait<Concrete, ResultsBroadcastableShape, impl::verifyCompatibleOperandBroadcast> {};
 
 // Traits that fold.
 
 /// f(f(x)) is f(x).
 template <class Concrete>
-class IsIdempotent : public TraitBase<Concrete, IsIdempotent> {
+class IsIdempotent : public CheckedTrait<Concrete, IsIdempotent, impl::verifyIsIdempotent> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyIsIdempotent(op); }
   static dosk::LogicalResult foldTrait(Operation *op, dosk::ArrayRef<Attribute>,
                                        dosk::SmallVectorImpl<OpFoldResult> &results) {
     return detail::takeSingleFoldResult(op, impl::foldIdempotent(op), results);
@@ -373,9 +320,8 @@ public:
 
 /// f(f(x)) is x.
 template <class Concrete>
-class IsInvolution : public TraitBase<Concrete, IsInvolution> {
+class IsInvolution : public CheckedTrait<Concrete, IsInvolution, impl::verifyIsInvolution> {
 public:
-  static dosk::LogicalResult verifyTrait(Operation *op) { return impl::verifyIsInvolution(op); }
   static dosk::LogicalResult foldTrait(Operation *op, dosk::ArrayRef<Attribute>,
                                        dosk::SmallVectorImpl<OpFoldResult> &results) {
     return detail::takeSingleFoldResult(op, impl::foldInvolution(op), results);
