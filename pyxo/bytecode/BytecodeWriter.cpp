@@ -100,15 +100,13 @@ private:
     ByteSink record;
     DialectBytecodeWriter writer(*this, record);
     auto *dialect = value.getDialect().template getInterface<BytecodeDialectInterface>();
-    bool hasOwnRecord = dialect && succeeded(writeOwnRecord(*dialect, value, writer));
-    if (!hasOwnRecord) {
-      record.clear();
-      writeText(value, record);
-    }
-    valueRecords.writeByte(encodeValueHeader(kind, hasOwnRecord));
-    if (hasOwnRecord)
+    if (dialect && succeeded(writeOwnRecord(*dialect, value, writer))) {
+      valueRecords.writeByte(encodeValueHeader(kind, /*hasOwnRecord=*/true));
       valueRecords.writeUnsigned(getDialectNumber(&value.getDialect()));
-    valueRecords.writeString(record.getBytes());
+      valueRecords.writeString(record.getBytes());
+    } else {
+      writeText(value, kind);
+    }
     return *valueNumbers.find(value.getAsOpaquePointer()) = ++count;
   }
 
@@ -123,7 +121,7 @@ private:
 
   /// A value whose text reads back as something else must not reach a file.
   template <class Handle>
-  void writeText(Handle value, ByteSink &record) {
+  void writeText(Handle value, ValueKind kind) {
     const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
     size_t known = resources.size();
     dosk::raw_buffer_ostream text;
@@ -132,10 +130,11 @@ private:
     printer << value;
     if (!writer.expansion.getFailure().empty())
       return fail("it has an attribute or type that is too large");
-    record.writeBytes(text.str());
     for (; known < resources.size(); ++known)
       names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
     writeNewAliases();
+    valueRecords.writeByte(encodeValueHeader(kind, /*hasOwnRecord=*/false));
+    valueRecords.writeString(text.str());
     if (readBack<Handle>(text.str()) != value)
       fail("the text of ", value, " doesn't read back as the same value");
   }

@@ -52,6 +52,11 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   dosk::ArrayRef<Type> openTypes = user.cyclicTypes;
   if (const uint32_t *known = indices.find(value.getAsOpaquePointer()))
     return aliases[*known];
+  std::string wish = sources.findWish(value);
+  if (wish.empty()) {
+    lastNameless = value.getAsOpaquePointer();
+    return {};
+  }
   auto isOpen = [&](const void *type) {
     return std::any_of(openTypes.begin(), openTypes.end(),
                        [&](Type open) { return open.getAsOpaquePointer() == type; });
@@ -59,11 +64,6 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   auto waiting = leadingOut.find(value.getAsOpaquePointer());
   if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
     return {};
-  std::string wish = sources.findWish(value);
-  if (wish.empty()) {
-    lastNameless = value.getAsOpaquePointer();
-    return {};
-  }
   // In its own definition the value prints in full.
   if (openTypes.empty())
     indices.insert(value.getAsOpaquePointer(), none);
