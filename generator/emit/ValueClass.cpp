@@ -93,15 +93,6 @@ void emitValueClass(const ValueDefinition &value, const LibraryDescription &libr
     out.blank();
     for (const ValueParameter &parameter : value.parameters)
       out.line("$0 const;", declareVariable(resultOf(parameter), "get" + toCamelCase(parameter.name) + "()"));
-    if (!value.parameters.empty()) {
-      out.line(
-          "void walkImmediateSubElements(pyxo::detail::WalkAttributesFn walkAttributes, "
-          "pyxo::detail::WalkTypesFn walkTypes) const;");
-      out.line(
-          "pyxo::$0 replaceImmediateSubElements(dosk::ArrayRef<pyxo::Attribute> attributes, "
-          "dosk::ArrayRef<pyxo::Type> types) const;",
-          root);
-    }
     if (value.hasText()) {
       out.blank();
       out.line(value.isAttribute() ? "static pyxo::Attribute parse(pyxo::AsmParser &parser, pyxo::Type type);"
@@ -142,8 +133,6 @@ public:
                declareVariable(resultOf(value.parameters[i]),
                                name + "::get" + toCamelCase(value.parameters[i].name) + "()"),
                std::to_string(i));
-    if (!value.parameters.empty())
-      emitSubElements();
     if (value.hasForm) {
       emitParse();
       emitPrint();
@@ -240,27 +229,6 @@ private:
                      quote("failed to verify that " + predicate.summary));
           out.line("return dosk::success();");
         });
-  }
-
-  void emitSubElements() {
-    out.block(format("void $0::walkImmediateSubElements(pyxo::detail::WalkAttributesFn walkAttributes, "
-                     "pyxo::detail::WalkTypesFn walkTypes) const {",
-                     {name}),
-              "}", [&] {
-                for (const ValueParameter &parameter : value.parameters)
-                  out.line("walkParameter(get$0(), walkAttributes, walkTypes);", toCamelCase(parameter.name));
-              });
-    out.block(format("$0 $1::replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, "
-                     "dosk::ArrayRef<Type> types) const {",
-                     {rootOf(value), name}),
-              "}", [&] {
-                out.line("ParameterReplacer replacer(attributes, types);");
-                for (const ValueParameter &parameter : value.parameters)
-                  out.line("auto $0 = replacer.replace(get$1());", toVariable(parameter.name),
-                           toCamelCase(parameter.name));
-                out.line("return replacer ? get(getContext(), $0) : $1();", nameParameters(value),
-                         rootOf(value));
-              });
   }
 
   // The form.

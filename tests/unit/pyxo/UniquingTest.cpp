@@ -83,11 +83,19 @@ struct FieldsType : TypeBase<FieldsType, FieldsStorage> {
   dosk::StringRef getNote() const { return getImpl()->get<1>()->front(); }
 };
 
+/// Holds others without a word about it.
+struct HolderStorage : ParametricStorage<HolderStorage, AttributeStorage, StringAttr, dosk::ArrayRef<Type>> {
+};
+struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
+  static constexpr dosk::StringRef name = "uniquing.holder";
+  using Base::Base;
+};
+
 struct UniquingDialect : Dialect {
   static constexpr dosk::StringRef getDialectNamespace() { return "uniquing"; }
   explicit UniquingDialect(PYXOContext *context)
       : Dialect(getDialectNamespace(), context, TypeID::get<UniquingDialect>()) {
-    addAttributes<CountedAttr>();
+    addAttributes<CountedAttr, HolderAttr>();
     addTypes<RecursiveType, FieldsType>();
   }
 };
@@ -120,6 +128,25 @@ TEST(UniquingTest, TextIsKeptHoweverDeepItLies) {
   EXPECT_EQ(type.getName(), text);
   EXPECT_EQ(type.getNote(), text);
   EXPECT_EQ(get(text), type);
+}
+
+TEST(UniquingTest, PartsAreFoundAmongTheParameters) {
+  PYXOContext context;
+  context.getOrLoadDialect<UniquingDialect>();
+  Type index = IndexType::get(&context), none = NoneType::get(&context);
+  auto get = [&](dosk::StringRef name, std::vector<Type> types) -> Attribute {
+    return HolderAttr::get(&context, StringAttr::get(&context, name), dosk::ArrayRef<Type>(types));
+  };
+  Attribute holder = get("a", {index, none});
+  std::vector<Attribute> attributes;
+  std::vector<Type> types;
+  holder.walkImmediateSubElements([&](Attribute part) { attributes.push_back(part); },
+                                  [&](Type part) { types.push_back(part); });
+  EXPECT_EQ(attributes, std::vector<Attribute>{StringAttr::get(&context, "a")});
+  EXPECT_EQ(types, (std::vector<Type>{index, none}));
+  EXPECT_EQ(holder.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {none, none}),
+            get("b", {none, none}));
+  EXPECT_FALSE(holder.replaceImmediateSubElements({UnitAttr::get(&context)}, types)) << "a text is wanted";
 }
 
 TEST(UniquingTest, MutableTypesMayContainThemselves) {
