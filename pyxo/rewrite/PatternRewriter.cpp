@@ -79,8 +79,7 @@ void RewriterBase::eraseOp(Operation *op) {
 void RewriterBase::leaveBlock(Block *block) {
   moveInsertionPoints(
       [&](Block *current, Operation *) {
-        // Blocks that have been merged into others are empty, and nobody need look through all around a
-        // place.
+        // A block that was merged into another one is empty, so no place is inside.
         Operation *holder = current && !block->empty() ? current->getParentOp() : nullptr;
         return current == block || (holder && block->findAncestorOpInBlock(*holder));
       },

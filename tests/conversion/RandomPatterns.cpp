@@ -571,42 +571,18 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
                        DataFlow &flow, Dice &dice, bool isSecond) {
   using P = RandomPattern;
   static const std::vector<Choice> choices = {
-      {"x.old", &P::rebuild},
-      {"x.old", &P::rebuild},
-      {"x.old", &P::update},
-      {"x.old", &P::putBehind},
-      {"x.old", &P::sinkProducer},
-      {"x.old", &P::hoist},
-      {"x.old", &P::outline},
-      {"x.old", &P::erase},
-      {"x.old", &P::repeat},
-      {"x.old", &P::eraseWithProducer},
-      {"x.copy", &P::forward},
-      {"x.copy", &P::forward},
-      {"x.copy", &P::forward},
-      {"x.br", &P::rebuild},
-      {"x.br", &P::rebuild},
-      {"x.br", &P::update},
-      {"x.br", &P::update},
-      {"x.br", &P::update},
-      {"x.br", &P::update},
-      {"r.scope", &P::convertRegion},
-      {"r.scope", &P::flatten},
-      {"r.scope", &P::changeSignature},
-      {"r.scope", &P::convertNested},
-      {"r.scope", &P::clone},
-      {"r.call", &P::inlineCall},
-      {"r.call", &P::inlineCall},
-      {"r.call", &P::inlineCall},
-      {"r.graph", &P::convertRegion},
-      {"r.graph", &P::clone},
-      {"r.graph", &P::convertNested},
-      {"x.old", &P::renewProducer},
-      {"x.old", &P::takeProducer},
-      {"r.scope", &P::moveOut},
-      {"x.hold", &P::convertRegion},
-      {"x.hold", &P::changeSignature},
-      {"x.hold", &P::convertNested},
+      {"x.old", &P::rebuild},           {"x.old", &P::rebuild},           {"x.old", &P::update},
+      {"x.old", &P::putBehind},         {"x.old", &P::sinkProducer},      {"x.old", &P::hoist},
+      {"x.old", &P::outline},           {"x.old", &P::erase},             {"x.old", &P::repeat},
+      {"x.old", &P::eraseWithProducer}, {"x.copy", &P::forward},          {"x.copy", &P::forward},
+      {"x.copy", &P::forward},          {"x.br", &P::rebuild},            {"x.br", &P::rebuild},
+      {"x.br", &P::update},             {"x.br", &P::update},             {"x.br", &P::update},
+      {"x.br", &P::update},             {"r.scope", &P::convertRegion},   {"r.scope", &P::flatten},
+      {"r.scope", &P::changeSignature}, {"r.scope", &P::convertNested},   {"r.scope", &P::clone},
+      {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},
+      {"r.graph", &P::convertRegion},   {"r.graph", &P::clone},           {"r.graph", &P::convertNested},
+      {"x.old", &P::renewProducer},     {"x.old", &P::takeProducer},      {"r.scope", &P::moveOut},
+      {"x.hold", &P::convertRegion},    {"x.hold", &P::changeSignature},  {"x.hold", &P::convertNested},
       {"x.hold", &P::moveOut},
   };
   PYXOContext *context = patterns.getContext();
@@ -620,8 +596,8 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
     if (converter == converters.size())
       patterns.add(std::make_unique<P>(root, benefit, choice.action, seed, flow, context));
     else
-      patterns.add(
-          std::make_unique<P>(*converters[converter], root, benefit, choice.action, seed, flow, context));
+      patterns.add(std::make_unique<P>(*converters[converter], root, benefit, choice.action, seed, flow,
+                                       context));
   }
 }
 
