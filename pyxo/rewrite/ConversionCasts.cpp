@@ -9,6 +9,7 @@ namespace pyxo::detail {
 using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
+using InsertPoint = OpBuilder::InsertPoint;
 
 // What promises come to.
 
@@ -101,34 +102,29 @@ void ConversionCasts::findResults(Need &need) {
 
 // Making casts.
 
-ConversionCasts::Place ConversionCasts::getPlace(const Need &need, Operation *user) {
-  if (!need.last)
-    return {&user->getParentRegion()->front(), nullptr};
+InsertPoint ConversionCasts::getPlace(const Need &need, Operation *user) {
   Operation *definition = need.last.getDefiningOp();
-  Block *block = need.last.getParentBlock();
-  bool isEnd = definition && !definition->getNextNode() && definition->mightBeTerminator();
-  if (!block || !isEnd)
-    return {block, definition};
-  // Nothing comes behind it but other blocks.
-  Region &region = *block->getParent();
-  Operation *holder = region.findAncestorOpInRegion(*user);
-  if (!holder)
-    return {nullptr, nullptr};
-  const DominatorTree &tree = dominance.getTree(region);
-  Block *place = holder->getBlock();
-  for (Block *successor : block->getSuccessors())
-    if (successor != block && tree.dominates(block, successor) && tree.dominates(successor, place))
-      place = successor;
-  return {place, nullptr};
+  Block *block = need.last ? need.last.getParentBlock() : &user->getParentRegion()->front();
+  if (block && definition && !definition->getNextNode() && definition->mightBeTerminator()) {
+    // Nothing comes behind it but other blocks.
+    Operation *holder = block->getParent()->findAncestorOpInRegion(*user);
+    const DominatorTree &tree = dominance.getTree(*block->getParent());
+    Block *place = holder ? holder->getBlock() : nullptr;
+    for (Block *successor : block->getSuccessors())
+      if (place && successor != block && tree.dominates(block, successor) && tree.dominates(successor, place))
+        place = successor;
+    block = place;
+    definition = nullptr;
+  }
+  if (!block)
+    return InsertPoint();
+  // Casts that belong behind the same value come in the order in which they are made.
+  Operation *next = definition ? definition->getNextNode() : block->empty() ? nullptr : &block->front();
+  const void *previous = definition ? static_cast<const void *>(definition) : block;
+  return InsertPoint(block, *nextBehind.insert(previous, next).first);
 }
 
-ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange inputs, Place place) {
-  // Casts that belong behind the same value come in the order in which they are made.
-  Operation *next = place.previous         ? place.previous->getNextNode()
-                    : place.block->empty() ? nullptr
-                                           : &place.block->front();
-  const void *previous = place.previous ? static_cast<const void *>(place.previous) : place.block;
-  OpBuilder::InsertPoint point(place.block, *nextBehind.insert(previous, next).first);
+ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange inputs, InsertPoint point) {
   if (config.buildMaterializations)
     return materializer.make(need.promise, need.converter, inputs, point);
 
@@ -147,7 +143,7 @@ ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange i
 
 Value ConversionCasts::findMade(Value value, Operation *user) {
   if (Need *need = find(value)) {
-    auto cast = casts.find({need, getPlace(*need, user).block});
+    auto cast = casts.find({need, getPlace(*need, user).getBlock()});
     if (cast == casts.end())
       return Value();
     value = cast->second[OpResult::castFrom(value).getResultNumber()];
@@ -164,33 +160,35 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
   }
   if (Value made = findMade(value, user))
     return made;
-  // Each is made after those that it is made of.
-  std::vector<Value> waiting = {value};
+  // Each is made after those that it is made of, which must be there where it is made.
+  std::vector<std::pair<Value, Operation *>> waiting = {{value, user}};
   while (!waiting.empty()) {
-    if (findMade(waiting.back(), user)) {
+    auto [wanted, place] = waiting.back();
+    if (findMade(wanted, place)) {
       waiting.pop_back();
       continue;
     }
-    Need *need = find(waiting.back());
+    Need *need = find(wanted);
     if (!need) {
       user->emitOpError("operand #") << use.getOperandNumber() << " is used before its definition";
       return Value();
     }
+    InsertPoint point = getPlace(*need, place);
+    Operation *next = point.getOperation() ? point.getOperation() : place;
     size_t count = waiting.size();
     Values inputs;
     for (Value input : need->inputs)
-      if (Value made = findMade(input, user))
+      if (Value made = findMade(input, next))
         inputs.push_back(made);
       else
-        waiting.push_back(input);
+        waiting.push_back({input, next});
     if (waiting.size() != count)
       continue;
 
-    Place place = getPlace(*need, user);
-    Values cast = makeCast(*need, ValueRange(inputs), place);
+    Values cast = makeCast(*need, ValueRange(inputs), point);
     if (!cast.empty())
-      casts[{need, place.block}] = cast;
-    if (cast.empty() || !findMade(waiting.back(), user)) {
+      casts[{need, point.getBlock()}] = cast;
+    if (cast.empty() || !findMade(wanted, place)) {
       InFlightDiagnostic error = emitError(need->promise->getLoc());
       error << "the conversion still needs " << Materializer::describe(need->promise->getResultTypes())
             << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());

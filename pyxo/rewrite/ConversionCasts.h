@@ -38,11 +38,6 @@ private:
     /// The one that comes last of all values behind it; null when it comes from nothing.
     Value last;
   };
-  /// Right behind an operation; at the start of the block when that is null.
-  struct Place {
-    Block *block;
-    Operation *previous;
-  };
 
   Need *find(Value value) {
     Operation *definition = value.getDefiningOp();
@@ -57,8 +52,9 @@ private:
   Value provide(Value value, OpOperand &use);
   /// The same among what is there.
   Value findMade(Value value, Operation *user);
-  Values makeCast(const Need &need, ValueRange inputs, Place place);
-  Place getPlace(const Need &need, Operation *user);
+  Values makeCast(const Need &need, ValueRange inputs, OpBuilder::InsertPoint point);
+  /// Where a cast is made, for a user that there may be no one place for all; unset when its values are gone.
+  OpBuilder::InsertPoint getPlace(const Need &need, Operation *user);
 
   ChangeLog &log;
   ConversionPromises &promises;

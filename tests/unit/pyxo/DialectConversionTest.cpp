@@ -711,6 +711,26 @@ TEST_F(DialectConversionTest, ReplacesConvertedValuesForAll) {
     }
 }
 
+/// What a cast is made of is made where the cast is, not where somebody uses it.
+TEST_F(DialectConversionTest, MakesCastsWithTheirInputs) {
+  CastingConverter converter;
+  parse(R"(%a = "x.gone"() : () -> i32  %b = "x.root"(%a) : (i32) -> i1
+           "x.holder"() ({ "x.user"(%b) : (i1) -> () }) : () -> ())");
+  addPattern("x.gone", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(op);
+    return success();
+  });
+  patterns.add<FunctionConversion>(
+      converter, &context, "x.root", [](Operation *op, auto operands, auto &rewriter) {
+        Value made = rewriter.create(op->getLoc(), "x.made", {}, op->getResultTypes())->getResult(0);
+        const Value parts[] = {made, operands[0][0]};
+        rewriter.replaceOpWithMultiple(op, {ValueRange(parts)});
+        return success();
+      });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "cast made cast holder{user}");
+}
+
 /// A promise may be made of the same value more than once, by several ways.
 TEST_F(DialectConversionTest, ReplacesAllPartsOfAPromise) {
   SplittingConverter converter;
