@@ -84,17 +84,20 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
+  size_t start = driver.promises.countInUse();
   if (op->getNumRegions() != 0)
     takeOutPromises(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     eraseValue(result);
+  driver.promises.placeUsed(start);
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
   if (driver.refusesToErase(block))
     return;
   leaveBlock(block);
+  size_t start = driver.promises.countInUse();
   takeOutPromises(block);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
@@ -102,6 +105,7 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
   driver.log.erase(block);
   for (Value value : values)
     eraseValue(value);
+  driver.promises.placeUsed(start);
 }
 
 void ConversionPatternRewriter::eraseValue(Value value) {
@@ -127,9 +131,8 @@ void ConversionPatternRewriter::setOperand(OpOperand &use, Value value) {
 }
 
 Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
-  SmallVector<OpOperand *, 4> uses = driver.promises.getUses(from, to);
   Value standIn = makeStandIn(from, to);
-  for (OpOperand *use : uses)
+  for (OpOperand *use : driver.promises.getUses(from, standIn))
     setOperand(*use, standIn);
   return standIn;
 }

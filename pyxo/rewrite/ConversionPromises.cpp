@@ -98,15 +98,20 @@ static InsertPoint getPlaceOfUser(Value value) {
   return InsertPoint();
 }
 
+void ConversionPromises::placeUsed(size_t start) {
+  // Some are used by later ones only.
+  for (size_t i = inUse.size(); i-- > start;)
+    for (OpResult result : inUse[i]->getResults())
+      place(inUse[i], getPlaceOfUser(result));
+}
+
 void ConversionPromises::endTurn(size_t turn) {
+  placeUsed(turn);
   while (inUse.size() > turn) {
     Operation *promise = inUse.back();
     inUse.pop_back();
     // A turn around this one may still want it.
     bool isHeld = --terms.find(promise)->holders > 0;
-    // What was around it may have gone.
-    for (OpResult result : promise->getResults())
-      place(promise, getPlaceOfUser(result));
     if (isHeld || !promise->use_empty())
       continue;
     remove(promise);

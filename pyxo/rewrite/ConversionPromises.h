@@ -47,9 +47,11 @@ public:
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
-  /// To be called when what is around a promise is about to go or to be copied. If somebody still uses it at
-  /// the end of the turn, it gets another place.
+  /// To be called when what is around a promise is about to go.
   void takeOut(Operation *promise);
+  /// Gives another place to those that were taken out since then and are still used.
+  void placeUsed(size_t start);
+  size_t countInUse() const { return inUse.size(); }
   /// To be called when no pattern will have its turn any more.
   void takeAllOut();
   /// What stands behind the value by now, if that has the types that the converter asks for, else a promise

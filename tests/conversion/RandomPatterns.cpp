@@ -1,7 +1,9 @@
 #include "tests/conversion/RandomPatterns.h"
 
+#include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Dominance.h"
+#include "pyxo/ir/IRMapping.h"
 #include "tests/conversion/RandomProgram.h"
 
 namespace pyxo::tests {
@@ -116,11 +118,15 @@ public:
   LogicalResult matchAndRewrite(Operation *op, Operands operands,
                                 ConversionPatternRewriter &rewriter) const override {
     Dice dice = getDice(op);
-    // Not everybody takes everything, nor sees it through. Nor should an operation have ever more operands or
-    // results, because each of them becomes several again.
+    // Not everybody takes everything, nor sees it through. Nor should there be ever more operands, results or
+    // arguments, because each of them becomes several again.
     constexpr unsigned mostValues = 50;
     if (dice.roll(3) == 0 || op->getNumOperands() > mostValues || op->getNumResults() > mostValues)
       return failure();
+    for (Region &region : op->getRegions())
+      for (Block &block : region)
+        if (block.getNumArguments() > mostValues)
+          return failure();
     // Whoever asks finds a place beside each operand, whoever's it is.
     for (ValueRange range : operands)
       for (Value value : range)
@@ -266,6 +272,32 @@ public:
     return markDone(op, rewriter);
   }
 
+  /// Puts several values in place of an operand, each in place of the last, for some who come later.
+  LogicalResult replaceOften(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    if (op->getNumOperands() == 0 || operands[0].empty())
+      return failure();
+    Dice dice = getDice(op);
+    Value operand = op->getOperand(0);
+    SmallVector<Value, 2> values = {operand};
+    Dominance dominance;
+    std::vector<Operation *> copies;
+    for (size_t rounds = 2 + dice.roll(2); rounds > 0; --rounds) {
+      SmallVector<Type, 2> types;
+      for (size_t parts = 1 + dice.roll(2); parts > 0; --parts)
+        types.push_back(makeRandomType(op->getContext(), dice));
+      Operation *copy = rewriter.create(op->getLoc(), "x.pass", ValueRange(values), TypeRange(types));
+      copies.push_back(copy);
+      // Parts of something can't be replaced by the whole.
+      Value replaced = values.size() == 1 ? values[0] : operand;
+      rewriter.replaceUsesWithIf(replaced, ValueRange(copy->getResults()), [&](OpOperand &use) {
+        return std::find(copies.begin(), copies.end(), use.getOwner()) == copies.end() &&
+               dominance.isDefined(copy->getResult(0), use.getOwner());
+      });
+      values = SmallVector<Value, 2>(copy->getResults().begin(), copy->getResults().end());
+    }
+    return markDone(op, rewriter);
+  }
+
   /// Makes the producer of an operand anew, for all who use it.
   LogicalResult renewProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
@@ -288,7 +320,7 @@ public:
   LogicalResult takeProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
     if (!producer || producer->getNumResults() != 1 || !producer->getResult(0).hasOneUse() ||
-        op->getNumOperands() != 1)
+        op->getNumOperands() != 1 || operands[0].size() != 1)
       return failure();
     Operation *copy = rewriter.clone(*producer);
     rewriter.modifyOpInPlace(op, [&] {
@@ -451,6 +483,72 @@ public:
     return success();
   }
 
+  /// Gives the body all that it uses from around it as arguments.
+  LogicalResult capture(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Region &body = op->getRegion(0);
+    Dice dice = getDice(op);
+    if (!body.front().use_empty() || (dice.roll(2) && failed(convertTypes(op, rewriter))) ||
+        (dice.roll(2) && failed(rewriter.legalize(&body))))
+      return failure();
+    std::map<std::string, Value> captured;
+    bool isClear = true;
+    ValueNames names;
+    body.walk([&](Operation *nested) {
+      for (Value operand : nested->getOperands())
+        if (!body.isAncestor(operand.getParentRegion()))
+          isClear &= captured.insert({names.get(operand), operand}).first->second == operand;
+    });
+    // What has the same name as another argument, or that of a part, would be taken for a part.
+    for (auto &[name, value] : captured)
+      isClear &= name.find_first_of(":,") == name.npos && name != "nothing";
+    for (BlockArgument argument : body.getArguments())
+      isClear &= captured.count(dosk::StringRef(names.get(argument)).split(':').first.str()) == 0;
+    if (!isClear)
+      return failure();
+    OperationState state(op->getLoc(), "x.hold");
+    for (auto &[name, value] : captured)
+      state.operands.push_back(value);
+    rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
+    Operation *holder = rewriter.create(state);
+    holder->setDiscardableAttrs(op->getDiscardableAttrDictionary());
+    holder->removeAttr("id");
+    holder->setAttr("done", rewriter.getUnitAttr());
+    for (auto &[name, value] : captured) {
+      Value argument;
+      rewriter.modifyOpInPlace(holder, [&] {
+        argument = holder->getRegion(0).front().addArgument(value.getType(),
+                                                            NameLoc::get(rewriter.getStringAttr(name)));
+      });
+      rewriter.replaceUsesWithIf(value, argument,
+                                 [&](OpOperand &use) { return holder->isProperAncestor(use.getOwner()); });
+    }
+    rewriter.eraseOp(op);
+    return success();
+  }
+
+  /// Copies the only block of a scope in front of it, one operation after the other.
+  LogicalResult unroll(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Region &body = op->getRegion(0);
+    Dice dice = getDice(op);
+    if (!body.hasOneBlock() || !body.front().use_empty() ||
+        (dice.roll(2) && failed(convertTypes(op, rewriter))) ||
+        (dice.roll(2) && failed(rewriter.legalize(&body))))
+      return failure();
+    IRMapping mapping;
+    ValueNames names;
+    for (BlockArgument argument : body.getArguments()) {
+      Operation *value = rewriter.create(op->getLoc(), "x.value", {}, argument.getType());
+      value->setAttr("names", rewriter.getArrayAttr({rewriter.getStringAttr(names.get(argument))}));
+      mapping.map(argument, value->getResult(0));
+    }
+    Operation *end = body.front().getTerminator();
+    for (Operation &nested : body.front())
+      if (&nested != end)
+        rewriter.clone(nested, mapping);
+    rewriter.eraseOp(op);
+    return success();
+  }
+
   LogicalResult clone(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Operation *copy = rewriter.clone(*op);
     copy->setAttr("done", rewriter.getUnitAttr());
@@ -571,19 +669,48 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
                        DataFlow &flow, Dice &dice, bool isSecond) {
   using P = RandomPattern;
   static const std::vector<Choice> choices = {
-      {"x.old", &P::rebuild},           {"x.old", &P::rebuild},           {"x.old", &P::update},
-      {"x.old", &P::putBehind},         {"x.old", &P::sinkProducer},      {"x.old", &P::hoist},
-      {"x.old", &P::outline},           {"x.old", &P::erase},             {"x.old", &P::repeat},
-      {"x.old", &P::eraseWithProducer}, {"x.copy", &P::forward},          {"x.copy", &P::forward},
-      {"x.copy", &P::forward},          {"x.br", &P::rebuild},            {"x.br", &P::rebuild},
-      {"x.br", &P::update},             {"x.br", &P::update},             {"x.br", &P::update},
-      {"x.br", &P::update},             {"r.scope", &P::convertRegion},   {"r.scope", &P::flatten},
-      {"r.scope", &P::changeSignature}, {"r.scope", &P::convertNested},   {"r.scope", &P::clone},
-      {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},       {"r.call", &P::inlineCall},
-      {"r.graph", &P::convertRegion},   {"r.graph", &P::clone},           {"r.graph", &P::convertNested},
-      {"x.old", &P::renewProducer},     {"x.old", &P::takeProducer},      {"r.scope", &P::moveOut},
-      {"x.hold", &P::convertRegion},    {"x.hold", &P::changeSignature},  {"x.hold", &P::convertNested},
+      {"x.old", &P::rebuild},
+      {"x.old", &P::rebuild},
+      {"x.old", &P::update},
+      {"x.old", &P::putBehind},
+      {"x.old", &P::sinkProducer},
+      {"x.old", &P::hoist},
+      {"x.old", &P::outline},
+      {"x.old", &P::erase},
+      {"x.old", &P::repeat},
+      {"x.old", &P::eraseWithProducer},
+      {"x.copy", &P::forward},
+      {"x.copy", &P::forward},
+      {"x.copy", &P::forward},
+      {"x.br", &P::rebuild},
+      {"x.br", &P::rebuild},
+      {"x.br", &P::update},
+      {"x.br", &P::update},
+      {"x.br", &P::update},
+      {"x.br", &P::update},
+      {"r.scope", &P::convertRegion},
+      {"r.scope", &P::flatten},
+      {"r.scope", &P::changeSignature},
+      {"r.scope", &P::convertNested},
+      {"r.scope", &P::clone},
+      {"r.call", &P::inlineCall},
+      {"r.call", &P::inlineCall},
+      {"r.call", &P::inlineCall},
+      {"r.graph", &P::convertRegion},
+      {"r.graph", &P::clone},
+      {"r.graph", &P::convertNested},
+      {"x.old", &P::renewProducer},
+      {"x.old", &P::takeProducer},
+      {"r.scope", &P::moveOut},
+      {"x.hold", &P::convertRegion},
+      {"x.hold", &P::changeSignature},
+      {"x.hold", &P::convertNested},
       {"x.hold", &P::moveOut},
+      {"x.old", &P::replaceOften},
+      {"r.scope", &P::capture},
+      {"r.scope", &P::unroll},
+      {"x.hold", &P::capture},
+      {"x.hold", &P::unroll},
   };
   PYXOContext *context = patterns.getContext();
   for (const Choice &choice : choices) {

@@ -827,6 +827,42 @@ TEST_F(DialectConversionTest, MovesBodiesOut) {
   EXPECT_EQ(outline(), "function{cast add} func{end}");
 }
 
+/// What leaves a body before that goes still has its values, which have a place.
+TEST_F(DialectConversionTest, MovesUsersOut) {
+  CastingConverter converter;
+  parse(R"(%a = "x.value"() : () -> i32
+    "x.root"(%a) ({ ^0(%i: i32): "x.user"(%i) : (i32) -> () }) : (i32) -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.root",
+                                   [&](Operation *op, auto operands, auto &rewriter) {
+                                     Region &body = op->getRegion(0);
+                                     EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
+                                     rewriter.replaceAllUsesWith(body.getArgument(0), operands[0][0]);
+                                     rewriter.moveOpBefore(find("user"), op);
+                                     rewriter.eraseOp(op);
+                                     EXPECT_EQ(find("user")->getOperand(0).getParentRegion(), &this->body());
+                                     return success();
+                                   });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value user");
+}
+
+/// When two arguments stand for each other, there is nothing behind either.
+TEST_F(DialectConversionTest, ReplacesArgumentsByEachOther) {
+  CastingConverter converter;
+  parse(R"("x.root"() ({ ^0(%i: i32, %j: i1): "x.user"(%i, %j) : (i32, i1) -> () }) : () -> ())");
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    Block &block = op->getRegion(0).front();
+    TypeConverter::SignatureConversion conversion(2);
+    conversion.remapInput(0, Value(block.getArgument(1)));
+    conversion.remapInput(1, Value(block.getArgument(0)));
+    static_cast<ConversionPatternRewriter &>(rewriter).applySignatureConversion(&block, conversion,
+                                                                                &converter);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "root{cast cast user}");
+}
+
 /// A copy computes from the copies of converted values, or from what takes their place in it.
 TEST_F(DialectConversionTest, CopiesConvertedBodies) {
   CastingConverter converter;
