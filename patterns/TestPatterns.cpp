@@ -75,7 +75,7 @@ Attribute getNextNumber(Rewrite &rewrite) {
 
 /// An operand whose operation gives a 32-bit number first.
 Argument firstI32Result(const char *name) {
-  return definedBy({name}, [=](Match &match, const Place &, Operation *definition) {
+  return definedBy([=](Match &match, const Place &, Operation *definition) {
     if (!definition->getResult(0).getType().isSignlessInteger(32))
       return match.fail(definition, [](Diagnostic &reason) {
         reason << "success(getFirstI32Result(op1, arg1_0)) return ::pyxo::failure";
@@ -87,7 +87,7 @@ Argument firstI32Result(const char *name) {
 
 /// A known number of 32 bits.
 Argument i32Constant(const char *name) {
-  return definedBy({name}, [=, isI32 = integerOf(32)](Match &match, const Place &, Operation *definition) {
+  return definedBy([=, isI32 = integerOf(32)](Match &match, const Place &, Operation *definition) {
     Attribute value = getConstantValue(definition->getResult(0));
     if (!value)
       return match.fail(definition, [](Diagnostic &reason) {
@@ -131,7 +131,7 @@ Location fuseInnerLocations(Rewrite &rewrite) {
                                           rewrite.getBuilder().getStringAttr("fused"));
 }
 
-const RuleSet &getRules() {
+dosk::ArrayRef<NamedRule> getRules() {
   static const NamedRule rules[] = {
       // A name that is given twice.
       match<OpQ>("x", "x").becomes("x").named("TestEqualArgsCheckBeforeUserConstraintsPattern"),
@@ -422,15 +422,14 @@ const RuleSet &getRules() {
           .benefit(2)
           .named("GeneratedConvert70"),
   };
-  static const RuleSet checkedRules(rules);
-  return checkedRules;
+  return rules;
 }
 
 }  // namespace
 
-void test::populateWithGenerated(RewritePatternSet &patterns) { getRules().addTo(patterns); }
+void test::populateWithGenerated(RewritePatternSet &patterns) { addRules(getRules(), patterns); }
 void test::addTestNamedPatternRule(RewritePatternSet &patterns) {
-  getRules().addTo(patterns, "TestNamedPatternRule");
+  addRules(getRules(), patterns, "TestNamedPatternRule");
 }
 void test::populateTestReductionPatterns(RewritePatternSet &patterns) { populateWithGenerated(patterns); }
 

@@ -61,6 +61,8 @@ const AttributeField *OperationClass::findAttribute(StringRef name) const {
 
 Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {
   const AttributeField *field = findAttribute(name);
+  if (!field)
+    refuseRule(getName(), "has no attribute '" + name.str() + "'");
   Attribute value = readAttribute(op, *field);
   if (value || !field->makeDefault)
     return value;
@@ -74,7 +76,7 @@ ValueRange Match::operator[](StringRef name) const {
   for (const Binding &binding : bindings)
     if (binding.name == name)
       return binding.values;
-  return {};
+  refuseRule(name, "stands for nothing");
 }
 
 bool Match::isConsistent() {
@@ -146,15 +148,13 @@ AttributeTest integerOf(unsigned width) {
 /// An attribute that is there and passes a test. One that may be absent fails silently when it is.
 static Argument testAttribute(StringRef name, std::string summary,
                               std::function<bool(Attribute, Match &)> accepts) {
-  Argument result(0, {}, [=](Match &match, const Place &place) {
-    Attribute value = place.operationClass.getAttribute(place.op, name);
-    const AttributeField &field = *place.operationClass.findAttribute(name);
-    if (!value)
-      return field.presence == Presence::Required && failMissing(match, place, field);
-    return accepts(value, match) || failAttribute(match, place, name, summary);
-  });
-  result.attribute = name;
-  return result;
+  return {0, [=](Match &match, const Place &place) {
+            Attribute value = place.operationClass.getAttribute(place.op, name);
+            const AttributeField &field = *place.operationClass.findAttribute(name);
+            if (!value)
+              return field.presence == Presence::Required && failMissing(match, place, field);
+            return accepts(value, match) || failAttribute(match, place, name, summary);
+          }};
 }
 
 Argument::Argument(NamedAttribute<> attribute)
@@ -170,7 +170,7 @@ Argument::Argument(NamedAttribute<AttributeTest> attribute)
           [accepts = attribute.value.accepts](Attribute value, Match &) { return accepts(value); })) {}
 
 Argument property(const char *name, const char *summary, std::function<bool(Operation *)> accepts) {
-  return {0, {}, [=](Match &match, const Place &place) {
+  return {0, [=](Match &match, const Place &place) {
             return accepts(place.op) || match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
               reason << "op '" << place.operationClass.getName() << "' property '" << name << "'";
             });
@@ -180,18 +180,18 @@ Argument property(const char *name, const char *summary, std::function<bool(Oper
 // Operands.
 
 Argument::Argument(const char *name)
-    : Argument(1, {name}, [=](Match &match, const Place &place) {
+    : Argument(1, [=](Match &match, const Place &place) {
         match.bind(name, place.operands);
         return true;
       }) {}
 
 Argument any() {
-  return {1, {}, [](Match &, const Place &) { return true; }};
+  return {1, [](Match &, const Place &) { return true; }};
 }
 
 Argument typed(unsigned width, Argument next) {
   std::string summary = std::to_string(width) + "-bit signless integer";
-  return {1, next.names, [=](Match &match, const Place &place) {
+  return {1, [=](Match &match, const Place &place) {
             if (!place.operands.empty() && place.operands[0].getType().isSignlessInteger(width))
               return next.test(match, place);
             return match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
@@ -200,16 +200,8 @@ Argument typed(unsigned width, Argument next) {
           }};
 }
 
-/// All names that the parts of a whole give.
-static std::vector<StringRef> joinNames(ArrayRef<Argument> arguments) {
-  std::vector<StringRef> names;
-  for (const Argument &argument : arguments)
-    names.insert(names.end(), argument.names.begin(), argument.names.end());
-  return names;
-}
-
 Argument group(std::vector<Argument> elements) {
-  return {1, joinNames(elements), [=](Match &match, const Place &place) {
+  return {1, [=](Match &match, const Place &place) {
             if (place.operands.size() != elements.size())
               return false;
             for (unsigned i = 0; i < elements.size(); ++i) {
@@ -224,7 +216,7 @@ Argument group(std::vector<Argument> elements) {
 
 Argument either(Argument first, Argument second) {
   return {
-      2, joinNames({first, second}), [=](Match &match, const Place &place) {
+      2, [=](Match &match, const Place &place) {
         Place next = place;
         ++next.group;
         next.operands = getOperandGroup(place.op, *place.operationClass.description, next.group);
@@ -236,9 +228,8 @@ Argument either(Argument first, Argument second) {
       }};
 }
 
-Argument definedBy(std::vector<StringRef> names,
-                   std::function<bool(Match &, const Place &, Operation *)> test) {
-  return {1, std::move(names), [=](Match &match, const Place &place) {
+Argument definedBy(std::function<bool(Match &, const Place &, Operation *)> test) {
+  return {1, [=](Match &match, const Place &place) {
             Operation *definition = findDefinition(match, place);
             return definition && test(match, place, definition);
           }};
@@ -247,7 +238,7 @@ Argument definedBy(std::vector<StringRef> names,
 // Operations.
 
 Argument from(Source source) {
-  return definedBy(source.getNames(), [=](Match &match, const Place &place, Operation *definition) {
+  return definedBy([=](Match &match, const Place &place, Operation *definition) {
     const OperationClass &expected = source.getClass();
     if (definition->getName().getTypeID() != expected.typeID)
       return match.fail(definition, [&](Diagnostic &reason) {
@@ -265,13 +256,10 @@ void refuseRule(StringRef subject, const std::string &mistake) {
 }
 
 Source::Source(OperationClass operationClass, std::vector<Argument> arguments)
-    : operationClass(operationClass), arguments(std::move(arguments)), names(joinNames(this->arguments)) {
+    : operationClass(operationClass), arguments(std::move(arguments)) {
   size_t groups = 0;
-  for (const Argument &argument : this->arguments) {
+  for (const Argument &argument : this->arguments)
     groups += argument.groups;
-    if (!argument.attribute.empty() && !operationClass.findAttribute(argument.attribute))
-      refuseRule(operationClass.getName(), "has no attribute '" + argument.attribute.str() + "'");
-  }
   if (groups > operationClass.description->operands.size())
     refuseRule(operationClass.getName(), "takes fewer operands");
 }

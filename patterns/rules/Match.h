@@ -120,8 +120,7 @@ NamedAttribute<T> attr(const char *name, T value = {}) {
 struct Argument {
   using Test = std::function<bool(Match &, const Place &)>;
 
-  Argument(unsigned groups, std::vector<dosk::StringRef> names, Test test)
-      : groups(groups), names(std::move(names)), test(std::move(test)) {}
+  Argument(unsigned groups, Test test) : groups(groups), test(std::move(test)) {}
   /// Takes any operands and gives them a name.
   Argument(const char *name);
   Argument(NamedAttribute<> attribute);
@@ -130,11 +129,7 @@ struct Argument {
 
   /// The number of groups of operands that it is about.
   unsigned groups;
-  /// The names that it gives to operands.
-  std::vector<dosk::StringRef> names;
   Test test;
-  /// The attribute that it is about, if any.
-  dosk::StringRef attribute = {};
 };
 
 /// Takes any operands.
@@ -146,8 +141,7 @@ Argument group(std::vector<Argument> elements);
 /// Two operands, in this order or the other.
 Argument either(Argument first, Argument second);
 /// An operand from an operation that passes a test, which reports for itself and gives names to values.
-Argument definedBy(std::vector<dosk::StringRef> names,
-                   std::function<bool(Match &, const Place &, pyxo::Operation *)> test);
+Argument definedBy(std::function<bool(Match &, const Place &, pyxo::Operation *)> test);
 /// A property that is no attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
@@ -160,14 +154,11 @@ class Source {
 public:
   Source(OperationClass operationClass, std::vector<Argument> arguments);
   const OperationClass &getClass() const { return operationClass; }
-  /// The names that stand for operands, here and below.
-  const std::vector<dosk::StringRef> &getNames() const { return names; }
   bool matches(Match &match, pyxo::Operation *op, unsigned depth = 0) const;
 
 private:
   OperationClass operationClass;
   std::vector<Argument> arguments;
-  std::vector<dosk::StringRef> names;
 };
 
 /// An operand from such an operation.

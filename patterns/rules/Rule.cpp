@@ -1,7 +1,6 @@
 #include "patterns/rules/Rule.h"
 
 #include <algorithm>
-#include <set>
 
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Matchers.h"
@@ -13,23 +12,13 @@ namespace test::rules {
 
 using dosk::StringRef;
 
-static void append(std::vector<StringRef> &names, const std::vector<StringRef> &others) {
-  names.insert(names.end(), others.begin(), others.end());
-}
-
-void Mentions::add(const Mentions &others) {
-  append(operations, others.operations);
-  append(values, others.values);
-  append(attributes, others.attributes);
-}
-
 // Parts of what is made.
 
 Make::Argument::Argument(const char *name)
-    : getOperands([=](Rewrite &rewrite) { return rewrite.match[name]; }, {.values = {name}}) {}
+    : getOperands([=](Rewrite &rewrite) { return rewrite.match[name]; }) {}
 Make::Argument::Argument(Make operation)
-    : getOperands([=](Rewrite &rewrite) { return ValueRange(operation.create(rewrite)->getResults()); },
-                  operation.mentions) {}
+    : getOperands([=](Rewrite &rewrite) { return ValueRange(operation.create(rewrite)->getResults()); }),
+      operations(operation.operations) {}
 Make::Argument::Argument(NamedAttribute<> attribute)
     : attributeName(attribute.name), getAttribute(given(attribute.name)) {}
 Make::Argument::Argument(NamedAttribute<Constant> attribute)
@@ -50,12 +39,11 @@ static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) {
 
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
-  mentions.operations.push_back(operationClass.getName());
+  operations.push_back(operationClass.getName());
   size_t groups = 0;
   for (const Argument &argument : this->arguments) {
     groups += argument.attributeName.empty();
-    mentions.add(argument.getOperands.mentions);
-    mentions.add(argument.getAttribute.mentions);
+    operations.insert(operations.end(), argument.operations.begin(), argument.operations.end());
     if (!argument.attributeName.empty() && !hasProperty(operationClass, argument.attributeName))
       refuseRule(operationClass.getName(), "has no attribute '" + argument.attributeName.str() + "'");
   }
@@ -67,8 +55,6 @@ Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
 }
 
 Make &&Make::types(std::vector<Compute<Type>> types) && {
-  for (const Compute<Type> &type : types)
-    mentions.add(type.mentions);
   resultTypes = std::move(types);
   return std::move(*this);
 }
@@ -81,7 +67,7 @@ Make &&Make::as(std::vector<const char *> names) && {
   return std::move(*this);
 }
 Make &&Make::unlisted() && {
-  mentions.operations.clear();
+  operations.clear();
   return std::move(*this);
 }
 
@@ -132,12 +118,8 @@ Replacement::Replacement(const char *name)
     : apply([=](Rewrite &rewrite) {
         for (Value value : rewrite.match[name])
           rewrite.replacements.push_back(value);
-      }),
-      mentions({.values = {name}}) {}
-Replacement::Replacement(Make operation)
-    : mentions(operation.getMentions()),
-      groups(operation.getResultNames().empty() ? operation.getClass().description->results.size() : 0),
-      names(operation.getResultNames().begin(), operation.getResultNames().end()) {
+      }) {}
+Replacement::Replacement(Make operation) : operations(operation.getOperations()) {
   apply = [operation = std::move(operation)](Rewrite &rewrite) {
     dosk::ArrayRef<const char *> names = operation.getResultNames();
     if (names.empty()) {
@@ -154,17 +136,16 @@ Replacement::Replacement(Make operation)
 }
 
 Compute<Attribute> given(const char *name) {
-  return {[=](Rewrite &rewrite) { return rewrite.rootClass.getAttribute(rewrite.getRoot(), name); },
-          {.attributes = {name}}};
+  return [=](Rewrite &rewrite) { return rewrite.rootClass.getAttribute(rewrite.getRoot(), name); };
 }
 Compute<Attribute> constantOf(const char *name) {
-  return {[=](Rewrite &rewrite) { return getConstantValue(rewrite.match[name][0]); }, {.values = {name}}};
+  return [=](Rewrite &rewrite) { return getConstantValue(rewrite.match[name][0]); };
 }
 Compute<Type> integerType(unsigned width) {
   return [=](Rewrite &rewrite) { return rewrite.getBuilder().getIntegerType(width); };
 }
 Compute<Type> typeOf(const char *name) {
-  return {[=](Rewrite &rewrite) { return rewrite.match[name][0].getType(); }, {.values = {name}}};
+  return [=](Rewrite &rewrite) { return rewrite.match[name][0].getType(); };
 }
 Compute<Location> name(const char *text) {
   return [=](Rewrite &rewrite) { return NameLoc::get(rewrite.getBuilder().getStringAttr(text)); };
@@ -181,34 +162,10 @@ Rule &&Rule::benefit(unsigned value) && {
   return std::move(*this);
 }
 
-static bool contains(const std::vector<StringRef> &names, StringRef name) {
-  return std::find(names.begin(), names.end(), name) != names.end();
-}
-
-void Rule::check(StringRef name) const {
-  std::vector<StringRef> names = source.getNames();
-  size_t groups = 0;
-  for (const Replacement &replacement : replacements) {
-    groups += replacement.groups;
-    for (StringRef value : replacement.mentions.values)
-      if (!contains(names, value))
-        refuseRule(name, "uses '" + value.str() + "', which stands for nothing there");
-    for (StringRef attribute : replacement.mentions.attributes)
-      if (!source.getClass().findAttribute(attribute))
-        refuseRule(name, "takes over the attribute '" + attribute.str() + "', which '" +
-                             source.getClass().getName().str() + "' does not have");
-    append(names, replacement.names);
-  }
-  dosk::ArrayRef<ValueGroup> results = source.getClass().description->results;
-  if (groups < results.size() || (groups > results.size() && !results.empty() && areAllSingle(results)))
-    refuseRule(name, std::string("replaces ") + (groups < results.size() ? "fewer" : "more") +
-                         " results than '" + source.getClass().getName().str() + "' has");
-}
-
 std::vector<StringRef> Rule::getGeneratedNames() const {
   std::vector<StringRef> names;
   for (const Replacement &replacement : replacements)
-    append(names, replacement.mentions.operations);
+    names.insert(names.end(), replacement.operations.begin(), replacement.operations.end());
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
@@ -259,29 +216,14 @@ private:
 
 NamedRule Rule::named(const char *name) && { return {name, std::move(*this)}; }
 
-RuleSet::RuleSet(dosk::ArrayRef<NamedRule> rules) : rules(rules) {
-  std::set<StringRef> names;
+void addRules(dosk::ArrayRef<NamedRule> rules, RewritePatternSet &patterns, StringRef name) {
   for (const NamedRule &entry : rules) {
-    entry.rule.check(entry.name);
-    if (!names.insert(entry.name).second)
-      refuseRule(entry.name, "is the name of two rules");
+    if (!name.empty() && entry.name != name)
+      continue;
+    auto pattern = std::make_unique<RulePattern>(entry.rule, patterns.getContext());
+    pattern->setDebugName("(anonymous namespace)::" + std::string(entry.name));
+    patterns.add(std::move(pattern));
   }
-}
-
-static void addPattern(RewritePatternSet &patterns, const NamedRule &entry) {
-  auto pattern = std::make_unique<RulePattern>(entry.rule, patterns.getContext());
-  pattern->setDebugName("(anonymous namespace)::" + std::string(entry.name));
-  patterns.add(std::move(pattern));
-}
-
-void RuleSet::addTo(RewritePatternSet &patterns) const {
-  for (const NamedRule &entry : rules)
-    addPattern(patterns, entry);
-}
-void RuleSet::addTo(RewritePatternSet &patterns, StringRef name) const {
-  for (const NamedRule &entry : rules)
-    if (entry.name == name)
-      addPattern(patterns, entry);
 }
 
 }  // namespace test::rules

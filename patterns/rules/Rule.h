@@ -25,32 +25,9 @@ struct Rewrite {
   pyxo::OpBuilder &getBuilder() const { return match.rewriter; }
 };
 
-/// What parts of a rule speak of.
-struct Mentions {
-  /// The operations that are made.
-  std::vector<dosk::StringRef> operations = {};
-  /// The names of values that are used.
-  std::vector<dosk::StringRef> values = {};
-  /// The attributes of the root that are used.
-  std::vector<dosk::StringRef> attributes = {};
-
-  void add(const Mentions &others);
-};
-
 /// A part that is found when the rule is applied.
 template <class T>
-struct Compute {
-  Compute() = default;
-  template <class Function>
-  requires std::is_invocable_r_v<T, Function, Rewrite &> Compute(Function function, Mentions mentions = {})
-      : function(std::move(function)), mentions(std::move(mentions)) {}
-
-  explicit operator bool() const { return static_cast<bool>(function); }
-  T operator()(Rewrite &rewrite) const { return function(rewrite); }
-
-  std::function<T(Rewrite &)> function;
-  Mentions mentions;
-};
+using Compute = std::function<T(Rewrite &)>;
 
 /// The attribute of the root.
 Compute<pyxo::Attribute> given(const char *name);
@@ -81,6 +58,8 @@ public:
     Compute<pyxo::ValueRange> getOperands;
     dosk::StringRef attributeName;
     Compute<pyxo::Attribute> getAttribute;
+    /// Those that are made first.
+    std::vector<dosk::StringRef> operations = {};
   };
 
   Make(OperationClass operationClass, std::vector<Argument> arguments);
@@ -94,7 +73,8 @@ public:
 
   const OperationClass &getClass() const { return operationClass; }
   dosk::ArrayRef<const char *> getResultNames() const { return resultNames; }
-  const Mentions &getMentions() const { return mentions; }
+  /// Itself, if it is listed, and those that are made for it.
+  const std::vector<dosk::StringRef> &getOperations() const { return operations; }
   /// `replacedTypes` are those of the results that it stands for.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
 
@@ -104,7 +84,7 @@ private:
   std::vector<Compute<pyxo::Type>> resultTypes;
   std::vector<const char *> resultNames;
   Compute<pyxo::Location> location;
-  Mentions mentions;
+  std::vector<dosk::StringRef> operations;
 };
 
 template <class OpT, class... Args>
@@ -118,11 +98,8 @@ struct Replacement {
   Replacement(Make operation);
 
   std::function<void(Rewrite &)> apply;
-  Mentions mentions;
-  /// How many groups of results it stands for.
-  size_t groups = 1;
-  /// The names that it gives to values, for those behind it.
-  std::vector<dosk::StringRef> names = {};
+  /// Those that are made.
+  std::vector<dosk::StringRef> operations = {};
 };
 
 struct NamedRule;
@@ -144,8 +121,6 @@ public:
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }
-  /// Refuses a rule that uses what nothing in it stands for, or leaves results without a replacement.
-  void check(dosk::StringRef name) const;
   /// The operations that the rule makes, each once, by name.
   std::vector<dosk::StringRef> getGeneratedNames() const;
   dosk::LogicalResult matchAndRewrite(pyxo::Operation *op, pyxo::PatternRewriter &rewriter) const;
@@ -173,25 +148,14 @@ Rule match(Args &&...arguments) {
   return Rule(Source(getOperationClass<OpT>(), {Argument(std::forward<Args>(arguments))...}));
 }
 
-/// A list of rules, which has to outlive the patterns that they become, in its order.
+/// Adds the rules, or only those of a name, in their order. They have to outlive the patterns.
 ///
 ///   void addPatterns(pyxo::RewritePatternSet &patterns) override {  // of a TestPass
 ///     static const NamedRule rules[] = {
 ///         match<OpN>("a", "a").becomes(make<OpO>("a")).named("JoinEqualOperands"),
 ///     };
-///     static const RuleSet checkedRules(rules);
-///     checkedRules.addTo(patterns);
+///     addRules(rules, patterns);
 ///   }
-class RuleSet {
-public:
-  /// Refuses rules that can't be meant.
-  explicit RuleSet(dosk::ArrayRef<NamedRule> rules);
-
-  void addTo(pyxo::RewritePatternSet &patterns) const;
-  void addTo(pyxo::RewritePatternSet &patterns, dosk::StringRef name) const;
-
-private:
-  dosk::ArrayRef<NamedRule> rules;
-};
+void addRules(dosk::ArrayRef<NamedRule> rules, pyxo::RewritePatternSet &patterns, dosk::StringRef name = {});
 
 }  // namespace test::rules

@@ -2,41 +2,46 @@
 
 #include <gtest/gtest.h>
 
+#include "dialect/TestDialect.h"
 #include "ops/Patterns.h"
+#include "pyxo/ir/DialectRegistry.h"
+#include "pyxo/rewrite/GreedyPatternDriver.h"
+#include "pyxo/text/Parser.h"
 
+using namespace pyxo;
 using namespace test;
 using namespace test::rules;
 
 namespace {
 
+/// Tries a rule on a "test.op_d".
+void apply(Rule rule) {
+  DialectRegistry registry;
+  registerTestDialect(registry);
+  PYXOContext context(registry);
+  context.allowUnregisteredDialects();
+  OwnedOperation module = parseSourceText(&context, "input",
+                                          "%0 = \"a.b\"() : () -> i32\n"
+                                          "%1 = \"test.op_d\"(%0) : (i32) -> i32\n"
+                                          "\"a.c\"(%1) : (i32) -> ()\n");
+  const NamedRule rules[] = {std::move(rule).named("Rule")};
+  RewritePatternSet patterns(&context);
+  addRules(rules, patterns);
+  (void)applyPatternsGreedily(module.get(), std::move(patterns));
+}
+
 TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
-  auto expectRefusal = [](Rule (*makeRule)(), const char *text) {
-    EXPECT_DEATH(RuleSet(makeRule().named("ThisRule")), text);
-  };
-  expectRefusal([] { return match<OpD>("x").becomes("y"); },
-                "'ThisRule' uses 'y', which stands for nothing there");
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>(make<OpE>("y"))); }, "uses 'y'");
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x").types({typeOf("y")})); }, "uses 'y'");
+  EXPECT_DEATH(apply(match<OpD>("x").becomes("y")), "'y' stands for nothing");
   // Only what stands behind a result can use it.
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("y"), make<OpE>("x").as({"y"})); }, "uses 'y'");
-
-  expectRefusal([] { return match<OpA>("x", attr("atr")).becomes("x"); },
-                "'test.op_a' has no attribute 'atr'");
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpB>("x", attr("atr", i32(1)))); },
-                "'test.op_b' has no attribute 'atr'");
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpB>("x", attr("attr"))); },
-                "takes over the attribute 'attr', which 'test.op_d' does not have");
-  expectRefusal([] { return match<OpD>("x", "y").becomes("x"); }, "'test.op_d' takes fewer operands");
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x", "x")); },
-                "'test.op_e' takes fewer operands");
-
-  expectRefusal([] { return match<OpD>("x"); }, "replaces fewer results than 'test.op_d' has");
-  expectRefusal([] { return match<OpD>("x").becomes(make<OpE>("x").as({"y"})); }, "replaces fewer results");
-  expectRefusal([] { return match<OpD>("x").becomes("x", "x"); }, "replaces more results");
-
-  const NamedRule twins[] = {match<OpD>("x").becomes("x").named("Twin"),
-                             match<OpE>("x").becomes("x").named("Twin")};
-  EXPECT_DEATH(RuleSet{twins}, "'Twin' is the name of two rules");
+  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpE>("y"), make<OpE>("x").as({"y"}))),
+               "'y' stands for nothing");
+  EXPECT_DEATH(apply(match<OpD>("x", attr("atr")).becomes("x")), "'test.op_d' has no attribute 'atr'");
+  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpB>("x", attr("attr")))),
+               "'test.op_d' has no attribute 'attr'");
+  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpB>("x", attr("atr", i32(1))))),
+               "'test.op_b' has no attribute 'atr'");
+  EXPECT_DEATH(apply(match<OpD>("x", "y").becomes("x")), "'test.op_d' takes fewer operands");
+  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpE>("x", "x"))), "'test.op_e' takes fewer operands");
 }
 
 }  // namespace
