@@ -66,8 +66,7 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
   for (unsigned i = 0; i < numRegions; ++i)
     new (regions + i) Region(op);
   if (name.hasProperties())
-    name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), op->at(layout.properties)),
-                                   properties);
+    name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), memory), properties);
   return op;
 }
 

@@ -9,7 +9,7 @@ namespace pyxo {
 
 /// The size and order of everything that lies in one piece of memory with an operation:
 ///
-///   results (last one first) | Operation | operands | counts | successors | regions | properties
+///   properties | results (last one first) | Operation | operands | counts | successors | regions
 ///
 /// There are counts only when there are too many successors or regions for the operation itself to count.
 struct OperationLayout {
@@ -17,7 +17,6 @@ struct OperationLayout {
   size_t counts;
   size_t successors;
   size_t regions;
-  size_t properties;
   size_t end;
 
   static OperationLayout compute(size_t results, size_t operands, size_t successors, size_t regions,
@@ -266,15 +265,12 @@ private:
 inline OperationLayout OperationLayout::compute(size_t results, size_t operands, size_t successors,
                                                 size_t regions, size_t propertyBytes) {
   OperationLayout layout;
-  layout.prefix = results * sizeof(detail::ValueImpl);
+  layout.prefix = (propertyBytes + 7) / 8 * 8 + results * sizeof(detail::ValueImpl);
   layout.counts = sizeof(Operation) + (operands ? operands * sizeof(OpOperand) : sizeof(OpOperand *));
   bool hasMany = successors >= Operation::manyParts || regions >= Operation::manyParts;
   layout.successors = layout.counts + (hasMany ? sizeof(Operation::PartCounts) : 0);
   layout.regions = layout.successors + successors * sizeof(BlockOperand);
-  layout.properties = layout.regions + regions * sizeof(Region);
-  if (needsWideAlignment(propertyBytes))
-    layout.properties = (layout.properties + 15) / 16 * 16;
-  layout.end = layout.properties + (propertyBytes + 7) / 8 * 8;
+  layout.end = layout.regions + regions * sizeof(Region);
   return layout;
 }
 
@@ -320,7 +316,7 @@ inline dosk::MutableArrayRef<BlockOperand> Operation::getBlockOperands() const {
 inline PropertyRef Operation::getPropertiesStorage() const {
   if (!name.hasProperties())
     return PropertyRef();
-  return PropertyRef(name.getPropertiesTypeID(), at(getLayout().properties));
+  return PropertyRef(name.getPropertiesTypeID(), at(0) - getLayout().prefix);
 }
 
 template <WalkOrder order, class Callback>

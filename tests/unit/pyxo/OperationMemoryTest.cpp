@@ -117,8 +117,7 @@ TEST_F(OperationMemoryTest, TheSizeOfAnOperationIsNeverCutOff) {
   EXPECT_GT(layout.prefix, count * sizeof(void *));
   EXPECT_GT(layout.successors, count * sizeof(OpOperand));
   EXPECT_GT(layout.regions, layout.successors + count * sizeof(void *));
-  EXPECT_EQ(layout.properties, layout.regions + count * sizeof(Region));
-  EXPECT_EQ(layout.end, layout.properties + 8);
+  EXPECT_EQ(layout.end, layout.regions + count * sizeof(Region));
 }
 
 /// An operation whose properties want to lie at a multiple of 16 bytes.
