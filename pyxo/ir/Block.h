@@ -1,6 +1,8 @@
 #pragma once
 
-#include "dosk/SmallVector.h"
+#include <vector>
+
+#include "dosk/ArrayRef.h"
 #include "pyxo/ir/IntrusiveList.h"
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/ir/Value.h"
@@ -117,7 +119,7 @@ private:
   Region *parent = nullptr;
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
-  dosk::SmallVector<BlockArgument, 1> arguments;
+  std::vector<BlockArgument> arguments;
   /// The operations know the block by the place where its address stands: here, or once they have gone over
   /// to another block as a whole, in memory that went with them.
   Block *self = this;
