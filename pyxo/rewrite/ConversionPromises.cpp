@@ -258,8 +258,15 @@ Value ConversionPromises::getCopy(Value value, IRMapping &mapping, Operation *us
   return mapping.lookupOrNull(value);
 }
 
-void ConversionPromises::addCopy(Operation *original, const IRMapping &mapping) {
-  if (Operation *copy = isPromise(original) ? mapping.lookupOrNull(original) : nullptr)
+void ConversionPromises::addCopy(Operation *original, IRMapping &mapping) {
+  Operation *copy = mapping.lookupOrNull(original);
+  if (!copy)
+    return;
+  // Promises that were not copied may be made of values that others stand for.
+  for (OpOperand &operand : original->getOpOperands())
+    if (operand.get() && isPromise(operand.get().getDefiningOp()))
+      copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping, copy));
+  if (isPromise(original))
     add(copy, *getTerms(original));
 }
 

@@ -67,8 +67,8 @@ public:
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
   /// What a user gets in place of a value when others stand for some. Promises made of these are copied.
   Value getCopy(Value value, IRMapping &mapping, Operation *user);
-  /// To be called for each operation that has been copied with others around it: a copy of a promise is one.
-  void addCopy(Operation *original, const IRMapping &mapping);
+  /// To be called for each operation that has been copied: a copy of a promise is one.
+  void addCopy(Operation *original, IRMapping &mapping);
 
   /// Values of the types that others are a cast of, at once or by way of more casts; the values themselves if
   /// these are their types. None if there are none.

@@ -827,6 +827,23 @@ TEST_F(DialectConversionTest, MovesBodiesOut) {
   EXPECT_EQ(outline(), "function{cast add} func{end}");
 }
 
+/// Who copies one operation with another value for an argument need not know that there is a cast between.
+TEST_F(DialectConversionTest, MapsValuesBehindCasts) {
+  CastingConverter converter;
+  parse(R"("x.root"() ({ ^0(%i: i32): "x.user"(%i) : (i32) -> () }) : () -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+    EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&op->getRegion(0), converter)));
+    IRMapping mapping;
+    Operation *other = rewriter.create(op->getLoc(), "x.other", {}, rewriter.getF32Type());
+    mapping.map(op->getRegion(0).getArgument(0), other->getResult(0));
+    rewriter.clone(*find("user"), mapping);
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "other cast user");
+}
+
 /// What leaves a body before that goes still has its values, which have a place.
 TEST_F(DialectConversionTest, MovesUsersOut) {
   CastingConverter converter;
