@@ -40,34 +40,38 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
     dosk::report_fatal_error("an operation can't have that many results, operands or successors");
   auto numResults = static_cast<unsigned>(types.size());
   auto numOperands = static_cast<unsigned>(values.size());
-  auto numSuccessors = static_cast<unsigned>(successors.size());
-  OperationLayout layout = OperationLayout::compute(numResults, numOperands, numSuccessors, numRegions,
-                                                    name.getFacts().propertyBytes);
-  size_t size = layout.prefix + layout.end;
-  uint32_t place;
-  char *memory = OperationArena::allocate(size, place,
-                                          OperationLayout::needsWideAlignment(name.getFacts().propertyBytes));
-  auto *op = new (memory + layout.prefix)
-      Operation(location, name, discardable, numOperands, numResults, numSuccessors, numRegions, place);
+  auto make = [&](unsigned numSuccessors, unsigned regionCount) __attribute__((always_inline)) {
+    OperationLayout layout = OperationLayout::compute(numResults, numOperands, numSuccessors, regionCount,
+                                                      name.getFacts().propertyBytes);
+    size_t size = layout.prefix + layout.end;
+    uint32_t place;
+    char *memory = OperationArena::allocate(
+        size, place, OperationLayout::needsWideAlignment(name.getFacts().propertyBytes));
+    auto *op = new (memory + layout.prefix)
+        Operation(location, name, discardable, numOperands, numResults, numSuccessors, regionCount, place);
 
-  auto *results = reinterpret_cast<detail::ResultImpl *>(op);
-  for (unsigned i = 0; i < numResults; ++i)
-    new (results - 1 - i) detail::ResultImpl(types[i], i);
-  auto *operands = reinterpret_cast<OpOperand *>(op + 1);
-  for (unsigned i = 0; i < numOperands; ++i)
-    new (operands + i) OpOperand(i, /*isInGrownArray=*/false, values[i]);
+    auto *results = reinterpret_cast<detail::ResultImpl *>(op);
+    for (unsigned i = 0; i < numResults; ++i)
+      new (results - 1 - i) detail::ResultImpl(types[i], i);
+    auto *operands = reinterpret_cast<OpOperand *>(op + 1);
+    for (unsigned i = 0; i < numOperands; ++i)
+      new (operands + i) OpOperand(i, /*isInGrownArray=*/false, values[i]);
 
-  if (numSuccessors >= manyParts || numRegions >= manyParts)
-    *reinterpret_cast<PartCounts *>(op->at(layout.counts)) = {numSuccessors, numRegions};
-  auto *blocks = reinterpret_cast<BlockOperand *>(op->at(layout.successors));
-  for (unsigned i = 0; i < numSuccessors; ++i)
-    new (blocks + i) BlockOperand(op, successors[i]);
-  auto *regions = reinterpret_cast<Region *>(op->at(layout.regions));
-  for (unsigned i = 0; i < numRegions; ++i)
-    new (regions + i) Region(op);
-  if (name.hasProperties())
-    name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), memory), properties);
-  return op;
+    if (numSuccessors >= manyParts || regionCount >= manyParts)
+      *reinterpret_cast<PartCounts *>(op->at(layout.counts)) = {numSuccessors, regionCount};
+    auto *blocks = reinterpret_cast<BlockOperand *>(op->at(layout.successors));
+    for (unsigned i = 0; i < numSuccessors; ++i)
+      new (blocks + i) BlockOperand(op, successors[i]);
+    auto *regions = reinterpret_cast<Region *>(op->at(layout.regions));
+    for (unsigned i = 0; i < regionCount; ++i)
+      new (regions + i) Region(op);
+    if (name.hasProperties())
+      name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), memory), properties);
+    return op;
+  };
+  // Most operations have neither, which leaves little to work out.
+  return successors.empty() && numRegions == 0 ? make(0, 0)
+                                               : make(static_cast<unsigned>(successors.size()), numRegions);
 }
 
 namespace {
