@@ -69,6 +69,9 @@ Token Lexer::next() {
   const char *begin = skip(position, Blank);
   position = begin + 1;
   TokenKind kind = beginnings[static_cast<unsigned char>(*begin)];
+  // Most tokens.
+  if (kind >= TokenKind::Colon)
+    return finish(kind, begin);
   switch (kind) {
   case TokenKind::Keyword: {
     // Between sizes, as in `4x4xf32`, an "x" stands for itself.

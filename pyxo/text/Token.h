@@ -28,6 +28,9 @@ enum class TokenKind : uint8_t {
   TypeName,
 
   Arrow,
+  Ellipsis,
+  Slash,
+  // From here on, one character is the whole token.
   Colon,
   Comma,
   Equal,
@@ -42,17 +45,15 @@ enum class TokenKind : uint8_t {
   Question,
   Plus,
   Star,
-  Slash,
   VerticalBar,
-  Ellipsis,
 };
 
 /// What `Arrow` and the kinds behind it begin with.
-constexpr dosk::StringRef punctuation = "-:,=<>()[]{}?+*/|.";
+constexpr dosk::StringRef punctuation = "-./:,=<>()[]{}?+*|";
 constexpr TokenKind getPunctuationKind(size_t index) {
   return static_cast<TokenKind>(static_cast<size_t>(TokenKind::Arrow) + index);
 }
-static_assert(getPunctuationKind(punctuation.size() - 1) == TokenKind::Ellipsis);
+static_assert(getPunctuationKind(punctuation.size() - 1) == TokenKind::VerticalBar);
 
 /// A token is a view of the text it was read from. It fits into two registers.
 struct Token {
