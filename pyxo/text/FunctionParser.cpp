@@ -1,6 +1,5 @@
 #include "pyxo/text/FunctionParser.h"
 
-#include "pyxo/ir/Builders.h"
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/text/TextReader.h"
 
@@ -119,13 +118,12 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
 }
 
 ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state) {
-  Builder builder = parser.getBuilder();
   auto buildType = [&](dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool,
                        std::string &) -> Type {
-    return builder.getFunctionType(TypeRange(arguments), TypeRange(results));
+    return FunctionType::get(state.getContext(), arguments, results);
   };
-  return parseFunctionOp(parser, state, /*allowVariadic=*/false, builder.getStringAttr("function_type"),
-                         buildType, builder.getStringAttr("arg_attrs"), builder.getStringAttr("res_attrs"));
+  dosk::ArrayRef<StringAttr> names = state.name.getAttributeNames();
+  return parseFunctionOp(parser, state, /*allowVariadic=*/false, names[1], buildType, names[0], names[2]);
 }
 
 }  // namespace pyxo::function_interface_impl

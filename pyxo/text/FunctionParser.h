@@ -15,7 +15,8 @@ PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationStat
                                               StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                                               StringAttr argumentAttributesName,
                                               StringAttr resultAttributesName);
-/// For functions of a plain function type that keep these under "function_type", "arg_attrs" and "res_attrs".
+/// For functions of a plain function type. The first attributes of their class are "arg_attrs",
+/// "function_type" and "res_attrs".
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state);
 
 }  // namespace pyxo::function_interface_impl
