@@ -86,8 +86,7 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
   NamedAttrList rest;
   bool tookSome = false, tookOlder = false;
   for (NamedAttribute entry : attributes) {
-    if (name.getImpl()->getInherentAttr(op, entry.getName().getValue())) {
-      name.getImpl()->setInherentAttr(op, entry.getName(), entry.getValue());
+    if (name.getImpl()->setInherentAttr(op, entry.getName(), entry.getValue())) {
       tookSome = true;
       tookOlder |= !isCurrent(entry);
     } else {

@@ -52,7 +52,7 @@ void PropertylessOperationModel::populateDefaultAttrs(const OperationName &, Nam
 std::optional<Attribute> PropertylessOperationModel::getInherentAttr(Operation *, StringRef) {
   return std::nullopt;
 }
-void PropertylessOperationModel::setInherentAttr(Operation *, StringAttr, Attribute) {}
+bool PropertylessOperationModel::setInherentAttr(Operation *, StringAttr, Attribute) { return false; }
 void PropertylessOperationModel::populateInherentAttrs(Operation *, NamedAttrList &) {}
 LogicalResult PropertylessOperationModel::verifyInherentAttrs(OperationName, NamedAttrList &, EmitErrorFn) {
   return success();

@@ -54,7 +54,8 @@ public:
     virtual dosk::LogicalResult verifyRegionInvariants(Operation *op) = 0;
     /// No answer means that the attribute is not inherent; an answer may be null.
     virtual std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) = 0;
-    virtual void setInherentAttr(Operation *op, StringAttr name, Attribute value) = 0;
+    /// Whether the attribute is inherent.
+    virtual bool setInherentAttr(Operation *op, StringAttr name, Attribute value) = 0;
     virtual void populateInherentAttrs(Operation *op, NamedAttrList &attributes) = 0;
     virtual dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
                                                     EmitErrorFn emitError) = 0;
@@ -155,7 +156,7 @@ public:
 
   void populateDefaultAttrs(const OperationName &name, NamedAttrList &attributes) final;
   std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) override;
-  void setInherentAttr(Operation *op, StringAttr name, Attribute value) override;
+  bool setInherentAttr(Operation *op, StringAttr name, Attribute value) override;
   void populateInherentAttrs(Operation *op, NamedAttrList &attributes) override;
   dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
                                           EmitErrorFn emitError) override;

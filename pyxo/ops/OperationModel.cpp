@@ -17,8 +17,8 @@ public:
   std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) override {
     return pyxo::getInherentAttr(table, op->getContext(), propertiesOf(op), name);
   }
-  void setInherentAttr(Operation *op, StringAttr name, Attribute value) override {
-    pyxo::setInherentAttr(table, propertiesOf(op), name.getValue(), value);
+  bool setInherentAttr(Operation *op, StringAttr name, Attribute value) override {
+    return pyxo::setInherentAttr(table, propertiesOf(op), name.getValue(), value);
   }
   void populateInherentAttrs(Operation *op, NamedAttrList &attributes) override {
     pyxo::populateInherentAttrs(table, op->getContext(), propertiesOf(op), attributes);

@@ -202,20 +202,25 @@ std::optional<Attribute> getInherentAttr(const PropertyTable *table, PYXOContext
   return result;
 }
 
-void setInherentAttr(const PropertyTable *table, void *properties, StringRef name, Attribute value) {
+bool setInherentAttr(const PropertyTable *table, void *properties, StringRef name, Attribute value) {
   if (!table)
-    return;
+    return false;
   for (const AttributeField &field : table->attributes) {
     if (field.name != name)
       continue;
     field.attributeClass->set(fieldOf(properties, field.offset), value);
-    return;
+    return true;
   }
+  bool isFound = false;
   forEachSizes(*table, [&](const SegmentSizes &sizes, const SizesName &sizesName) {
-    auto array = sizesName.matches(name) ? dyn_cast<DenseI32ArrayAttr>(value) : DenseI32ArrayAttr();
+    if (!sizesName.matches(name))
+      return;
+    isFound = true;
+    auto array = dyn_cast<DenseI32ArrayAttr>(value);
     if (array && array.asArrayRef().size() == sizes.count)
       std::copy(array.asArrayRef().begin(), array.asArrayRef().end(), sizes.get(properties).begin());
   });
+  return isFound;
 }
 
 void populateInherentAttrs(const PropertyTable *table, PYXOContext *context, const void *properties,

@@ -141,7 +141,8 @@ PYXO_EXPORT void populateDefaultProperties(const PropertyTable *table, PYXOConte
 
 PYXO_EXPORT std::optional<Attribute> getInherentAttr(const PropertyTable *table, PYXOContext *context,
                                                      const void *properties, dosk::StringRef name);
-PYXO_EXPORT void setInherentAttr(const PropertyTable *table, void *properties, dosk::StringRef name,
+/// Whether the class has the attribute.
+PYXO_EXPORT bool setInherentAttr(const PropertyTable *table, void *properties, dosk::StringRef name,
                                  Attribute value);
 PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *context,
                                        const void *properties, NamedAttrList &attributes);
