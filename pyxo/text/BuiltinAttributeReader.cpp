@@ -310,10 +310,8 @@ static DictionaryAttr readEntries(TextReader &reader) {
 }
 
 static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
-  // It is looked for by its text up to the first brace that closes, which mostly is its own.
-  StringRef rest = reader.getText().substr(reader.getPosition().getOffset(), 256);
-  size_t hash = static_cast<size_t>(dosk::hash_value(rest.take_front(rest.find('}'))));
-  return reader.readOnce<DictionaryAttr>(hash, [&] { return readEntries(reader); });
+  // The first brace that closes mostly is its own.
+  return reader.readOnce<DictionaryAttr>('}', 256, [&] { return readEntries(reader); });
 }
 
 Attribute readBuiltinAttribute(TextReader &reader, Type expected) {

@@ -1,7 +1,5 @@
 #include "pyxo/text/OperationReader.h"
 
-#include <cstring>
-
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/OpDefinition.h"
@@ -376,7 +374,7 @@ Operation *OperationReader::readGenericOperation() {
   // Most operations are no more than operands and types.
   if (isNext(TokenKind::Colon)) {
     SmallVector<Value, 4> operandValues;
-    FunctionType type = readTypes(name, operands, operandValues);
+    FunctionType type = readTypes(operands, operandValues);
     return type ? Operation::create(location, name, type.getResults(), operandValues, noAttributes) : nullptr;
   }
 
@@ -440,25 +438,21 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     if (readDictionary(*this, state.attributes) || verifyInherentAttributes(state, start))
       return failure();
   }
-  FunctionType type = readTypes(state.name, operands, state.operands);
+  FunctionType type = readTypes(operands, state.operands);
   if (!type)
     return failure();
   state.types.append(type.getResults());
   return success();
 }
 
-FunctionType OperationReader::readTypes(OperationName name, ArrayRef<Operand> operands,
+FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
                                         dosk::SmallVectorImpl<Value> &operandValues) {
   SourcePosition start = getPosition();
   if (expect(TokenKind::Colon))
     return FunctionType();
   SourcePosition typeStart = getPosition();
-  // Operations of a name mostly have one of a few types, which differ where they begin.
-  uint64_t beginning = 0;
-  if (StringRef rest = getText().drop_front(getPosition().getOffset()); rest.size() >= sizeof beginning)
-    std::memcpy(&beginning, rest.data(), sizeof beginning);
-  size_t hash = static_cast<size_t>(hash_value(name)) + static_cast<size_t>(dosk::hash_value(beginning));
-  FunctionType type = readOnce<FunctionType>(hash, [&] {
+  // Mostly it ends with the line, and long ones differ before.
+  FunctionType type = readOnce<FunctionType>('\n', 24, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))
       (void)emitError(typeStart, "expected a function type");

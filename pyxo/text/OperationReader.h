@@ -80,8 +80,7 @@ private:
   dosk::ParseResult readGenericProperties(OperationState &state);
   /// The function type at the end of a generic form, and the operands that it gives types to. Null after an
   /// error.
-  FunctionType readTypes(OperationName name, dosk::ArrayRef<Operand> operands,
-                         dosk::SmallVectorImpl<Value> &operandValues);
+  FunctionType readTypes(dosk::ArrayRef<Operand> operands, dosk::SmallVectorImpl<Value> &operandValues);
   /// The name that a text means, in quotes or without. Null after an error.
   OperationName::Impl *findName(dosk::StringRef text, dosk::StringRef dialect);
   [[gnu::noinline]] OperationName::Impl *resolveName(dosk::StringRef text, dosk::StringRef dialect);

@@ -110,19 +110,21 @@ static bool isClosed(FunctionType type) {
 }
 
 template <class Handle>
-Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
+Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()> read) {
   // Inside the body of a type that contains itself, the same text may mean something else.
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
   auto &texts = std::get<KnownTexts<Handle>>(knownTexts);
-  KnownText<Handle> &known = texts[hash & (texts.size() - 1)];
   const char *begin = token.begin;
-  const char *end = begin + known.text.size();
-  if (known.value && text.drop_front(getPosition().getOffset()).starts_with(known.text) &&
-      !continuesKeyword(*end)) {
+  dosk::StringRef rest = text.drop_front(getPosition().getOffset());
+  dosk::StringRef beginning = rest.take_front(length);
+  size_t hash = static_cast<size_t>(hash_value(beginning.take_front(beginning.find(end))));
+  KnownText<Handle> &known = texts[hash & (texts.size() - 1)];
+  const char *knownEnd = begin + known.text.size();
+  if (known.value && rest.starts_with(known.text) && !continuesKeyword(*knownEnd)) {
     if (checkDepth(known.value.getLevels()))
       return Handle();
-    moveTo(end);
+    moveTo(knownEnd);
     return known.value;
   }
 
@@ -134,8 +136,8 @@ Handle TextReader::readOnce(size_t hash, dosk::function_ref<Handle()> read) {
   return value;
 }
 
-template DictionaryAttr TextReader::readOnce(size_t, dosk::function_ref<DictionaryAttr()>);
-template FunctionType TextReader::readOnce(size_t, dosk::function_ref<FunctionType()>);
+template DictionaryAttr TextReader::readOnce(char, size_t, dosk::function_ref<DictionaryAttr()>);
+template FunctionType TextReader::readOnce(char, size_t, dosk::function_ref<FunctionType()>);
 
 Type TextReader::readType() {
   NestedLevel level(*this);

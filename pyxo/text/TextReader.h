@@ -93,10 +93,11 @@ public:
   /// Null after an error. For `expected` see `AsmParser::parseAttribute`.
   Attribute readAttribute(Type expected);
   Type readType();
-  /// Programs repeat themselves: what was read behind the aliases is known by its text. The hash says where
-  /// to look for it, and `read` reads what isn't there.
+  /// Programs repeat themselves: what was read behind the aliases is known by its text. It is looked for by
+  /// what stands before `end`, or by as many bytes as mostly tell such texts apart; `read` reads what isn't
+  /// there.
   template <class Handle>
-  Handle readOnce(size_t hash, dosk::function_ref<Handle()> read);
+  Handle readOnce(char end, size_t length, dosk::function_ref<Handle()> read);
   /// Whether the next token begins an attribute or type. A keyword that is foreign to the framework begins
   /// neither.
   bool beginsAttribute() const;
