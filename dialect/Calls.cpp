@@ -12,7 +12,12 @@ using namespace pyxo;
 namespace test {
 
 dosk::ParseResult ConversionFuncOp::parse(OpAsmParser &parser, OperationState &state) {
-  return function_interface_impl::parseFunctionOp(parser, state);
+  auto buildType = [&](auto arguments, auto results, bool, std::string &) -> Type {
+    return FunctionType::get(parser.getContext(), arguments, results);
+  };
+  dosk::ArrayRef<StringAttr> names = state.name.getAttributeNames();
+  return function_interface_impl::parseFunctionOp(parser, state, /*allowVariadic=*/false, names[1], buildType,
+                                                  names[0], names[2]);
 }
 
 void ConversionFuncOp::print(OpAsmPrinter &printer) {

@@ -27,9 +27,8 @@ struct TypesWithAttributes {
     return success();
   }
 
-  void addTo(OperationState &state, StringAttr name) const {
-    if (hasAttributes)
-      state.addAttribute(name, ArrayAttr::get(state.getContext(), dictionaries));
+  ArrayAttr getAttributes(PYXOContext *context) const {
+    return hasAttributes ? ArrayAttr::get(context, dictionaries) : ArrayAttr();
   }
 };
 
@@ -82,15 +81,12 @@ struct Signature {
 }  // namespace
 
 ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
-                            StringAttr typeAttributeName, FunctionTypeBuilder buildType,
-                            StringAttr argumentAttributesName, StringAttr resultAttributesName) {
+                            FunctionTypeBuilder buildType, FunctionHead &head) {
   PYXOContext *context = parser.getContext();
   if (dosk::StringRef visibility; succeeded(parser.parseOptionalKeyword(&visibility)))
-    state.addAttribute(SymbolTable::getVisibilityAttrName(), StringAttr::get(context, visibility));
-  StringAttr name;
-  if (parser.parseSymbolName(name))
+    head.visibility = StringAttr::get(context, visibility);
+  if (parser.parseSymbolName(head.name))
     return failure();
-  state.addAttribute(SymbolTable::getSymbolAttrName(), name);
 
   SourcePosition signatureStart = parser.getCurrentLocation();
   Signature signature;
@@ -100,9 +96,9 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   Type type = buildType(signature.arguments.types, signature.results.types, signature.isVariadic, error);
   if (!type)
     return parser.emitError(signatureStart, "invalid function type") << (error.empty() ? "" : ": ") << error;
-  state.addAttribute(typeAttributeName, TypeAttr::get(type));
-  signature.arguments.addTo(state, argumentAttributesName);
-  signature.results.addTo(state, resultAttributesName);
+  head.type = TypeAttr::get(type);
+  head.argumentAttributes = signature.arguments.getAttributes(context);
+  head.resultAttributes = signature.results.getAttributes(context);
 
   if (parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes))
     return failure();
@@ -117,13 +113,22 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   return success();
 }
 
-ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state) {
-  auto buildType = [&](dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool,
-                       std::string &) -> Type {
-    return FunctionType::get(state.getContext(), arguments, results);
-  };
-  dosk::ArrayRef<StringAttr> names = state.name.getAttributeNames();
-  return parseFunctionOp(parser, state, /*allowVariadic=*/false, names[1], buildType, names[0], names[2]);
+ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
+                            StringAttr typeAttributeName, FunctionTypeBuilder buildType,
+                            StringAttr argumentAttributesName, StringAttr resultAttributesName) {
+  FunctionHead head;
+  if (parseFunctionOp(parser, state, allowVariadic, buildType, head))
+    return failure();
+  // Where the attributes repeat a name, they count.
+  for (auto [name, value] :
+       {std::pair<dosk::StringRef, Attribute>(SymbolTable::getSymbolAttrName(), head.name),
+        {SymbolTable::getVisibilityAttrName(), head.visibility},
+        {typeAttributeName.getValue(), head.type},
+        {argumentAttributesName.getValue(), head.argumentAttributes},
+        {resultAttributesName.getValue(), head.resultAttributes}})
+    if (value && !state.attributes.get(name))
+      state.addAttribute(name, value);
+  return success();
 }
 
 }  // namespace pyxo::function_interface_impl

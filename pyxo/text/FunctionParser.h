@@ -15,8 +15,17 @@ PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationStat
                                               StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                                               StringAttr argumentAttributesName,
                                               StringAttr resultAttributesName);
-/// For functions of a plain function type. The first attributes of their class are "arg_attrs",
-/// "function_type" and "res_attrs".
-PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state);
+
+/// What the text of a function says before its attributes; null where it says nothing.
+struct FunctionHead {
+  ArrayAttr argumentAttributes;
+  TypeAttr type;
+  ArrayAttr resultAttributes;
+  StringAttr name;
+  StringAttr visibility;
+};
+/// The same for whoever keeps the head himself.
+PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
+                                              FunctionTypeBuilder buildType, FunctionHead &head);
 
 }  // namespace pyxo::function_interface_impl

@@ -17,7 +17,18 @@ FuncDialect::FuncDialect(PYXOContext *context)
 }
 
 dosk::ParseResult FuncOp::parse(OpAsmParser &parser, OperationState &state) {
-  return function_interface_impl::parseFunctionOp(parser, state);
+  auto buildType = [&](auto arguments, auto results, bool, std::string &) -> Type {
+    return FunctionType::get(parser.getContext(), arguments, results);
+  };
+  function_interface_impl::FunctionHead head;
+  if (function_interface_impl::parseFunctionOp(parser, state, /*allowVariadic=*/false, buildType, head))
+    return dosk::failure();
+  state.getOrAddProperties<Properties>() = {.arg_attrs = head.argumentAttributes,
+                                            .function_type = head.type,
+                                            .res_attrs = head.resultAttributes,
+                                            .sym_name = head.name,
+                                            .sym_visibility = head.visibility};
+  return dosk::success();
 }
 
 void FuncOp::print(OpAsmPrinter &printer) {
