@@ -204,11 +204,11 @@ LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeCo
   // An earlier conversion may have left a cast from just these types.
   Values source = findSource(parts, TypeRange(types));
   if (source.empty() && !types.empty()) {
-    // The same question has the same answer.
+    // The same question has the same answer, but who counts the uses of a value must hear of all that wait.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
     Terms *given = terms.find(answer);
-    if (!given || given->converter != &converter || !(answer->getOperands() == ValueRange(parts)) ||
-        !(answer->getResultTypes() == TypeRange(types)))
+    if (!given || !answer->use_empty() || given->converter != &converter ||
+        !(answer->getOperands() == ValueRange(parts)) || !(answer->getResultTypes() == TypeRange(types)))
       answer =
           make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()}, point);
     source.append(answer->getResults().begin(), answer->getResults().end());
