@@ -58,7 +58,8 @@ private:
       return readFormatVersion(value);
     if (name == "--dialect-version")
       return readDialectVersion(value);
-    if (name == "--pipeline")
+    // Without passes it is one still, but not without a value.
+    if (name == "--pipeline" && name != argument)
       return line.passes.addPipeline(value, emitError);
     if (argument == "--help")
       line.wantsHelp = true;
