@@ -395,12 +395,12 @@ private:
   // Locations: one after the other, in the order in which a reader meets what they belong to.
 
   void writeLocation(Location location) {
-    if (lastLocation && isSameHandle(location, *lastLocation)) {
+    LocationRecords::Place place = getPlace(location);
+    if (place == lastPlace) {
       locations.writeUnsigned(encodeLocation(LocationKind::Same, 0));
       return;
     }
-    lastLocation = location;
-    LocationRecords::Place place = getPlace(location);
+    lastPlace = place;
     auto file = dyn_cast<StringAttr>(place.attribute);
     if (!file) {
       locations.writeUnsigned(encodeLocation(LocationKind::Attribute, getNumber(place.attribute)));
@@ -415,15 +415,6 @@ private:
     locations.writeUnsigned(encodeLocation(LocationKind::Place, encodeSigned(step)));
     locations.writeUnsigned(place.column);
     currentLine = place.line;
-  }
-
-  /// Without making attributes for them.
-  static bool isSameHandle(Location left, Location right) {
-    if (left.isSourcePlace() != right.isSourcePlace())
-      return false;
-    if (!left.isSourcePlace())
-      return left == right;
-    return left.getSourcePlace() == right.getSourcePlace();
   }
 
   LocationRecords::Place getPlace(Location location) {
@@ -565,7 +556,7 @@ private:
   PointerMap<uint64_t> blocks;
 
   ByteSink locations;
-  std::optional<Location> lastLocation;
+  LocationRecords::Place lastPlace;
   StringAttr currentFile;
   int64_t currentLine = 0;
   /// The source that the last place was in, as a table if it is one, and the line that was found there.

@@ -17,6 +17,8 @@ public:
     Attribute attribute;
     uint32_t line = 0;
     uint32_t column = 0;
+
+    friend bool operator==(const Place &, const Place &) = default;
   };
 
   LocationRecords() = default;
