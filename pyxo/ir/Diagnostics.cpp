@@ -224,7 +224,7 @@ void Diagnostic::print(dosk::raw_ostream &stream) const {
   if (std::optional<SourcePlace> place = findSourcePlace(location))
     collected << place->file << ':' << place->line << ':' << place->column;
   else
-    location.print(collected);
+    collected << detail::getTextAlone(Attribute(location.getAttribute()), mostTextOfValue);
   collected << ": " << getSeverityName(severity) << ": " << text << '\n'
             << (sourceLine ? *sourceLine : showSourceLine(location));
   stream << makeHarmless(collected.str());

@@ -101,6 +101,9 @@ TEST_F(DiagnosticsTest, ShowsNoValueThatNobodyWouldRead) {
     diagnostic << test.value;
     EXPECT_EQ(diagnostic.str().size(), test.length);
   }
+  dosk::raw_buffer_ostream message;
+  Diagnostic(FusedLoc::get(&context, {here}, doubled), DiagnosticSeverity::Error).print(message);
+  EXPECT_EQ(message.str(), "<<too large>>: error: \n");
   // Whoever asks for the value itself gets all of it.
   dosk::raw_buffer_ostream stream;
   cases[1].value.print(stream);
