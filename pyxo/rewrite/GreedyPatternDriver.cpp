@@ -183,13 +183,11 @@ private:
   }
 
   /// Puts it off while an operation waits whose result would take the place of its own: from the end of a
-  /// chain of folds, each would hand on the uses of all behind it. They stand in front of it, so that no two
-  /// wait for each other.
+  /// chain of folds, each would hand on the uses of all behind it.
   bool isPutOff(Operation *op, ArrayRef<Value> replacements) {
     return std::any_of(replacements.begin(), replacements.end(), [&](Value value) {
       Operation *maker = value.getDefiningOp();
-      return maker && !maker->getName().getFacts().isConstantLike && maker->getBlock() == op->getBlock() &&
-             maker->isBeforeInBlock(op) && worklist.pushBehind(op, maker);
+      return maker && !maker->getName().getFacts().isConstantLike && worklist.pushBehind(op, maker);
     });
   }
 

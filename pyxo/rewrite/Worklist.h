@@ -9,22 +9,24 @@ class Worklist {
 public:
   /// Begins with operations that are all different.
   void start(std::vector<Operation *> operations) {
-    lists[0] = std::move(operations);
-    for (uint32_t i = 0; i < lists[0].size(); ++i)
-      places[lists[0][i]] = i * 2 + 2;
+    lists[Usual] = std::move(operations);
+    for (uint32_t i = 0; i < lists[Usual].size(); ++i)
+      places[lists[Usual][i]] = (i + 1) * turnCount + Usual;
   }
 
   /// False when it waits already.
-  bool push(Operation *op) { return add(op, false); }
+  bool push(Operation *op) { return add(op, Usual); }
   /// The same, but its turn comes after everything else.
-  bool pushLate(Operation *op) { return add(op, true); }
-  /// The same, but right behind another one that waits and now comes next. False when that doesn't wait.
+  bool pushLate(Operation *op) { return add(op, Late); }
+  /// Puts it right behind another one that waits and now comes next. False when that doesn't wait, or waits
+  /// behind this one: no two wait for each other.
   bool pushBehind(Operation *op, Operation *first) {
-    if (places[first] == 0)
+    uint32_t place = places[first];
+    if (place == 0 || place % turnCount == Next)
       return false;
     remove(first);
-    push(op);
-    return push(first);
+    add(op, Next);
+    return add(first, Next);
   }
 
   /// Null when none is left.
@@ -44,22 +46,24 @@ public:
   void remove(Operation *op) {
     uint32_t &place = places[op];
     if (place != 0)
-      lists[place % 2][place / 2 - 1] = nullptr;
+      lists[place % turnCount][place / turnCount - 1] = nullptr;
     place = 0;
   }
 
 private:
-  bool add(Operation *op, bool isLate) {
+  enum Turn : uint32_t { Next, Usual, Late, turnCount };
+
+  bool add(Operation *op, Turn turn) {
     uint32_t &place = places[op];
     if (place != 0)
       return false;
-    lists[isLate].push_back(op);
-    place = static_cast<uint32_t>(lists[isLate].size() * 2 + isLate);
+    lists[turn].push_back(op);
+    place = static_cast<uint32_t>(lists[turn].size() * turnCount + turn);
     return true;
   }
 
-  std::vector<Operation *> lists[2];
-  /// Twice the length of the list when the operation came, and which list it is.
+  std::vector<Operation *> lists[turnCount];
+  /// The length of the list when the operation came, times the number of lists, and which list it is.
   OperationNumbers places;
 };
 

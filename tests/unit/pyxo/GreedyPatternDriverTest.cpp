@@ -121,17 +121,19 @@ TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
   EXPECT_FALSE(find("a"));
 }
 
-/// Each folds to the one before, and the driver starts at the other end: uses must not go all the way link by
-/// link.
+/// Each folds to the one before, in its own block or another, and the driver starts at the other end: uses
+/// must not go all the way link by link.
 TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
-  std::string text = "%0 = \"t.again\"(%0) : (i32) -> i32\n";
+  std::string text = "\"x.holder\"() ({\n%0 = \"t.again\"(%0) : (i32) -> i32\n";
   constexpr unsigned length = 2'000;
   for (unsigned i = 1; i <= length; ++i) {
     std::string value = "%" + std::to_string(i);
     text += value + " = \"t.again\"(%" + std::to_string(i - 1) + ") : (i32) -> i32\n";
     text += "\"x.user\"(" + value + ") : (i32) -> ()\n";
+    if (i % 2)
+      text += "\"x.go\"()[^" + value.substr(1) + "] : () -> ()\n^" + value.substr(1) + ":\n";
   }
-  parse(text);
+  parse(text + "}) : () -> ()");
   struct Counter : RewriterBase::Listener {
     void notifyOperationModified(Operation *) override { ++modifications; }
     unsigned modifications = 0;
@@ -139,7 +141,9 @@ TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
   GreedyRewriteConfig config;
   config.listener = &counter;
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
-  EXPECT_EQ(body().front().size(), length + 1);
+  unsigned links = 0;
+  body().walk([&](Operation *op) { links += op->getName().getStringRef() == "t.again"; });
+  EXPECT_EQ(links, 1u);
   EXPECT_LE(counter.modifications, 2 * length);
 }
 
