@@ -89,8 +89,10 @@ public:
   /// Whether some run on this thread is inside the operation right now.
   static bool isRunningOn(Operation *op) {
     for (const Verification *run = latest; run; run = run->previous)
-      if (op->isAncestor(run->current) && !op->isProperAncestor(run->root))
-        return true;
+      for (Operation *holder = run->current; holder != run->root->getParentOp();
+           holder = holder->getParentOp())
+        if (holder == op)
+          return true;
     return false;
   }
 
