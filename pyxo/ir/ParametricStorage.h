@@ -101,7 +101,7 @@ void walkParameter(T value, detail::WalkAttributesFn walkAttributes, detail::Wal
   } else if constexpr (std::is_base_of_v<Type, T>) {
     if (value)
       walkTypes(value);
-  } else if constexpr (requires { value.begin()->getAsOpaquePointer(); }) {
+  } else if constexpr (requires { value.begin()->getAbstractClass(); }) {
     for (const auto &element : value)
       walkParameter(element, walkAttributes, walkTypes);
   }
@@ -119,13 +119,16 @@ public:
       return value && !attributes.empty() ? take<T>(attributes) : T();
     } else if constexpr (std::is_base_of_v<Type, T>) {
       return value && !types.empty() ? take<T>(types) : T();
-    } else if constexpr (requires { value.begin()->getAsOpaquePointer(); }) {
+    } else if constexpr (requires { value.begin()->getAbstractClass(); }) {
       using Element = std::remove_cvref_t<decltype(*value.begin())>;
       dosk::SmallVector<Element> elements;
       for (const Element &element : value)
         if (!element || !(std::is_base_of_v<Attribute, Element> ? attributes.empty() : types.empty()))
           elements.push_back(replace(element));
-      return elements;
+      if constexpr (detail::isArrayRef<T>)
+        return elements;
+      else
+        return T(elements.begin(), elements.end());
     } else {
       return value;
     }

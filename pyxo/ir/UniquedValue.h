@@ -68,7 +68,9 @@ public:
       replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
         return Concrete::castFrom(value).replaceImmediateSubElements(attributes, types);
       };
-    } else if constexpr (requires(const Storage &storage) { storage.parameters; }) {
+    } else if constexpr (requires(const Storage &storage, WalkAttributesFn attributes, WalkTypesFn types) {
+                           storage.walk(attributes, types);
+                         }) {
       walk = [](Handle value, WalkAttributesFn attributes, WalkTypesFn types) {
         static_cast<const Storage *>(value.getImpl())->walk(attributes, types);
       };

@@ -23,15 +23,16 @@ struct Counted {
   int value;
 };
 
+/// Written without the help of `ParametricStorage`, though a member has the same name as there.
 struct CountedStorage : AttributeStorage {
   using KeyTy = Counted;
-  explicit CountedStorage(Counted &&counted) : counted(std::move(counted)) {}
-  bool operator==(const KeyTy &key) const { return counted.value == key.value; }
+  explicit CountedStorage(Counted &&counted) : parameters(std::move(counted)) {}
+  bool operator==(const KeyTy &key) const { return parameters.value == key.value; }
   static dosk::hash_code hashKey(const KeyTy &key) { return dosk::hash_value(key.value); }
   static CountedStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
     return new (allocator.allocate<CountedStorage>()) CountedStorage(std::move(key));
   }
-  Counted counted;
+  Counted parameters;
 };
 
 struct CountedAttr
@@ -84,8 +85,8 @@ struct FieldsType : TypeBase<FieldsType, FieldsStorage> {
 };
 
 /// Holds others without a word about it.
-struct HolderStorage : ParametricStorage<HolderStorage, AttributeStorage, StringAttr, dosk::ArrayRef<Type>> {
-};
+struct HolderStorage : ParametricStorage<HolderStorage, AttributeStorage, StringAttr, std::vector<Type>,
+                                         dosk::ArrayRef<TypeID>, dosk::ArrayRef<Type>> {};
 struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
   static constexpr dosk::StringRef name = "uniquing.holder";
   using Base::Base;
@@ -134,18 +135,20 @@ TEST(UniquingTest, PartsAreFoundAmongTheParameters) {
   PYXOContext context;
   context.getOrLoadDialect<UniquingDialect>();
   Type index = IndexType::get(&context), none = NoneType::get(&context);
-  auto get = [&](dosk::StringRef name, std::vector<Type> types) -> Attribute {
-    return HolderAttr::get(&context, StringAttr::get(&context, name), dosk::ArrayRef<Type>(types));
+  TypeID noPart = TypeID::get<int>();
+  auto get = [&](dosk::StringRef name, Type first, Type second) -> Attribute {
+    return HolderAttr::get(&context, StringAttr::get(&context, name), std::vector{first},
+                           dosk::ArrayRef(noPart), dosk::ArrayRef(second));
   };
-  Attribute holder = get("a", {index, none});
+  Attribute holder = get("a", index, none);
   std::vector<Attribute> attributes;
   std::vector<Type> types;
   holder.walkImmediateSubElements([&](Attribute part) { attributes.push_back(part); },
                                   [&](Type part) { types.push_back(part); });
   EXPECT_EQ(attributes, std::vector<Attribute>{StringAttr::get(&context, "a")});
   EXPECT_EQ(types, (std::vector<Type>{index, none}));
-  EXPECT_EQ(holder.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {none, none}),
-            get("b", {none, none}));
+  EXPECT_EQ(holder.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {none, index}),
+            get("b", none, index));
   EXPECT_FALSE(holder.replaceImmediateSubElements({UnitAttr::get(&context)}, types)) << "a text is wanted";
 }
 
