@@ -166,6 +166,20 @@ dosk::StringRef getSeverityName(DiagnosticSeverity severity) {
 
 namespace {
 
+/// Without control characters, which a terminal would obey.
+std::string makeHarmless(dosk::StringRef text) {
+  std::string harmless;
+  while (!text.empty()) {
+    dosk::StringRef rest = text;
+    char32_t character = dosk::takeCharacter(rest);
+    bool isControl =
+        character < 0x20 ? character != '\n' && character != '\t' : character >= 0x7F && character < 0xA0;
+    harmless += isControl ? "\uFFFD" : text.drop_back(rest.size());
+    text = rest;
+  }
+  return harmless;
+}
+
 /// Shows the part of the line that is around the column, with a mark under it: a program may stand in a
 /// single line, and each of its diagnostics would repeat it whole.
 std::string showColumn(dosk::StringRef line, uint32_t column) {
@@ -177,8 +191,8 @@ std::string showColumn(dosk::StringRef line, uint32_t column) {
     ++start;
   std::string shown = line.substr(start, caret - start + mostAfter).str() + '\n';
 
-  dosk::StringRef before = line.slice(start, caret);
-  while (!before.empty()) {
+  std::string harmless = makeHarmless(line.slice(start, caret));
+  for (dosk::StringRef before = harmless; !before.empty();) {
     char32_t character = dosk::takeCharacter(before);
     shown += character == '\t' ? std::string(1, '\t') : std::string(dosk::getDisplayWidth(character), ' ');
   }
@@ -193,20 +207,6 @@ std::string showSourceLine(Location location) {
     return {};
   LineAndColumn place = buffer->getLineAndColumn(buffer->getOffset(location));
   return showColumn(buffer->getLine(place.line), place.column);
-}
-
-/// Without control characters, which a terminal would obey.
-std::string makeHarmless(dosk::StringRef text) {
-  std::string harmless;
-  while (!text.empty()) {
-    dosk::StringRef rest = text;
-    char32_t character = dosk::takeCharacter(rest);
-    bool isControl =
-        character < 0x20 ? character != '\n' && character != '\t' : character >= 0x7F && character < 0xA0;
-    harmless += isControl ? "\uFFFD" : text.drop_back(rest.size());
-    text = rest;
-  }
-  return harmless;
 }
 
 }  // namespace

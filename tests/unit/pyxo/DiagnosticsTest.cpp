@@ -192,10 +192,11 @@ TEST_F(DiagnosticsTest, PutsTheMarkUnderTheColumnThatATerminalShows) {
 
 TEST_F(DiagnosticsTest, ShowsControlCharactersToPeopleOnly) {
   // Escape, and the one character that means the same as escape and a bracket.
-  SourceBuffer &source = SourceBuffer::add(&context, "file", "\t\x1B[2J\u009B2J ?\r\n");
+  SourceBuffer &source =
+      SourceBuffer::add(&context, "file", std::string("\t\x1B[2J\u009B2J") + '\0' + "?\r\n");
   Diagnostic diagnostic(source.at(source.getText().find('?')), DiagnosticSeverity::Error);
   diagnostic << "\x1B[2J";
-  EXPECT_EQ(print(diagnostic), "file:1:11: error: \uFFFD[2J\n\t\uFFFD[2J\uFFFD2J ?\n\t        ^\n");
+  EXPECT_EQ(print(diagnostic), "file:1:11: error: \uFFFD[2J\n\t\uFFFD[2J\uFFFD2J\uFFFD?\n\t        ^\n");
 }
 
 }  // namespace
