@@ -97,8 +97,11 @@ public:
   }
 
   /// Whether verifiers have had enough repeated. Each that asks about what is nested in it doubles the work
-  /// for those around it; the outermost run gets to every operation in any case.
-  static bool isTired() { return repetitions > 100'000; }
+  /// for those around it; the outermost run gets to every operation in its root in any case, and then hears
+  /// what the operation's own verifier asks about others.
+  static bool isRepeatedTooOften(Operation *op) {
+    return repetitions > 100'000 && (latest->previous || latest->root->isAncestor(op));
+  }
 
   /// The operations met in the table whose regions some run on this thread has just been through; null for
   /// others.
@@ -321,7 +324,7 @@ std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
 }
 
 LogicalResult verify(Operation *op) {
-  if (Verification::isRunningOn(op) || Verification::isTired())
+  if (Verification::isRunningOn(op) || Verification::isRepeatedTooOften(op))
     return success();
   return Verification(op).verify(op);
 }

@@ -130,6 +130,23 @@ TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
 }
 
+/// Nobody else would get to an operation that is outside of what is being verified.
+TEST_F(VerifierTest, AnswersAboutOthersHoweverOftenVerifiersAsk) {
+  constexpr int count = 110'000;
+  std::string text;
+  for (int i = 0; i < count; ++i)
+    text += "\"lab.op\"() : () -> ()\n";
+  OwnedOperation module = parse(text);
+  OwnedOperation other(module->getRegion(0).front().front().clone());
+  int questions = 0;
+  lab.verifyHook = [&](Operation *op) -> dosk::LogicalResult {
+    if (op != other.get())
+      return verify(other.get());
+    return ++questions < count ? dosk::success() : dosk::LogicalResult(op->emitOpError("fails"));
+  };
+  EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
+}
+
 TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {
   constexpr int depth = 40;
   std::string text = "%0 = \"lab.op\"() : () -> i32\n";
