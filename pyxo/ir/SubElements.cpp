@@ -14,18 +14,21 @@ public:
 
   Attribute replace(Attribute attribute) {
     Attribute replaced = replaceOne(attribute);
-    return replaced ? replaced : rebuild(attribute);
+    return replaced ? replaced : rebuildOnce(attribute);
   }
-  Type replace(Type type) {
-    // Until it is rebuilt, a type stands for itself.
-    auto [known, isNew] = rebuiltTypes.emplace(type.getAsOpaquePointer(), type);
-    if (!isNew)
-      return known->second;
-    Type replaced = rebuild(type);
-    return rebuiltTypes[type.getAsOpaquePointer()] = replaced;
-  }
+  Type replace(Type type) { return rebuildOnce(type); }
 
 private:
+  /// Until it is rebuilt, a value stands for itself.
+  template <class Handle>
+  Handle rebuildOnce(Handle value) {
+    auto [known, isNew] = rebuiltValues.emplace(value.getAsOpaquePointer(), value.getAsOpaquePointer());
+    if (!isNew)
+      return Handle::getFromOpaquePointer(known->second);
+    Handle rebuilt = rebuild(value);
+    rebuiltValues[value.getAsOpaquePointer()] = rebuilt.getAsOpaquePointer();
+    return rebuilt;
+  }
   template <class Handle>
   Handle rebuild(Handle value) {
     // No program can hold it, so nobody looks for anything in it.
@@ -46,7 +49,7 @@ private:
   }
 
   dosk::function_ref<Attribute(Attribute)> replaceOne;
-  std::unordered_map<const void *, Type> rebuiltTypes;
+  std::unordered_map<const void *, const void *> rebuiltValues;
 };
 
 }  // namespace

@@ -7,7 +7,7 @@ namespace pyxo::detail {
 
 /// Rebuilds an attribute with others in place of some inside it, in types too. `replace` sees each before
 /// what it holds, and answers null to have it looked into, or else what takes its place: perhaps the same
-/// one. Types are looked into once; those that contain themselves stay as they are.
+/// one. What is there several times is looked into once; types that contain themselves stay as they are.
 PYXO_EXPORT Attribute replaceAttributes(Attribute attribute,
                                         dosk::function_ref<Attribute(Attribute)> replace);
 

@@ -96,6 +96,19 @@ TEST_F(NestingTest, NoDepthExhaustsTheStack) {
   nest->emitRemark() << *nest;
 }
 
+/// Each level holds the one below twice, so that the innermost is there more often than anybody can count.
+TEST_F(NestingTest, SharedPartsAreLookedIntoOnce) {
+  auto nest = [&](Attribute innermost) {
+    for (int level = 0; level < 100; ++level)
+      innermost = builder.getArrayAttr({innermost, innermost});
+    return innermost;
+  };
+  Attribute text = builder.getStringAttr("a"), unit = builder.getUnitAttr();
+  int seen = 0;
+  auto replace = [&](Attribute part) { return part == text ? unit : ++seen < 1000 ? Attribute() : part; };
+  EXPECT_EQ(detail::replaceAttributes(nest(text), replace), nest(unit));
+}
+
 TEST_F(NestingTest, NoDepthOfValuesExhaustsTheStack) {
   Attribute deep = builder.getUnitAttr();
   Type type = i32;
