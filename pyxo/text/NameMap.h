@@ -12,13 +12,24 @@ namespace pyxo::detail {
 template <class ValueT>
 class NameMap {
 public:
-  ValueT *find(dosk::StringRef name) { return find(name, getHash(name)); }
+  ValueT *find(dosk::StringRef name) {
+    if (entries.empty())
+      return nullptr;
+    uint32_t index = findSlot(name, getHash(name)).index;
+    return index == none ? nullptr : &entries[index].value;
+  }
 
   /// The value of the name, made on first sight. Stays where it is until the next new name.
   ValueT &operator[](dosk::StringRef name) {
+    if ((entries.size() + 1) * 2 > slots.size()) [[unlikely]]
+      grow();
     uint32_t hash = getHash(name);
-    ValueT *known = find(name, hash);
-    return known ? *known : add(name, hash);
+    Slot &slot = findSlot(name, hash);
+    if (slot.index == none) {
+      slot = {hash, static_cast<uint32_t>(entries.size())};
+      entries.push_back({name, ValueT()});
+    }
+    return entries[slot.index].value;
   }
 
   template <class Callback>
@@ -47,26 +58,13 @@ private:
     return static_cast<uint32_t>(static_cast<size_t>(dosk::hash_value(name.drop_back())) * 16) +
            static_cast<unsigned char>(name.back());
   }
-  ValueT *find(dosk::StringRef name, uint32_t hash) {
-    if (entries.empty())
-      return nullptr;
-    uint32_t index = findSlot(name, hash).index;
-    return index == none ? nullptr : &entries[index].value;
-  }
-  [[gnu::noinline]] ValueT &add(dosk::StringRef name, uint32_t hash) {
-    if ((entries.size() + 1) * 2 > slots.size())
-      grow();
-    findSlot(name, hash) = {hash, static_cast<uint32_t>(entries.size())};
-    entries.push_back({name, ValueT()});
-    return entries.back().value;
-  }
   Slot &findSlot(dosk::StringRef name, uint32_t hash) {
     size_t slot = hash & (slots.size() - 1);
     while (slots[slot].index != none && (slots[slot].hash != hash || entries[slots[slot].index].name != name))
       slot = (slot + 1) & (slots.size() - 1);
     return slots[slot];
   }
-  void grow() {
+  [[gnu::noinline]] void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
     // All names differ, so it is enough to look for one that none is.
