@@ -75,8 +75,12 @@ public:
         static_cast<const Storage *>(value.getImpl())->walk(attributes, types);
       };
       replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
-        return static_cast<const Storage *>(value.getImpl())
-            ->template replace<Concrete, HandleUniquer<Handle>>(value.getContext(), attributes, types);
+        // Another value would lack what this one was given since.
+        if constexpr (requires { &Storage::mutate; })
+          return Handle();
+        else
+          return static_cast<const Storage *>(value.getImpl())
+              ->template replace<Concrete, HandleUniquer<Handle>>(value.getContext(), attributes, types);
       };
     }
     return AbstractClass(dialect, Concrete::getInterfaceMap(), &Concrete::hasTraitID, walk, replace,

@@ -92,12 +92,26 @@ struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
   using Base::Base;
 };
 
+/// Known by a part; the body is filled in once.
+struct ObjectStorage : ParametricStorage<ObjectStorage, TypeStorage, StringAttr> {
+  dosk::LogicalResult mutate(StorageUniquer::StorageAllocator &, Type newBody) {
+    body = newBody;
+    return dosk::success();
+  }
+  Type body;
+};
+struct ObjectType : TypeBase<ObjectType, ObjectStorage> {
+  static constexpr dosk::StringRef name = "uniquing.object";
+  using Base::Base;
+  dosk::LogicalResult setBody(Type body) { return Base::mutate(body); }
+};
+
 struct UniquingDialect : Dialect {
   static constexpr dosk::StringRef getDialectNamespace() { return "uniquing"; }
   explicit UniquingDialect(PYXOContext *context)
       : Dialect(getDialectNamespace(), context, TypeID::get<UniquingDialect>()) {
     addAttributes<CountedAttr, HolderAttr>();
-    addTypes<RecursiveType, FieldsType>();
+    addTypes<RecursiveType, FieldsType, ObjectType>();
   }
 };
 
@@ -161,6 +175,10 @@ TEST(UniquingTest, MutableTypesMayContainThemselves) {
   EXPECT_EQ(RecursiveType::get(&context, "list").getBody(), body);
   EXPECT_TRUE(failed(type.setBody(type)));
   EXPECT_EQ(type.getBody(), body);
+
+  auto object = ObjectType::get(&context, StringAttr::get(&context, "a"));
+  EXPECT_TRUE(succeeded(object.setBody(object)));
+  EXPECT_FALSE(object.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {})) << "has no body";
 }
 
 TEST(UniquingTest, ManyValuesStayApartAndAreFoundAgain) {
