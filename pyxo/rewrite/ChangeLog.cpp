@@ -251,7 +251,9 @@ void ChangeLog::undo(Change &change) {
     change.saved->restore();
     return;
   case Kind::Operand:
-    op->setOperand(change.index, change.value);
+    // Whoever has fewer operands now was saved before it lost some.
+    if (change.index < op->getNumOperands())
+      op->setOperand(change.index, change.value);
     return;
   case Kind::Successor:
     op->setSuccessor(change.block, change.index);
@@ -347,7 +349,7 @@ dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
   return redirected;
 }
 
-dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {
+dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, bool withOthers) const {
   dosk::SetVector<Operation *> products;
   auto addMade = [&](Operation *op) {
     if (!isErased(op))
@@ -364,7 +366,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start) const {
     else if (change.kind == Kind::MadeBlock && !change.wasEmpty)
       for (Operation &op : *change.block)
         addMade(&op);
-    else if (change.kind == Kind::Modified && !isErased(change.op))
+    else if (change.op && (withOthers || change.kind == Kind::Modified) && !isErased(change.op))
       products.insert(change.op);
   }
   return products;

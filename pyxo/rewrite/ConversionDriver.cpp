@@ -209,9 +209,13 @@ bool ConversionDriver::legalizeProducts(size_t start) {
   dosk::SmallVector<Operation *, 1> hopeless;
   for (Operation *op : log.getProducts(start)) {
     hasBranches |= op->hasSuccessors();
-    if (log.isErased(op) || promises.isPromise(op) || isNestedInLegal(op))
+    if (log.isErased(op) || promises.isPromise(op))
       continue;
-    Legality legality = target.getLegality(op);
+    // What a pattern has kept from before may be gone.
+    for (Value operand : op->getOperands())
+      if (operand && !operand.getParentRegion())
+        return false;
+    Legality legality = isNestedInLegal(op) ? Legality::Legal : target.getLegality(op);
     if (!legalize(op, legality)) {
       // Only who uses it might take it along.
       if (op->use_empty() || isStopped())
@@ -339,15 +343,25 @@ void ConversionDriver::report(Operation *op, Legality legality) const {
 bool ConversionDriver::keepPromises() {
   promises.takeAllOut();
   ConversionCasts casts(log, promises, materializer, config);
-  WalkResult result = root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+  auto keep = [&](Operation *op) {
     // Where a block has other arguments now, whoever leads there must have been converted too.
     if (!isSoundBranch(op)) {
       op->emitOpError("does not pass what its successor takes after the conversion");
       return WalkResult::Interrupt;
     }
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
-  });
-  return result != WalkResult::Interrupt;
+  };
+  if (root->walk<WalkOrder::PreOrder>(keep) == WalkResult::Interrupt)
+    return false;
+  // Patterns may have put something beside the root, or changed what is there.
+  Operation *program = root;
+  while (program->getParentOp())
+    program = program->getParentOp();
+  if (program != root)
+    for (Operation *op : log.getProducts(0, /*withOthers=*/true))
+      if (program->isAncestor(op) && !root->isAncestor(op) && keep(op) == WalkResult::Interrupt)
+        return false;
+  return true;
 }
 
 LogicalResult ConversionDriver::giveUp() {

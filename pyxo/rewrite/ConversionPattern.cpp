@@ -70,11 +70,6 @@ void ConversionPatternRewriter::takeOutPromises(Operation *op) {
   });
 }
 
-void ConversionPatternRewriter::takeOutPromises(Block *block) {
-  for (auto op = block->begin(); op != block->end();)
-    takeOutPromises(&*op++);
-}
-
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
@@ -98,7 +93,8 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
     return;
   leaveBlock(block);
   size_t start = driver.promises.countInUse();
-  takeOutPromises(block);
+  for (auto op = block->begin(); op != block->end();)
+    takeOutPromises(&*op++);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
     values.insert(values.end(), op.getResults().begin(), op.getResults().end());
@@ -172,9 +168,7 @@ static SmallVector<ValueRange, 4> takeApart(ValueRange values) {
 }
 
 void ConversionPatternRewriter::replaceOp(Operation *op, ValueRange values) {
-  if (Listener *rewriteListener = getRewriteListener())
-    rewriteListener->notifyOperationReplaced(op, values);
-  replaceResults(op, takeApart(values));
+  replaceOpWithMultiple(op, takeApart(values));
 }
 
 void ConversionPatternRewriter::replaceOp(Operation *op, Operation *replacement) {
@@ -223,8 +217,6 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
 
 // Signatures.
 
-static Operation *getFront(Block *block) { return block->empty() ? nullptr : &block->front(); }
-
 Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
                                                            TypeConverter::SignatureConversion &conversion,
                                                            const TypeConverter *signatureConverter) {
@@ -237,7 +229,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
       locations[argument.firstInput + input] = block->getArgument(i).getLoc();
   }
   Block *converted = createBlock(block->getParent(), block, TypeRange(types), locations);
-  moveRestBefore(getFront(block), converted, nullptr);
+  moveRestBefore(block->empty() ? nullptr : &block->front(), converted, nullptr);
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 

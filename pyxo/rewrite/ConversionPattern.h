@@ -89,7 +89,6 @@ private:
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
   /// Promises that stand in something are no part of it when it is copied or goes.
   void takeOutPromises(Operation *op);
-  void takeOutPromises(Block *block);
   void eraseValue(Value value);
   Value makeStandIn(Value from, ValueRange to);
   void setOperand(OpOperand &use, Value value);

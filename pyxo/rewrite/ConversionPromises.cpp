@@ -226,7 +226,10 @@ SmallVector<OpOperand *, 4> ConversionPromises::getUses(Value value, ValueRange 
       if (made && isPromise(made.getDefiningOp()))
         makers.insert(made.getDefiningOp());
   };
-  addMakers(replacements);
+  // Few values are used by promises, and what stands for others may have a long history.
+  auto users = value.getUsers();
+  if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPromise(user); }))
+    addMakers(replacements);
   for (size_t i = 0; i < makers.size(); ++i)
     addMakers(makers[i]->getOperands());
   SmallVector<OpOperand *, 4> uses;

@@ -91,9 +91,16 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   config.allowPatternRollback = dice.roll(8) != 0;
   config.buildMaterializations = dice.roll(8) != 0;
 
+  // It may be started anywhere, and its patterns reach what is around.
+  std::vector<Operation *> starts = {module, module};
+  module->walk([&](Operation *op) {
+    if (op->getNumRegions() != 0)
+      starts.push_back(op);
+  });
+  Operation *start = dice.choose(starts);
   size_t mode = dice.roll(8);
   auto apply = mode == 0 ? applyAnalysisConversion : mode == 1 ? applyFullConversion : applyPartialConversion;
-  bool succeeds = succeeded(apply(module, target, std::move(patterns), config));
+  bool succeeds = succeeded(apply(start, target, std::move(patterns), config));
   if (isVerbose)
     std::printf("%s\n%s%s\n", succeeds ? "succeeds" : "fails", errors.c_str(), print(module).c_str());
 
@@ -111,7 +118,7 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   if (failed(verify(module)))
     fail(errors, module);
   bool isIllegal = false;
-  module->walk(
+  start->walk(
       [&](Operation *op) { isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal; });
   if (succeeds == isIllegal)
     fail(isIllegal ? "an illegal operation is left" : "nothing illegal is left: " + complaints, module);

@@ -189,6 +189,14 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
          Operation *branch = find("branch");
          rewriter.modifyOpInPlace(branch, [&] { branch->setSuccessor(branch->getBlock(), 0); });
        }},
+      {"replace a value, and then take away the operand",
+       [&](auto &rewriter) {
+         Operation *user = find("user");
+         rewriter.modifyOpInPlace(user, [&] {
+           rewriter.replaceAllUsesWith(user->getOperand(1), user->getOperand(0));
+           user->setOperands({});
+         });
+       }},
       {"set types in place",
        [&](auto &rewriter) {
          Operation *holder = find("holder");
@@ -827,6 +835,38 @@ TEST_F(DialectConversionTest, MovesBodiesOut) {
   EXPECT_EQ(outline(), "function{cast add} func{end}");
 }
 
+/// The same with what lies outside of the operation that the conversion was started on.
+TEST_F(DialectConversionTest, MovesBodiesOutOfTheRoot) {
+  parse(R"("x.start"() ({ "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> () }) : () -> ())");
+  CastingConverter converter;
+  patterns.add<FunctionConversion>(converter, &context, "x.body", [&](Operation *op, auto, auto &rewriter) {
+    EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&op->getRegion(0), converter)));
+    rewriter.moveOpBefore(op, op->getParentOp());
+    return success();
+  });
+  EXPECT_TRUE(succeeded(applyPartialConversion(find("start"), target, takePatterns())));
+  EXPECT_EQ(outline(), "body{cast add} start{}");
+}
+
+/// What a pattern was given is there for its turn. Nobody can make anything of it later.
+TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
+  CastingConverter converter;
+  parse(R"(%a = "x.value"() : () -> i32  "x.first"(%a) : (i32) -> ()  "x.second"() : () -> ())");
+  Value kept;
+  patterns.add<FunctionConversion>(converter, &context, "x.first",
+                                   [&](Operation *op, auto operands, auto &rewriter) {
+                                     kept = operands[0][0];
+                                     rewriter.eraseOp(op);
+                                     return success();
+                                   });
+  addPattern("x.second", [&](Operation *op, PatternRewriter &rewriter) {
+    rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", kept));
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value second");
+}
+
 /// Who copies one operation with another value for an argument need not know that there is a cast between.
 TEST_F(DialectConversionTest, MapsValuesBehindCasts) {
   CastingConverter converter;
@@ -1048,6 +1088,19 @@ TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "root{}");
+
+  // Each value stands for the last one, which has another type.
+  std::string copies = "%0 = \"x.value\"() : () -> i1\n";
+  for (unsigned i = 1; i <= count; ++i)
+    copies += "%" + std::to_string(i) + " = \"x.copy\"(%" + std::to_string(i - 1) + ") : (i" +
+              std::to_string(i) + ") -> i" + std::to_string(i + 1) + "\n";
+  parse(copies);
+  addPattern("x.copy", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.replaceOp(op, op->getOperands());
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value");
 
   parse("\"x.root\"() ({\n" + blocks + "}) : () -> ()");
   addPattern("x.mark", [](Operation *op, PatternRewriter &rewriter) {
