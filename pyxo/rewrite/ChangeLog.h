@@ -113,6 +113,11 @@ public:
     const Life *life = lives.find(op);
     return life && life->isErased;
   }
+  /// Whether the value is in nothing any more, or in what was erased.
+  bool isGone(Value value) const {
+    Region *region = value.getParentRegion();
+    return !region || (region->getParentOp() && isErased(region->getParentOp()));
+  }
   /// The value itself, unless something stands for it.
   Value getLiving(Value value) const {
     const Value *replacement = replacements.find(value.getAsOpaquePointer());
@@ -203,10 +208,6 @@ private:
   bool isMadeSince(const Operation *op, size_t start) const {
     const Life *life = lives.find(op);
     return !life || life->birth > start;
-  }
-  bool isGone(Value value) const {
-    Operation *definition = value.getDefiningOp();
-    return definition ? isErased(definition) : !value.getParentBlock()->getParent();
   }
   static void rememberPlace(Change &change, Region *region, Block *next);
   void restoreReferences(const Change &change);

@@ -213,7 +213,7 @@ bool ConversionDriver::legalizeProducts(size_t start) {
       continue;
     // What a pattern has kept from before may be gone.
     for (Value operand : op->getOperands())
-      if (operand && !operand.getParentRegion())
+      if (operand && log.isGone(operand))
         return false;
     Legality legality = isNestedInLegal(op) ? Legality::Legal : target.getLegality(op);
     if (!legalize(op, legality)) {

@@ -865,6 +865,16 @@ TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "value second");
+
+  // Nor is there anything to be made of what goes with the operation around it.
+  parse(R"("x.root"() ({ %a = "x.value"() : () -> i32  "x.user"(%a) : (i32) -> () }) : () -> ())");
+  addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+    rewriter.clone(*find("user"));
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "root{value user}");
 }
 
 /// Who copies one operation with another value for an argument need not know that there is a cast between.
