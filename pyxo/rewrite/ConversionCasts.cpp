@@ -148,7 +148,7 @@ Value ConversionCasts::findMade(Value value, Operation *user) {
       return Value();
     value = cast->second[OpResult::castFrom(value).getResultNumber()];
   }
-  return dominance.isDefined(value, user) ? value : Value();
+  return !log.isGone(value) && dominance.isDefined(value, user) ? value : Value();
 }
 
 Value ConversionCasts::provide(Value value, OpOperand &use) {

@@ -875,6 +875,16 @@ TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "root{value user}");
+
+  parse(R"(%a = "x.root"() ({ ^0(%i: f32): "x.end"() : () -> () }) : () -> i32  "x.user"(%a) : (i32) -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.root", [](Operation *op, auto, auto &rewriter) {
+    Value argument = op->getRegion(0).getArgument(0);
+    rewriter.eraseBlock(argument.getParentBlock());
+    rewriter.replaceOp(op, argument);
+    return success();
+  });
+  EXPECT_TRUE(failed(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "root{end} user");
 }
 
 /// Who copies one operation with another value for an argument need not know that there is a cast between.
