@@ -349,10 +349,13 @@ dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
   return redirected;
 }
 
-dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, bool withOthers) const {
+dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, Operation *root) const {
   dosk::SetVector<Operation *> products;
+  auto isMeant = [&](Operation *op) {
+    return root ? op->getBlock() && !root->isAncestor(op) && !isErased(op) : !isErased(op);
+  };
   auto addMade = [&](Operation *op) {
-    if (!isErased(op))
+    if (isMeant(op))
       visit<WalkOrder::PreOrder>(op, [&](Operation *nested) {
         // What has only moved into a new operation or block is no product.
         if (isMadeSince(nested, start))
@@ -366,7 +369,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, bool withOther
     else if (change.kind == Kind::MadeBlock && !change.wasEmpty)
       for (Operation &op : *change.block)
         addMade(&op);
-    else if (change.op && (withOthers || change.kind == Kind::Modified) && !isErased(change.op))
+    else if (change.op && (root || change.kind == Kind::Modified) && isMeant(change.op))
       products.insert(change.op);
   }
   return products;

@@ -128,8 +128,8 @@ public:
   /// Whether nothing that was refused happened, and no erased block is still a successor.
   bool isSound(size_t start) const;
   /// Operations made or modified since then that are still there, each once, those in an operation behind it.
-  /// With others, also those that have only moved or use another value or block.
-  dosk::SetVector<Operation *> getProducts(size_t start, bool withOthers = false) const;
+  /// With a root, only those outside of it, but also what has only moved or uses another value or block.
+  dosk::SetVector<Operation *> getProducts(size_t start, Operation *root = nullptr) const;
   /// Operations that are still there and have been led to other blocks in place.
   dosk::SetVector<Operation *> getRedirected(size_t start) const;
   /// Whether the operation was there before the first change.

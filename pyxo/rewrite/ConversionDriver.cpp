@@ -211,7 +211,6 @@ bool ConversionDriver::legalizeProducts(size_t start) {
     hasBranches |= op->hasSuccessors();
     if (log.isErased(op) || promises.isPromise(op))
       continue;
-    // What a pattern has kept from before may be gone.
     for (Value operand : op->getOperands())
       if (operand && log.isGone(operand))
         return false;
@@ -351,17 +350,15 @@ bool ConversionDriver::keepPromises() {
     }
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
-  if (root->walk<WalkOrder::PreOrder>(keep) == WalkResult::Interrupt)
-    return false;
+  bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
   // Patterns may have put something beside the root, or changed what is there.
   Operation *program = root;
   while (program->getParentOp())
     program = program->getParentOp();
   if (program != root)
-    for (Operation *op : log.getProducts(0, /*withOthers=*/true))
-      if (program->isAncestor(op) && !root->isAncestor(op) && keep(op) == WalkResult::Interrupt)
-        return false;
-  return true;
+    for (Operation *op : log.getProducts(0, root))
+      areKept = areKept && (!program->isAncestor(op) || keep(op) != WalkResult::Interrupt);
+  return areKept;
 }
 
 LogicalResult ConversionDriver::giveUp() {
