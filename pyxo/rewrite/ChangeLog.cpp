@@ -358,7 +358,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, Operation *roo
     if (isMeant(op))
       visit<WalkOrder::PreOrder>(op, [&](Operation *nested) {
         // What has only moved into a new operation or block is no product.
-        if (isMadeSince(nested, start))
+        if (root || isMadeSince(nested, start))
           products.insert(nested);
       });
   };
@@ -366,7 +366,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, Operation *roo
     const Change &change = changes[i];
     if (change.kind == Kind::Made)
       addMade(change.op);
-    else if (change.kind == Kind::MadeBlock && !change.wasEmpty)
+    else if (change.kind == Kind::MadeBlock ? !change.wasEmpty : root && change.kind == Kind::MovedBlock)
       for (Operation &op : *change.block)
         addMade(&op);
     else if (change.op && (root || change.kind == Kind::Modified) && isMeant(change.op))
