@@ -43,7 +43,8 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
   // Small texts get by with small tables.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096));
-  knownTexts = {KnownTexts<DictionaryAttr>(count), KnownTexts<FunctionType>(count)};
+  std::get<0>(knownTexts).texts.resize(count);
+  std::get<1>(knownTexts).texts.resize(count);
   ownNames.textLength = text.size();
   moveTo(text.data());
 }
@@ -114,17 +115,24 @@ Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()
   // Inside the body of a type that contains itself, the same text may mean something else.
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
-  auto &texts = std::get<KnownTexts<Handle>>(knownTexts);
+  auto &[texts, latest] = std::get<KnownTexts<Handle>>(knownTexts);
   const char *begin = token.begin;
   dosk::StringRef rest = text.drop_front(getPosition().getOffset());
-  dosk::StringRef beginning = rest.take_front(length);
-  size_t hash = static_cast<size_t>(hash_value(beginning.take_front(beginning.find(end))));
-  KnownText<Handle> &known = texts[hash & (texts.size() - 1)];
-  const char *knownEnd = begin + known.text.size();
-  if (known.value && rest.starts_with(known.text) && !continuesKeyword(*knownEnd)) {
+  auto isNextText = [&](const KnownText<Handle> &known) {
+    return known.value && rest.starts_with(known.text) && !continuesKeyword(begin[known.text.size()]);
+  };
+  // Many have the text of the one before.
+  bool isKnown = isNextText(texts[latest]);
+  if (!isKnown) {
+    dosk::StringRef beginning = rest.take_front(length);
+    latest = static_cast<size_t>(hash_value(beginning.take_front(beginning.find(end)))) & (texts.size() - 1);
+    isKnown = isNextText(texts[latest]);
+  }
+  KnownText<Handle> &known = texts[latest];
+  if (isKnown) {
     if (checkDepth(known.value.getLevels()))
       return Handle();
-    moveTo(knownEnd);
+    moveTo(begin + known.text.size());
     return known.value;
   }
 

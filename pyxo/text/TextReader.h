@@ -219,7 +219,10 @@ private:
     Handle value;
   };
   template <class Handle>
-  using KnownTexts = std::vector<KnownText<Handle>>;
+  struct KnownTexts {
+    std::vector<KnownText<Handle>> texts;
+    size_t latest = 0;
+  };
   std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
   /// How many locations and messages there were.
   size_t locationCount = 0;
