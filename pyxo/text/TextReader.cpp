@@ -43,8 +43,7 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
   // Small texts get by with small tables.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096));
-  std::get<0>(knownTexts).texts.resize(count);
-  std::get<1>(knownTexts).texts.resize(count);
+  std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
   ownNames.textLength = text.size();
   moveTo(text.data());
 }
