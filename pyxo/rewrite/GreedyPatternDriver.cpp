@@ -182,13 +182,21 @@ private:
     return false;
   }
 
-  /// Puts it off while an operation waits whose result would take the place of its own: from the end of a
-  /// chain of folds, each would hand on the uses of all behind it.
+  /// Puts it off while operations wait whose results would take the place of its own: from the end of a chain
+  /// of folds, each would hand on the uses of all behind it. One that folds to a constant as well would have
+  /// another made for it next time.
   bool isPutOff(Operation *op, ArrayRef<Value> replacements) {
-    return std::any_of(replacements.begin(), replacements.end(), [&](Value value) {
+    auto isConstant = [](Value value) {
       Operation *maker = value.getDefiningOp();
-      return maker && !maker->getName().getFacts().isConstantLike && worklist.pushBehind(op, maker);
-    });
+      return maker && maker->getName().getFacts().isConstantLike;
+    };
+    if (std::any_of(replacements.begin(), replacements.end(), isConstant))
+      return false;
+    bool waits = false;
+    for (Value value : replacements)
+      if (Operation *maker = value.getDefiningOp())
+        waits |= worklist.pushBehind(op, maker);
+    return waits;
   }
 
   void rewrite(Operation *op) {

@@ -18,11 +18,11 @@ public:
   bool push(Operation *op) { return add(op, Usual); }
   /// The same, but its turn comes after everything else.
   bool pushLate(Operation *op) { return add(op, Late); }
-  /// Puts it right behind another one that waits and now comes next. False when that doesn't wait, or waits
-  /// behind this one: no two wait for each other.
+  /// Puts it behind another one that waits for its usual turn and now comes next. False when that doesn't, or
+  /// waits behind this one: no two wait for each other.
   bool pushBehind(Operation *op, Operation *first) {
     uint32_t place = places[first];
-    if (place == 0 || place % turnCount == Next)
+    if (place == 0 || place % turnCount != Usual)
       return false;
     remove(first);
     add(op, Next);

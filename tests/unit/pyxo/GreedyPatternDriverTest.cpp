@@ -147,6 +147,52 @@ TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
   EXPECT_LE(counter.modifications, 2 * length);
 }
 
+/// Whoever waits for others to fold waits for all of them at once, and not for those with many operands.
+TEST_F(GreedyPatternDriverTest, FoldsFewTimes) {
+  constexpr unsigned many = 200;
+  auto repeat = [](dosk::StringRef text, dosk::StringRef separator = "\n") {
+    std::string all;
+    for (unsigned i = 0; i < many; ++i) {
+      all += i ? separator.str() : "";
+      for (char character : text)
+        all += character == '$' ? std::to_string(i) : std::string(1, character);
+    }
+    return all;
+  };
+  std::string types = repeat("i32", ", ");
+  std::string start = repeat("%$ = \"x.a\"() : () -> i32") + "\n%parts:" + std::to_string(many) +
+                      " = \"t.parts\"(" + repeat("%$", ", ");
+  const std::pair<std::string, unsigned> cases[] = {
+      {start + ") : (" + types + ") -> (" + types + ")\n" + repeat("\"x.user\"(%parts#$) : (i32) -> ()"), 3},
+      {start + ", %0) : (" + types + ", i32) -> (" + types + ")\n" +
+           repeat("%user$ = \"t.parts\"(%parts#$) : (i32) -> i32 \"x.user\"(%user$) : (i32) -> ()"),
+       2 * many},
+  };
+  for (const auto &[program, mostFolds] : cases) {
+    parse(program);
+    PartsOp::folds = 0;
+    EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {})));
+    EXPECT_LE(PartsOp::folds, mostFolds);
+  }
+}
+
+/// While it waited, the constant would be made twice.
+TEST_F(GreedyPatternDriverTest, FoldsToConstantsAtOnce) {
+  parse(R"(
+    %0 = "t.constant"() {value = 1 : i32} : () -> i32
+    %1 = "x.a"() : () -> i32
+    %2:2 = "t.parts"(%0, %1) : (i32, i32) -> (i32, i32)
+    "x.user"(%2#0, %2#1) : (i32, i32) -> ())");
+  std::vector<Operation *> ops;
+  for (Operation &op : body().front())
+    ops.push_back(&op);
+  GreedyRewriteConfig config;
+  config.strictness = GreedyRewriteStrictness::ExistingOps;
+  config.enableConstantCSE = false;
+  EXPECT_TRUE(succeeded(applyOpPatternsGreedily(ops, {}, config)));
+  EXPECT_EQ(outline(), "constant constant a user");
+}
+
 /// Each split makes the next one possible, and nobody visits all that moves.
 TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   constexpr size_t length = 50'000;

@@ -32,6 +32,27 @@ struct AgainOp : SmallOp<AgainOp, OpTrait::IsIdempotent> {
   static dosk::StringRef getOperationName() { return "t.again"; }
 };
 
+/// Folds to its operands when it has as many results, and counts how often it is asked.
+struct PartsOp : SmallOp<PartsOp> {
+  using SmallOp::SmallOp;
+  struct FoldAdaptor {
+    FoldAdaptor(dosk::ArrayRef<Attribute> constants, PartsOp) : constants(constants) {}
+    dosk::ArrayRef<Attribute> constants;
+  };
+  static dosk::StringRef getOperationName() { return "t.parts"; }
+  dosk::LogicalResult fold(FoldAdaptor adaptor, dosk::SmallVectorImpl<OpFoldResult> &results) {
+    ++folds;
+    Operation *op = getOperation();
+    if (op->getNumOperands() != op->getNumResults())
+      return dosk::failure();
+    for (unsigned i = 0; i < op->getNumOperands(); ++i)
+      results.push_back(adaptor.constants[i] ? OpFoldResult(adaptor.constants[i])
+                                             : OpFoldResult(op->getOperand(i)));
+    return dosk::success();
+  }
+  static inline unsigned folds = 0;
+};
+
 /// Folds in place for ever: its attribute "on" comes and goes.
 struct FlipOp : SmallOp<FlipOp> {
   using SmallOp::SmallOp;
@@ -70,7 +91,7 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, AgainOp, FlipOp, ClaimOp, GotoOp>();
+      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
