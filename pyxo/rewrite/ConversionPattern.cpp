@@ -39,8 +39,10 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
   // One promise of the same values is enough.
-  if (driver.promises.isPromise(&op))
-    return driver.promises.getCopy(op.getResult(0), mapping, &op).getDefiningOp();
+  if (driver.promises.isPromise(&op)) {
+    Value copy = driver.promises.getCopy(op.getResult(0), mapping, saveInsertionPoint());
+    return copy ? copy.getDefiningOp() : &op;
+  }
   Operation *copy = PatternRewriter::clone(op, mapping);
   op.walk([&](Operation *nested) { driver.promises.addCopy(nested, mapping); });
   return copy;
@@ -207,7 +209,7 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
       if (driver.promises.isPromise(user))
         values.insert(user->getResults().begin(), user->getResults().end());
       else if (shouldReplace(*use))
-        setOperand(*use, driver.promises.getCopy(use->get(), mapping, user));
+        setOperand(*use, driver.promises.getCopy(use->get(), mapping, InsertPoint(user->getBlock(), user)));
       else
         replacesAll = false;
     }

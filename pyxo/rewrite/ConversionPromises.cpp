@@ -246,17 +246,17 @@ Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeCo
       ->getResult(0);
 }
 
-Value ConversionPromises::getCopy(Value value, IRMapping &mapping, Operation *user) {
+Value ConversionPromises::getCopy(Value value, IRMapping &mapping, InsertPoint otherwise) {
   Operation *promise = value.getDefiningOp();
   if (mapping.contains(value) || !isPromise(promise))
     return mapping.lookupOrDefault(value);
   Values inputs;
   for (Value input : promise->getOperands())
-    inputs.push_back(input ? getCopy(input, mapping, user) : input);
+    inputs.push_back(input ? getCopy(input, mapping, otherwise) : input);
   hold(promise);
   if (!(ValueRange(inputs) == promise->getOperands()))
-    promise = make(promise->getLoc(), ValueRange(inputs), promise->getResultTypes(), *getTerms(promise),
-                   InsertPoint(user->getBlock(), user));
+    promise =
+        make(promise->getLoc(), ValueRange(inputs), promise->getResultTypes(), *getTerms(promise), otherwise);
   mapping.mapRange(value.getDefiningOp()->getResults(), promise->getResults());
   return mapping.lookupOrNull(value);
 }
@@ -268,7 +268,8 @@ void ConversionPromises::addCopy(Operation *original, IRMapping &mapping) {
   // Promises that were not copied may be made of values that others stand for.
   for (OpOperand &operand : original->getOpOperands())
     if (operand.get() && isPromise(operand.get().getDefiningOp()))
-      copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping, copy));
+      copy->setOperand(operand.getOperandNumber(),
+                       getCopy(operand.get(), mapping, InsertPoint(copy->getBlock(), copy)));
   if (isPromise(original))
     add(copy, *getTerms(original));
 }

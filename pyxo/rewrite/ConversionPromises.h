@@ -66,7 +66,7 @@ public:
   /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
   /// What a user gets in place of a value when others stand for some. Promises made of these are copied.
-  Value getCopy(Value value, IRMapping &mapping, Operation *user);
+  Value getCopy(Value value, IRMapping &mapping, OpBuilder::InsertPoint otherwise);
   /// To be called for each operation that has been copied: a copy of a promise is one.
   void addCopy(Operation *original, IRMapping &mapping);
 

@@ -974,6 +974,31 @@ TEST_F(DialectConversionTest, CopiesConvertedBodies) {
   }
 }
 
+/// Copies of copies compute from each other, too.
+TEST_F(DialectConversionTest, CopiesCopies) {
+  CastingConverter converter;
+  parse(R"("x.root"() ({ %a = "x.value"() : () -> i32
+    "x.copy"(%a) : (i32) -> ()
+    "x.user"(%a) : (i32) -> () }) : () -> ())");
+  addConversion(converter, "x.value", "x.new");
+  patterns.add<FunctionConversion>(converter, &context, "x.copy", [&](Operation *op, auto, auto &rewriter) {
+    for (int i = 0; i < 2; ++i) {
+      std::vector<Operation *> operations;
+      for (Operation &other : *op->getBlock())
+        if (&other != op)
+          operations.push_back(&other);
+      rewriter.setInsertionPointToEnd(op->getBlock());
+      IRMapping mapping;
+      for (Operation *other : operations)
+        EXPECT_TRUE(rewriter.clone(*other, mapping));
+    }
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "root{new cast user new cast user new cast user new cast user}");
+}
+
 /// Values that others wait for have a place, too, for whoever looks around.
 TEST_F(DialectConversionTest, GivesEveryValueAPlace) {
   CastingConverter converter;
