@@ -9,20 +9,13 @@ namespace pyxo::detail {
 SavedOperation::SavedOperation(Operation *op)
     : op(op),
       attributes(op->getDiscardableAttrDictionary()),
-      operands(op->getOperands().begin(), op->getOperands().end()) {
-  for (BlockOperand &successor : op->getBlockOperands())
-    successors.push_back(successor.get());
-  for (Type type : op->getResultTypes())
-    resultTypes.push_back(type);
-  for (Region &region : op->getRegions()) {
-    if (region.empty())
-      continue;
-    Arguments &saved = arguments.emplace_back(Arguments{&region.front(), {}, {}});
-    for (BlockArgument argument : region.getArguments()) {
-      saved.values.push_back(argument);
-      saved.types.push_back(argument.getType());
-    }
-  }
+      operands(op->getOperands()),
+      successors(op->getSuccessors()),
+      resultTypes(op->getResultTypes()) {
+  for (Region &region : op->getRegions())
+    if (!region.empty())
+      arguments.push_back(
+          {&region.front(), region.getArguments(), dosk::SmallVector<Type, 1>(region.getArgumentTypes())});
   if (!op->getName().hasProperties())
     return;
   properties = std::make_unique<uint64_t[]>((op->getName().getFacts().propertyBytes + 7) / 8);
@@ -64,18 +57,9 @@ void SavedOperation::restore() const {
   }
 }
 
-bool SavedOperation::hasSameSuccessors() const {
-  for (unsigned i = 0; i < successors.size(); ++i)
-    if (op->getSuccessor(i) != successors[i])
-      return false;
-  return true;
-}
-
 bool SavedOperation::isUnchanged() const {
   if (op->getDiscardableAttrDictionary() != attributes || !(op->getOperands() == operands) ||
-      !hasSameSuccessors())
-    return false;
-  if (!(op->getResultTypes() == TypeRange(resultTypes)))
+      !hasSameSuccessors() || !(op->getResultTypes() == resultTypes))
     return false;
   for (const Arguments &saved : arguments)
     if (!saved.areSame() || !(saved.block->getArgumentTypes() == TypeRange(saved.types)))
@@ -315,6 +299,14 @@ void ChangeLog::keepAll() {
 
 // Questions.
 
+bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
+  if (isErased(op) || !op->getBlock())
+    return false;
+  while (op != root && op->getParentOp())
+    op = op->getParentOp();
+  return op != root && op->getParentRegion() != &detached.blocks;
+}
+
 bool ChangeLog::hasChanges(size_t start) const {
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
@@ -351,9 +343,7 @@ dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
 
 dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, Operation *root) const {
   dosk::SetVector<Operation *> products;
-  auto isMeant = [&](Operation *op) {
-    return root ? op->getBlock() && !root->isAncestor(op) && !isErased(op) : !isErased(op);
-  };
+  auto isMeant = [&](Operation *op) { return root ? isOutside(op, root) : !isErased(op); };
   auto addMade = [&](Operation *op) {
     if (isMeant(op))
       visit<WalkOrder::PreOrder>(op, [&](Operation *nested) {
@@ -366,7 +356,7 @@ dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, Operation *roo
     const Change &change = changes[i];
     if (change.kind == Kind::Made)
       addMade(change.op);
-    else if (change.kind == Kind::MadeBlock ? !change.wasEmpty : root && change.kind == Kind::MovedBlock)
+    else if (change.kind == Kind::MadeBlock && !change.wasEmpty)
       for (Operation &op : *change.block)
         addMade(&op);
     else if (change.op && (root || change.kind == Kind::Modified) && isMeant(change.op))

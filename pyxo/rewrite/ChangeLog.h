@@ -20,7 +20,7 @@ public:
 
   void restore() const;
   bool isUnchanged() const;
-  bool hasSameSuccessors() const;
+  bool hasSameSuccessors() const { return op->getSuccessors() == successors; }
   /// Whether somebody has erased arguments, which nothing can bring back.
   bool hasLostArguments() const;
 
@@ -113,6 +113,8 @@ public:
     const Life *life = lives.find(op);
     return life && life->isErased;
   }
+  /// Whether the operation is somewhere else than in the root.
+  bool isOutside(Operation *op, const Operation *root) const;
   /// Whether the value is in nothing any more, or in what was erased.
   bool isGone(Value value) const {
     Region *region = value.getParentRegion();

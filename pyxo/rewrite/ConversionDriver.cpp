@@ -276,25 +276,23 @@ bool ConversionDriver::canKeepPromises(Operation *op, size_t start) {
 
 // Many operations.
 
-std::vector<Operation *> ConversionDriver::collect(dosk::MutableArrayRef<Region> regions) const {
-  std::vector<Operation *> operations;
-  for (Region &region : regions)
-    for (Block &block : region)
-      for (Operation &op : block)
-        op.walk<WalkOrder::PreOrder>([&](Operation *nested) {
-          if (!promises.isPromise(nested))
-            operations.push_back(nested);
-          return isLegalInside(nested) ? WalkResult::Skip : WalkResult::Advance;
-        });
-  return operations;
+void ConversionDriver::collect(Operation *op, std::vector<Operation *> &found) const {
+  op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
+    if (!promises.isPromise(nested))
+      found.push_back(nested);
+    return isLegalInside(nested) ? WalkResult::Skip : WalkResult::Advance;
+  });
 }
 
 LogicalResult ConversionDriver::legalize(Region *region) {
   // These are no products: each pattern may have its turn at them.
   std::vector<const RewritePattern *> outer;
   outer.swap(inProgress);
-  std::vector<Operation *> hopeless;
-  for (Operation *op : collect({region, 1})) {
+  std::vector<Operation *> nested, hopeless;
+  for (Block &block : *region)
+    for (Operation &op : block)
+      collect(&op, nested);
+  for (Operation *op : nested) {
     if (log.isErased(op) || isSettled.find(op))
       continue;
     size_t start = log.size();
@@ -313,12 +311,16 @@ LogicalResult ConversionDriver::legalize(Region *region) {
 
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
-  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+  auto judge = [&](Operation *op) {
     Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
     return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
-  });
+  };
+  root->walk<WalkOrder::PreOrder>(judge);
+  for (Operation *op : operations)
+    if (log.isOutside(op, root) && !isNestedInLegal(op))
+      judge(op);
   return unlegalized;
 }
 
@@ -352,12 +354,11 @@ bool ConversionDriver::keepPromises() {
   };
   bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
   // Patterns may have put something beside the root, or changed what is there.
-  Operation *program = root;
-  while (program->getParentOp())
-    program = program->getParentOp();
-  if (program != root)
-    for (Operation *op : log.getProducts(0, root))
-      areKept = areKept && (!program->isAncestor(op) || keep(op) != WalkResult::Interrupt);
+  for (Operation *op : log.getProducts(0, root))
+    areKept = areKept && keep(op) != WalkResult::Interrupt;
+  for (Operation *op : operations)
+    if (areKept && log.isOutside(op, root))
+      areKept = op->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
   return areKept;
 }
 
@@ -369,11 +370,7 @@ LogicalResult ConversionDriver::giveUp() {
 }
 
 LogicalResult ConversionDriver::run() {
-  std::vector<Operation *> operations = {root};
-  if (!target.isRecursivelyLegal(root)) {
-    std::vector<Operation *> nested = collect(root->getRegions());
-    operations.insert(operations.end(), nested.begin(), nested.end());
-  }
+  collect(root, operations);
   mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
   std::vector<Operation *> legalizable;
   for (Operation *op : operations) {

@@ -40,7 +40,7 @@ private:
       log.addRefused();
     return mustNotBe;
   }
-  std::vector<Operation *> collect(dosk::MutableArrayRef<Region> regions) const;
+  void collect(Operation *op, std::vector<Operation *> &found) const;
   bool isNestedInLegal(Operation *op) const;
   bool isLegalInside(Operation *op) const {
     return op->getNumRegions() != 0 && target.isRecursivelyLegal(op);
@@ -81,6 +81,8 @@ private:
   ConversionMode mode;
   Materializer materializer;
   ConversionPatternRewriter rewriter;
+  /// What there was to convert when it began.
+  std::vector<Operation *> operations;
   /// Those whose products are being made legal. They aren't applied to these.
   std::vector<const RewritePattern *> inProgress;
   unsigned depth = 0;

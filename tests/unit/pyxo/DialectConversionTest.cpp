@@ -848,6 +848,55 @@ TEST_F(DialectConversionTest, MovesBodiesOutOfTheRoot) {
   EXPECT_EQ(outline(), "body{cast add} start{}");
 }
 
+/// What has left the root, or is used by another program, must be as sound as what is in it.
+TEST_F(DialectConversionTest, AnswersForWhatLeavesTheRoot) {
+  OperationState state(Location(UnknownLoc::get(&context)), "x.program");
+  state.addRegion()->emplaceBlock();
+  OwnedOperation program(Operation::create(state));
+  struct {
+    const char *name;
+    const char *body;
+    std::function<void(Operation *op, ValueRange operands, ConversionPatternRewriter &rewriter)> change;
+    const char *outline;
+  } cases[] = {
+      {"the second operation of a block", R"("x.first"() : () -> () "x.second"(%a) : (i32) -> ())",
+       [](Operation *op, auto, auto &rewriter) {
+         rewriter.inlineBlockBefore(&op->getRegion(0).front(), op->getParentOp());
+       },
+       "start{value body{first second}}"},
+      {"what is in an operation", R"("x.first"() ({ "x.second"(%a) : (i32) -> () }) : () -> ())",
+       [&](Operation *op, auto, auto &rewriter) { rewriter.moveOpBefore(find("first"), op->getParentOp()); },
+       "start{value body{first{second}}}"},
+      {"an illegal operation", R"("x.first"() : () -> () "x.illegal"() : () -> ())",
+       [&](Operation *op, auto, auto &rewriter) {
+         rewriter.moveOpBefore(find("illegal"), op->getParentOp());
+       },
+       "illegal start{value}"},
+      {"another program", R"("x.first"() : () -> () "x.second"() : () -> ())",
+       [&](Operation *op, ValueRange operands, auto &rewriter) {
+         rewriter.setInsertionPointToEnd(&program->getRegion(0).front());
+         rewriter.create(op->getLoc(), "x.user", operands);
+       },
+       "start{value body{first second}}"},
+  };
+  CastingConverter converter;
+  target.setOpAction("x.illegal", Action::Illegal);
+  for (const auto &current : cases) {
+    SCOPED_TRACE(current.name);
+    parse(R"("x.start"() ({ %a = "x.value"() : () -> i32 "x.body"(%a) ({)" + std::string(current.body) +
+          "}) : (i32) -> () }) : () -> ()");
+    patterns.add<FunctionConversion>(converter, &context, "x.body",
+                                     [&](Operation *op, auto operands, auto &rewriter) {
+                                       current.change(op, operands[0], rewriter);
+                                       rewriter.eraseOp(op);
+                                       return success();
+                                     });
+    DiagnosticSilence silence;
+    EXPECT_TRUE(failed(applyPartialConversion(find("start"), target, takePatterns())));
+    EXPECT_EQ(outline(), current.outline);
+  }
+}
+
 /// What a pattern was given is there for its turn. Nobody can make anything of it later.
 TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   CastingConverter converter;
