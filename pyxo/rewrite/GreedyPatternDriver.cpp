@@ -165,8 +165,14 @@ private:
         worklist.pushLate(superseded);
       return isGone;
     }
+    // It waits for the operations whose results would take the place of its own: from the end of a chain of
+    // folds, each would hand on the uses of all behind it.
+    auto isPutOff = [&](Value value) {
+      Operation *maker = value.getDefiningOp();
+      return maker && worklist.pushBehind(op, maker);
+    };
     dosk::SmallVector<Value, 4> replacements;
-    switch (folder.fold(op, replacements)) {
+    switch (folder.fold(op, replacements, isPutOff)) {
     case FoldOutcome::Unchanged:
       return false;
     case FoldOutcome::ChangedInPlace:
@@ -174,29 +180,13 @@ private:
       ++currentChain;
       rewriter.finalizeOpModification(op);
       return true;
+    case FoldOutcome::PutOff:
+      return true;
     case FoldOutcome::Replaced:
-      if (!isPutOff(op, replacements))
-        rewriter.replaceOp(op, ValueRange(replacements));
+      rewriter.replaceOp(op, ValueRange(replacements));
       return true;
     }
     return false;
-  }
-
-  /// Puts it off while operations wait whose results would take the place of its own: from the end of a chain
-  /// of folds, each would hand on the uses of all behind it. One that folds to a constant as well would have
-  /// another made for it next time.
-  bool isPutOff(Operation *op, ArrayRef<Value> replacements) {
-    auto isConstant = [](Value value) {
-      Operation *maker = value.getDefiningOp();
-      return maker && maker->getName().getFacts().isConstantLike;
-    };
-    if (std::any_of(replacements.begin(), replacements.end(), isConstant))
-      return false;
-    bool waits = false;
-    for (Value value : replacements)
-      if (Operation *maker = value.getDefiningOp())
-        waits |= worklist.pushBehind(op, maker);
-    return waits;
   }
 
   void rewrite(Operation *op) {

@@ -10,7 +10,8 @@ namespace pyxo {
 using dosk::SmallVector;
 using dosk::SmallVectorImpl;
 
-FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements) {
+FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements,
+                                  dosk::function_ref<bool(Value)> isPutOff) {
   if (!op->isRegistered())
     return FoldOutcome::Unchanged;
   detail::SavedOperation before(op);
@@ -19,6 +20,12 @@ FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replace
     return FoldOutcome::Unchanged;
   if (answers.empty())
     return before.isUnchanged() ? FoldOutcome::Unchanged : FoldOutcome::ChangedInPlace;
+  bool waits = false;
+  for (OpFoldResult answer : answers)
+    if (Value value = answer.getValue())
+      waits |= isPutOff(value);
+  if (waits)
+    return FoldOutcome::PutOff;
 
   Region *region = getConstantRegion(op);
   Operation *place = region ? region->front().findAncestorOpInBlock(*op) : nullptr;

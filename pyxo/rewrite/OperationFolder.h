@@ -12,6 +12,8 @@ enum class FoldOutcome {
   Unchanged,
   /// It changed itself. Whoever uses its results deserves another look.
   ChangedInPlace,
+  /// It will have replacements, which themselves may change before that.
+  PutOff,
   /// Every result has a replacement. The caller redirects the uses and erases the operation.
   Replaced,
 };
@@ -23,7 +25,9 @@ public:
   OperationFolder(RewriterBase &rewriter, Region *limit, bool mergeConstants)
       : rewriter(rewriter), limit(limit), mergeConstants(mergeConstants) {}
 
-  FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements);
+  /// `isPutOff` is asked about all existing values that would replace results, before any constant is made.
+  FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements,
+                   dosk::function_ref<bool(Value)> isPutOff);
 
   /// Merges a constant with an equal one that comes before all its uses. True when it is gone. `superseded`
   /// is set to an equal one that it comes before in turn, and that can be merged with it from now on.

@@ -124,27 +124,35 @@ TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
 /// Each folds to the one before, in its own block or another, and the driver starts at the other end: uses
 /// must not go all the way link by link.
 TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
-  std::string text = "\"x.holder\"() ({\n%0 = \"t.again\"(%0) : (i32) -> i32\n";
   constexpr unsigned length = 2'000;
-  for (unsigned i = 1; i <= length; ++i) {
-    std::string value = "%" + std::to_string(i);
-    text += value + " = \"t.again\"(%" + std::to_string(i - 1) + ") : (i32) -> i32\n";
-    text += "\"x.user\"(" + value + ") : (i32) -> ()\n";
-    if (i % 2)
-      text += "\"x.go\"()[^" + value.substr(1) + "] : () -> ()\n^" + value.substr(1) + ":\n";
+  for (bool foldsToConstantToo : {false, true}) {
+    std::string text =
+        "%constant = \"t.constant\"() {value = 1 : i32} : () -> i32\n"
+        "\"x.holder\"() ({\n%0 = \"t.again\"(%0) : (i32) -> i32\n";
+    std::string last = "%0";
+    for (unsigned i = 1; i <= length; ++i) {
+      std::string number = std::to_string(i);
+      text += "%" + number;
+      text += foldsToConstantToo ? ":2 = \"t.parts\"(" + last + ", %constant) : (i32, i32) -> (i32, i32)\n"
+                                 : " = \"t.again\"(" + last + ") : (i32) -> i32\n";
+      last = "%" + number + (foldsToConstantToo ? "#0" : "");
+      text += "\"x.user\"(" + last + ") : (i32) -> ()\n";
+      if (i % 2)
+        text += "\"x.go\"()[^" + number + "] : () -> ()\n^" + number + ":\n";
+    }
+    parse(text + "}) : () -> ()");
+    struct Counter : RewriterBase::Listener {
+      void notifyOperationModified(Operation *) override { ++modifications; }
+      unsigned modifications = 0;
+    } counter;
+    GreedyRewriteConfig config;
+    config.listener = &counter;
+    EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
+    unsigned links = 0;
+    body().walk([&](Operation *op) { links += op->getName().getStringRef().starts_with("t."); });
+    EXPECT_EQ(links, 2u) << "the constant and the first one";
+    EXPECT_LE(counter.modifications, 2 * length);
   }
-  parse(text + "}) : () -> ()");
-  struct Counter : RewriterBase::Listener {
-    void notifyOperationModified(Operation *) override { ++modifications; }
-    unsigned modifications = 0;
-  } counter;
-  GreedyRewriteConfig config;
-  config.listener = &counter;
-  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
-  unsigned links = 0;
-  body().walk([&](Operation *op) { links += op->getName().getStringRef() == "t.again"; });
-  EXPECT_EQ(links, 1u);
-  EXPECT_LE(counter.modifications, 2 * length);
 }
 
 /// Whoever waits for others to fold waits for all of them at once, and not for those with many operands.
@@ -176,8 +184,7 @@ TEST_F(GreedyPatternDriverTest, FoldsFewTimes) {
   }
 }
 
-/// While it waited, the constant would be made twice.
-TEST_F(GreedyPatternDriverTest, FoldsToConstantsAtOnce) {
+TEST_F(GreedyPatternDriverTest, MakesNoConstantsForWhatWaits) {
   parse(R"(
     %0 = "t.constant"() {value = 1 : i32} : () -> i32
     %1 = "x.a"() : () -> i32
