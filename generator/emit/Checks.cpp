@@ -304,6 +304,8 @@ private:
       report(op.formPlace, "only attributes and types have parameters to write; name the element instead");
     if (element.kind == Kind::Name)
       checkName(element);
+    if (element.kind == Kind::Custom)
+      checkDirective(element);
     for (const FormElement &inner : element.elements)
       checkElement(inner);
     for (const FormElement &inner : element.otherwise)
@@ -318,6 +320,16 @@ private:
     if (subject.kind == Subject::Kind::Result || subject.kind == Subject::Kind::AllResults)
       report(op.formPlace, "results stand before the name of the operation; write type(" + element.text +
                                ") or leave " + quoted(element.text) + " out of the form");
+  }
+
+  void checkDirective(const FormElement &directive) {
+    for (const FormElement &parameter : directive.elements) {
+      Subject::Kind kind = findSubject(facts, parameter).kind;
+      if (kind == Subject::Kind::AllOperands || kind == Subject::Kind::AllResults ||
+          kind == Subject::Kind::AllRegions)
+        report(op.formPlace,
+               "custom " + directive.text + " takes one group at a time; name each of them in the form");
+    }
   }
 
   void checkTyped(const FormElement &element) {

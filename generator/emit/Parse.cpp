@@ -296,8 +296,6 @@ private:
       return "properties." + toIdentifier(op.propertyMembers[subject.number].name);
     case Subject::Kind::Region:
       return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + group + ")";
-    case Subject::Kind::AllRegions:
-      return "form.allRegionList()";
     default:
       return (op.successorGroups[subject.number].isVariadic ? "form.successorList(" : "form.successor(") +
              group + ")";

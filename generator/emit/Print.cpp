@@ -220,8 +220,6 @@ private:
     }
     if (subject.kind == Subject::Kind::Attribute)
       return "get" + toCamelCase(parameter.text) + "Attr()";
-    if (subject.kind == Subject::Kind::AllRegions)
-      return "op->getRegions()";
     return accessor(parameter);
   }
 

@@ -175,10 +175,6 @@ public:
   /// The one region of a group; made when there is none yet.
   Region &region(unsigned group);
   dosk::SmallVectorImpl<std::unique_ptr<Region>> &regionList(unsigned group) { return regions[group]; }
-  dosk::SmallVectorImpl<std::unique_ptr<Region>> &allRegionList() {
-    areRegionsTogether = true;
-    return regions[0];
-  }
   Block *&successor(unsigned group);
   dosk::SmallVectorImpl<Block *> &successorList(unsigned group) { return successors[group]; }
 
