@@ -122,8 +122,10 @@ public:
   }
   /// The value itself, unless something stands for it.
   Value getLiving(Value value) const {
-    const Value *replacement = replacements.find(value.getAsOpaquePointer());
-    return replacement ? *replacement : value;
+    const Value *next;
+    while ((next = replacements.find(value.getAsOpaquePointer())) && *next != value)
+      value = *next;
+    return value;
   }
   /// Whether a pattern has changed anything.
   bool hasChanges(size_t start) const;

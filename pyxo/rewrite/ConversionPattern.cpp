@@ -57,7 +57,7 @@ void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destin
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
-    replaceArgument(source->getArgument(i), values[i]);
+    retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
 }
 
@@ -135,29 +135,15 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
   return standIn;
 }
 
-void ConversionPatternRewriter::replaceArgument(Value from, ValueRange to) {
+void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
   // A stand-in that nobody uses would not outlive the pattern's turn.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
   driver.log.setReplacement(from, isPlain ? driver.log.getLiving(to[0]) : replaceValue(from, to));
 }
 
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
-  // In a graph, a result may stand for another one, which may have been replaced already.
-  SmallVector<Value, 4> replaced;
-  bool usesItself = std::any_of(values.begin(), values.end(), [&](ValueRange range) {
-    return std::any_of(range.begin(), range.end(),
-                       [&](Value value) { return value && value.getDefiningOp() == op; });
-  });
-  for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i) {
-    OpResult result = op->getResult(i);
-    if (!usesItself && result.use_empty())
-      continue;
-    SmallVector<Value, 2> to(values[i].begin(), values[i].end());
-    for (Value &value : to)
-      if (value && value.getDefiningOp() == op && OpResult::castFrom(value).getResultNumber() < i)
-        value = replaced[OpResult::castFrom(value).getResultNumber()];
-    replaced.push_back(replaceValue(result, ValueRange(to)));
-  }
+  for (unsigned i = 0; i < std::min<size_t>(op->getNumResults(), values.size()); ++i)
+    retireValue(op->getResult(i), values[i]);
   eraseOp(op);
 }
 
@@ -242,7 +228,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
     ValueRange inputs(converted->getArguments());
     ValueRange values = argument.replacements.empty() ? inputs.slice(argument.firstInput, argument.inputCount)
                                                       : ValueRange(argument.replacements);
-    replaceArgument(block->getArgument(i), values);
+    retireValue(block->getArgument(i), values);
   }
   eraseBlock(block);
   turn.converter = saved;

@@ -94,8 +94,8 @@ private:
   void setOperand(OpOperand &use, Value value);
   /// Replaces all uses, and returns what stands for the value there.
   Value replaceValue(Value from, ValueRange to);
-  /// The pattern may ask for what has become of an argument that is about to go.
-  void replaceArgument(Value from, ValueRange to);
+  /// The same for one that is about to go. Patterns may ask for what has become of it.
+  void retireValue(Value from, ValueRange to);
 
   detail::ConversionDriver &driver;
   Turn turn;

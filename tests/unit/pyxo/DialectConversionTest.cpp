@@ -813,6 +813,33 @@ TEST_F(DialectConversionTest, RemapsReplacedArguments) {
   }
 }
 
+/// What has taken the place of a value may have been replaced in turn.
+TEST_F(DialectConversionTest, FollowsReplacements) {
+  CastingConverter converter;
+  for (const char *use : {"", "\"x.user\"(%i) : (i32) -> ()"}) {
+    parse(R"(%a = "x.value"() : () -> i32
+      "x.loop"(%a) ({ ^0(%i: i32): )" +
+          std::string(use) + R"(}) : (i32) -> ()
+      "x.root"() : () -> ())");
+    Value argument = find("loop")->getRegion(0).getArgument(0), result = find("value")->getResult(0);
+    addPattern("x.loop", [](Operation *op, PatternRewriter &rewriter) {
+      rewriter.inlineBlockBefore(&op->getRegion(0).front(), op, op->getOperands());
+      rewriter.eraseOp(op);
+      return success();
+    });
+    patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+      Operation *value = find("value");
+      rewriter.replaceOp(value, rewriter.create(op->getLoc(), "x.new", {}, rewriter.getF32Type()));
+      for (Value old : {argument, result})
+        EXPECT_EQ(rewriter.getRemappedValue(old), find("new")->getResult(0));
+      rewriter.moveOpBefore(find("new"), &this->body().front().front());
+      rewriter.eraseOp(op);
+      return success();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  }
+}
+
 /// A body that uses nothing from around it may get a place of its own, also after its types have changed.
 TEST_F(DialectConversionTest, MovesBodiesOut) {
   parse(R"(func.func @f(%a: i32) {
