@@ -121,15 +121,15 @@ TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
   EXPECT_FALSE(find("a"));
 }
 
-/// Each folds to the one before, in its own block or another, and the driver starts at the other end: uses
-/// must not go all the way link by link.
+/// Each folds to the one before, in its own block or another, and the last operation to all of them. The
+/// driver starts at that end: uses must not go all the way link by link.
 TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
   constexpr unsigned length = 2'000;
   for (bool foldsToConstantToo : {false, true}) {
     std::string text =
         "%constant = \"t.constant\"() {value = 1 : i32} : () -> i32\n"
         "\"x.holder\"() ({\n%0 = \"t.again\"(%0) : (i32) -> i32\n";
-    std::string last = "%0";
+    std::string last = "%0", all = last, types = "i32";
     for (unsigned i = 1; i <= length; ++i) {
       std::string number = std::to_string(i);
       text += "%" + number;
@@ -137,10 +137,14 @@ TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
                                  : " = \"t.again\"(" + last + ") : (i32) -> i32\n";
       last = "%" + number + (foldsToConstantToo ? "#0" : "");
       text += "\"x.user\"(" + last + ") : (i32) -> ()\n";
+      all += ", " + last;
+      types += ", i32";
       if (i % 2)
         text += "\"x.go\"()[^" + number + "] : () -> ()\n^" + number + ":\n";
     }
-    parse(text + "}) : () -> ()");
+    text += "%all:" + std::to_string(length + 1) + " = \"t.parts\"(" + all + ") : (" + types + ") -> (" +
+            types + ")\n";
+    parse(text + "\"x.user\"(%all#0) : (i32) -> ()\n}) : () -> ()");
     struct Counter : RewriterBase::Listener {
       void notifyOperationModified(Operation *) override { ++modifications; }
       unsigned modifications = 0;
@@ -151,7 +155,7 @@ TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
     unsigned links = 0;
     body().walk([&](Operation *op) { links += op->getName().getStringRef().starts_with("t."); });
     EXPECT_EQ(links, 2u) << "the constant and the first one";
-    EXPECT_LE(counter.modifications, 2 * length);
+    EXPECT_LE(counter.modifications, 3 * length);
   }
 }
 
