@@ -171,6 +171,10 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
   if (!value)
     return failure();
   value = log.getLiving(value);
+  // What nobody needed any more has been forgotten.
+  Operation *source = value.getDefiningOp();
+  if (isPromise(source) && source->getNumOperands() != 0 && !source->getOperand(0))
+    return failure();
   use(value, point);
   Values parts;
   bool isShared = false;

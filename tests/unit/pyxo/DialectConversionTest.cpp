@@ -942,6 +942,21 @@ TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "value second");
 
+  // The same goes for what took the place of a value for those who are gone by now.
+  parse(R"(%a = "x.value"() : () -> i32  "x.first"(%a) : (i32) -> ()  "x.second"() : () -> ())");
+  Value old = find("value")->getResult(0);
+  addConversion(converter, "x.value", "x.new");
+  addPattern("x.first", [&](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(op);
+    return success();
+  });
+  patterns.add<FunctionConversion>(converter, &context, "x.second", [&](Operation *, auto, auto &rewriter) {
+    EXPECT_FALSE(rewriter.getRemappedValue(old));
+    return failure();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "new second");
+
   // Nor is there anything to be made of what goes with the operation around it.
   parse(R"("x.root"() ({ %a = "x.value"() : () -> i32  "x.user"(%a) : (i32) -> () }) : () -> ())");
   addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
