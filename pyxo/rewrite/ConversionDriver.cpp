@@ -311,16 +311,12 @@ LogicalResult ConversionDriver::legalize(Region *region) {
 
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
-  auto judge = [&](Operation *op) {
+  root->walk<WalkOrder::PreOrder>([&](Operation *op) {
     Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
     return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
-  };
-  root->walk<WalkOrder::PreOrder>(judge);
-  for (Operation *op : operations)
-    if (log.isOutside(op, root) && !isNestedInLegal(op))
-      judge(op);
+  });
   return unlegalized;
 }
 

@@ -894,11 +894,6 @@ TEST_F(DialectConversionTest, AnswersForWhatLeavesTheRoot) {
       {"what is in an operation", R"("x.first"() ({ "x.second"(%a) : (i32) -> () }) : () -> ())",
        [&](Operation *op, auto, auto &rewriter) { rewriter.moveOpBefore(find("first"), op->getParentOp()); },
        "start{value body{first{second}}}"},
-      {"an illegal operation", R"("x.first"() : () -> () "x.illegal"() : () -> ())",
-       [&](Operation *op, auto, auto &rewriter) {
-         rewriter.moveOpBefore(find("illegal"), op->getParentOp());
-       },
-       "illegal start{value}"},
       {"another program", R"("x.first"() : () -> () "x.second"() : () -> ())",
        [&](Operation *op, ValueRange operands, auto &rewriter) {
          rewriter.setInsertionPointToEnd(&program->getRegion(0).front());
@@ -907,7 +902,6 @@ TEST_F(DialectConversionTest, AnswersForWhatLeavesTheRoot) {
        "start{value body{first second}}"},
   };
   CastingConverter converter;
-  target.setOpAction("x.illegal", Action::Illegal);
   for (const auto &current : cases) {
     SCOPED_TRACE(current.name);
     parse(R"("x.start"() ({ %a = "x.value"() : () -> i32 "x.body"(%a) ({)" + std::string(current.body) +
