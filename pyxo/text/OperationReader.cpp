@@ -452,7 +452,7 @@ FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
     return FunctionType();
   SourcePosition typeStart = getPosition();
   // Mostly it ends with the line, and long ones differ before.
-  FunctionType type = readOnce<FunctionType>('\n', 24, [&] {
+  FunctionType type = readOnce<FunctionType>('\n', 48, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))
       (void)emitError(typeStart, "expected a function type");

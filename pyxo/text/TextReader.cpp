@@ -42,7 +42,7 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
                        const CompletionRequest *completion)
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
   // Small texts get by with small tables.
-  size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 4096));
+  size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
   std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
   ownNames.textLength = text.size();
   moveTo(text.data());
