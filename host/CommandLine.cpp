@@ -58,9 +58,9 @@ private:
       return readFormatVersion(value);
     if (name == "--dialect-version")
       return readDialectVersion(value);
-    // Without passes it is one still, but not without a value.
-    if (name == "--pipeline" && name != argument)
-      return line.passes.addPipeline(value, emitError);
+    if (name == "--pipeline")
+      return name != argument ? line.passes.addPipeline(value, emitError)
+                              : emitError("'--pipeline' needs a value, as in --pipeline=canonicalize");
     if (argument == "--help")
       line.wantsHelp = true;
     else if (argument == "--locations")
