@@ -1,7 +1,7 @@
 # Installs the headers that other projects can use into the folder HEADERS: those in SOURCE that export something, all
 # that were GENERATED, in BINARY, and what they include. Others serve the libraries alone.
-file(GLOB_RECURSE headers RELATIVE ${SOURCE} ${SOURCE}/dosk/*.h ${SOURCE}/pyxo/*.h ${SOURCE}/dialect/*.h
-                                             ${SOURCE}/patterns/*.h)
+file(GLOB_RECURSE headers RELATIVE ${SOURCE} ${SOURCE}/dosk/*.h ${SOURCE}/pyxo/*.h
+                                             ${SOURCE}/test-dialect/*.h)
 string(REPLACE "${BINARY}/" "" waiting "${GENERATED}")
 foreach(header ${headers})
   file(STRINGS ${SOURCE}/${header} exports REGEX "^[^\"]*_EXPORT" LIMIT_COUNT 1)

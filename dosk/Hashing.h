@@ -13,8 +13,8 @@
 
 namespace dosk {
 
-/// The hash of something. Equal things hash equally; the numbers themselves mean nothing and differ from one run
-/// of a program to the next.
+/// The hash of something. Equal things hash equally; the numbers themselves mean nothing and differ from one
+/// run of a program to the next.
 class hash_code {
 public:
   constexpr hash_code() = default;
@@ -35,12 +35,12 @@ inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBul
   return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
 }
 
-/// The system puts it elsewhere in each process. Hashes depend on its address, so that nobody can prepare an input
-/// whose names or values all hash alike.
+/// The system puts it elsewhere in each process. Hashes depend on its address, so that nobody can prepare an
+/// input whose names or values all hash alike.
 DOSK_EXPORT extern const char hashSecret;
 
-/// Joins two words. How well the result is spread depends on the secret: words that nobody has spread before are to be
-/// spread afterwards.
+/// Joins two words. How well the result is spread depends on the secret: words that nobody has spread before
+/// are to be spread afterwards.
 inline uint64_t mixHashes(uint64_t left, uint64_t right) {
   return spreadHash(left, right ^ 0xE7037ED1A0B428DBull ^ reinterpret_cast<uintptr_t>(&hashSecret));
 }

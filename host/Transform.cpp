@@ -1,12 +1,12 @@
 #include "host/Transform.h"
 
-#include "dialect/TestDialect.h"
-#include "patterns/Passes.h"
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/rewrite/Canonicalizer.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/patterns/Passes.h"
 
 namespace pyxo::host {
 

@@ -73,7 +73,7 @@ public:
   std::vector<GeneratedFile> emit() {
     for (const EnumerationDefinition &enumeration : file.enumerations) {
       checkEnumeration(enumeration, problems);
-      headers.insert("pyxo/ops/Enumeration.h");
+      headers.insert("pyxo/classes/Enumeration.h");
       emitEnumeration(enumeration, classes);
     }
     for (const ValueDefinition &value : file.values)
@@ -106,7 +106,7 @@ private:
     }
     for (const auto &use : value.interfaces)
       headers.insert(findInterface(interfaces, use.name)->header());
-    sourceHeaders.insert("pyxo/ops/ValueSource.h");
+    sourceHeaders.insert("pyxo/classes/ValueSource.h");
     emitValueClass(value, library, interfaces, classes);
     bodies.inNamespace(library.nameSpace);
     emitValueMembers(value, form, library, interfaces, bodies);
@@ -124,9 +124,9 @@ private:
     if (problems.size() > known)
       return;
 
-    headers.insert({library.exportHeader, "pyxo/ops/OperationClass.h"});
+    headers.insert({library.exportHeader, "pyxo/classes/OperationClass.h"});
     collectHeaders(facts, interfaces, headers);
-    sourceHeaders.insert("pyxo/ops/OperationSource.h");
+    sourceHeaders.insert("pyxo/classes/OperationSource.h");
     emitAdaptors(facts, classes);
     emitOperationClass(facts, interfaces, classes);
     classes.inNamespace("");
@@ -290,7 +290,7 @@ std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
   SourceWriter header, source;
   header.line("#pragma once");
   header.blank();
-  std::set<std::string> headers = {library.exportHeader, "pyxo/ops/ValueClasses.h"};
+  std::set<std::string> headers = {library.exportHeader, "pyxo/classes/ValueClasses.h"};
   for (const DefinitionFile &file : files)
     for (const ValueDefinition &value : file.values)
       if (value.kind == kind)

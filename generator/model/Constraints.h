@@ -75,8 +75,8 @@ struct AttributeConstraint {
   AttributeConstraint withDefault(std::string value) const;
 };
 
-/// A property that is no attribute. Its kind is a class of `pyxo/ops/PropertyKinds.h`, which knows how such a
-/// value is stored, converted, written and read.
+/// A property that is no attribute. Its kind is a class of `pyxo/classes/PropertyKinds.h`, which knows how
+/// such a value is stored, converted, written and read.
 struct PropertyConstraint {
   std::string summary = {};
   std::string kind = {};

@@ -98,8 +98,8 @@ void Block::remove(Operation *op) {
 
 namespace {
 
-/// The distance between neighbours in a block that grows at its ends, and the most that an insertion takes of it:
-/// room for thousands of operations put in front of the same one.
+/// The distance between neighbours in a block that grows at its ends, and the most that an insertion takes of
+/// it: room for thousands of operations put in front of the same one.
 constexpr uint64_t orderDistance = uint64_t(1) << 32;
 constexpr uint64_t insertionDistance = uint64_t(1) << 16;
 
@@ -120,9 +120,9 @@ void Block::numberOperation(Operation *op) {
     op->order = low + std::min((high - low) / 2, insertionDistance);
 }
 
-/// Of all the ranges of numbers around it, the operation and its neighbours share the smallest that is empty enough. A
-/// larger one has to be emptier, so that it takes the longer to fill up again: an insertion costs a number of steps
-/// that grows with the logarithm of the block's size.
+/// Of all the ranges of numbers around it, the operation and its neighbours share the smallest that is empty
+/// enough. A larger one has to be emptier, so that it takes the longer to fill up again: an insertion costs a
+/// number of steps that grows with the logarithm of the block's size.
 void Block::spreadNumbers(Operation *op) {
   uint64_t place = op->getPrevNode() ? op->getPrevNode()->order : 0;
   Operation *first = op, *last = op;
@@ -185,7 +185,8 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   if (&source == this || !isMost(source, from, to))
     return take(before, source.operations, from, to);
 
-  // It is less work to take over all operations of the other block and to give back those that should have stayed.
+  // It is less work to take over all operations of the other block and to give back those that should have
+  // stayed.
   if (source.home == &source.self) {
     source.home = new Block *;
     for (Operation &op : source)

@@ -1,7 +1,7 @@
 #include "pyxo/ir/BuiltinOps.h"
 
+#include "pyxo/classes/TextConditions.h"
 #include "pyxo/ir/BuiltinDialect.h"
-#include "pyxo/ops/TextConditions.h"
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 

@@ -44,10 +44,11 @@ public:
       : ValueT(methods ? value : ValueT()), methods(methods) {}
 
   static TypeID getInterfaceID() {
-    static_assert(!requires { typename Concrete::template Trait<Concrete>; } ||
-                      requires { typename Concrete::template Trait<Concrete>::ModelT; },
-                  "the Trait<T> of an interface needs 'using ModelT = Model<T>;': the methods of classes that "
-                  "list it");
+    static_assert(
+        !requires { typename Concrete::template Trait<Concrete>; } ||
+            requires { typename Concrete::template Trait<Concrete>::ModelT; },
+        "the Trait<T> of an interface needs 'using ModelT = Model<T>;': the methods of classes that "
+        "list it");
     return TypeID::get<Concrete>();
   }
 

@@ -336,7 +336,7 @@ inline constexpr OperationHooks operationHooks = {
 using TextCondition = bool (*)(Operation *op);
 
 /// The registration model that all classes of operations share: what they are is data. Those with properties
-/// add tables of them; see ops/OperationModel.cpp.
+/// add tables of them; see pyxo/classes/OperationModel.cpp.
 class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {
 public:
   /// `limitsBlocks` for a class that demands a number of blocks by other means than a trait.

@@ -23,8 +23,8 @@ public:
   /// Adds what the text names. When something in it is wrong, nothing is added.
   dosk::LogicalResult addPipeline(dosk::StringRef text, Pass::ErrorHandler emitError);
 
-  /// Whether some dialect of the context has each operation that the pipeline names. Where others can be meant,
-  /// which text has in its generic form, nobody need ask.
+  /// Whether some dialect of the context has each operation that the pipeline names. Where others can be
+  /// meant, which text has in its generic form, nobody need ask.
   dosk::LogicalResult checkAnchors(PYXOContext *context, Pass::ErrorHandler emitError) const;
 
   /// Whether to verify before the first pass and after each; so it is unless told otherwise.

@@ -72,8 +72,8 @@ bool SavedOperation::isUnchanged() const {
 
 void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
   Block *last = region && !region->empty() ? &region->back() : nullptr;
-  change.place = std::make_unique<BlockPlace>(
-      BlockPlace{region && region->getParentOp() ? region : nullptr, next ? next->getPrevNode() : last, next});
+  change.place = std::make_unique<BlockPlace>(BlockPlace{region && region->getParentOp() ? region : nullptr,
+                                                         next ? next->getPrevNode() : last, next});
 }
 
 void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {

@@ -140,11 +140,14 @@ private:
 /// A conversion pattern on operations of one class, whose adaptor names the operands.
 template <class OpT>
 class OpConversionPattern : public ConversionPattern {
-  static_assert(requires {
-    typename OpT::Adaptor;
-    typename OpT::template GenericAdaptor<dosk::ArrayRef<ValueRange>>;
-  }, "OpConversionPattern needs the operation's Adaptor and GenericAdaptor<RangeT>, which name its converted "
-     "operands; a ConversionPattern does without");
+  static_assert(
+      requires {
+        typename OpT::Adaptor;
+        typename OpT::template GenericAdaptor<dosk::ArrayRef<ValueRange>>;
+      },
+      "OpConversionPattern needs the operation's Adaptor and GenericAdaptor<RangeT>, which name its "
+      "converted "
+      "operands; a ConversionPattern does without");
 
 public:
   using OpAdaptor = typename OpT::Adaptor;

@@ -723,8 +723,8 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
     if (converter == converters.size())
       patterns.add(std::make_unique<P>(root, benefit, choice.action, seed, flow, context));
     else
-      patterns.add(std::make_unique<P>(*converters[converter], root, benefit, choice.action, seed, flow,
-                                       context));
+      patterns.add(
+          std::make_unique<P>(*converters[converter], root, benefit, choice.action, seed, flow, context));
   }
 }
 

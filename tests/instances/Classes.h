@@ -1,7 +1,7 @@
 #pragma once
 
+#include "pyxo/classes/OperationDescription.h"
 #include "pyxo/ir/Builders.h"
-#include "pyxo/ops/OperationDescription.h"
 #include "tests/instances/RandomValues.h"
 
 // The classes that definitions made. ListAccessors.cpp lists them.

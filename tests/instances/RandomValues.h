@@ -6,10 +6,10 @@
 
 #include "dosk/APFloat.h"
 #include "dosk/SmallVector.h"
+#include "pyxo/classes/Enumeration.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/DialectResources.h"
-#include "pyxo/ops/Enumeration.h"
 #include "tests/random/Dice.h"
 
 namespace pyxo::tests {

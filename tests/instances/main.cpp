@@ -7,11 +7,11 @@
 
 #include "host/Transform.h"
 #include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/classes/PropertyTable.h"
 #include "pyxo/interfaces/InferTypeOpInterface.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Traits.h"
 #include "pyxo/ir/Verifier.h"
-#include "pyxo/ops/PropertyTable.h"
 #include "pyxo/text/Printer.h"
 #include "tests/instances/Classes.h"
 #include "tests/instances/TerseDialect.h"

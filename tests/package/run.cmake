@@ -32,7 +32,7 @@ if(NOT CXX_FLAGS)
   list(TRANSFORM headers REPLACE ".+" "#include \"\\0\"\n")
   file(WRITE ${scratch}/every_header.cpp ${headers})
   # The tests of the dialect call what its operations define; of that there is too much to compile it once more.
-  list(FILTER headers EXCLUDE REGEX "\"ops/")
+  list(FILTER headers EXCLUDE REGEX "\"test-dialect/ops/")
   file(WRITE ${scratch}/inline_functions.cpp ${headers})
   set(more_sources "${scratch}/every_header.cpp\;${scratch}/inline_functions.cpp")
 endif()

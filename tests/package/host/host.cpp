@@ -1,9 +1,7 @@
 // A host of another project: it knows the installed headers and the three libraries, and nothing else. It
 // defines an operation, reads a program that uses it, runs passes, and prints what becomes of it.
 
-#include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "ops/Folding.h"
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/DialectRegistry.h"
@@ -13,6 +11,8 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Folding.h"
 
 using namespace pyxo;
 

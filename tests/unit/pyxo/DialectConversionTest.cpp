@@ -1146,18 +1146,18 @@ TEST_F(DialectConversionTest, KeepsValuesWhileABodyIsConverted) {
     rewriter.eraseOp(op);
     return success();
   });
-  patterns.add<FunctionConversion>(
-      converter, &context, "x.root", [&](Operation *op, auto operands, auto &rewriter) {
-        Region &body = op->getRegion(0);
-        Value old = body.getArgument(0);
-        rewriter.replaceAllUsesWith(body.getArgument(1), operands[0][0]);
-        EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
-        EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
-        EXPECT_EQ(rewriter.getRemappedValue(old), body.getArgument(0));
-        rewriter.create(op->getLoc(), "y.user", operands[0]);
-        rewriter.eraseOp(op);
-        return success();
-      });
+  patterns.add<FunctionConversion>(converter, &context, "x.root",
+                                   [&](Operation *op, auto operands, auto &rewriter) {
+                                     Region &body = op->getRegion(0);
+                                     Value old = body.getArgument(0);
+                                     rewriter.replaceAllUsesWith(body.getArgument(1), operands[0][0]);
+                                     EXPECT_TRUE(succeeded(rewriter.convertRegionTypes(&body, converter)));
+                                     EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
+                                     EXPECT_EQ(rewriter.getRemappedValue(old), body.getArgument(0));
+                                     rewriter.create(op->getLoc(), "y.user", operands[0]);
+                                     rewriter.eraseOp(op);
+                                     return success();
+                                   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "value cast user");
   EXPECT_EQ(find("cast")->getNumOperands(), 1u);

@@ -1,21 +1,21 @@
 #include <gtest/gtest.h>
 
-#include "attributes/Aliases.h"
-#include "attributes/Arrays.h"
-#include "attributes/Attributes.h"
-#include "attributes/Compound.h"
-#include "attributes/Elements.h"
-#include "attributes/Enumerations.h"
-#include "attributes/Interfaces.h"
-#include "attributes/Parameters.h"
-#include "attributes/Structs.h"
-#include "dialect/TestDialect.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/attributes/Aliases.h"
+#include "test-dialect/attributes/Arrays.h"
+#include "test-dialect/attributes/Attributes.h"
+#include "test-dialect/attributes/Compound.h"
+#include "test-dialect/attributes/Elements.h"
+#include "test-dialect/attributes/Enumerations.h"
+#include "test-dialect/attributes/Interfaces.h"
+#include "test-dialect/attributes/Parameters.h"
+#include "test-dialect/attributes/Structs.h"
 
 using namespace pyxo;
 using namespace test;

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/Bounds.h"
-#include "ops/Conversions.h"
 #include "pyxo/interfaces/ValueBounds.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Bounds.h"
+#include "test-dialect/ops/Conversions.h"
 
 using namespace pyxo;
 

@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/Buffers.h"
 #include "pyxo/dialects/bufferization/Buffers.h"
 #include "pyxo/text/Parser.h"
-#include "types/Interfaces.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Buffers.h"
+#include "test-dialect/types/Interfaces.h"
 
 using namespace pyxo;
 using namespace pyxo::bufferization;

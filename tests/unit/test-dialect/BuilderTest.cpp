@@ -1,16 +1,16 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/AttributeConstraints.h"
-#include "ops/Builders.h"
-#include "ops/ControlFlow.h"
-#include "ops/Conversions.h"
-#include "ops/Folding.h"
-#include "ops/Locations.h"
-#include "ops/Patterns.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Verifier.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/AttributeConstraints.h"
+#include "test-dialect/ops/Builders.h"
+#include "test-dialect/ops/ControlFlow.h"
+#include "test-dialect/ops/Conversions.h"
+#include "test-dialect/ops/Folding.h"
+#include "test-dialect/ops/Locations.h"
+#include "test-dialect/ops/Patterns.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Builders whose arguments are not simply the parts of the operation, one by one.

@@ -1,19 +1,19 @@
 #include <gtest/gtest.h>
 
-#include "attributes/Enumerations.h"
-#include "attributes/Parameters.h"
-#include "dialect/TestDialect.h"
-#include "dialect/TestDialectVersion.h"
 #include "dosk/Stream.h"
-#include "ops/Properties.h"
-#include "ops/ValueGroups.h"
-#include "ops/Versions.h"
-#include "ops/syntax/OptionalAttributes.h"
-#include "ops/syntax/Results.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/TestDialectVersion.h"
+#include "test-dialect/attributes/Enumerations.h"
+#include "test-dialect/attributes/Parameters.h"
+#include "test-dialect/ops/Properties.h"
+#include "test-dialect/ops/ValueGroups.h"
+#include "test-dialect/ops/Versions.h"
+#include "test-dialect/ops/syntax/OptionalAttributes.h"
+#include "test-dialect/ops/syntax/Results.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 using namespace pyxo;

@@ -1,9 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "dialect/interfaces/TestEffectOpInterface.h"
-#include "dialect/interfaces/TestOptionallyImplementedOpInterface.h"
-#include "ops/Calls.h"
 #include "pyxo/dialects/bufferization/BufferizationDialect.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/dialects/emitc/EmitCDialect.h"
@@ -12,7 +8,11 @@
 #include "pyxo/rewrite/Pattern.h"
 #include "pyxo/rewrite/TypeConverter.h"
 #include "pyxo/text/Parser.h"
-#include "types/Interfaces.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/interfaces/TestEffectOpInterface.h"
+#include "test-dialect/interfaces/TestOptionallyImplementedOpInterface.h"
+#include "test-dialect/ops/Calls.h"
+#include "test-dialect/types/Interfaces.h"
 
 using namespace pyxo;
 

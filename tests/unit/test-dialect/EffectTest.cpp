@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "ops/Effects.h"
 #include "pyxo/interfaces/MemoryEffectOpInterface.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Effects.h"
 
 using namespace pyxo;
 

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "EveryBuilder.h"
-#include "dialect/TestDialect.h"
 #include "pyxo/ir/Builders.h"
+#include "test-dialect/TestDialect.h"
 
 // Every `build` of every class can be called as it is declared, and so can its two `create`. What they make
 // holds together.

@@ -5,12 +5,12 @@
 #include <ctime>
 #include <random>
 
-#include "dialect/TestDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/CallOpInterface.h"
 #include "pyxo/interfaces/CallableOpInterface.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
 
 using namespace pyxo;
 

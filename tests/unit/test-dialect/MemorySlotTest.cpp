@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "ops/MemorySlots.h"
 #include "pyxo/dialects/memref/MemRefDialect.h"
 #include "pyxo/interfaces/DataLayout.h"
 #include "pyxo/ir/Builders.h"
@@ -10,6 +8,8 @@
 #include "pyxo/rewrite/MemorySlotPromotion.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/MemorySlots.h"
 
 // What operations do while the memory that they work on is replaced by values, step by step as a pass would
 // ask them.

@@ -2,12 +2,12 @@
 
 #include <random>
 
-#include "dialect/TestDialect.h"
-#include "ops/Enumerations.h"
-#include "ops/Properties.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Enumerations.h"
+#include "test-dialect/ops/Properties.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Numbers of every width, sign and notation, in attributes, properties and enumerations. What an input says

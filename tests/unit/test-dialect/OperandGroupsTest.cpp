@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/syntax/Operands.h"
-#include "ops/syntax/OptionalGroups.h"
-#include "ops/syntax/Results.h"
-#include "ops/syntax/TypeInference.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/syntax/Operands.h"
+#include "test-dialect/ops/syntax/OptionalGroups.h"
+#include "test-dialect/ops/syntax/Results.h"
+#include "test-dialect/ops/syntax/TypeInference.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Operands and results that an operation names together, as its accessors, adaptors and builders see them.

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/interfaces/DerivedAttributeOpInterface.h"
@@ -9,6 +8,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "test-dialect/TestDialect.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // What the framework may ask of every operation of the dialect, whatever it is and whatever it lacks.

@@ -1,14 +1,14 @@
-#include "patterns/TestPatterns.h"
+#include "test-dialect/patterns/TestPatterns.h"
 
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
 #include "dosk/Stream.h"
-#include "patterns/Passes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/pass/PassManager.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/patterns/Passes.h"
 
 using namespace pyxo;
 

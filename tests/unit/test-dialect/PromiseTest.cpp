@@ -1,15 +1,15 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "dialect/interfaces/TestExternalAttrInterface.h"
-#include "dialect/interfaces/TestExternalTypeInterface.h"
-#include "ops/Conversions.h"
-#include "ops/Interfaces.h"
-#include "ops/Symbols.h"
 #include "pyxo/interfaces/SymbolOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/interfaces/TestExternalAttrInterface.h"
+#include "test-dialect/interfaces/TestExternalTypeInterface.h"
+#include "test-dialect/ops/Conversions.h"
+#include "test-dialect/ops/Interfaces.h"
+#include "test-dialect/ops/Symbols.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Operations that rest on what others have said: of classes of values, and of symbols.

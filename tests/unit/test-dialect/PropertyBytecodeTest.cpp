@@ -1,6 +1,6 @@
-#include "attributes/Enumerations.h"
-#include "dialect/Properties.h"
-#include "pyxo/ops/PropertyKinds.h"
+#include "pyxo/classes/PropertyKinds.h"
+#include "test-dialect/attributes/Enumerations.h"
+#include "test-dialect/behaviour/Properties.h"
 #include "tests/unit/pyxo/BytecodeProbe.h"
 
 using namespace pyxo;

@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/Properties.h"
-#include "ops/syntax/OptionalAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Properties.h"
+#include "test-dialect/ops/syntax/OptionalAttributes.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // What the properties of operations take from dictionaries.

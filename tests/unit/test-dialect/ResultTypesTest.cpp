@@ -1,10 +1,10 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/syntax/TypeInference.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/syntax/TypeInference.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Result types that follow from the rest of an operation: asked for before there is one, and by builders.

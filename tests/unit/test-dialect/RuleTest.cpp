@@ -1,12 +1,12 @@
-#include "patterns/rules/Rule.h"
+#include "test-dialect/patterns/rules/Rule.h"
 
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/Patterns.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 #include "pyxo/text/Parser.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Patterns.h"
 
 using namespace pyxo;
 using namespace test;

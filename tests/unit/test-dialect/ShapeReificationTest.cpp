@@ -1,11 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/Conversions.h"
-#include "ops/ShapeReification.h"
-#include "ops/TypeInference.h"
 #include "pyxo/dialects/tensor/TensorOps.h"
 #include "pyxo/ir/Builders.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Conversions.h"
+#include "test-dialect/ops/ShapeReification.h"
+#include "test-dialect/ops/TypeInference.h"
 
 // The sizes that operations build for their results.
 

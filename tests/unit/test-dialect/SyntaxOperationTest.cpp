@@ -1,15 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "dialect/TestDialect.h"
-#include "ops/Locations.h"
-#include "ops/TypeInference.h"
-#include "ops/syntax/Attributes.h"
-#include "ops/syntax/ClauseSets.h"
-#include "ops/syntax/CustomDirectives.h"
-#include "ops/syntax/Literals.h"
-#include "ops/syntax/OptionalAttributes.h"
-#include "ops/syntax/Properties.h"
-#include "ops/syntax/Regions.h"
 #include "pyxo/interfaces/InferTypeOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Context.h"
@@ -17,6 +7,16 @@
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Locations.h"
+#include "test-dialect/ops/TypeInference.h"
+#include "test-dialect/ops/syntax/Attributes.h"
+#include "test-dialect/ops/syntax/ClauseSets.h"
+#include "test-dialect/ops/syntax/CustomDirectives.h"
+#include "test-dialect/ops/syntax/Literals.h"
+#include "test-dialect/ops/syntax/OptionalAttributes.h"
+#include "test-dialect/ops/syntax/Properties.h"
+#include "test-dialect/ops/syntax/Regions.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // What generated operation classes offer to C++. Their own text shows what a call has made.

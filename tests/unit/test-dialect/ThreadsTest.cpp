@@ -2,13 +2,13 @@
 
 #include <thread>
 
-#include "dialect/TestDialect.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/DialectRegistry.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/PassManager.h"
 #include "pyxo/text/Printer.h"
+#include "test-dialect/TestDialect.h"
 
 using namespace pyxo;
 

@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 
-#include "dialect/Effects.h"
-#include "dialect/interfaces/TestCyclicTypeInterfaceA.h"
-#include "dialect/interfaces/TestExternalTypeInterface.h"
-#include "dialect/interfaces/TestOptionallyImplementedTypeInterface.h"
-#include "dialect/interfaces/TestTypeInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
+#include "test-dialect/behaviour/Effects.h"
+#include "test-dialect/interfaces/TestCyclicTypeInterfaceA.h"
+#include "test-dialect/interfaces/TestExternalTypeInterface.h"
+#include "test-dialect/interfaces/TestOptionallyImplementedTypeInterface.h"
+#include "test-dialect/interfaces/TestTypeInterface.h"
 
 using namespace pyxo;
 

@@ -1,19 +1,19 @@
 #include <gtest/gtest.h>
 
-#include "dialect/Recursive.h"
-#include "dialect/TestDialect.h"
-#include "dialect/TestTraits.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/interfaces/DataLayout.h"
 #include "pyxo/interfaces/PointerElementTypeInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/TypeTraits.h"
-#include "types/Checked.h"
-#include "types/Compound.h"
-#include "types/CustomFormats.h"
-#include "types/Interfaces.h"
-#include "types/Recursive.h"
+#include "test-dialect/TestDialect.h"
+#include "test-dialect/behaviour/Recursive.h"
+#include "test-dialect/behaviour/TestTraits.h"
+#include "test-dialect/types/Checked.h"
+#include "test-dialect/types/Compound.h"
+#include "test-dialect/types/CustomFormats.h"
+#include "test-dialect/types/Interfaces.h"
+#include "test-dialect/types/Recursive.h"
 
 using namespace pyxo;
 using namespace test;

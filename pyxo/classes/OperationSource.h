@@ -1,0 +1,14 @@
+#pragma once
+
+// What the sources of generated operation classes stand on.
+
+#include <cstddef>
+
+#include "pyxo/classes/ConstraintTests.h"
+#include "pyxo/classes/FormParser.h"
+#include "pyxo/classes/FormPrinter.h"
+#include "pyxo/classes/OperationBuilding.h"
+#include "pyxo/classes/OperationClass.h"
+#include "pyxo/classes/OperationEffects.h"
+#include "pyxo/classes/PropertyKinds.h"
+#include "pyxo/classes/TextConditions.h"

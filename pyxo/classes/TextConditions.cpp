@@ -1,0 +1,54 @@
+#include "pyxo/classes/TextConditions.h"
+
+#include "pyxo/interfaces/TypedAttr.h"
+#include "pyxo/ir/Diagnostics.h"
+#include "pyxo/text/AsmPrinter.h"
+#include "pyxo/text/TextReader.h"
+#include "pyxo/text/TextWriter.h"
+
+namespace pyxo {
+
+bool haveIndexArguments(Region &region) {
+  auto arguments = region.getArguments();
+  return std::all_of(arguments.begin(), arguments.end(),
+                     [](BlockArgument argument) { return argument.getType().isIndex(); });
+}
+
+static std::string printWithoutType(Attribute attribute) {
+  dosk::raw_buffer_ostream text;
+  detail::TextWriter writer(text);
+  AsmPrinter(writer).printAttributeWithoutType(attribute);
+  return text.str().str();
+}
+
+bool isReadableAs(Type type, Attribute attribute) {
+  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
+  if (!typed || typed.getType() == type)
+    return true;
+  // Few attributes are written under another type, and nothing but the reader knows what becomes of them.
+  std::string text = printWithoutType(attribute);
+  DiagnosticSilence silence;
+  detail::TextReader reader(attribute.getContext(), "attribute", text);
+  Attribute read = reader.readAttribute(type);
+  if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
+    return false;
+  // The value may take the type, but has to stay the same.
+  if (read == attribute)
+    return true;
+  TypedAttr typedRead = dyn_cast<TypedAttr>(read);
+  if (!typedRead || typedRead.getType() != type || printWithoutType(read) != text)
+    return false;
+  auto number = dyn_cast<FloatAttr>(attribute);
+  return !number || (FloatAttr::get(type, number.getValue()) == read &&
+                     FloatAttr::get(number.getType(), cast<FloatAttr>(read).getValue()) == attribute);
+}
+
+bool hasTypeWithoutParentheses(Attribute attribute) {
+  // Nearly all are numbers.
+  if (isa<IntegerAttr>(attribute))
+    return true;
+  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
+  return !typed || !isa<FunctionType>(typed.getType());
+}
+
+}  // namespace pyxo

@@ -1,0 +1,93 @@
+#include "test-dialect/behaviour/ControlFlow.h"
+
+#include "pyxo/text/OpAsmParser.h"
+#include "pyxo/text/OpAsmPrinter.h"
+#include "test-dialect/ops/ControlFlow.h"
+
+// What branches, regions and their terminators hand on where their definitions don't say it.
+
+using namespace pyxo;
+
+namespace test {
+
+SuccessorOperands TestBranchOp::getSuccessorOperands(unsigned) {
+  return SuccessorOperands(getTargetOperandsMutable());
+}
+
+/// The first argument of the error target is made while the operation runs.
+SuccessorOperands TestInternalBranchOp::getSuccessorOperands(unsigned index) {
+  return index == 0 ? SuccessorOperands(getSuccessOperandsMutable())
+                    : SuccessorOperands(1, getErrorOperandsMutable());
+}
+
+/// Crosswise: the first successor takes the second group.
+SuccessorOperands TestProducingBranchOp::getSuccessorOperands(unsigned index) {
+  return SuccessorOperands(index == 1 ? getFirstOperandsMutable() : getSecondOperandsMutable());
+}
+
+/// Only a verified one has an answer.
+MutableOperandRange TestCrashingReturnOp::getMutableSuccessorOperands(RegionSuccessor) {
+  return getValid() ? getArgsMutable() : MutableOperandRange(*this, 0, 0);
+}
+
+dosk::LogicalResult TestCrashingReturnOp::verify() {
+  return getValid() ? dosk::success() : emitOpError("requires 'valid' unit attribute");
+}
+
+MutableOperandRange LoopBlockTerminatorOp::getMutableSuccessorOperands(RegionSuccessor successor) {
+  return MutableOperandRange(*this, successor.isParent() ? 1 : 0, 1);
+}
+
+dosk::ArrayRef<BlockArgument> TestLoopTypesCompatOp::getRegionIterArgs() {
+  return getBody().empty() ? dosk::ArrayRef<BlockArgument>() : getBody().getArguments();
+}
+
+std::optional<MutableOperandRange> TestLoopTypesCompatOp::getYieldedValuesMutable() {
+  if (!getBody().empty() && !getBody().front().empty())
+    if (auto yield = dyn_cast<TestTypesCompatYieldOp>(&getBody().front().back()))
+      return yield.getArgsMutable();
+  return std::nullopt;
+}
+
+/// Into either of the first two, from both into the last, and out of that.
+void RegionIfOp::getSuccessorRegions(RegionBranchPoint point,
+                                     dosk::SmallVectorImpl<RegionSuccessor> &successors) {
+  if (point.isParent()) {
+    successors.push_back(&getThenRegion());
+    successors.push_back(&getElseRegion());
+  } else if (point.getRegion() != &getJoinRegion()) {
+    successors.push_back(&getJoinRegion());
+  } else {
+    successors.push_back(RegionSuccessor::parent());
+  }
+}
+
+// test.region_if %0 : i32 -> i32 then { ... } else { ... } join { ... }
+
+constexpr dosk::StringRef regionIfKeywords[] = {"then", "else", "join"};
+
+dosk::ParseResult RegionIfOp::parse(OpAsmParser &parser, OperationState &state) {
+  dosk::SmallVector<OpAsmParser::UnresolvedOperand, 2> operands;
+  dosk::SmallVector<Type, 2> types;
+  if (parser.parseOperandList(operands) || parser.parseColonTypeList(types) ||
+      parser.parseArrowTypeList(state.types))
+    return dosk::failure();
+  for (const dosk::StringRef &keyword : regionIfKeywords)
+    if (parser.parseKeyword(keyword) || parser.parseRegion(*state.addRegion()))
+      return dosk::failure();
+  return parser.resolveOperands(operands, types, parser.getCurrentLocation(), state.operands);
+}
+
+void RegionIfOp::print(OpAsmPrinter &printer) {
+  printer << " ";
+  printer.printOperands((*this)->getOperands());
+  printer << ": ";
+  pyxo::detail::printJoined((*this)->getOperandTypes(), printer, [&](Type type) { printer << type; });
+  printer.printArrowTypeList((*this)->getResultTypes());
+  for (unsigned i = 0; i < 3; ++i) {
+    printer << " " << regionIfKeywords[i] << " ";
+    printer.printRegion((*this)->getRegion(i));
+  }
+}
+
+}  // namespace test

@@ -1,0 +1,118 @@
+#include "test-dialect/behaviour/Effects.h"
+
+#include "pyxo/dialects/arith/ArithOps.h"
+#include "pyxo/ir/BuiltinAttributes.h"
+#include "test-dialect/ops/Effects.h"
+
+// The effects of operations that read them from their attributes whenever they are asked.
+
+using namespace pyxo;
+
+namespace test {
+
+using MemoryEffectList = dosk::SmallVectorImpl<MemoryEffects::EffectInstance>;
+using TestEffectList = dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>>;
+
+void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
+  auto parameter = dyn_cast<AffineMapAttr>(op->getAttr("effect_parameter"));
+  if (!parameter)
+    return;
+  effects.emplace_back(SideEffects::Effect::get<TestEffects::Concrete>());
+  effects.back().setParameters(parameter);
+}
+
+/// What nobody knows may do anything, so it counts as a write.
+static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
+  auto text = dyn_cast<StringAttr>(name);
+  dosk::StringRef word = text ? text.getValue() : "";
+  if (word == "allocate")
+    return MemoryEffects::Allocate::get();
+  if (word == "free")
+    return MemoryEffects::Free::get();
+  if (word == "read")
+    return MemoryEffects::Read::get();
+  return MemoryEffects::Write::get();
+}
+
+static SideEffects::Resource *getResource(DictionaryAttr effect) {
+  if (effect.contains("test_resource"))
+    return TestResource::get();
+  if (effect.contains("test_nonaddressable_resource"))
+    return TestNonAddressableResource::get();
+  if (effect.contains("test_nonaddressable_resource_a"))
+    return TestNonAddressableResourceA::get();
+  if (effect.contains("test_nonaddressable_resource_b"))
+    return TestNonAddressableResourceB::get();
+  return SideEffects::DefaultResource::get();
+}
+
+/// What an effect applies to, as far as it is there.
+static SideEffects::EffectTarget getResultOrSymbol(Operation *op, DictionaryAttr effect) {
+  if (effect.contains("on_result")) {
+    if (op->getNumResults() > 0)
+      return OpResult(op->getResult(0));
+  } else if (auto symbol = dyn_cast<SymbolRefAttr>(effect.get("on_reference"))) {
+    return symbol;
+  }
+  return std::monostate();
+}
+
+static SideEffects::EffectTarget getTarget(SideEffectOp op, DictionaryAttr effect) {
+  return getResultOrSymbol(op, effect);
+}
+/// This one has an operand and a body too.
+static SideEffects::EffectTarget getTarget(SideEffectWithRegionOp op, DictionaryAttr effect) {
+  if (effect.contains("on_result"))
+    return getResultOrSymbol(op, effect);
+  if (effect.contains("on_operand")) {
+    if (op->getNumOperands() > 0)
+      return &op->getOpOperand(0);
+  } else if (effect.contains("on_argument")) {
+    if (Region &body = op.getBody(); !body.empty() && body.getNumArguments() > 0)
+      return body.getArgument(0);
+  } else {
+    return getResultOrSymbol(op, effect);
+  }
+  return std::monostate();
+}
+
+/// One effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
+template <class OpT>
+static void appendListedEffects(OpT op, MemoryEffectList &effects) {
+  auto list = dyn_cast<ArrayAttr>(op->getAttr("effects"));
+  if (!list)
+    return;
+  for (Attribute element : list) {
+    auto effect = dyn_cast<DictionaryAttr>(element);
+    if (!effect)
+      effect = DictionaryAttr::get(op->getContext());
+    effects.emplace_back(getMemoryEffect(effect.get("effect")), getTarget(op, effect), getResource(effect));
+  }
+}
+
+// Operations with effects of their own.
+
+void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
+  if (!getHasEffects())
+    return;
+  effects.emplace_back(MemoryEffects::Read::get());
+  effects.emplace_back(MemoryEffects::Write::get());
+  effects.emplace_back(MemoryEffects::Free::get());
+  effects.emplace_back(MemoryEffects::Allocate::get());
+}
+
+/// A constant may be worked out wherever it suits.
+Speculatability ConditionallySpeculatableOp::getSpeculatability() {
+  Value operand = getOperand();
+  return operand && isa<arith::ConstantOp>(operand.getDefiningOp()) ? Speculatability::Speculatable
+                                                                    : Speculatability::NotSpeculatable;
+}
+
+void SideEffectOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }
+void SideEffectOp::getEffects(TestEffectList &effects) { testSideEffectOpGetEffect(*this, effects); }
+void SideEffectWithRegionOp::getEffects(MemoryEffectList &effects) { appendListedEffects(*this, effects); }
+void SideEffectWithRegionOp::getEffects(TestEffectList &effects) {
+  testSideEffectOpGetEffect(*this, effects);
+}
+
+}  // namespace test

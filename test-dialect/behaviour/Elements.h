@@ -1,0 +1,11 @@
+#pragma once
+
+#include "pyxo/ir/DialectResources.h"
+#include "test-dialect/TestDialect.h"
+
+namespace test {
+
+/// Refers to data that the dialect keeps outside its attributes.
+using TestDialectResourceBlobHandle = pyxo::DialectResourceBlobHandle<TestDialect>;
+
+}  // namespace test

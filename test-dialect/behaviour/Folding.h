@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/Traits.h"
+#include "test-dialect/Export.h"
+
+namespace test {
+
+/// An operation class as people write it without a generator.
+class TEST_EXPORT ManualCppOpWithFold : public pyxo::Op<ManualCppOpWithFold, pyxo::OpTrait::OneResult> {
+public:
+  using Op::Op;
+
+  static constexpr dosk::StringRef getOperationName() { return "test.manual_cpp_op_with_fold"; }
+
+  /// The constant of the first operand.
+  pyxo::OpFoldResult fold(dosk::ArrayRef<pyxo::Attribute> operands);
+};
+
+}  // namespace test
+
+PYXO_DECLARE_EXPLICIT_TYPE_ID(test::ManualCppOpWithFold)

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "test-dialect/attributes/EnumerationNames.h"
+
+// What definitions of operations share: the dialect's own attributes and types as they refer to them.
+
+namespace generator {
+
+// Enumerations as attributes, written as their keyword alone or under a form of their own.
+
+inline const AttributeConstraint MultiResultOpEnumAttr = enumAttr(MultiResultOpEnum);
+inline const AttributeConstraint SomeI32EnumAttr = enumAttr(SomeI32Enum);
+inline const AttributeConstraint SomeI64EnumAttr = enumAttr(SomeI64Enum);
+inline const AttributeConstraint TestEnumAttr = enumAttr(TestEnum, AttributeText::Short);
+inline const AttributeConstraint TestBitEnumAttr = enumAttr(TestBitEnum, AttributeText::Short);
+inline const AttributeConstraint TestBitEnumVerticalBarAttr =
+    enumAttr(TestBitEnumVerticalBar, AttributeText::Short);
+
+// Other attributes and types.
+
+inline const AttributeConstraint CompoundAAttr =
+    dialectAttr("test::CompoundAAttr", "test-dialect/attributes/Compound.h");
+inline const AttributeConstraint CompoundAttrNestedAttr =
+    dialectAttr("test::CompoundAttrNestedAttr", "test-dialect/attributes/Compound.h");
+inline const AttributeConstraint CompoundNestedOuterAttr =
+    dialectAttr("test::CompoundNestedOuterAttr", "test-dialect/attributes/Compound.h");
+/// An attribute that stands for an array: operations read and set its elements.
+inline AttributeConstraint dialectArrayAttr(const std::string &cppClass, const std::string &element) {
+  AttributeConstraint attribute = dialectAttr(cppClass, "test-dialect/attributes/Arrays.h");
+  attribute.plainType = "dosk::ArrayRef<" + element + ">";
+  attribute.read = "attribute.getValue()";
+  attribute.write = cppClass + "::get(builder.getContext(), value)";
+  return attribute;
+}
+inline const TypeConstraint CompoundNestedOuterType =
+    dialectType("test::CompoundNestedOuterType", "test-dialect/types/Compound.h");
+
+inline const RegionConstraint oneBlock = {"region with 1 blocks", 1};
+
+}  // namespace generator

@@ -1,0 +1,13 @@
+#include "test-dialect/ops/Constraints.h"
+
+// How large types are, as a module or any operation with regions may say.
+
+using namespace generator;
+
+static const Definitions dataLayout = [] {
+  op("OpWithDataLayoutOp", "op_with_data_layout")
+      .regions()
+      .traits(IsIsolatedFromAbove, HasDefaultDLTIDataLayout)
+      .implements("DataLayoutOpInterface");
+  op("DataLayoutQueryOp", "data_layout_query").result("res", AnyType);
+};

@@ -1,0 +1,23 @@
+#include "test-dialect/ops/Constraints.h"
+
+// Interfaces that a class has only now and then, or that somebody has promised for it.
+
+using namespace generator;
+
+static const Definitions interfaces = [] {
+  op("TestOpOptionallyImplementingInterface", "op_optionally_implementing_interface")
+      .attribute("implementsInterface", BoolAttr)
+      .implements("TestOptionallyImplementedOpInterface");
+  op("PromisedInterfacesOp", "promised_interfaces")
+      .attribute(
+          "promisedAttr",
+          AttributeConstraint{
+              .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
+                         "interface",
+              .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
+              .header = "test-dialect/interfaces/TestExternalAttrInterface.h"})
+      .operand("promisedValue",
+               TypeConstraint{.test = "!isa<TokenType>(type) && "
+                                      "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",
+                              .header = "test-dialect/interfaces/TestExternalTypeInterface.h"});
+};

@@ -1,0 +1,50 @@
+#include "test-dialect/ops/Constraints.h"
+
+// What blocks, arguments and results are called in text.
+
+using namespace generator;
+
+static const Definitions naming = [] {
+  op("AsmBlockNameOp", "block_names")
+      .region("body")
+      .implements("OpAsmOpInterface", {"getAsmBlockNames"})
+      .form("regions attr-dict-with-keyword");
+  op("AsmInterfaceOp", "asm_interface_op")
+      .result("", AnyType)
+      .result("", variadic(AnyType))
+      .result("", AnyType)
+      .implements("OpAsmOpInterface", {"getAsmResultNames"});
+  op("CustomResultsNameOp", "custom_result_name")
+      .operand("optional", variadic(AnyInteger))
+      .attribute("names", StringArrayAttr)
+      .result("r", variadic(AnyInteger))
+      .implements("OpAsmOpInterface", {"getAsmResultNames"});
+  op("StringAttrPrettyNameOp", "string_attr_pretty_name")
+      .attribute("names", StringArrayAttr)
+      .result("result", variadic(I32))
+      .implements("OpAsmOpInterface", {"getAsmResultNames"})
+      .ownText();
+  // Named by their types, whether the operation asks these or the framework.
+  op("ResultNameFromTypeOp", "result_name_from_type")
+      .result("", AnyType)
+      .implements("OpAsmOpInterface", {"getAsmResultNames"});
+  op("ResultNameFromTypeInterfaceOp", "result_name_from_type_interface")
+      .result("", variadic(AnyType))
+      .implements("OpAsmOpInterface");
+  op("BlockArgumentNameFromTypeOp", "block_argument_name_from_type")
+      .region("body")
+      .implements("OpAsmOpInterface", {"getAsmBlockArgumentNames"})
+      .form("regions attr-dict-with-keyword");
+  op("BlockArgumentNameFromTypeInterfaceOp", "block_argument_name_from_type_interface")
+      .region("body")
+      .implements("OpAsmOpInterface")
+      .form("regions attr-dict-with-keyword");
+  // Has no names of its own for the printer to ask about.
+  op("AsmDialectInterfaceOp", "asm_dialect_interface_op").result("", AnyType);
+
+  // Operations of "test" inside it are printed without the prefix.
+  op("DefaultDialectOp", "default_dialect")
+      .region("body")
+      .implements("OpAsmOpInterface", {{"getDefaultDialect", "return \"test\";"}})
+      .form("regions attr-dict-with-keyword");
+};

@@ -1,0 +1,39 @@
+#include "test-dialect/ops/Constraints.h"
+
+// Pieces of text that functions in behaviour/ read and write. Forms and their elements are tried in
+// ops/syntax/.
+
+using namespace generator;
+
+static const Definitions text = [] {
+  op("ParseB64BytesOp", "parse_b64")
+      .attribute("b64", StringAttr)
+      .ownText()
+      .textNeeds("isUntyped(op.getB64Attr())");
+  op("ParseIntegerLiteralOp", "parse_integer_literal")
+      .result("results", variadic(Index))
+      .ownText()
+      .members(
+          "/// A few digits of text must not fill the memory with results.\n"
+          "static constexpr unsigned mostResultsInText = 1 << 16;")
+      .textNeeds("op->getNumResults() <= op.mostResultsInText");
+  op("ParseWrappedKeywordOp", "parse_wrapped_keyword")
+      .attribute("keyword", StringAttr)
+      .ownText()
+      .textNeeds("isUntyped(op.getKeywordAttr())");
+  op("CustomDimensionListAttrOp", "custom_dimension_list_attr")
+      .attribute("dimension_list", DenseI64ArrayAttr)
+      .form("`dimension_list` `=` custom DimensionList(dimension_list) attr-dict");
+  op("OptionalCustomAttrOp", "optional_custom_attr")
+      .attribute("attr", optional(I1Attr))
+      .form("attr-dict (custom OptionalCustomParser(attr)^)? : (`bar`)");
+
+  // Directives that look at what the form has read before them.
+  op("TestOpWithRegionRef", "dummy_op_with_region_ref")
+      .region("region")
+      .traits(NoTerminator)
+      .form("region attr-dict custom DummyRegionRef(ref(region))");
+  op("TestOpWithSuccessorRef", "dummy_op_with_successor_ref")
+      .successor("successor")
+      .form("successor attr-dict custom DummySuccessorRef(ref(successor))");
+};

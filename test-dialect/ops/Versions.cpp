@@ -1,0 +1,17 @@
+#include "test-dialect/ops/Constraints.h"
+
+// Operations whose attributes differ between versions of the dialect. Older bytecode is still read.
+
+using namespace generator;
+
+static const Definitions versions = [] {
+  op("TestVersionedOpA", "versionedA")
+      .attribute("dims", AnyI64Attr)
+      .attribute("modifier", BoolAttr)
+      .ownPropertyBytecode();
+  const AttributeConstraint TestAttrParamsAttr =
+      dialectAttr("test::TestAttrParamsAttr", "test-dialect/attributes/Parameters.h");
+  op("TestVersionedOpB", "versionedB").attribute("attribute", TestAttrParamsAttr);
+  op("TestVersionedOpC", "versionedC")
+      .attribute("attribute", anyAttrOf({TestAttrParamsAttr, I32ElementsAttr}));
+};

@@ -1,0 +1,140 @@
+#include "test-dialect/ops/ControlFlow.h"
+#include "test-dialect/ops/Conversions.h"
+#include "test-dialect/ops/Properties.h"
+#include "test-dialect/patterns/ConversionPatterns.h"
+#include "test-dialect/patterns/SharedPatterns.h"
+
+using namespace pyxo;
+using namespace test;
+using dosk::failure;
+using dosk::LogicalResult;
+using dosk::success;
+
+/// Puts an operation's blocks, or copies of them, at the end of the region that it stands in.
+static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+                                   ConversionPatternRewriter &rewriter) {
+  Operation *holder = op->getParentOp();
+  if (op->getNumRegions() == 0 || !holder || !canHoldBlocks(holder, op->getRegion(0)) || !canBeErased(op))
+    return failure();
+  Region &region = op->getRegion(0);
+  Region &parent = *op->getParentRegion();
+  if (op->getDiscardableAttr("legalizer.should_clone"))
+    rewriter.cloneRegionBefore(region, parent, nullptr);
+  else
+    rewriter.inlineRegionBefore(region, parent, nullptr);
+  if (op->getDiscardableAttr("legalizer.erase_old_blocks"))
+    while (!region.empty())
+      rewriter.eraseBlock(&region.front());
+  rewriter.eraseOp(op);
+  return success();
+}
+
+/// An operation's likeness under another name, with a region that has taken over its blocks but belongs to
+/// nobody yet.
+static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> operands, dosk::StringRef name,
+                                        ConversionPatternRewriter &rewriter) {
+  OperationState state(op->getLoc(), name);
+  state.addOperands(ValueRange(operands));
+  state.addTypes(op->getResultTypes());
+  rewriter.inlineRegionBefore(op->getRegion(0), *state.addRegion(), nullptr);
+  return state;
+}
+
+/// Makes all arguments of the first block f64, while its region belongs to no operation.
+static LogicalResult convertDetachedSignature(Operation *op, dosk::ArrayRef<Value> operands,
+                                              const TypeConverter *, ConversionPatternRewriter &rewriter) {
+  if (op->getNumRegions() != 1 || op->getRegion(0).empty())
+    return failure();
+  OperationState state = moveBlocksToState(op, operands, "test.legal_op", rewriter);
+  Block *entry = state.regions.front()->getEntryBlock();
+  TypeConverter::SignatureConversion conversion(entry->getNumArguments());
+  for (unsigned i = 0; i < entry->getNumArguments(); ++i)
+    conversion.addInputs(i, {rewriter.getF64Type()});
+  rewriter.applySignatureConversion(entry, conversion);
+  rewriter.replaceOp(op, ValueRange(rewriter.create(state)->getResults()));
+  return success();
+}
+
+static LogicalResult moveDetachedBlocks(Operation *op, dosk::ArrayRef<Value> operands, const TypeConverter *,
+                                        ConversionPatternRewriter &rewriter) {
+  if (op->getNumRegions() != 1)
+    return failure();
+  OperationState state = moveBlocksToState(op, operands, "test.illegal_op_created_after_move", rewriter);
+  rewriter.replaceOp(op, ValueRange(rewriter.create(state)->getResults()));
+  return success();
+}
+
+static LogicalResult buildRegion(Operation *op, PatternRewriter &rewriter) {
+  OperationState state(op->getLoc(), "test.region");
+  state.addRegion();
+  Operation *created = rewriter.create(state);
+  rewriter.createBlock(&created->getRegion(0))->addArgument(rewriter.getI64Type(), rewriter.getUnknownLoc());
+  rewriter.create<ILLegalOpF>(op->getLoc(), rewriter.getI32Type());
+  rewriter.create<TestValidOp>(op->getLoc(), ValueRange());
+  rewriter.eraseOp(op);
+  return success();
+}
+
+static LogicalResult createBlock(Operation *op, PatternRewriter &rewriter, bool isIllegal) {
+  if (!op->getParentRegion())
+    return failure();
+  Type i32 = rewriter.getI32Type();
+  rewriter.createBlock(op->getParentRegion(), nullptr, {i32, i32}, {op->getLoc(), op->getLoc()});
+  if (isIllegal)
+    rewriter.create<ILLegalOpF>(op->getLoc(), i32);
+  rewriter.create<TerminatorOp>(op->getLoc());
+  rewriter.eraseOp(op);
+  return success();
+}
+
+/// Erases the second block together with something illegal that was just put there.
+static LogicalResult eraseSecondBlock(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+                                      ConversionPatternRewriter &rewriter) {
+  if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())
+    return failure();
+  Block *second = op->getRegion(0).front().getNextNode();
+  rewriter.setInsertionPointToStart(second);
+  rewriter.create<ILLegalOpF>(op->getLoc(), rewriter.getF32Type());
+  rewriter.eraseBlock(second);
+  rewriter.modifyOpInPlace(op, [] {});
+  return success();
+}
+
+static LogicalResult createNestedOps(IllegalOpWithRegionAnchor op, PatternRewriter &rewriter) {
+  rewriter.replaceOpWithNewOp<IllegalOpWithRegion>(op);
+  return success();
+}
+
+static LogicalResult hoist(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+                           ConversionPatternRewriter &rewriter) {
+  if (!op->getParentOp() || !op->getParentOp()->getBlock())
+    return failure();
+  rewriter.moveOpBefore(op, op->getParentOp());
+  rewriter.replaceOpWithNewOp<ILLegalOpF>(op, rewriter.getF32Type());
+  return success();
+}
+
+static LogicalResult modifyProperties(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+                                      ConversionPatternRewriter &rewriter) {
+  if (!op->hasAttr("modify_inplace"))
+    return failure();
+  rewriter.modifyOpInPlace(op, [&] { TestOpWithProperties(op).setA(42); });
+  return success();
+}
+
+void test::addRegionConversions(RewritePatternSet &patterns) {
+  addConversions(patterns, {{"TestRegionRewriteBlockMovement", "test.region", moveBlocksOut},
+                            {"TestDetachedSignatureConversion", "test.detached_signature_conversion",
+                             convertDetachedSignature}});
+  patterns.add("test.region_builder", buildRegion)
+      .add("test.create_block",
+           [](Operation *op, PatternRewriter &rewriter) { return createBlock(op, rewriter, false); })
+      .add("test.create_illegal_block",
+           [](Operation *op, PatternRewriter &rewriter) { return createBlock(op, rewriter, true); });
+  addConversions(patterns, {{"TestUndoBlockErase", "test.undo_block_erase", eraseSecondBlock}});
+  patterns.add(createNestedOps);
+  addConversions(patterns,
+                 {{"TestUndoMoveOpBefore", "test.hoist_me", hoist},
+                  {"TestUndoPropertiesModification", "test.with_properties", modifyProperties},
+                  {"TestUndoMoveDetachedBlock", "test.undo_detached_block_move", moveDetachedBlocks}});
+}

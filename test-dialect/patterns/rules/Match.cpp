@@ -1,0 +1,299 @@
+#include "test-dialect/patterns/rules/Match.h"
+
+#include <algorithm>
+
+#include "dosk/Process.h"
+#include "pyxo/classes/PropertyTable.h"
+
+using namespace pyxo;
+
+namespace test::rules {
+
+using dosk::ArrayRef;
+using dosk::StringRef;
+
+namespace {
+
+Attribute readAttribute(Operation *op, const AttributeField &field) {
+  return field.attributeClass->get(static_cast<const char *>(op->getPropertiesStorage().getStorage()) +
+                                   field.offset);
+}
+
+bool failMissing(Match &match, const Place &place, const AttributeField &field) {
+  return match.fail(place.op, [&](Diagnostic &reason) {
+    reason << "expected op '" << place.operationClass.getName() << "' to have attribute '" << field.name
+           << "' of type '::" << field.attributeClass->name << "'";
+  });
+}
+
+bool failAttribute(Match &match, const Place &place, StringRef name, StringRef summary) {
+  return match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
+    reason << "op '" << place.operationClass.getName() << "' attribute '" << name << "'";
+  });
+}
+
+/// The operation that an operand comes from; null, and a report, when there is none.
+Operation *findDefinition(Match &match, const Place &place) {
+  if (place.operands.empty())
+    return nullptr;
+  if (Operation *definition = place.operands[0].getDefiningOp())
+    return definition;
+  match.fail(place.op, [&](Diagnostic &reason) {
+    reason << "There's no operation that defines ";
+    if (place.element)
+      reason << "variadic operand " << place.group << " (variadic sub-opearnd #" << *place.element << ")";
+    else
+      reason << "operand " << place.group;
+    reason << " of castedOp" << place.depth;
+  });
+  return nullptr;
+}
+
+}  // namespace
+
+const AttributeField *OperationClass::findAttribute(StringRef name) const {
+  if (description->properties)
+    for (const AttributeField &field : description->properties->attributes)
+      if (field.name == name)
+        return &field;
+  return nullptr;
+}
+
+Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {
+  const AttributeField *field = findAttribute(name);
+  if (!field)
+    refuseRule(getName(), "has no attribute '" + name.str() + "'");
+  Attribute value = readAttribute(op, *field);
+  if (value || !field->makeDefault)
+    return value;
+  Builder builder(op);
+  return field->makeDefault(builder);
+}
+
+// What was found.
+
+ValueRange Match::operator[](StringRef name) const {
+  for (const Binding &binding : bindings)
+    if (binding.name == name)
+      return binding.values;
+  refuseRule(name, "stands for nothing");
+}
+
+bool Match::isConsistent() {
+  // From the last one back; the names of repeated operands are numbered in that order.
+  for (size_t i = bindings.size(); i-- > 0;) {
+    const Binding &binding = bindings[i];
+    ValueRange first = (*this)[binding.name];
+    if (std::equal(first.begin(), first.end(), binding.values.begin(), binding.values.end()))
+      continue;
+    return fail(getRoot(), [&](Diagnostic &reason) {
+      unsigned number = 0;
+      for (size_t later = i + 1; later < bindings.size(); ++later)
+        number += bindings[later].name == binding.name;
+      reason << "Operands '" << binding.name << "' and '" << binding.name << number << "' must be equal";
+    });
+  }
+  return true;
+}
+
+bool Match::attempt(dosk::function_ref<bool()> test) {
+  size_t bindingCount = bindings.size();
+  size_t operationCount = operations.size();
+  if (test())
+    return true;
+  bindings.truncate(bindingCount);
+  operations.truncate(operationCount);
+  return false;
+}
+
+bool Match::fail(Operation *where, WriteText writeReason) {
+  return succeeded(rewriter.notifyMatchFailure(where, writeReason));
+}
+
+bool Match::failConstraint(Operation *where, StringRef summary, WriteText writeSubject) {
+  return fail(where, [&](Diagnostic &reason) {
+    writeSubject(reason);
+    reason << " failed to satisfy constraint: '" << summary << "'"
+           << ": " << summary;
+  });
+}
+
+// Attributes.
+
+Constant integer(unsigned width, int64_t value) {
+  return {std::to_string(value),
+          [=](Builder &builder) { return builder.getIntegerAttr(builder.getIntegerType(width), value); }};
+}
+Constant boolean(bool value) {
+  return {value ? "true" : "false", [=](Builder &builder) { return builder.getBoolAttr(value); }};
+}
+Constant string(const char *value) {
+  return {'"' + std::string(value) + '"', [=](Builder &builder) { return builder.getStringAttr(value); }};
+}
+Constant unit() {
+  return {"unit", [](Builder &builder) { return builder.getUnitAttr(); }};
+}
+
+AttributeTest enumCase(const char *name, int64_t value) {
+  return {std::string("case ") + name,
+          [=](Attribute attribute) { return cast<IntegerAttr>(attribute).getInt() == value; }};
+}
+AttributeTest integerOf(unsigned width) {
+  return {std::to_string(width) + "-bit signless integer attribute", [=](Attribute attribute) {
+            auto integer = dyn_cast<IntegerAttr>(attribute);
+            return integer && integer.getType().isSignlessInteger(width);
+          }};
+}
+
+/// An attribute that is there and passes a test. One that may be absent fails silently when it is.
+static Argument testAttribute(StringRef name, std::string summary,
+                              std::function<bool(Attribute, Match &)> accepts) {
+  return {0, [=](Match &match, const Place &place) {
+            Attribute value = place.operationClass.getAttribute(place.op, name);
+            const AttributeField &field = *place.operationClass.findAttribute(name);
+            if (!value)
+              return field.presence == Presence::Required && failMissing(match, place, field);
+            return accepts(value, match) || failAttribute(match, place, name, summary);
+          }};
+}
+
+Argument::Argument(NamedAttribute<> attribute)
+    : Argument(testAttribute(attribute.name, "", [](Attribute, Match &) { return true; })) {}
+Argument::Argument(NamedAttribute<Constant> attribute)
+    : Argument(testAttribute(attribute.name, "constant attribute " + attribute.value.text,
+                             [get = attribute.value.get](Attribute value, Match &match) {
+                               return value == get(match.rewriter);
+                             })) {}
+Argument::Argument(NamedAttribute<AttributeTest> attribute)
+    : Argument(testAttribute(
+          attribute.name, attribute.value.summary,
+          [accepts = attribute.value.accepts](Attribute value, Match &) { return accepts(value); })) {}
+
+Argument property(const char *name, const char *summary, std::function<bool(Operation *)> accepts) {
+  return {0, [=](Match &match, const Place &place) {
+            return accepts(place.op) || match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
+              reason << "op '" << place.operationClass.getName() << "' property '" << name << "'";
+            });
+          }};
+}
+
+// Operands.
+
+Argument::Argument(const char *name)
+    : Argument(1, [=](Match &match, const Place &place) {
+        match.bind(name, place.operands);
+        return true;
+      }) {}
+
+Argument any() {
+  return {1, [](Match &, const Place &) { return true; }};
+}
+
+Argument typed(unsigned width, Argument next) {
+  std::string summary = std::to_string(width) + "-bit signless integer";
+  return {1, [=](Match &match, const Place &place) {
+            if (!place.operands.empty() && place.operands[0].getType().isSignlessInteger(width))
+              return next.test(match, place);
+            return match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
+              reason << "operand " << place.group << " of op '" << place.operationClass.getName() << "'";
+            });
+          }};
+}
+
+Argument group(std::vector<Argument> elements) {
+  return {1, [=](Match &match, const Place &place) {
+            if (place.operands.size() != elements.size())
+              return false;
+            for (unsigned i = 0; i < elements.size(); ++i) {
+              Place element = {place.op,    place.operationClass,       place.depth,
+                               place.group, place.operands.slice(i, 1), i};
+              if (!elements[i].test(match, element))
+                return false;
+            }
+            return true;
+          }};
+}
+
+Argument either(Argument first, Argument second) {
+  return {
+      2, [=](Match &match, const Place &place) {
+        Place next = place;
+        ++next.group;
+        next.operands = getOperandGroup(place.op, *place.operationClass.description, next.group);
+        // Messages speak of the places in the rule, whatever stands there.
+        Place swapped = place, swappedNext = next;
+        std::swap(swapped.operands, swappedNext.operands);
+        return match.attempt([&] { return first.test(match, place) && second.test(match, next); }) ||
+               match.attempt([&] { return first.test(match, swapped) && second.test(match, swappedNext); });
+      }};
+}
+
+Argument definedBy(std::function<bool(Match &, const Place &, Operation *)> test) {
+  return {1, [=](Match &match, const Place &place) {
+            Operation *definition = findDefinition(match, place);
+            return definition && test(match, place, definition);
+          }};
+}
+
+// Operations.
+
+Argument from(Source source) {
+  return definedBy([=](Match &match, const Place &place, Operation *definition) {
+    const OperationClass &expected = source.getClass();
+    if (definition->getName().getTypeID() != expected.typeID)
+      return match.fail(definition, [&](Diagnostic &reason) {
+        reason << "castedOp" << place.depth + 1 << " is not ::" << expected.className << " type";
+      });
+    if (!source.matches(match, definition, place.depth + 1))
+      return false;
+    match.operations.push_back(definition);
+    return true;
+  });
+}
+
+void refuseRule(StringRef subject, const std::string &mistake) {
+  dosk::report_fatal_error("rewrite rules: '" + subject.str() + "' " + mistake, false);
+}
+
+Source::Source(OperationClass operationClass, std::vector<Argument> arguments)
+    : operationClass(operationClass), arguments(std::move(arguments)) {
+  size_t groups = 0;
+  for (const Argument &argument : this->arguments)
+    groups += argument.groups;
+  if (groups > operationClass.description->operands.size())
+    refuseRule(operationClass.getName(), "takes fewer operands");
+}
+
+/// What was never verified may lack results that its class promises.
+static bool hasAllResults(Operation *op, dosk::ArrayRef<ValueGroup> groups) {
+  return op->getNumResults() >= std::count_if(groups.begin(), groups.end(),
+                                              [](const ValueGroup &group) { return group.isSingle(); });
+}
+
+bool Source::matches(Match &match, Operation *op, unsigned depth) const {
+  const OperationDescription &description = *operationClass.description;
+  if (!hasAllResults(op, description.results))
+    return false;
+  Place place = {op, operationClass, depth};
+  for (const Argument &argument : arguments) {
+    if (argument.groups > 0)
+      place.operands = getOperandGroup(op, description, place.group);
+    // The same goes for operands.
+    bool isComplete =
+        argument.groups == 0 || !description.operands[place.group].isSingle() || !place.operands.empty();
+    if (!isComplete || !argument.test(match, place))
+      return false;
+    place.group += argument.groups;
+  }
+
+  if (!description.properties)
+    return true;
+  for (uint8_t number : description.properties->declaredAttributes) {
+    const AttributeField &field = description.properties->attributes[number];
+    if (field.presence == Presence::Required && !readAttribute(op, field))
+      return failMissing(match, place, field);
+  }
+  return true;
+}
+
+}  // namespace test::rules
