@@ -3,7 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/rewrite/Canonicalizer.h"
 
 using namespace pyxo;

@@ -7,7 +7,7 @@
 #include "bench/Memory.h"
 #include "bench/Programs.h"
 #include "host/Heap.h"
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"

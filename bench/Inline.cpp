@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/rewrite/Inliner.h"
 
 using namespace pyxo;

@@ -1,5 +1,5 @@
 #include "bench/Programs.h"
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"
 #include "tests/runner/CaseFile.h"

@@ -4,7 +4,7 @@
 
 #include "host/Files.h"
 #include "host/Heap.h"
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/ir/Verifier.h"
 
 int main(int argumentCount, char **argumentValues) {

@@ -2,7 +2,7 @@
 
 #include "bench/Memory.h"
 #include "dosk/Base64.h"
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/text/Printer.h"
 

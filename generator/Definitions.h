@@ -17,23 +17,25 @@ namespace generator {
 class Definitions {
 public:
   template <class Define>
-  Definitions(Define define, Place place = {}) {
-    add(define, std::move(place));
+  Definitions(Define define, DefinitionLocation location = {}) {
+    add(define, std::move(location));
   }
 
 private:
-  static void add(void (*define)(), Place place);
+  static void add(void (*define)(), DefinitionLocation location);
 };
 
 /// Begins the definition of a class of operations; `name` goes without the dialect's prefix.
-OperationDefinition &op(std::string className, std::string name, Place place = {});
+OperationDefinition &op(std::string className, std::string name, DefinitionLocation location = {});
 /// The same for functions: symbols with a type, a body, and a dictionary for each argument and result.
-OperationDefinition &function(std::string className, std::string name, Place place = {});
+OperationDefinition &function(std::string className, std::string name, DefinitionLocation location = {});
 /// The same for attributes and types.
-ValueDefinition &attribute(std::string className, std::string mnemonic, Place place = {});
-ValueDefinition &type(std::string className, std::string mnemonic, Place place = {});
+AttrOrTypeDefinition &attribute(std::string className, std::string mnemonic,
+                                DefinitionLocation location = {});
+AttrOrTypeDefinition &type(std::string className, std::string mnemonic, DefinitionLocation location = {});
 /// An enumeration and the width of its numbers.
-EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width, Place place = {});
+EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width,
+                                   DefinitionLocation location = {});
 
 }  // namespace generator
 

@@ -23,7 +23,7 @@ std::map<std::string, std::vector<void (*)()>> &getFunctions() {
 /// The file whose definitions are being made.
 DefinitionFile *currentFile = nullptr;
 
-std::string getFolder(const std::string &header) {
+std::string getDirectory(const std::string &header) {
   return std::filesystem::path(header).parent_path().string();
 }
 
@@ -32,7 +32,7 @@ std::string getFolder(const std::string &header) {
 std::string getGeneratedPath(const std::string &file, const LibraryDescription &library) {
   std::filesystem::path result = file;
   for (const std::string &header : {library.commonHeader, library.attributeHeader, library.typeHeader}) {
-    size_t start = ("/" + file).rfind("/" + getFolder(header) + "/");
+    size_t start = ("/" + file).rfind("/" + getDirectory(header) + "/");
     if (!header.empty() && start != std::string::npos)
       result = file.substr(start);
   }
@@ -63,14 +63,16 @@ std::deque<DefinitionFile> defineAll(const LibraryDescription &library) {
   return files;
 }
 
-void Definitions::add(void (*define)(), Place place) { getFunctions()[place.file].push_back(define); }
-
-OperationDefinition &op(std::string className, std::string name, Place place) {
-  return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(place));
+void Definitions::add(void (*define)(), DefinitionLocation location) {
+  getFunctions()[location.file].push_back(define);
 }
 
-OperationDefinition &function(std::string className, std::string name, Place place) {
-  return op(std::move(className), std::move(name), std::move(place))
+OperationDefinition &op(std::string className, std::string name, DefinitionLocation location) {
+  return currentFile->operations.emplace_back(std::move(className), std::move(name), std::move(location));
+}
+
+OperationDefinition &function(std::string className, std::string name, DefinitionLocation location) {
+  return op(std::move(className), std::move(name), std::move(location))
       .attribute("sym_name", SymbolNameAttr)
       .attribute("function_type", typeAttrOf(FunctionType))
       .attribute("arg_attrs", optional(DictionaryArrayAttr))
@@ -89,23 +91,23 @@ OperationDefinition &function(std::string className, std::string name, Place pla
                   {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}});
 }
 
-ValueDefinition &attribute(std::string className, std::string mnemonic, Place place) {
-  return currentFile->values.emplace_back(ValueDefinition::Kind::Attribute, std::move(className),
-                                          std::move(mnemonic), std::move(place));
+AttrOrTypeDefinition &attribute(std::string className, std::string mnemonic, DefinitionLocation location) {
+  return currentFile->attributesAndTypes.emplace_back(
+      AttrOrTypeDefinition::Kind::Attribute, std::move(className), std::move(mnemonic), std::move(location));
 }
-ValueDefinition &type(std::string className, std::string mnemonic, Place place) {
-  return currentFile->values.emplace_back(ValueDefinition::Kind::Type, std::move(className),
-                                          std::move(mnemonic), std::move(place));
+AttrOrTypeDefinition &type(std::string className, std::string mnemonic, DefinitionLocation location) {
+  return currentFile->attributesAndTypes.emplace_back(AttrOrTypeDefinition::Kind::Type, std::move(className),
+                                                      std::move(mnemonic), std::move(location));
 }
-EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width, Place place) {
-  return currentFile->enumerations.emplace_back(name.name, name.summary, width, std::move(place));
+EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width, DefinitionLocation location) {
+  return currentFile->enumerations.emplace_back(name.name, name.summary, width, std::move(location));
 }
 
 Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescription &library) {
   InterfaceSet interfaces;
   defineFrameworkInterfaces(interfaces);
   if (library.defineInterfaces) {
-    interfaces.setFolder(library.interfaceFolder);
+    interfaces.setDirectory(library.interfaceDirectory);
     library.defineInterfaces(interfaces);
   }
 
@@ -118,16 +120,16 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
   for (const DefinitionFile &file : files) {
     for (const OperationDefinition &op : file.operations)
       classHeaders[library.nameSpace + "::" + op.className] = file.path + ".h";
-    for (const ValueDefinition &value : file.values)
-      classHeaders[library.nameSpace + "::" + value.className] = file.path + ".h";
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
+      classHeaders[library.nameSpace + "::" + definition.className] = file.path + ".h";
     for (const EnumerationDefinition &enumeration : file.enumerations)
       classHeaders[enumeration.qualifiedName()] = file.path + ".h";
   }
   for (const DefinitionFile &file : files)
     add(emitClasses(file, library, classHeaders, interfaces, result.problems));
   add(emitRegistration(files, library));
-  for (auto kind : {ValueDefinition::Kind::Attribute, ValueDefinition::Kind::Type})
-    add(emitValueRegistration(kind, files, library));
+  for (auto kind : {AttrOrTypeDefinition::Kind::Attribute, AttrOrTypeDefinition::Kind::Type})
+    add(emitAttrOrTypeRegistration(kind, files, library));
   return result;
 }
 

@@ -6,7 +6,7 @@
 
 #include "host/Files.h"
 #include "host/Heap.h"
-#include "host/Transform.h"
+#include "host/Session.h"
 
 using namespace pyxo;
 using namespace pyxo::host;

@@ -107,7 +107,7 @@ void TestDialect::registerInterfaces() {
 
 Attribute TestDialect::parseAttribute(DialectAsmParser &parser, Type type) const {
   SourcePosition start = parser.getCurrentLocation();
-  return parseValueClass(getAttributeClasses(), parser, type, [&](dosk::StringRef keyword) {
+  return parseAttrOrTypeClass(getAttributeClasses(), parser, type, [&](dosk::StringRef keyword) {
     Attribute attribute;
     if (parseOptionalDynamicAttr(keyword, parser, attribute).has_value())
       return attribute;
@@ -117,12 +117,12 @@ Attribute TestDialect::parseAttribute(DialectAsmParser &parser, Type type) const
 }
 
 void TestDialect::printAttribute(Attribute attribute, DialectAsmPrinter &printer) const {
-  if (failed(printValueClass(getAttributeClasses(), attribute, printer)))
+  if (failed(printAttrOrTypeClass(getAttributeClasses(), attribute, printer)))
     printIfDynamicAttr(attribute, printer);
 }
 
 Type TestDialect::parseType(DialectAsmParser &parser) const {
-  return parseValueClass(getTypeClasses(), parser, [&](dosk::StringRef keyword) {
+  return parseAttrOrTypeClass(getTypeClasses(), parser, [&](dosk::StringRef keyword) {
     Type type;
     if (parseOptionalDynamicType(keyword, parser, type).has_value())
       return type;
@@ -134,7 +134,7 @@ Type TestDialect::parseType(DialectAsmParser &parser) const {
 }
 
 void TestDialect::printType(Type type, DialectAsmPrinter &printer) const {
-  if (succeeded(printValueClass(getTypeClasses(), type, printer)) || printIfDynamicType(type, printer))
+  if (succeeded(printAttrOrTypeClass(getTypeClasses(), type, printer)) || printIfDynamicType(type, printer))
     return;
   printer << "test_rec";
   cast<TestRecursiveType>(type).print(printer);

@@ -49,7 +49,7 @@ void emitAttributeGetters(const OperationFacts &facts, const std::string &proper
     }
     if (argument.kind != OperationDefinition::Argument::Kind::Attribute)
       continue;
-    const auto &[name, constraint, place] = facts.op.attributes[argument.index];
+    const auto &[name, constraint, location] = facts.op.attributes[argument.index];
     std::string accessor = "get" + toCamelCase(name);
     out.line("$0 $1Attr() const { return $2.$3; }", constraint.storageClass, accessor, properties,
              toIdentifier(name));

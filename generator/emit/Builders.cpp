@@ -246,7 +246,7 @@ private:
       std::string body =
           hasProperties
               ? "state.useProperties(properties);\naddLists(state, description, operands, attributes);\n"
-              : "useLists(state, description, operands, attributes);\n";
+              : "addListsWithProperties(state, description, operands, attributes);\n";
       if (facts.hasVariadicRegions)
         body += writeRegions(0, "regionCount");
       add({resultTypes}, arguments, body + "state.addTypes(resultTypes);", endsEarlyWithTypes);

@@ -4,8 +4,8 @@
 #include <set>
 
 #include "generator/emit/Emitters.h"
-#include "generator/emit/FormFacts.h"
-#include "generator/emit/Presence.h"
+#include "generator/emit/FormQueries.h"
+#include "generator/emit/PrintConditions.h"
 
 namespace generator {
 
@@ -26,9 +26,9 @@ public:
     checkInterfaceMethods(op.className, op.interfaces, interfaces, problems);
     checkRelations();
     if (op.hasForm && op.hasOwnText)
-      report(op.formPlace, "has a form and ownText(); keep one of them");
+      report(op.formLocation, "has a form and ownText(); keep one of them");
     if (op.hasOnlyOwnBuilders && op.ownBuilders.empty())
-      report(op.place, "onlyOwnBuilders() leaves no way to build it; add a builder()");
+      report(op.location, "onlyOwnBuilders() leaves no way to build it; add a builder()");
     if (op.hasForm)
       checkForm();
   }
@@ -36,38 +36,38 @@ public:
 private:
   using Kind = FormElement::Kind;
 
-  void report(const Place &place, const std::string &text) {
-    problems.push_back({place, op.className + ": " + text});
+  void report(const DefinitionLocation &location, const std::string &text) {
+    problems.push_back({location, op.className + ": " + text});
   }
   static std::string quoted(const std::string &name) { return "\"" + name + "\""; }
 
   void checkNames() {
     std::set<std::string> known = {"getProperties"};
-    auto add = [&](const std::string &name, const std::string &suffix, const Place &place) {
+    auto add = [&](const std::string &name, const std::string &suffix, const DefinitionLocation &location) {
       if (suffix.empty() && !name.empty())
-        requireName(name, op.className, place, problems);
+        requireName(name, op.className, location, problems);
       std::string accessor = "get" + toCamelCase(name) + suffix;
       if (!name.empty() && !known.insert(accessor).second)
-        report(place,
+        report(location,
                quoted(name) + " would give the accessor " + accessor + " a second time; choose another name");
     };
     for (const auto &group : op.operandGroups) {
-      add(group.name, "", group.place);
+      add(group.name, "", group.location);
       if (!group.isSingle())
-        add(group.name, "Mutable", group.place);
+        add(group.name, "Mutable", group.location);
     }
     for (const auto &group : op.resultGroups)
-      add(group.name, "", group.place);
+      add(group.name, "", group.location);
     for (const auto &attribute : op.attributes) {
-      add(attribute.name, "", attribute.place);
-      add(attribute.name, "Attr", attribute.place);
+      add(attribute.name, "", attribute.location);
+      add(attribute.name, "Attr", attribute.location);
     }
     for (const auto &property : op.propertyMembers)
-      add(property.name, "", property.place);
+      add(property.name, "", property.location);
     for (const auto &group : op.regionGroups)
-      add(group.name, "", group.place);
+      add(group.name, "", group.location);
     for (const auto &group : op.successorGroups)
-      add(group.name, "", group.place);
+      add(group.name, "", group.location);
   }
 
   /// Groups without sizes of their own are all as long as each other.
@@ -77,12 +77,14 @@ private:
     auto others =
         std::count_if(groups.begin(), groups.end(), [](const auto &group) { return !group.isSingle(); });
     if (op.hasTrait(sizes) && others == 0)
-      report(op.place, sizesName + " is for groups of different lengths, and there are none; leave it out");
+      report(op.location,
+             sizesName + " is for groups of different lengths, and there are none; leave it out");
     for (const auto &group : groups) {
       bool needsSizes = group.values.kind == GroupKind::Optional || group.isNested();
       if (others > 1 && needsSizes && !op.hasTrait(sizes))
-        report(group.place, "where " + quoted(group.name) + " ends can't be told from the number of " +
-                                (areOperands ? "operands" : "results") + "; add .traits(" + sizesName + ")");
+        report(group.location, "where " + quoted(group.name) + " ends can't be told from the number of " +
+                                   (areOperands ? "operands" : "results") + "; add .traits(" + sizesName +
+                                   ")");
       if (group.isNested())
         checkNestedGroup(group, areOperands);
     }
@@ -90,23 +92,23 @@ private:
 
   void checkNestedGroup(const OperationDefinition::ValueGroup &group, bool isOperand) {
     if (!isOperand)
-      return report(group.place,
+      return report(group.location,
                     "only operands come in groups of groups; make " + quoted(group.name) + " variadic(...)");
     auto sizes = facts.findAttribute(group.values.sizes);
     if (!sizes ||
         op.attributes[*sizes].constraint.storageClass != "pyxo::detail::DenseArrayAttrImpl<int32_t>")
-      report(group.place, "the sizes of " + quoted(group.name) + " need an attribute " +
-                              quoted(group.values.sizes) + " of the kind DenseI32ArrayAttr; add it");
+      report(group.location, "the sizes of " + quoted(group.name) + " need an attribute " +
+                                 quoted(group.values.sizes) + " of the kind DenseI32ArrayAttr; add it");
   }
 
   void checkLastGroups() {
     for (size_t i = 0; i + 1 < op.regionGroups.size(); ++i)
       if (op.regionGroups[i].isVariadic)
-        report(op.regionGroups[i].place,
+        report(op.regionGroups[i].location,
                "regions() takes in all regions that follow; make it the last region group");
     for (size_t i = 0; i + 1 < op.successorGroups.size(); ++i)
       if (op.successorGroups[i].isVariadic)
-        report(op.successorGroups[i].place,
+        report(op.successorGroups[i].location,
                "successors() takes in all successors that follow; make it the last successor group");
   }
 
@@ -116,8 +118,8 @@ private:
     std::set<std::string> known;
     for (const auto &[trait, interface] : op.traitEntries)
       if (interface < 0 && !known.insert(trait.name).second)
-        report(op.place, "lists " + trait.name.substr(trait.name.rfind("::", trait.name.find('<')) + 2) +
-                             " twice; keep one");
+        report(op.location, "lists " + trait.name.substr(trait.name.rfind("::", trait.name.find('<')) + 2) +
+                                " twice; keep one");
     for (const auto &use : op.interfaces)
       checkInterface(use, known);
     checkDeclaredMethods();
@@ -136,7 +138,7 @@ private:
                                         [&](const auto &method) { return method.name == answer; });
       };
       if (!answer.empty() && std::none_of(op.interfaces.begin(), op.interfaces.end(), asks))
-        report(op.place,
+        report(op.location,
                "a trait answers " + answer + " of an interface that is not there; implement it, too");
     }
   }
@@ -151,7 +153,7 @@ private:
       for (const Method &method : use.methods)
         for (const auto &[trait, name] : declared)
           if (op.hasTrait(trait) && method.name == name)
-            report(use.place, "the trait that it lists declares " + name + "; leave it out here");
+            report(use.location, "the trait that it lists declares " + name + "; leave it out here");
   }
 
   void checkInterface(const OperationDefinition::InterfaceUse &use, std::set<std::string> &known) {
@@ -159,17 +161,17 @@ private:
     if (!interface)
       return;
     if (!known.insert(interface->qualifiedName()).second)
-      report(use.place, "implements " + use.name + " twice; put all its methods in one call");
+      report(use.location, "implements " + use.name + " twice; put all its methods in one call");
     if (interface->name == "MemoryEffectOpInterface" && op.statesEffects())
-      report(use.place, "the effects that it states implement " + use.name + "; leave that out");
+      report(use.location, "the effects that it states implement " + use.name + "; leave that out");
     for (const std::string &base : interface->bases)
       if (!known.count(base))
-        report(use.place, use.name + " builds on " + base.substr(base.rfind(':') + 1) +
-                              "; implement that one before it");
+        report(use.location, use.name + " builds on " + base.substr(base.rfind(':') + 1) +
+                                 "; implement that one before it");
     for (const InterfaceMethod &method : interface->methods)
       if (method.body == InterfaceMethod::Body::Own && !hasMethod(method))
-        report(use.place, "nothing answers " + method.entry + " of " + use.name +
-                              "; add it to the methods, with its body or without");
+        report(use.location, "nothing answers " + method.entry + " of " + use.name +
+                                 "; add it to the methods, with its body or without");
   }
 
   /// Whether the class has a method from somewhere: listed, brought by a trait, or an accessor by chance.
@@ -207,40 +209,42 @@ private:
   void checkEffect(const OperationDefinition::Effect &effect) {
     static const std::set<std::string> kinds = {"Read", "Write", "Allocate", "Free"};
     if (!kinds.count(effect.kind))
-      report(effect.place,
+      report(effect.location,
              "there is no effect " + quoted(effect.kind) + "; it is Read, Write, Allocate or Free");
-    Subject target = findSubject(facts, effect.target);
-    if (!effect.target.empty() && !target.isValue() && target.kind != Subject::Kind::Attribute)
-      report(effect.place, quoted(effect.target) +
-                               " is no operand, result or symbol that an effect could be on; mend the name");
+    FormReference target = findReference(facts, effect.target);
+    if (!effect.target.empty() && !target.isValue() && target.kind != FormReference::Kind::Attribute)
+      report(effect.location,
+             quoted(effect.target) +
+                 " is no operand, result or symbol that an effect could be on; mend the name");
   }
 
   void checkRelations() {
-    auto check = [&](const std::string &name, const Place &place, bool isCompared) {
-      Subject subject = findSubject(facts, name);
-      if (!subject.isValue() && subject.kind != Subject::Kind::Attribute)
-        return report(place, quoted(name) +
-                                 " is no operand, result or attribute that could have a type; mend the name");
-      if (subject.kind == Subject::Kind::Attribute &&
+    auto check = [&](const std::string &name, const DefinitionLocation &location, bool isCompared) {
+      FormReference subject = findReference(facts, name);
+      if (!subject.isValue() && subject.kind != FormReference::Kind::Attribute)
+        return report(
+            location,
+            quoted(name) + " is no operand, result or attribute that could have a type; mend the name");
+      if (subject.kind == FormReference::Kind::Attribute &&
           !op.attributes[subject.number].constraint.plainType.empty())
-        return report(place,
+        return report(location,
                       quoted(name) + " is handed out as a plain value, which has no type; leave it out");
       if (isCompared && subject.isValue() && !groupOf(subject).isSingle())
-        report(place,
+        report(location,
                quoted(name) + " may be several values or none, and has no one type; use a predicate()");
     };
     for (const auto &comparison : op.comparisons)
       for (const std::string &name : comparison.names)
-        check(name, comparison.place, true);
+        check(name, comparison.location, true);
     for (const auto &relation : op.typeRelations)
       if (!relation.transform.empty())
         for (const std::string &name : relation.names)
-          check(name, relation.place, false);
+          check(name, relation.location, false);
   }
 
-  const OperationDefinition::ValueGroup &groupOf(const Subject &subject) {
-    return subject.kind == Subject::Kind::Operand ? op.operandGroups[subject.number]
-                                                  : op.resultGroups[subject.number];
+  const OperationDefinition::ValueGroup &groupOf(const FormReference &subject) {
+    return subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
+                                                        : op.resultGroups[subject.number];
   }
 
   // The form.
@@ -250,34 +254,34 @@ private:
     for (const FormElement &element : form) {
       checkElement(element);
       if (element.isAnchor)
-        report(op.formPlace, "a \"^\" in the form marks something outside \"( ... )?\"; take it away");
+        report(op.formLocation, "a \"^\" in the form marks something outside \"( ... )?\"; take it away");
     }
     // Everything else would only follow from this.
     if (problems.size() > known)
       return;
     std::map<std::string, unsigned> written = countWritten(form);
-    auto check = [&](Subject::Kind all, const std::string &what, const auto &groups) {
-      bool writesAll = written.count(what + "s") && findSubject(facts, what + "s").kind == all;
+    auto check = [&](FormReference::Kind all, const std::string &what, const auto &groups) {
+      bool writesAll = written.count(what + "s") && findReference(facts, what + "s").kind == all;
       for (const auto &group : groups) {
         if (writesAll)
           ++written[group.name];
         if (!written.count(group.name))
-          report(op.formPlace,
+          report(op.formLocation,
                  "the form never writes the " + what + " " + quoted(group.name) + "; add it to the form");
       }
     };
-    check(Subject::Kind::AllOperands, "operand", op.operandGroups);
-    check(Subject::Kind::AllRegions, "region", op.regionGroups);
+    check(FormReference::Kind::AllOperands, "operand", op.operandGroups);
+    check(FormReference::Kind::AllRegions, "region", op.regionGroups);
     // No word stands for all of these.
-    check(Subject::Kind::None, "successor", op.successorGroups);
+    check(FormReference::Kind::None, "successor", op.successorGroups);
     for (const auto &[name, count] : written)
       if (count > 1 && !name.empty())
-        report(op.formPlace, "the form writes " + name + " twice; keep one, or make one a ref()");
+        report(op.formLocation, "the form writes " + name + " twice; keep one, or make one a ref()");
     checkAttributesOfForm(written);
     checkTypesOfForm();
     checkSizesOfForm();
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
-      report(op.formPlace, "ownPropertyText() writes the property dictionary; add prop-dict to the form");
+      report(op.formLocation, "ownPropertyText() writes the property dictionary; add prop-dict to the form");
   }
 
   /// One list for several groups does not tell where each of them ends.
@@ -285,23 +289,24 @@ private:
     forEachElement(form, [&](const FormElement &element) {
       bool areTypes = element.kind == Kind::Type || element.kind == Kind::FunctionType;
       if (element.kind == Kind::Name && facts.hasOperandSizes &&
-          findSubject(facts, element).kind == Subject::Kind::AllOperands)
-        report(op.formPlace, "`operands` doesn't tell where a group ends; name each of them in the form");
+          findReference(facts, element).kind == FormReference::Kind::AllOperands)
+        report(op.formLocation, "`operands` doesn't tell where a group ends; name each of them in the form");
       for (const FormElement &inner : element.elements)
-        if (areTypes && facts.hasResultSizes && findSubject(facts, inner).kind == Subject::Kind::AllResults)
-          report(op.formPlace, "`results` doesn't tell where a group ends; name each of them in the form");
+        if (areTypes && facts.hasResultSizes &&
+            findReference(facts, inner).kind == FormReference::Kind::AllResults)
+          report(op.formLocation, "`results` doesn't tell where a group ends; name each of them in the form");
     });
   }
 
   void checkElement(const FormElement &element) {
-    if (element.kind == Kind::Group)
-      checkGroupOfForm(element);
+    if (element.kind == Kind::OptionalPart)
+      checkOptionalPart(element);
     if (element.kind == Kind::ClauseSet)
       return checkClauses(element);
     if (element.kind == Kind::Type || element.kind == Kind::FunctionType)
       return checkTyped(element);
     if (element.kind == Kind::Struct || element.kind == Kind::Parameters)
-      report(op.formPlace, "only attributes and types have parameters to write; name the element instead");
+      report(op.formLocation, "only attributes and types have parameters to write; name the element instead");
     if (element.kind == Kind::Name)
       checkName(element);
     if (element.kind == Kind::Custom)
@@ -313,33 +318,33 @@ private:
   }
 
   void checkName(const FormElement &element) {
-    Subject subject = findSubject(facts, element.text);
-    if (subject.kind == Subject::Kind::None)
-      report(op.formPlace, "the form names " + quoted(element.text) +
-                               ", which the definition does not; add it or mend the name");
-    if (subject.kind == Subject::Kind::Result || subject.kind == Subject::Kind::AllResults)
-      report(op.formPlace, "results stand before the name of the operation; write type(" + element.text +
-                               ") or leave " + quoted(element.text) + " out of the form");
+    FormReference subject = findReference(facts, element.text);
+    if (subject.kind == FormReference::Kind::None)
+      report(op.formLocation, "the form names " + quoted(element.text) +
+                                  ", which the definition does not; add it or mend the name");
+    if (subject.kind == FormReference::Kind::Result || subject.kind == FormReference::Kind::AllResults)
+      report(op.formLocation, "results stand before the name of the operation; write type(" + element.text +
+                                  ") or leave " + quoted(element.text) + " out of the form");
   }
 
   void checkDirective(const FormElement &directive) {
     for (const FormElement &parameter : directive.elements) {
-      Subject::Kind kind = findSubject(facts, parameter).kind;
-      if (kind == Subject::Kind::AllOperands || kind == Subject::Kind::AllResults ||
-          kind == Subject::Kind::AllRegions)
-        report(op.formPlace,
+      FormReference::Kind kind = findReference(facts, parameter).kind;
+      if (kind == FormReference::Kind::AllOperands || kind == FormReference::Kind::AllResults ||
+          kind == FormReference::Kind::AllRegions)
+        report(op.formLocation,
                "custom " + directive.text + " takes one group at a time; name each of them in the form");
     }
   }
 
   void checkTyped(const FormElement &element) {
     for (const FormElement &inner : element.elements) {
-      Subject subject = findSubject(facts, inner);
-      bool hasType = subject.isValue() || subject.kind == Subject::Kind::AllOperands ||
-                     subject.kind == Subject::Kind::AllResults;
+      FormReference subject = findReference(facts, inner);
+      bool hasType = subject.isValue() || subject.kind == FormReference::Kind::AllOperands ||
+                     subject.kind == FormReference::Kind::AllResults;
       if (!hasType)
-        report(op.formPlace, "the form asks for the type of " + quoted(inner.text) +
-                                 ", which is no operand or result; mend the name");
+        report(op.formLocation, "the form asks for the type of " + quoted(inner.text) +
+                                    ", which is no operand or result; mend the name");
     }
   }
 
@@ -347,29 +352,29 @@ private:
     for (const FormElement &clause : set.elements) {
       if (clause.elements.empty() || clause.elements[0].kind != Kind::Literal ||
           clause.elements[0].isPunctuation())
-        report(op.formPlace, "a clause in the form has no keyword to know it by; begin it with one");
+        report(op.formLocation, "a clause in the form has no keyword to know it by; begin it with one");
       for (const FormElement &element : clause.elements)
         checkElement(element);
     }
   }
 
-  void checkGroupOfForm(const FormElement &group) {
+  void checkOptionalPart(const FormElement &part) {
     std::vector<const FormElement *> anchors;
-    for (const std::vector<FormElement> *branch : {&group.elements, &group.otherwise})
+    for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
         if (element.isAnchor)
           anchors.push_back(&element);
     if (anchors.size() != 1)
-      return report(op.formPlace, anchors.empty()
-                                      ? "a group in the form has no anchor, so nobody knows when to "
-                                        "write it; put \"^\" behind what it is about"
-                                      : "a group in the form has two anchors; keep one \"^\"");
-    for (const std::vector<FormElement> *branch : {&group.elements, &group.otherwise})
+      return report(op.formLocation,
+                    anchors.empty() ? "an optional part of the form has no anchor, so nobody knows when to "
+                                      "write it; put \"^\" behind what it is about"
+                                    : "an optional part of the form has two anchors; keep one \"^\"");
+    for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       checkEndOfBranch(*branch);
     if (isAlwaysThere(facts, *anchors[0]))
-      report(op.formPlace,
-             "the anchor " + quoted(anchors[0]->text) +
-                 " of a group in the form is always there; make it optional, or the group plain");
+      report(op.formLocation, "the anchor " + quoted(anchors[0]->text) +
+                                  " of an optional part of the form is always there; make it optional, or "
+                                  "remove the `( ... )?` around it");
   }
 
   /// What follows an opening bracket has no blank before it, be the bracket there or not.
@@ -378,50 +383,51 @@ private:
                              [&](const FormElement &element) { return !isImplied(facts, element); });
     if (last != elements.rend() && last->kind == Kind::Literal &&
         std::string("([{<").find(last->text) != std::string::npos)
-      report(op.formPlace, "a group in the form ends with `" + last->text + "`; close it there, too");
+      report(op.formLocation,
+             "an optional part of the form ends with `" + last->text + "`; close it there, too");
   }
 
   void checkAttributesOfForm(const std::map<std::string, unsigned> &written) {
     if (!hasElement(form, Kind::AttributeDictionary) &&
         !hasElement(form, Kind::AttributeDictionaryWithKeyword))
-      report(op.formPlace, "the form has no place for attributes that others add; add attr-dict");
+      report(op.formLocation, "the form has no place for attributes that others add; add attr-dict");
     for (const auto &property : op.propertyMembers)
       if (!hasElement(form, Kind::PropertyDictionary) && !written.count(property.name) &&
           property.constraint.defaultValue.empty())
-        report(op.formPlace, "the form has no place for the property " + quoted(property.name) +
-                                 "; write it, or add prop-dict");
+        report(op.formLocation, "the form has no place for the property " + quoted(property.name) +
+                                    "; write it, or add prop-dict");
   }
 
   /// Each value needs a type: written, the only one that its constraint leaves, or one that follows.
   void checkTypesOfForm() {
     WrittenTypes written(facts, form);
-    auto check = [&](Subject subject) {
+    auto check = [&](FormReference subject) {
       const auto &group = groupOf(subject);
-      bool isResult = subject.kind == Subject::Kind::Result;
+      bool isResult = subject.kind == FormReference::Kind::Result;
       bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
       bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
                                      facts.inference == OperationFacts::Inference::FromAdaptor);
       // One type for all doesn't tell how many results there are.
-      bool isShared =
-          op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
-          std::any_of(written.begin(), written.end(), [](const Subject &other) { return other.isValue(); });
-      if (written.include(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
+      bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
+                      std::any_of(written.begin(), written.end(),
+                                  [](const FormReference &other) { return other.isValue(); });
+      if (written.contains(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
-      report(op.formPlace, "nothing tells the type of the " + what + "; add type(" +
-                               (group.name.empty() ? (isResult ? "results" : "operands") : group.name) +
-                               ") to the form, or say what it follows from");
+      report(op.formLocation, "nothing tells the type of the " + what + "; add type(" +
+                                  (group.name.empty() ? (isResult ? "results" : "operands") : group.name) +
+                                  ") to the form, or say what it follows from");
     };
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
-      check({Subject::Kind::Operand, i});
+      check({FormReference::Kind::Operand, i});
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      check({Subject::Kind::Result, i});
+      check({FormReference::Kind::Result, i});
   }
 
   bool follows(const std::string &name, const WrittenTypes &written) {
     auto isKnown = [&](const std::string &other) {
-      Subject subject = findSubject(facts, other);
-      return subject.kind == Subject::Kind::Attribute || written.name(subject);
+      FormReference subject = findReference(facts, other);
+      return subject.kind == FormReference::Kind::Attribute || written.containsSeparately(subject);
     };
     for (const auto &relation : op.typeRelations) {
       if (!relation.transform.empty() && relation.names[0] == name && isKnown(relation.names[1]))
@@ -443,12 +449,12 @@ private:
 
 }  // namespace
 
-void requireName(const std::string &name, const std::string &className, const Place &place,
+void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
                  Problems &problems) {
   if (name.empty() || !std::all_of(name.begin(), name.end(), isWordCharacter) ||
       (name[0] >= '0' && name[0] <= '9'))
-    problems.push_back({place, className + ": \"" + name +
-                                   "\" can't be a name; use letters, \"_\" and, behind them, digits"});
+    problems.push_back({location, className + ": \"" + name +
+                                      "\" can't be a name; use letters, \"_\" and, behind them, digits"});
 }
 
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
@@ -460,36 +466,37 @@ void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryD
                          Problems &problems) {
   std::set<std::string> classes, operations, attributes, types;
   auto claim = [&](std::set<std::string> &names, const std::string &name, const std::string &what,
-                   const Place &place) {
+                   const DefinitionLocation &location) {
     if (!names.insert(name).second)
-      problems.push_back({place, what + " " + name + " is defined a second time; choose another name"});
+      problems.push_back({location, what + " " + name + " is defined a second time; choose another name"});
   };
   for (const DefinitionFile &file : files) {
     for (const EnumerationDefinition &enumeration : file.enumerations)
-      claim(classes, enumeration.qualifiedName(), "the class", enumeration.place);
-    for (const ValueDefinition &value : file.values) {
-      requireName(value.className, value.className, value.place, problems);
-      requireName(value.mnemonic, value.className, value.place, problems);
-      claim(classes, library.nameSpace + "::" + value.className, "the class", value.place);
-      claim(value.isAttribute() ? attributes : types, value.mnemonic, "the mnemonic", value.place);
+      claim(classes, enumeration.qualifiedName(), "the class", enumeration.location);
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes) {
+      requireName(definition.className, definition.className, definition.location, problems);
+      requireName(definition.mnemonic, definition.className, definition.location, problems);
+      claim(classes, library.nameSpace + "::" + definition.className, "the class", definition.location);
+      claim(definition.isAttribute() ? attributes : types, definition.mnemonic, "the mnemonic",
+            definition.location);
     }
     for (const OperationDefinition &op : file.operations) {
-      requireName(op.className, op.className, op.place, problems);
+      requireName(op.className, op.className, op.location, problems);
       std::string name = op.operationName;
       std::replace(name.begin(), name.end(), '.', '_');
-      requireName(name, op.className, op.place, problems);
-      claim(classes, library.nameSpace + "::" + op.className, "the class", op.place);
-      claim(operations, op.operationName, "the operation", op.place);
+      requireName(name, op.className, op.location, problems);
+      claim(classes, library.nameSpace + "::" + op.className, "the class", op.location);
+      claim(operations, op.operationName, "the operation", op.location);
       if (op.operationName.starts_with(library.dialect + "."))
-        problems.push_back({op.place, op.className + ": the dialect's prefix comes by itself; leave \"" +
-                                          library.dialect + ".\" out of the name"});
+        problems.push_back({op.location, op.className + ": the dialect's prefix comes by itself; leave \"" +
+                                             library.dialect + ".\" out of the name"});
     }
   }
   for (const DefinitionFile &file : files)
     for (const OperationDefinition &op : file.operations)
       if (!op.registeredAfter.empty() && !classes.count(library.nameSpace + "::" + op.registeredAfter))
-        problems.push_back({op.place, op.className + ": there is no class " + op.registeredAfter +
-                                          " that it could come after; mend the name"});
+        problems.push_back({op.location, op.className + ": there is no class " + op.registeredAfter +
+                                             " that it could come after; mend the name"});
 }
 
 }  // namespace generator

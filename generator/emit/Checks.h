@@ -8,7 +8,7 @@
 namespace generator {
 
 /// Refuses what C++ and the text of IR take for no name, or for several.
-void requireName(const std::string &name, const std::string &className, const Place &place,
+void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
                  Problems &problems);
 
 /// Reports what makes no sense in a definition, each with what to do about it.

@@ -1,5 +1,5 @@
 #include "generator/emit/Emitters.h"
-#include "generator/emit/FormFacts.h"
+#include "generator/emit/FormQueries.h"
 
 namespace generator {
 
@@ -102,7 +102,7 @@ private:
       for (const Predicate &predicate : op.predicates) {
         out.block("{[](Operation *operation) -> bool {", format(" }, $0},", {quote(predicate.summary)}), [&] {
           out.line("[[maybe_unused]] $0 op(operation);", op.className);
-          out.line("return $0;", predicate.test);
+          out.line("return $0;", predicate.condition);
         });
       }
     });
@@ -113,7 +113,7 @@ private:
     if (!op.attributes.empty())
       emitTable("AttributeField", "attributesOf", [&] {
         for (size_t number : facts.sortedAttributes) {
-          const auto &[name, constraint, place] = op.attributes[number];
+          const auto &[name, constraint, location] = op.attributes[number];
           std::string check = constants.refer(constraint);
           std::string makeDefault =
               constraint.presence != Presence::Defaulted
@@ -126,7 +126,7 @@ private:
       });
     if (!op.propertyMembers.empty())
       emitTable("PropertyField", "propertiesOf", [&] {
-        for (const auto &[name, constraint, place] : op.propertyMembers)
+        for (const auto &[name, constraint, location] : op.propertyMembers)
           emitPropertyField(members, name, constraint);
       });
     std::vector<std::string> declared;
@@ -165,10 +165,10 @@ private:
           "[](void *field) { *static_cast<$0 *>(field) = $1; }, "
           "[](const void *field) { return *static_cast<const $0 *>(field) == $0($1); }",
           {constraint.storage, constraint.defaultValue});
-    if (!constraint.test.empty())
+    if (!constraint.condition.empty())
       accepts =
           format("[](const void *field) { const auto &value = *static_cast<const $0 *>(field); return $1; }",
-                 {constraint.storage, constraint.test});
+                 {constraint.storage, constraint.condition});
     out.line("{$0, offsetof($1, $2), &propertyKind<$3>, $4, $5, $6},", quote(name), members,
              toIdentifier(name), constraint.kind, setDefault, accepts, quote(constraint.summary));
   }

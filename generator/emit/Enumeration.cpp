@@ -1,5 +1,5 @@
+#include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/Emitters.h"
-#include "generator/emit/ValueClass.h"
 
 namespace generator {
 

@@ -4,9 +4,9 @@
 #include <filesystem>
 #include <set>
 
+#include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/Checks.h"
 #include "generator/emit/Emitters.h"
-#include "generator/emit/ValueClass.h"
 
 namespace generator {
 
@@ -64,9 +64,9 @@ public:
         problems(problems),
         constants(file.path) {
     sourceHeaders.insert(library.sourceHeaders.begin(), library.sourceHeaders.end());
-    std::filesystem::path behaviour = library.behaviourFolder;
+    std::filesystem::path behaviour = library.behaviourDirectory;
     behaviour /= std::filesystem::path(file.path).filename() += ".h";
-    if (!library.behaviourFolder.empty() && std::filesystem::exists(behaviour))
+    if (!library.behaviourDirectory.empty() && std::filesystem::exists(behaviour))
       sourceHeaders.insert(behaviour.string());
   }
 
@@ -76,8 +76,8 @@ public:
       headers.insert("pyxo/classes/Enumeration.h");
       emitEnumeration(enumeration, classes);
     }
-    for (const ValueDefinition &value : file.values)
-      emitValue(value);
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
+      emitAttrOrType(definition);
     for (const OperationDefinition &op : file.operations)
       emitOperation(op);
     for (SourceWriter *writer : {&classes, &bodies, &registrations})
@@ -86,38 +86,39 @@ public:
   }
 
 private:
-  void emitValue(const ValueDefinition &value) {
+  void emitAttrOrType(const AttrOrTypeDefinition &definition) {
     size_t known = problems.size();
-    std::vector<FormElement> form =
-        value.hasForm ? readForm(value.formText, value.formPlace, problems) : std::vector<FormElement>();
+    std::vector<FormElement> form = definition.hasForm
+                                        ? readForm(definition.formText, definition.formLocation, problems)
+                                        : std::vector<FormElement>();
     // Whatever else is wrong may only follow from a form that can't be read.
     if (problems.size() == known)
-      checkValue(value, form, interfaces, problems);
+      checkAttrOrType(definition, form, interfaces, problems);
     if (problems.size() > known)
       return;
 
     headers.insert({library.exportHeader, "pyxo/ir/BuiltinAttributes.h", "pyxo/ir/BuiltinTypes.h"});
-    if (value.hasImpliedType())
+    if (definition.hasImpliedType())
       headers.insert("pyxo/ir/TypeTraits.h");
-    headers.insert(value.headers.begin(), value.headers.end());
-    for (const auto &parameter : value.parameters) {
+    headers.insert(definition.headers.begin(), definition.headers.end());
+    for (const auto &parameter : definition.parameters) {
       headers.insert(parameter.options.header);
       includeNamedClasses(parameter.cppType);
     }
-    for (const auto &use : value.interfaces)
+    for (const auto &use : definition.interfaces)
       headers.insert(findInterface(interfaces, use.name)->header());
-    sourceHeaders.insert("pyxo/classes/ValueSource.h");
-    emitValueClass(value, library, interfaces, classes);
+    sourceHeaders.insert("pyxo/classes/AttrOrTypeSource.h");
+    emitAttrOrTypeClass(definition, library, interfaces, classes);
     bodies.inNamespace(library.nameSpace);
-    emitValueMembers(value, form, library, interfaces, bodies);
-    identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, value.className);
+    emitAttrOrTypeMembers(definition, form, library, interfaces, bodies);
+    identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, definition.className);
   }
 
   void emitOperation(const OperationDefinition &op) {
     size_t known = problems.size();
     OperationFacts facts(op, library);
     std::vector<FormElement> form =
-        op.hasForm ? readForm(op.formText, op.formPlace, problems) : std::vector<FormElement>();
+        op.hasForm ? readForm(op.formText, op.formLocation, problems) : std::vector<FormElement>();
     if (problems.size() == known)
       checkOperation(facts, form, interfaces, problems);
     includeNamedOperations(op);
@@ -153,9 +154,10 @@ private:
             found != classHeaders.end())
           namedHeaders.insert(found->second);
         else if (!isQualified)
-          problems.push_back({op.place, op.className + ": a trait names \"" + name +
-                                            "\", which no operation has as its class; define it, or write it "
-                                            "with its namespace and include() its header"});
+          problems.push_back(
+              {op.location, op.className + ": a trait names \"" + name +
+                                "\", which no operation has as its class; define it, or write it "
+                                "with its namespace and include() its header"});
       }
   }
 
@@ -201,8 +203,8 @@ private:
   /// Comes before the headers of operations that traits name, since these may name ours in turn.
   void declareClasses(SourceWriter &header) const {
     std::vector<std::string> names;
-    for (const ValueDefinition &value : file.values)
-      names.push_back(value.className);
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
+      names.push_back(definition.className);
     for (const OperationDefinition &op : file.operations)
       names.push_back(op.className);
     if (names.empty())
@@ -260,40 +262,40 @@ std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const Library
 }
 
 /// All definitions of a kind in the order that the library asks for, then others by name.
-static std::vector<const ValueDefinition *> sortValues(ValueDefinition::Kind kind,
-                                                       const std::deque<DefinitionFile> &files,
-                                                       const std::vector<std::string> &order) {
-  std::vector<const ValueDefinition *> values;
+static std::vector<const AttrOrTypeDefinition *> sortDefinitions(AttrOrTypeDefinition::Kind kind,
+                                                                 const std::deque<DefinitionFile> &files,
+                                                                 const std::vector<std::string> &order) {
+  std::vector<const AttrOrTypeDefinition *> definitions;
   for (const DefinitionFile &file : files)
-    for (const ValueDefinition &value : file.values)
-      if (value.kind == kind)
-        values.push_back(&value);
-  auto placeOf = [&](const ValueDefinition *value) {
-    return std::pair(std::find(order.begin(), order.end(), value->className), value->className);
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
+      if (definition.kind == kind)
+        definitions.push_back(&definition);
+  auto placeOf = [&](const AttrOrTypeDefinition *definition) {
+    return std::pair(std::find(order.begin(), order.end(), definition->className), definition->className);
   };
-  std::sort(values.begin(), values.end(),
+  std::sort(definitions.begin(), definitions.end(),
             [&](auto *left, auto *right) { return placeOf(left) < placeOf(right); });
-  return values;
+  return definitions;
 }
 
-std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
-                                                 const std::deque<DefinitionFile> &files,
-                                                 const LibraryDescription &library) {
-  bool areAttributes = kind == ValueDefinition::Kind::Attribute;
+std::vector<GeneratedFile> emitAttrOrTypeRegistration(AttrOrTypeDefinition::Kind kind,
+                                                      const std::deque<DefinitionFile> &files,
+                                                      const LibraryDescription &library) {
+  bool areAttributes = kind == AttrOrTypeDefinition::Kind::Attribute;
   const std::string &path = areAttributes ? library.attributeHeader : library.typeHeader;
   if (path.empty())
     return {};
   std::string root = areAttributes ? "Attribute" : "Type";
-  std::vector<const ValueDefinition *> values =
-      sortValues(kind, files, areAttributes ? library.attributeOrder : library.typeOrder);
+  std::vector<const AttrOrTypeDefinition *> definitions =
+      sortDefinitions(kind, files, areAttributes ? library.attributeOrder : library.typeOrder);
 
   SourceWriter header, source;
   header.line("#pragma once");
   header.blank();
-  std::set<std::string> headers = {library.exportHeader, "pyxo/classes/ValueClasses.h"};
+  std::set<std::string> headers = {library.exportHeader, "pyxo/classes/AttrOrTypeClasses.h"};
   for (const DefinitionFile &file : files)
-    for (const ValueDefinition &value : file.values)
-      if (value.kind == kind)
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
+      if (definition.kind == kind)
         headers.insert(file.path + ".h");
   emitIncludes(headers, header);
   header.inNamespace(library.nameSpace);
@@ -303,17 +305,17 @@ std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
 
   source.line("#include \"$0\"", path);
   source.inNamespace(library.nameSpace + "::detail");
-  for (const ValueDefinition *value : values)
-    source.line("extern const pyxo::$0ClassEntry $1Entry;", root, value->className);
+  for (const AttrOrTypeDefinition *definition : definitions)
+    source.line("extern const pyxo::$0ClassEntry $1Entry;", root, definition->className);
   source.inNamespace(library.nameSpace);
   source.block(format("dosk::ArrayRef<const pyxo::$0ClassEntry *> get$0Classes() {", {root}), "}", [&] {
-    if (values.empty()) {
+    if (definitions.empty()) {
       source.line("return {};");
       return;
     }
     source.block(format("static constexpr const pyxo::$0ClassEntry *entries[] = {", {root}), "};", [&] {
-      for (const ValueDefinition *value : values)
-        source.line("&detail::$0Entry,", value->className);
+      for (const AttrOrTypeDefinition *definition : definitions)
+        source.line("&detail::$0Entry,", definition->className);
     });
     source.line("return entries;");
   });

@@ -31,8 +31,8 @@ std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &fi
 
 /// A header with all attributes or types of a library, and the list by which the dialect registers and finds
 /// them.
-std::vector<GeneratedFile> emitValueRegistration(ValueDefinition::Kind kind,
-                                                 const std::deque<DefinitionFile> &files,
-                                                 const LibraryDescription &library);
+std::vector<GeneratedFile> emitAttrOrTypeRegistration(AttrOrTypeDefinition::Kind kind,
+                                                      const std::deque<DefinitionFile> &files,
+                                                      const LibraryDescription &library);
 
 }  // namespace generator

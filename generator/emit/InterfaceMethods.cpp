@@ -65,15 +65,15 @@ void checkInterfaceMethods(const std::string &className, const InterfaceUses &us
   for (const auto &use : uses) {
     const InterfaceDefinition *interface = findInterface(interfaces, use.name);
     if (!interface) {
-      problems.push_back(
-          {use.place, className + ": there is no interface " + use.name + "; define it, or mend the name"});
+      problems.push_back({use.location, className + ": there is no interface " + use.name +
+                                            "; define it, or mend the name"});
       continue;
     }
     for (const Method &method : use.methods)
       if (std::none_of(interface->methods.begin(), interface->methods.end(),
                        [&](const InterfaceMethod &other) { return other.entry == method.name; }))
-        problems.push_back({use.place, className + ": the interface " + use.name + " has no method " +
-                                           method.name + "; mend the name"});
+        problems.push_back({use.location, className + ": the interface " + use.name + " has no method " +
+                                              method.name + "; mend the name"});
   }
 }
 

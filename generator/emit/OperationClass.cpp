@@ -146,7 +146,7 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
       out.line("void set$0($1) { getProperties().set$0(value); }", toCamelCase(property.name),
                declareVariable(property.constraint.valueType, "value"));
     } else if (argument.kind == OperationDefinition::Argument::Kind::Attribute) {
-      const auto &[name, constraint, place] = facts.op.attributes[argument.index];
+      const auto &[name, constraint, location] = facts.op.attributes[argument.index];
       out.line("void set$0Attr($1 value) { getProperties().$2 = value; }", toCamelCase(name),
                constraint.storageClass, toIdentifier(name));
       if (constraint.write.empty())

@@ -1,6 +1,6 @@
 #include "generator/emit/Emitters.h"
-#include "generator/emit/FormFacts.h"
-#include "generator/emit/Subject.h"
+#include "generator/emit/FormQueries.h"
+#include "generator/emit/FormReference.h"
 
 namespace generator {
 
@@ -57,11 +57,11 @@ public:
 private:
   // Reads are strung together until something has to be said between them.
 
-  void read(const std::string &expression) { chain.push_back(expression); }
+  void addRead(const std::string &expression) { pendingReads.push_back(expression); }
   void flush() {
-    if (!chain.empty())
-      out.line("if ($0)\n  return dosk::failure();", joinTexts(chain, " ||\n    "));
-    chain.clear();
+    if (!pendingReads.empty())
+      out.line("if ($0)\n  return dosk::failure();", joinTexts(pendingReads, " ||\n    "));
+    pendingReads.clear();
   }
   void statement(const std::string &text) {
     flush();
@@ -79,21 +79,21 @@ private:
   }
 
   void emitImplied(const FormElement &element) {
-    bool isAttribute = findSubject(facts, element).kind == Subject::Kind::Attribute;
+    bool isAttribute = findReference(facts, element).kind == FormReference::Kind::Attribute;
     statement(format("properties.$0 = $1;", {toIdentifier(element.text),
                                              isAttribute ? "parser.getBuilder().getUnitAttr()" : "true"}));
   }
 
   void emitRequired(const FormElement &element) {
     switch (element.kind) {
-    case Kind::Group:
-      return emitGroup(element);
+    case Kind::OptionalPart:
+      return emitOptionalPart(element);
     case Kind::ClauseSet:
       return emitClauses(element);
     case Kind::Custom:
       // What a directive was given reaches the form only when its statement ends.
       flush();
-      read("readDirective(" + callDirective(element) + ")");
+      addRead("readDirective(" + callDirective(element) + ")");
       flush();
       return;
     case Kind::Name:
@@ -101,7 +101,7 @@ private:
       return;
     default:
       if (std::string expression = readOther(element); !expression.empty())
-        read(expression);
+        addRead(expression);
     }
   }
 
@@ -124,56 +124,56 @@ private:
     case Kind::Qualified:
       if (element.elements[0].kind == Kind::Type)
         return readType(element.elements[0].elements[0], true);
-      return readAttribute(findSubject(facts, element).number, true);
+      return readAttribute(findReference(facts, element).number, true);
     default:
       return "";
     }
   }
 
-  static std::string number(const Subject &subject) { return std::to_string(subject.number); }
+  static std::string number(const FormReference &subject) { return std::to_string(subject.number); }
 
   void readName(const FormElement &element) {
-    Subject subject = findSubject(facts, element);
+    FormReference subject = findReference(facts, element);
     std::string group = number(subject);
     switch (subject.kind) {
-    case Subject::Kind::Operand:
+    case FormReference::Kind::Operand:
       if (op.operandGroups[subject.number].isNested())
-        read("form.parseOperandGroups(" + group + ", properties." +
-             toIdentifier(op.operandGroups[subject.number].values.sizes) + ")");
+        addRead("form.parseOperandGroups(" + group + ", properties." +
+                toIdentifier(op.operandGroups[subject.number].values.sizes) + ")");
       else
-        read("form.parseOperands(" + group + ")");
+        addRead("form.parseOperands(" + group + ")");
       return;
-    case Subject::Kind::Attribute:
-      read(readAttribute(subject.number, false));
+    case FormReference::Kind::Attribute:
+      addRead(readAttribute(subject.number, false));
       return;
-    case Subject::Kind::Property: {
+    case FormReference::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
-      read(format("form.parseProperty<$0>($1, $2, properties.$3)",
-                  {property.constraint.kind, quote(property.name), quote(property.constraint.summary),
-                   toIdentifier(property.name)}));
+      addRead(format("form.parseProperty<$0>($1, $2, properties.$3)",
+                     {property.constraint.kind, quote(property.name), quote(property.constraint.summary),
+                      toIdentifier(property.name)}));
       return;
     }
-    case Subject::Kind::Region:
-      read((op.regionGroups[subject.number].isVariadic ? "form.parseRegions(" : "form.parseRegion(") + group +
-           ")");
+    case FormReference::Kind::Region:
+      addRead((op.regionGroups[subject.number].isVariadic ? "form.parseRegions(" : "form.parseRegion(") +
+              group + ")");
       return completeRegions(subject);
-    case Subject::Kind::AllRegions:
-      read("form.parseAllRegions()");
+    case FormReference::Kind::AllRegions:
+      addRead("form.parseAllRegions()");
       return completeRegions(subject);
-    case Subject::Kind::Successor:
-      read(
+    case FormReference::Kind::Successor:
+      addRead(
           (op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" : "form.parseSuccessor(") +
           group + ")");
       return;
-    case Subject::Kind::AllOperands:
-      read("form.parseAllOperands()");
+    case FormReference::Kind::AllOperands:
+      addRead("form.parseAllOperands()");
       return;
     default:
       return;
     }
   }
 
-  void completeRegions(const Subject &subject) {
+  void completeRegions(const FormReference &subject) {
     std::string group = number(subject);
     if (hasImplicitTerminator(op))
       statement("form.ensureTerminators(" + group + ", &ensureTerminator);");
@@ -182,11 +182,11 @@ private:
   }
 
   std::string readAttribute(size_t index, bool isQualified) {
-    const auto &[name, constraint, place] = op.attributes[index];
+    const auto &[name, constraint, location] = op.attributes[index];
     std::string field = "properties." + toIdentifier(name);
-    bool isOptional = constraint.presence != Presence::Required && !isInGroup;
+    bool isOptional = constraint.presence != Presence::Required && !isInOptionalPart;
     if (isOptional)
-      return "orAbsent(" + readOptionalAttribute(index) + ")";
+      return "acceptAbsent(" + readOptionalAttribute(index) + ")";
     std::string type = constraint.expectedType.empty() ? "" : ", " + expectedType(constraint);
     if (isQualified)
       return "parser.parseAttribute(" + field + type + ")";
@@ -208,12 +208,12 @@ private:
   }
 
   std::string readOptionalAttribute(size_t index) {
-    const auto &[name, constraint, place] = op.attributes[index];
+    const auto &[name, constraint, location] = op.attributes[index];
     std::string field = "properties." + toIdentifier(name);
     if (constraint.text == AttributeText::Keyword)
       return "form.parseOptionalCase(" + quote(name) + ", " + field + ")";
     if (constraint.text == AttributeText::SymbolName)
-      return "whenPresent(parser.parseOptionalSymbolName(" + field + "))";
+      return "presentOnly(parser.parseOptionalSymbolName(" + field + "))";
     std::string type = constraint.expectedType.empty() ? "" : ", " + expectedType(constraint);
     return "parser.parseOptionalAttribute(" + field + type + ")";
   }
@@ -227,42 +227,42 @@ private:
 
   /// The list that keeps the types of what is named.
   std::string typeList(const FormElement &element) {
-    Subject subject = findSubject(facts, element);
-    if (subject.kind == Subject::Kind::AllOperands && op.operandGroups.empty())
-      return "form.unusedTypes()";
+    FormReference subject = findReference(facts, element);
+    if (subject.kind == FormReference::Kind::AllOperands && op.operandGroups.empty())
+      return "form.noOperandTypes()";
     return typeList(subject);
   }
-  std::string typeList(const Subject &subject) {
+  std::string typeList(const FormReference &subject) {
     switch (subject.kind) {
-    case Subject::Kind::Operand:
+    case FormReference::Kind::Operand:
       return "form.operandTypes(" + number(subject) + ")";
-    case Subject::Kind::Result:
+    case FormReference::Kind::Result:
       return "form.resultTypes(" + number(subject) + ")";
-    case Subject::Kind::AllOperands:
+    case FormReference::Kind::AllOperands:
       return "form.allOperandTypes()";
     default:
       return "form.allResultTypes()";
     }
   }
-  const OperationDefinition::ValueGroup &groupOf(const Subject &subject) {
-    return subject.kind == Subject::Kind::Operand ? op.operandGroups[subject.number]
-                                                  : op.resultGroups[subject.number];
+  const OperationDefinition::ValueGroup &groupOf(const FormReference &subject) {
+    return subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
+                                                        : op.resultGroups[subject.number];
   }
 
   std::string readType(const FormElement &element, bool isQualified) {
-    Subject subject = findSubject(facts, element);
-    if (subject.kind == Subject::Kind::AllOperands)
+    FormReference subject = findReference(facts, element);
+    if (subject.kind == FormReference::Kind::AllOperands)
       return "form.parseAllOperandTypes()";
-    if (subject.kind == Subject::Kind::AllResults)
+    if (subject.kind == FormReference::Kind::AllResults)
       return "form.parseAllResultTypes()";
     if (!subject.isValue())
       return "";
     const auto &group = groupOf(subject);
-    std::string what = subject.kind == Subject::Kind::Operand ? "Operand" : "Result";
+    std::string what = subject.kind == FormReference::Kind::Operand ? "Operand" : "Result";
     if (group.isNested())
       return "form.parseOperandGroupTypes(" + number(subject) + ")";
     if (group.values.kind == GroupKind::Optional)
-      return "orAbsent(form.parseOptional" + what + "Types(" + number(subject) + "))";
+      return "acceptAbsent(form.parseOptional" + what + "Types(" + number(subject) + "))";
     const TypeConstraint &type = group.values.type;
     if (isQualified || !group.isSingle() || type.cppClass == "pyxo::Type")
       return "form.parse" + what + "Types(" + number(subject) + ")";
@@ -282,19 +282,20 @@ private:
   std::string passParameter(const FormElement &parameter) {
     if (parameter.kind == Kind::AttributeDictionary)
       return "state.attributes";
-    Subject subject = findSubject(facts, parameter);
+    FormReference subject = findReference(facts, parameter);
     std::string group = number(subject);
     if (parameter.kind == Kind::Type)
-      return (subject.kind == Subject::Kind::Operand ? "form.operandTypeSlot(" : "form.resultTypeSlot(") +
+      return (subject.kind == FormReference::Kind::Operand ? "form.operandTypeSlot("
+                                                           : "form.resultTypeSlot(") +
              group + ")";
     switch (subject.kind) {
-    case Subject::Kind::Operand:
+    case FormReference::Kind::Operand:
       return "form.operandSlot(" + group + ")";
-    case Subject::Kind::Attribute:
+    case FormReference::Kind::Attribute:
       return "properties." + toIdentifier(op.attributes[subject.number].name);
-    case Subject::Kind::Property:
+    case FormReference::Kind::Property:
       return "properties." + toIdentifier(op.propertyMembers[subject.number].name);
-    case Subject::Kind::Region:
+    case FormReference::Kind::Region:
       return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + group + ")";
     default:
       return (op.successorGroups[subject.number].isVariadic ? "form.successorList(" : "form.successor(") +
@@ -308,73 +309,74 @@ private:
   std::string readOptional(const FormElement &element) {
     if (element.kind == Kind::Literal)
       return element.isPunctuation()
-                 ? "whenPresent(parser.parseOptional" + nameOfToken(element.text) + "())"
-                 : "whenPresent(parser.parseOptionalKeyword(" + quote(element.text) + "))";
+                 ? "presentOnly(parser.parseOptional" + nameOfToken(element.text) + "())"
+                 : "presentOnly(parser.parseOptionalKeyword(" + quote(element.text) + "))";
     if (element.kind == Kind::Custom)
       return callDirective(element);
-    Subject subject = findSubject(facts, element);
+    FormReference subject = findReference(facts, element);
     std::string group = number(subject);
     if (element.kind == Kind::Type ||
         (element.kind == Kind::Qualified && element.elements[0].kind == Kind::Type))
-      return (subject.kind == Subject::Kind::Operand ? "form.parseOptionalOperandTypes("
-                                                     : "form.parseOptionalResultTypes(") +
+      return (subject.kind == FormReference::Kind::Operand ? "form.parseOptionalOperandTypes("
+                                                           : "form.parseOptionalResultTypes(") +
              group + ")";
     switch (subject.kind) {
-    case Subject::Kind::Operand:
+    case FormReference::Kind::Operand:
       return "form.parseOptionalOperands(" + group + ")";
-    case Subject::Kind::Attribute:
+    case FormReference::Kind::Attribute:
       return readOptionalAttribute(subject.number);
-    case Subject::Kind::Property:
+    case FormReference::Kind::Property:
       return op.propertyMembers[subject.number].constraint.kind + "::parseOptional(parser, properties." +
              toIdentifier(op.propertyMembers[subject.number].name) + ")";
-    case Subject::Kind::Region:
+    case FormReference::Kind::Region:
       return (op.regionGroups[subject.number].isVariadic ? "form.parseOptionalRegions("
                                                          : "form.parseOptionalRegion(") +
              group + ")";
-    case Subject::Kind::AllRegions:
+    case FormReference::Kind::AllRegions:
       return "form.parseOptionalAllRegions()";
     default:
       return "form.parseOptionalSuccessors(" + group + ")";
     }
   }
 
-  void emitGroup(const FormElement &group) {
+  void emitOptionalPart(const FormElement &part) {
     flush();
-    bool wasInGroup = isInGroup;
-    isInGroup = true;
+    bool wasInOptionalPart = isInOptionalPart;
+    isInOptionalPart = true;
     size_t first = 0;
-    while (first < group.elements.size() && group.elements[first].isLayout())
+    while (first < part.elements.size() && part.elements[first].isLayout())
       ++first;
-    out.block(format("if (OptionalParseResult first = $0; first.has_value()) {",
-                     {readOptional(group.elements[first])}),
-              group.otherwise.empty() ? "}" : "} else {", [&] {
-                read("*first");
-                if (Subject subject = findSubject(facts, group.elements[first]);
-                    subject.kind == Subject::Kind::Region || subject.kind == Subject::Kind::AllRegions)
-                  completeRegions(subject);
-                emitAll(group.elements, first + 1, true);
-                flush();
-              });
-    if (!group.otherwise.empty())
+    out.block(
+        format("if (OptionalParseResult first = $0; first.has_value()) {",
+               {readOptional(part.elements[first])}),
+        part.otherwise.empty() ? "}" : "} else {", [&] {
+          addRead("*first");
+          if (FormReference subject = findReference(facts, part.elements[first]);
+              subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions)
+            completeRegions(subject);
+          emitAll(part.elements, first + 1, true);
+          flush();
+        });
+    if (!part.otherwise.empty())
       out.block("", "}", [&] {
-        emitAll(group.otherwise, 0, true);
+        emitAll(part.otherwise, 0, true);
         flush();
       });
-    isInGroup = wasInGroup;
+    isInOptionalPart = wasInOptionalPart;
   }
 
   void emitClauses(const FormElement &set) {
     flush();
     std::string seen = "clauses" + (clauseSets++ ? std::to_string(clauseSets) : "");
     out.line("ClauseSet $0(parser);", seen);
-    bool wasInGroup = isInGroup;
-    isInGroup = true;
+    bool wasInOptionalPart = isInOptionalPart;
+    isInOptionalPart = true;
     out.block("while (true) {", "}", [&] {
       for (const FormElement &clause : set.elements) {
         out.block(
             format("if (succeeded(parser.parseOptionalKeyword($0))) {", {quote(clause.elements[0].text)}),
             "}", [&] {
-              read(seen + ".enter(" + quote(clause.elements[0].text) + ")");
+              addRead(seen + ".enter(" + quote(clause.elements[0].text) + ")");
               emitAll(clause.elements, 1, true);
               flush();
               out.line("continue;");
@@ -382,7 +384,7 @@ private:
       }
       out.line("break;");
     });
-    isInGroup = wasInGroup;
+    isInOptionalPart = wasInOptionalPart;
   }
 
   // What the text does not say.
@@ -401,49 +403,50 @@ private:
   void emitSameTypes(const std::vector<std::string> &names) {
     std::string source;
     for (const std::string &name : names) {
-      Subject subject = findSubject(facts, name);
-      if (source.empty() && subject.isValue() && typed.include(subject))
+      FormReference subject = findReference(facts, name);
+      if (source.empty() && subject.isValue() && typed.contains(subject))
         source = typeList(subject);
     }
     for (const std::string &name : names)
-      if (source.empty() && findSubject(facts, name).kind == Subject::Kind::Attribute)
+      if (source.empty() && findReference(facts, name).kind == FormReference::Kind::Attribute)
         source = "typeOf(properties." + toIdentifier(name) + ")";
     if (source.empty())
       return;
     for (const std::string &name : names)
-      if (Subject subject = findSubject(facts, name); subject.isValue() && !typed.include(subject))
+      if (FormReference subject = findReference(facts, name); subject.isValue() && !typed.contains(subject))
         out.line("form.deriveType($0, $1);", typeList(subject), source);
   }
 
   void emitDerivedType(const OperationDefinition::TypeRelation &relation) {
-    Subject target = findSubject(facts, relation.names[0]), source = findSubject(facts, relation.names[1]);
-    if (typed.include(target))
+    FormReference target = findReference(facts, relation.names[0]),
+                  source = findReference(facts, relation.names[1]);
+    if (typed.contains(target))
       return;
-    if (source.kind == Subject::Kind::Attribute) {
+    if (source.kind == FormReference::Kind::Attribute) {
       out.line("form.deriveType($0, typeOf(properties.$1));", typeList(target),
                toIdentifier(relation.names[1]));
       return;
     }
-    read(format(
-        "form.deriveType($0, $1, description.$2[$3], [](Type type) -> Type { return $4; })",
-        {typeList(target), typeList(source), source.kind == Subject::Kind::Operand ? "operands" : "results",
-         number(source), relation.transform}));
+    addRead(format("form.deriveType($0, $1, description.$2[$3], [](Type type) -> Type { return $4; })",
+                   {typeList(target), typeList(source),
+                    source.kind == FormReference::Kind::Operand ? "operands" : "results", number(source),
+                    relation.transform}));
     flush();
   }
 
   /// One written type serves all operands and the result.
   void emitTraitTypes() {
     std::string source;
-    for (const Subject &subject : typed)
+    for (const FormReference &subject : typed)
       if (subject.isValue())
         source = typeList(subject);
     if (source.empty())
       return;
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
-      if (!typed.include({Subject::Kind::Operand, i}))
+      if (!typed.contains({FormReference::Kind::Operand, i}))
         out.line("form.deriveType(form.operandTypes($0), $1);", std::to_string(i), source);
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      if (!typed.include({Subject::Kind::Result, i}))
+      if (!typed.contains({FormReference::Kind::Result, i}))
         out.line("form.deriveType(form.resultTypes($0), $1);", std::to_string(i), source);
   }
 
@@ -452,7 +455,7 @@ private:
         facts.inference != OperationFacts::Inference::FromAdaptor)
       return false;
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      if (!typed.include({Subject::Kind::Result, i}) && op.resultGroups[i].values.type.build.empty())
+      if (!typed.contains({FormReference::Kind::Result, i}) && op.resultGroups[i].values.type.build.empty())
         return true;
     return false;
   }
@@ -460,10 +463,10 @@ private:
   const OperationFacts &facts;
   const OperationDefinition &op;
   SourceWriter &out;
-  std::vector<std::string> chain;
+  std::vector<std::string> pendingReads;
   WrittenTypes typed;
   /// Inside a group what comes after the first element is required.
-  bool isInGroup = false;
+  bool isInOptionalPart = false;
   unsigned clauseSets = 0;
 };
 

@@ -1,10 +1,10 @@
 #include <utility>
 
 #include "generator/emit/Emitters.h"
-#include "generator/emit/FormFacts.h"
-#include "generator/emit/Presence.h"
+#include "generator/emit/FormQueries.h"
+#include "generator/emit/FormReference.h"
+#include "generator/emit/PrintConditions.h"
 #include "generator/emit/PrintStatements.h"
-#include "generator/emit/Subject.h"
 
 namespace generator {
 
@@ -35,8 +35,8 @@ private:
     if (writeText(element))
       return;
     switch (element.kind) {
-    case Kind::Group:
-      return emitGroup(element);
+    case Kind::OptionalPart:
+      return emitOptionalPart(element);
     case Kind::ClauseSet:
       return emitClauses(element);
     case Kind::AttributeDictionary:
@@ -46,11 +46,11 @@ private:
     default:
       if (blanks.beforeValue())
         write(" ");
-      emitValue(element);
+      emitAttrOrType(element);
     }
   }
 
-  void emitValue(const FormElement &element) {
+  void emitAttrOrType(const FormElement &element) {
     switch (element.kind) {
     case Kind::PropertyDictionary:
       if (op.hasOwnPropertyText)
@@ -73,38 +73,38 @@ private:
     }
   }
 
-  static std::string number(const Subject &subject) { return std::to_string(subject.number); }
+  static std::string number(const FormReference &subject) { return std::to_string(subject.number); }
   static std::string accessor(const FormElement &element) { return "get" + toCamelCase(element.text) + "()"; }
 
   void emitName(const FormElement &element) {
-    Subject subject = findSubject(facts, element);
+    FormReference subject = findReference(facts, element);
     switch (subject.kind) {
-    case Subject::Kind::Operand:
+    case FormReference::Kind::Operand:
       if (op.operandGroups[subject.number].isNested())
         return statement("printOperandGroups(printer, " + accessor(element) + ");");
       return statement("printer.printOperands(getODSOperands(" + number(subject) + "));");
-    case Subject::Kind::AllOperands:
+    case FormReference::Kind::AllOperands:
       return statement("printer.printOperands(op->getOperands());");
-    case Subject::Kind::Attribute: {
+    case FormReference::Kind::Attribute: {
       const auto &attribute = op.attributes[subject.number];
-      bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInGroup;
+      bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInOptionalPart;
       return statement((mayBeAbsent ? "if (get" + toCamelCase(attribute.name) + "Attr())\n  " : "") +
                        writeAttribute(attribute));
     }
-    case Subject::Kind::Property: {
+    case FormReference::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
       return statement(property.constraint.kind + "::print(printer, getProperties()." +
                        toIdentifier(property.name) + ");");
     }
-    case Subject::Kind::Region:
+    case FormReference::Kind::Region:
       if (!op.regionGroups[subject.number].isVariadic)
         return statement("printFormRegion(printer, op->getRegion(" + number(subject) + "), " + regionText() +
                          ");");
       return statement("printFormRegions(printer, op->getRegions().slice(" + number(subject) + "), " +
                        regionText() + ");");
-    case Subject::Kind::AllRegions:
+    case FormReference::Kind::AllRegions:
       return statement("printFormRegions(printer, op->getRegions(), " + regionText() + ");");
-    case Subject::Kind::Successor:
+    case FormReference::Kind::Successor:
       if (!op.successorGroups[subject.number].isVariadic)
         return statement("printer.printSuccessor(" + accessor(element) + ");");
       return statement("printSuccessors(printer, " + accessor(element) + ");");
@@ -146,13 +146,13 @@ private:
   // Types.
 
   std::string typesOf(const FormElement &element) {
-    Subject subject = findSubject(facts, element);
+    FormReference subject = findReference(facts, element);
     switch (subject.kind) {
-    case Subject::Kind::Operand:
+    case FormReference::Kind::Operand:
       return "getODSOperands(" + number(subject) + ").getTypes()";
-    case Subject::Kind::Result:
+    case FormReference::Kind::Result:
       return "getODSResults(" + number(subject) + ").getTypes()";
-    case Subject::Kind::AllOperands:
+    case FormReference::Kind::AllOperands:
       return "op->getOperandTypes()";
     default:
       return "op->getResultTypes()";
@@ -160,10 +160,10 @@ private:
   }
 
   void emitTypes(const FormElement &element, bool isQualified) {
-    Subject subject = findSubject(facts, element);
+    FormReference subject = findReference(facts, element);
     if (subject.isValue() && !isQualified) {
-      const auto &group = subject.kind == Subject::Kind::Operand ? op.operandGroups[subject.number]
-                                                                 : op.resultGroups[subject.number];
+      const auto &group = subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
+                                                                       : op.resultGroups[subject.number];
       if (group.isNested())
         return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
       if (group.values.type.hasShortForm)
@@ -179,8 +179,8 @@ private:
   std::string listWrittenNames(bool areAttributes) {
     std::vector<std::string> names;
     for (const auto &[name, count] : countWritten(form)) {
-      Subject::Kind kind = findSubject(facts, name).kind;
-      if (kind == Subject::Kind::Attribute || (kind == Subject::Kind::Property && !areAttributes))
+      FormReference::Kind kind = findReference(facts, name).kind;
+      if (kind == FormReference::Kind::Attribute || (kind == FormReference::Kind::Property && !areAttributes))
         names.push_back(quote(name));
     }
     for (const auto &group : op.operandGroups)
@@ -211,27 +211,27 @@ private:
   std::string passParameter(const FormElement &parameter) {
     if (parameter.kind == Kind::AttributeDictionary)
       return "op->getAttrDictionary()";
-    Subject subject = findSubject(facts, parameter);
+    FormReference subject = findReference(facts, parameter);
     if (parameter.kind == Kind::Type) {
-      const auto &group = subject.kind == Subject::Kind::Operand ? op.operandGroups[subject.number]
-                                                                 : op.resultGroups[subject.number];
+      const auto &group = subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
+                                                                       : op.resultGroups[subject.number];
       return group.isVariadic() ? typesOf(parameter.elements[0])
                                 : "getFirstType(" + typesOf(parameter.elements[0]) + ")";
     }
-    if (subject.kind == Subject::Kind::Attribute)
+    if (subject.kind == FormReference::Kind::Attribute)
       return "get" + toCamelCase(parameter.text) + "Attr()";
     return accessor(parameter);
   }
 
   // Groups.
 
-  void emitGroup(const FormElement &group) {
+  void emitOptionalPart(const FormElement &part) {
     flush();
-    bool hasOther = !group.otherwise.empty();
-    emitBranch(format("if ($0) {", {isFirstBranchWritten(facts, group).str()}), hasOther ? "} else {" : "}",
-               group.elements);
+    bool hasOther = !part.otherwise.empty();
+    emitBranch(format("if ($0) {", {isFirstBranchWritten(facts, part).str()}), hasOther ? "} else {" : "}",
+               part.elements);
     if (hasOther)
-      emitBranch("", "}", group.otherwise);
+      emitBranch("", "}", part.otherwise);
   }
 
   void emitClauses(const FormElement &set) {
@@ -243,18 +243,18 @@ private:
 
   void emitBranch(const std::string &opening, const std::string &closing,
                   const std::vector<FormElement> &elements) {
-    bool wasInGroup = std::exchange(isInGroup, true);
+    bool wasInOptionalPart = std::exchange(isInOptionalPart, true);
     out.block(opening, closing, [&] {
       emitAll(elements, 1);
       flush();
     });
-    isInGroup = wasInGroup;
+    isInOptionalPart = wasInOptionalPart;
   }
 
   const OperationFacts &facts;
   const OperationDefinition &op;
   const std::vector<FormElement> &form;
-  bool isInGroup = false;
+  bool isInOptionalPart = false;
 };
 
 }  // namespace

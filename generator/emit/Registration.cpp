@@ -17,7 +17,7 @@ std::vector<const OperationDefinition *> collectOperations(const Registrar &regi
                                                            const LibraryDescription &library) {
   std::vector<const OperationDefinition *> operations;
   for (const DefinitionFile &file : files) {
-    auto isResponsible = [&](const Registrar &other) { return file.path.starts_with(other.folder + "/"); };
+    auto isResponsible = [&](const Registrar &other) { return file.path.starts_with(other.directory + "/"); };
     auto first = std::find_if(library.registrars.begin(), library.registrars.end(), isResponsible);
     if (first != library.registrars.end() && first->function == registrar.function)
       for (const OperationDefinition &op : file.operations)

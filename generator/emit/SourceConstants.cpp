@@ -57,9 +57,9 @@ std::string SourceConstants::define(const std::string &type, std::string name, c
 }
 
 std::string SourceConstants::refer(const TypeConstraint &constraint) {
-  if (constraint.test.empty() && constraint.build.empty())
+  if (constraint.condition.empty() && constraint.build.empty())
     return "";
-  std::string value = constraint.test.empty() ? "nullptr" : asFunction(constraint);
+  std::string value = constraint.condition.empty() ? "nullptr" : asFunction(constraint);
   value += ", " + quote(constraint.summary);
   if (!constraint.build.empty())
     value += ", [](Builder &builder) -> Type { return " + constraint.build + "; }";
@@ -72,7 +72,7 @@ std::string SourceConstants::refer(const AttributeConstraint &constraint) {
     return "";
   return define("AttributeConstraint", makeName(constraint.summary, constraint.storageClass),
                 "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary) +
-                    (constraint.test.empty() ? ", true" : ""));
+                    (constraint.condition.empty() ? ", true" : ""));
 }
 
 void SourceConstants::emit(const std::string &nameSpace, SourceWriter &out) const {

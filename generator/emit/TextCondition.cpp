@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "generator/emit/Emitters.h"
-#include "generator/emit/Presence.h"
+#include "generator/emit/PrintConditions.h"
 #include "generator/model/AttributeConstraints.h"
 
 namespace generator {
@@ -11,7 +11,7 @@ namespace {
 using Kind = FormElement::Kind;
 
 /// What holds where an element is written, as the anchors of the groups around it decide.
-using Path = std::vector<Fact>;
+using Path = std::vector<Condition>;
 
 /// Lists what has to hold so that a form can say all of an operation: what is there must be written
 /// somewhere, and what is written must be there where the parser will ask for it.
@@ -35,12 +35,12 @@ public:
 private:
   /// A part of the operation, or the types of one.
   struct Piece {
-    Subject subject;
+    FormReference subject;
     bool isType;
     /// Where the form writes it.
     std::vector<Path> places;
     /// When a text without it reads back as the same; nothing for what is always there.
-    std::optional<Fact> isAbsent;
+    std::optional<Condition> isAbsent;
   };
 
   void visit(const std::vector<FormElement> &elements, const Path &path, bool isGroup = false) {
@@ -58,8 +58,8 @@ private:
   void visitElement(const FormElement &element, const Path &path) {
     switch (element.kind) {
     case Kind::Name:
-      visitName(findSubject(facts, element), element.isAnchor);
-      requireKeywords(findSubject(facts, element), path);
+      visitName(findReference(facts, element), element.isAnchor);
+      requireKeywords(findReference(facts, element), path);
       return addPlaces(element, false, {path});
     case Kind::Type:
     case Kind::FunctionType:
@@ -73,8 +73,8 @@ private:
           addPlaces(parameter.kind == Kind::Type ? parameter.elements[0] : parameter,
                     parameter.kind == Kind::Type, {path});
       return;
-    case Kind::Group: {
-      Fact isFirst = isFirstBranchWritten(facts, element, "op.");
+    case Kind::OptionalPart: {
+      Condition isFirst = isFirstBranchWritten(facts, element, "op.");
       visit(element.elements, extend(path, isFirst), true);
       return visit(element.otherwise, extend(path, !isFirst), true);
     }
@@ -88,15 +88,15 @@ private:
     }
   }
 
-  static Path extend(Path path, Fact fact) {
+  static Path extend(Path path, Condition fact) {
     path.push_back(std::move(fact));
     return path;
   }
 
   /// Where an attribute may be missing, a location would be that of the operation.
   void excludeLocation(const FormElement &element) {
-    Subject subject = findSubject(facts, element);
-    if (element.kind != Kind::Name || subject.kind != Subject::Kind::Attribute)
+    FormReference subject = findReference(facts, element);
+    if (element.kind != Kind::Name || subject.kind != FormReference::Kind::Attribute)
       return;
     const AttributeConstraint &constraint = op.attributes[subject.number].constraint;
     if (constraint.presence != Presence::Required && constraint.text == AttributeText::Plain &&
@@ -106,36 +106,36 @@ private:
 
   /// Inside a group, attributes can't be left out, and flags are true without a word.
   void requirePresence(const FormElement &element, const Path &path, bool isFirst) {
-    Subject subject = findSubject(facts, element);
-    bool isAttribute = element.kind == Kind::Name && subject.kind == Subject::Kind::Attribute;
+    FormReference subject = findReference(facts, element);
+    bool isAttribute = element.kind == Kind::Name && subject.kind == FormReference::Kind::Attribute;
     bool isAsked = isAttribute || isFirst || isImplied(facts, element);
-    if (subject.kind == Subject::Kind::None || !isAsked || isAlwaysThere(facts, element))
+    if (subject.kind == FormReference::Kind::None || !isAsked || isAlwaysThere(facts, element))
       return;
     // A default can be written, too.
-    require(isAttribute ? Fact{"op.get" + toCamelCase(element.text) + "Attr()"}
+    require(isAttribute ? Condition{"op.get" + toCamelCase(element.text) + "Attr()"}
                         : isPresent(facts, element, "op."),
             path);
   }
 
   /// An enumeration may hold a set, which has no text when it is empty.
-  void requireKeywords(const Subject &subject, const Path &path) {
-    if (subject.kind != Subject::Kind::Property)
+  void requireKeywords(const FormReference &subject, const Path &path) {
+    if (subject.kind != FormReference::Kind::Property)
       return;
-    const auto &[name, constraint, place] = op.propertyMembers[subject.number];
-    if (constraint.test.find("isCase(") != std::string::npos)
+    const auto &[name, constraint, location] = op.propertyMembers[subject.number];
+    if (constraint.condition.find("isCase(") != std::string::npos)
       require({"hasKeyword(op.get" + toCamelCase(name) + "())"}, path);
   }
 
   /// The fact has to hold where the path leads.
-  void require(Fact fact, const Path &path) {
+  void require(Condition fact, const Path &path) {
     std::vector<Path> alternatives = {{std::move(fact)}};
-    for (const Fact &step : path)
+    for (const Condition &step : path)
       alternatives.push_back({!step});
     addAlternatives(std::move(alternatives), std::nullopt);
   }
 
   void addPlaces(const FormElement &element, bool isType, const std::vector<Path> &places) {
-    Subject subject = findSubject(facts, element);
+    FormReference subject = findReference(facts, element);
     if (isType && isKnownAnyway(subject))
       return;
     for (Piece &piece : pieces)
@@ -147,41 +147,41 @@ private:
   }
 
   /// Whether the constraint gives the type where the text has none.
-  bool isKnownAnyway(const Subject &subject) {
-    if (subject.kind == Subject::Kind::Operand)
+  bool isKnownAnyway(const FormReference &subject) {
+    if (subject.kind == FormReference::Kind::Operand)
       return !op.operandGroups[subject.number].values.type.build.empty();
-    return subject.kind == Subject::Kind::Result && op.resultGroups[subject.number].isSingle() &&
+    return subject.kind == FormReference::Kind::Result && op.resultGroups[subject.number].isSingle() &&
            !op.resultGroups[subject.number].values.type.build.empty();
   }
 
-  std::optional<Fact> findAbsence(const FormElement &element, const Subject &subject) {
-    Fact isThere = isPresent(facts, element, "op.");
-    if (subject.kind == Subject::Kind::Property) {
-      const auto &[name, constraint, place] = op.propertyMembers[subject.number];
+  std::optional<Condition> findAbsence(const FormElement &element, const FormReference &subject) {
+    Condition isThere = isPresent(facts, element, "op.");
+    if (subject.kind == FormReference::Kind::Property) {
+      const auto &[name, constraint, location] = op.propertyMembers[subject.number];
       // What is not there reads back as its default, which may be something.
       if (constraint.isFlag && constraint.defaultValue == "true")
         return isThere;
       if (constraint.isOptional && constraint.defaultValue != "std::nullopt")
-        return Fact{format("op.getProperties().$0 == $1($2)",
-                           {toIdentifier(name), constraint.storage, constraint.defaultValue})};
+        return Condition{format("op.getProperties().$0 == $1($2)",
+                                {toIdentifier(name), constraint.storage, constraint.defaultValue})};
     }
     return isAlwaysThere(facts, element) ? std::nullopt : std::optional(!isThere);
   }
 
   /// Adds the condition that all facts of one path hold, or else `other`, unless that is always so.
-  void addAlternatives(std::vector<Path> paths, const std::optional<Fact> &other) {
+  void addAlternatives(std::vector<Path> paths, const std::optional<Condition> &other) {
     if (other && std::find(paths.begin(), paths.end(), Path{*other}) == paths.end())
       paths.push_back({*other});
     std::vector<std::string> texts;
     for (Path &path : paths) {
       // Where this path is asked, the single facts of others don't hold.
-      std::erase_if(path, [&](const Fact &fact) {
+      std::erase_if(path, [&](const Condition &fact) {
         return std::find(paths.begin(), paths.end(), Path{!fact}) != paths.end();
       });
       if (path.empty())
         return;
       std::vector<std::string> facts;
-      for (const Fact &fact : path)
+      for (const Condition &fact : path)
         facts.push_back(fact.str());
       texts.push_back(facts.size() > 1 ? "(" + joinTexts(facts, " && ") + ")" : facts[0]);
     }
@@ -190,11 +190,13 @@ private:
     add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
   }
 
-  void visitName(const Subject &subject, bool isAnchor) {
-    if (subject.kind == Subject::Kind::Attribute)
+  void visitName(const FormReference &subject, bool isAnchor) {
+    if (subject.kind == FormReference::Kind::Attribute)
       visitAttribute(op.attributes[subject.number]);
-    bool isRegion = subject.kind == Subject::Kind::Region && !op.regionGroups[subject.number].isVariadic;
-    bool areRegions = subject.kind == Subject::Kind::Region || subject.kind == Subject::Kind::AllRegions;
+    bool isRegion =
+        subject.kind == FormReference::Kind::Region && !op.regionGroups[subject.number].isVariadic;
+    bool areRegions =
+        subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions;
     // A group shows its anchor only where there is something to show.
     if (areRegions && !(isRegion && isAnchor) && (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       add("haveBlocks(op->getRegions())");
@@ -206,7 +208,7 @@ private:
     bool hasAnyType = constraint.storageClass == "pyxo::Attribute" ||
                       constraint.storageClass == "pyxo::TypedAttr" ||
                       (constraint.text == AttributeText::Short && !constraint.header.empty());
-    if (constraint.storageClass == "pyxo::StringAttr" && constraint.test.empty())
+    if (constraint.storageClass == "pyxo::StringAttr" && constraint.condition.empty())
       add("isUntyped(" + value + ")");
     else if (constraint.text == AttributeText::Location && constraint.storageClass == "pyxo::Attribute")
       add("isa<LocationAttr>(" + value + ")");

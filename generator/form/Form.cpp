@@ -19,8 +19,8 @@ bool isLetter(char character) {
 
 class Reader {
 public:
-  Reader(const std::string &text, const Place &place, Problems &problems)
-      : text(text), place(place), problems(problems) {}
+  Reader(const std::string &text, const DefinitionLocation &location, Problems &problems)
+      : text(text), location(location), problems(problems) {}
 
   /// Elements up to one of `ends`, which stays unread, or to the end of the text.
   std::vector<FormElement> readElements(const std::string &ends) {
@@ -62,7 +62,7 @@ private:
   void fail(const std::string &reason) {
     if (!hasFailed)
       problems.push_back(
-          {place, "the form can't be read: " + reason + " before \"" + text.substr(position, 20) + "\""});
+          {location, "the form can't be read: " + reason + " before \"" + text.substr(position, 20) + "\""});
     hasFailed = true;
     position = text.size();
   }
@@ -109,7 +109,7 @@ private:
 
   FormElement readGroup() {
     ++position;
-    FormElement group = {Kind::Group};
+    FormElement group = {Kind::OptionalPart};
     group.elements = readElements(")");
     if (std::all_of(group.elements.begin(), group.elements.end(),
                     [](const FormElement &element) { return element.isLayout(); }))
@@ -172,14 +172,14 @@ private:
     FormElement set = {Kind::ClauseSet};
     ++position;
     do {
-      set.elements.push_back({Kind::Group, "", readElements("|)")});
+      set.elements.push_back({Kind::OptionalPart, "", readElements("|)")});
     } while (consume('|'));
     expect(')');
     return set;
   }
 
   const std::string &text;
-  const Place &place;
+  const DefinitionLocation &location;
   Problems &problems;
   size_t position = 0;
   bool hasFailed = false;
@@ -189,8 +189,9 @@ private:
 
 bool FormElement::isPunctuation() const { return kind == Kind::Literal && !isLetter(text[0]); }
 
-std::vector<FormElement> readForm(const std::string &text, const Place &place, Problems &problems) {
-  Reader reader(text, place, problems);
+std::vector<FormElement> readForm(const std::string &text, const DefinitionLocation &location,
+                                  Problems &problems) {
+  Reader reader(text, location, problems);
   std::vector<FormElement> elements = reader.readElements(")");
   reader.expectEnd();
   return elements;

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "generator/model/Place.h"
+#include "generator/model/DefinitionLocation.h"
 
 namespace generator {
 
@@ -30,7 +30,7 @@ struct FormElement {
     /// `custom NAME(parameters)`.
     Custom,
     /// `(elements)?`, and `otherwise` where there is an else branch.
-    Group,
+    OptionalPart,
     /// `clause-set(elements | elements)`: each clause is a Group.
     ClauseSet,
     /// `struct(elements)` and `params`, for parameters of attributes and types.
@@ -42,7 +42,7 @@ struct FormElement {
   std::string text = {};
   std::vector<FormElement> elements = {};
   std::vector<FormElement> otherwise = {};
-  /// Its presence decides which branch of the group around it is written.
+  /// Its presence decides which branch of the optional part around it is written.
   bool isAnchor = false;
 
   bool isLayout() const { return kind == Kind::NoSpace || kind == Kind::Space || kind == Kind::Newline; }
@@ -50,7 +50,8 @@ struct FormElement {
 };
 
 /// Reads the text of a form. What it can't read it reports and leaves out.
-std::vector<FormElement> readForm(const std::string &text, const Place &place, Problems &problems);
+std::vector<FormElement> readForm(const std::string &text, const DefinitionLocation &location,
+                                  Problems &problems);
 
 /// Decides where a printer puts blanks. Depends on the order of the elements alone, never on what is there to
 /// print.

@@ -102,7 +102,7 @@ private:
       headers.push_back(headerPrefix + base->name + ".h");
     switch (definition.kind) {
     case InterfaceKind::Operation:
-      headers.push_back("pyxo/ir/OpDefinition.h");
+      headers.push_back("pyxo/ir/OpHandle.h");
       break;
     case InterfaceKind::Attribute:
       headers.push_back("pyxo/ir/Attribute.h");
@@ -195,7 +195,7 @@ private:
     out.comment(definition.summary);
     std::string interfaceBase =
         isOp() ? format("$2OpInterface<$0, detail::$1>", {definition.name, traits, framework})
-               : format("$3detail::UniquedValueInterface<$0, $1, detail::$2>",
+               : format("$3detail::AttrOrTypeInterface<$0, $1, detail::$2>",
                         {definition.name, self, traits, framework});
     out.block(format("class PYXO_EXPORT $0 : public $1 {", {definition.name, interfaceBase}), "};", [&] {
       out.label("public:");

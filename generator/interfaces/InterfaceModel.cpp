@@ -147,7 +147,7 @@ const InterfaceDefinition *InterfaceSet::find(const std::string &qualifiedName) 
 
 InterfaceDefinition &InterfaceSet::add(InterfaceKind kind, std::string name, std::string summary) {
   definitions.emplace_back(kind, std::move(name), std::move(summary));
-  definitions.back().folder = folder;
+  definitions.back().directory = directory;
   const InterfaceDefinition &added = definitions.back();
   if (find(added.qualifiedName()) != &added)
     added.refuse("is defined twice");

@@ -111,13 +111,13 @@ public:
   std::string extraMembers;
 
   /// Where its header is generated.
-  std::string folder;
+  std::string directory;
 
   /// Ends the program, saying what is wrong with the definition.
   [[noreturn]] void refuse(const std::string &reason) const;
 
   std::string qualifiedName() const { return nameSpace + "::" + name; }
-  std::string header() const { return folder + name + ".h"; }
+  std::string header() const { return directory + name + ".h"; }
   /// The C++ type of `self`, as the framework's own namespace names it.
   std::string selfType() const;
 };
@@ -139,7 +139,7 @@ public:
   const InterfaceDefinition *find(const std::string &qualifiedName) const;
 
   /// Where the headers of the interfaces that follow are generated.
-  void setFolder(std::string newFolder) { folder = std::move(newFolder); }
+  void setDirectory(std::string newDirectory) { directory = std::move(newDirectory); }
 
   auto begin() const { return definitions.begin(); }
   auto end() const { return definitions.end(); }
@@ -147,7 +147,7 @@ public:
 private:
   InterfaceDefinition &add(InterfaceKind kind, std::string name, std::string summary);
 
-  std::string folder = "pyxo/interfaces/";
+  std::string directory = "pyxo/interfaces/";
   std::deque<InterfaceDefinition> definitions;
 };
 

@@ -9,7 +9,7 @@
 namespace generator {
 
 /// Makes text read a value and its ":" apart, for attributes that have no type.
-inline const std::string noType = "builder.getNoneType()";
+inline const std::string noneType = "builder.getNoneType()";
 
 inline const AttributeConstraint AnyAttr = {};
 inline const AttributeConstraint StringAttr = {.summary = "string attribute",
@@ -17,20 +17,20 @@ inline const AttributeConstraint StringAttr = {.summary = "string attribute",
                                                .plainType = "dosk::StringRef",
                                                .read = "attribute.getValue()",
                                                .write = "builder.getStringAttr(value)",
-                                               .expectedType = noType};
+                                               .expectedType = noneType};
 inline const AttributeConstraint SymbolNameAttr = {.summary = "string attribute",
                                                    .storageClass = "pyxo::StringAttr",
                                                    .plainType = "dosk::StringRef",
                                                    .read = "attribute.getValue()",
                                                    .write = "builder.getStringAttr(value)",
-                                                   .expectedType = noType,
+                                                   .expectedType = noneType,
                                                    .text = AttributeText::SymbolName};
 inline const AttributeConstraint UnitAttr = {.summary = "unit attribute",
                                              .storageClass = "pyxo::UnitAttr",
                                              .plainType = "bool",
                                              .read = "true",
                                              .write = "builder.getUnitAttr()",
-                                             .expectedType = noType,
+                                             .expectedType = noneType,
                                              .isUnit = true,
                                              .presence = Presence::Optional};
 inline const AttributeConstraint BoolAttr = {.summary = "bool attribute",
@@ -44,7 +44,7 @@ inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::st
   std::string getter = plainType == "int32_t" ? "getInt" : "getUInt";
   return {.summary = type.summary + " attribute",
           .storageClass = "pyxo::IntegerAttr",
-          .test = "testType(attribute.getType(), " + asFunction(type) + ")",
+          .condition = "testType(attribute.getType(), " + asFunction(type) + ")",
           .plainType = plainType,
           .read = "static_cast<" + plainType + ">(attribute." + getter + "())",
           .write = "builder.getIntegerAttr(" + type.build + ", static_cast<int64_t>(value))",
@@ -61,7 +61,7 @@ inline const AttributeConstraint UI32Attr = integerAttr(UI32, "uint32_t");
 inline AttributeConstraint anyIntegerAttr(const std::string &summary, const std::string &test) {
   return {.summary = summary,
           .storageClass = "pyxo::IntegerAttr",
-          .test = test,
+          .condition = test,
           .plainType = "dosk::APInt",
           .read = "attribute.getValue()"};
 }
@@ -73,7 +73,7 @@ inline const AttributeConstraint AnyI64Attr =
 inline const AttributeConstraint IndexAttr = {
     .summary = "index attribute",
     .storageClass = "pyxo::IntegerAttr",
-    .test = "attribute.getType().isIndex()",
+    .condition = "attribute.getType().isIndex()",
     .plainType = "dosk::APInt",
     .read = "attribute.getValue()",
     .write = "builder.getIntegerAttr(builder.getIndexType(), value)",
@@ -83,7 +83,7 @@ inline const AttributeConstraint IndexAttr = {
 inline AttributeConstraint withCondition(AttributeConstraint attribute, const std::string &words,
                                          const std::string &test) {
   attribute.summary += " " + words;
-  attribute.test += (attribute.test.empty() ? "" : " && ") + test;
+  attribute.condition += (attribute.condition.empty() ? "" : " && ") + test;
   return attribute;
 }
 inline AttributeConstraint nonNegative(AttributeConstraint attribute) {
@@ -105,37 +105,37 @@ inline const AttributeConstraint TypeAttr = {.summary = "any type attribute",
                                              .plainType = "pyxo::Type",
                                              .read = "attribute.getValue()",
                                              .write = "TypeAttr::get(value)",
-                                             .expectedType = noType};
+                                             .expectedType = noneType};
 /// A type attribute that holds such a type.
 inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
   return {.summary = "type attribute of " + type.summary,
           .storageClass = "pyxo::TypeAttr",
-          .test = "testType(attribute.getValue(), " + asFunction(type) + ")",
+          .condition = "testType(attribute.getValue(), " + asFunction(type) + ")",
           .plainType = type.cppClass,
           .read = "dyn_cast<" + type.cppClass + ">(attribute.getValue())",
           .write = "TypeAttr::get(value)",
-          .expectedType = noType};
+          .expectedType = noneType};
 }
 
 /// A string that has such a type of its own, as in `"text" : i8`.
 inline AttributeConstraint stringAttrOf(const TypeConstraint &type) {
   return {.summary = "string attribute of " + type.summary,
           .storageClass = "pyxo::StringAttr",
-          .test = "testType(attribute.getType(), " + asFunction(type) + ")",
+          .condition = "testType(attribute.getType(), " + asFunction(type) + ")",
           .plainType = "dosk::StringRef",
           .read = "attribute.getValue()",
           .write = "builder.getStringAttr(value)"};
 }
 
 inline const AttributeConstraint SymbolRefAttr = {
-    .summary = "symbol reference attribute", .storageClass = "pyxo::SymbolRefAttr", .expectedType = noType};
+    .summary = "symbol reference attribute", .storageClass = "pyxo::SymbolRefAttr", .expectedType = noneType};
 inline const AttributeConstraint FlatSymbolRefAttr = {
     .summary = "flat symbol reference attribute",
     .storageClass = "pyxo::FlatSymbolRefAttr",
     .plainType = "dosk::StringRef",
     .read = "attribute.getValue()",
     .write = "FlatSymbolRefAttr::get(builder.getContext(), value)",
-    .expectedType = noType};
+    .expectedType = noneType};
 inline const AttributeConstraint LocationAttr = {.summary = "location attribute",
                                                  .storageClass = "pyxo::LocationAttr",
                                                  .plainType = "pyxo::Location",
@@ -153,7 +153,7 @@ inline const AttributeConstraint TypedAttr = {.summary = "TypedAttr instance",
 inline AttributeConstraint arrayAttr(const std::string &summary, const std::string &test) {
   return {.summary = summary,
           .storageClass = "pyxo::ArrayAttr",
-          .test = "testElements(attribute, [](Attribute element) { return " + test + "; })"};
+          .condition = "testElements(attribute, [](Attribute element) { return " + test + "; })"};
 }
 inline const AttributeConstraint DictionaryArrayAttr =
     arrayAttr("Array of dictionary attributes", "isa<DictionaryAttr>(element)");
@@ -169,21 +169,22 @@ inline AttributeConstraint intElementsAttr(const std::string &summary, const std
   std::string test = "testType(attribute.getElementType(), [](Type type) { return " + elementTest + "; })";
   return {.summary = summary + " elements attribute" + (shape.empty() ? "" : " of shape [" + shape + "]"),
           .storageClass = "pyxo::DenseIntElementsAttr",
-          .test = test + (shape.empty() ? "" : " && hasShape(attribute, {" + shape + "})")};
+          .condition = test + (shape.empty() ? "" : " && hasShape(attribute, {" + shape + "})")};
 }
 inline AttributeConstraint floatElementsAttr(const TypeConstraint &element, const std::string &shape) {
   return {.summary = element.summary + " elements attribute of shape [" + shape + "]",
           .storageClass = "pyxo::DenseFPElementsAttr",
-          .test = "testType(attribute.getElementType(), " + asFunction(element) +
-                  ") && hasShape(attribute, {" + shape + "})"};
+          .condition = "testType(attribute.getElementType(), " + asFunction(element) +
+                       ") && hasShape(attribute, {" + shape + "})"};
 }
 inline const AttributeConstraint IndexElementsAttr = intElementsAttr("index", "type.isIndex()");
 inline const AttributeConstraint AnyI32ElementsAttr = intElementsAttr("32-bit integer", "type.isInteger(32)");
 inline const AttributeConstraint I32ElementsAttr =
     intElementsAttr("32-bit signless integer", "type.isSignlessInteger(32)");
-inline const AttributeConstraint StringElementsAttr = {.summary = "string elements attribute",
-                                                       .storageClass = "pyxo::DenseElementsAttr",
-                                                       .test = "isa<DenseStringElementsAttr>(attribute)"};
+inline const AttributeConstraint StringElementsAttr = {
+    .summary = "string elements attribute",
+    .storageClass = "pyxo::DenseElementsAttr",
+    .condition = "isa<DenseStringElementsAttr>(attribute)"};
 
 /// `word` names the elements in summaries, as in "i32"; `element` is their C++ type.
 inline AttributeConstraint denseArrayAttr(const std::string &word, const std::string &element,
@@ -223,11 +224,11 @@ inline AttributeConstraint enumAttr(const EnumerationName &enumeration,
 /// The whole test of an attribute of any class.
 inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
   if (attribute.storageClass == "pyxo::Attribute")
-    return attribute.test;
-  if (attribute.test.empty())
+    return attribute.condition;
+  if (attribute.condition.empty())
     return "isa<" + attribute.storageClass + ">(attribute)";
   return "testAs<" + attribute.storageClass + ">(attribute, [](" + attribute.storageClass +
-         " attribute) { return " + attribute.test + "; })";
+         " attribute) { return " + attribute.condition + "; })";
 }
 
 /// Either of several kinds; the properties then hold any attribute.
@@ -236,7 +237,7 @@ inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &att
   for (const AttributeConstraint &attribute : attributes) {
     bool isFirst = &attribute == &attributes.front();
     result.summary += (isFirst ? "" : " or ") + attribute.summary;
-    result.test += (isFirst ? "" : " || ") + testOfAnyClass(attribute);
+    result.condition += (isFirst ? "" : " || ") + testOfAnyClass(attribute);
     if (!attribute.header.empty())
       result.header = attribute.header;
   }

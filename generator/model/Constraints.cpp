@@ -25,9 +25,10 @@ PropertyConstraint PropertyConstraint::withDefault(std::string value) const {
   return result;
 }
 
-PropertyConstraint PropertyConstraint::where(std::string newTest, std::string newSummary) const {
+PropertyConstraint PropertyConstraint::where(std::string newCondition, std::string newSummary) const {
   PropertyConstraint result = *this;
-  result.test = test.empty() ? std::move(newTest) : "(" + test + ") && (" + newTest + ")";
+  result.condition =
+      condition.empty() ? std::move(newCondition) : "(" + condition + ") && (" + newCondition + ")";
   result.summary = std::move(newSummary);
   return result;
 }

@@ -16,7 +16,7 @@ struct TypeConstraint {
   /// What a diagnostic says is expected. May be empty.
   std::string summary = {};
   /// Empty where every type will do.
-  std::string test = {};
+  std::string condition = {};
   /// What values of such a type are handed out as, and what text is read as.
   std::string cppClass = "pyxo::Type";
   /// Makes the only type that passes; text then leaves the type out, and a result of it needs no inference.
@@ -52,7 +52,7 @@ struct AttributeConstraint {
   /// What the operation's properties hold it as: only attributes of this class can be stored.
   std::string storageClass = "pyxo::Attribute";
   /// What has to hold beyond that; `attribute` is of the storage class.
-  std::string test = {};
+  std::string condition = {};
   /// What getters, setters and builders that speak of plain values take it as; empty for the attribute
   /// itself.
   std::string plainType = {};
@@ -84,7 +84,7 @@ struct PropertyConstraint {
   std::string storage = {};
   /// What getters and builders speak of.
   std::string valueType = {};
-  std::string test = {};
+  std::string condition = {};
   /// The value of a property that was never set; empty where there is none and it must be given.
   std::string defaultValue = {};
   std::string header = {};
@@ -143,7 +143,7 @@ inline AttributeConstraint optional(AttributeConstraint attribute) {
 struct Predicate {
   std::string summary = {};
   /// Sees the operation's handle as `op`.
-  std::string test = {};
+  std::string condition = {};
 };
 
 }  // namespace generator

@@ -3,7 +3,7 @@
 #include <deque>
 
 #include "generator/interfaces/InterfaceModel.h"
-#include "generator/model/ValueDefinition.h"
+#include "generator/model/AttrOrTypeDefinition.h"
 
 namespace generator {
 
@@ -11,7 +11,7 @@ namespace generator {
 struct Registrar {
   std::string function;
   /// Where they are defined, in files or folders. The first registrar whose folder it is takes a file.
-  std::string folder;
+  std::string directory;
   /// When it calls others, "NAME0" and so on, how many: each registers an equal share of consecutive classes,
   /// the first ones one more where the number does not come out even.
   unsigned runs = 0;
@@ -39,9 +39,9 @@ struct LibraryDescription {
   std::vector<std::string> sourceHeaders = {};
   /// The interfaces of the library itself, beside those of the framework, and where their headers are.
   void (*defineInterfaces)(InterfaceSet &interfaces) = nullptr;
-  std::string interfaceFolder = {};
+  std::string interfaceDirectory = {};
   /// Where functions stand that the C++ in definitions calls: those for "ops/Calls.cpp" in "Calls.h".
-  std::string behaviourFolder = {};
+  std::string behaviourDirectory = {};
   std::vector<Registrar> registrars = {};
 };
 
@@ -50,7 +50,7 @@ struct DefinitionFile {
   /// Where it stands, without the extension, as in "ops/Calls". Generated files have the same name.
   std::string path = {};
   std::deque<OperationDefinition> operations = {};
-  std::deque<ValueDefinition> values = {};
+  std::deque<AttrOrTypeDefinition> attributesAndTypes = {};
   std::deque<EnumerationDefinition> enumerations = {};
 };
 

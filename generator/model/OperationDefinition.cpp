@@ -22,58 +22,62 @@ std::string toCamelCase(const std::string &name) {
   return result;
 }
 
-Definition &Definition::operand(std::string name, ValueSpec values, Place place) {
+Definition &Definition::operand(std::string name, ValueSpec values, DefinitionLocation location) {
   arguments.push_back({Argument::Kind::Operand, operandGroups.size()});
-  operandGroups.push_back({std::move(name), std::move(values), std::move(place)});
+  operandGroups.push_back({std::move(name), std::move(values), std::move(location)});
   return *this;
 }
-Definition &Definition::result(std::string name, ValueSpec values, Place place) {
-  resultGroups.push_back({std::move(name), std::move(values), std::move(place)});
+Definition &Definition::result(std::string name, ValueSpec values, DefinitionLocation location) {
+  resultGroups.push_back({std::move(name), std::move(values), std::move(location)});
   return *this;
 }
-Definition &Definition::attribute(std::string name, AttributeConstraint constraint, Place place) {
+Definition &Definition::attribute(std::string name, AttributeConstraint constraint,
+                                  DefinitionLocation location) {
   arguments.push_back({Argument::Kind::Attribute, attributes.size()});
-  attributes.push_back({std::move(name), std::move(constraint), std::move(place)});
+  attributes.push_back({std::move(name), std::move(constraint), std::move(location)});
   return *this;
 }
-Definition &Definition::property(std::string name, PropertyConstraint constraint, Place place) {
+Definition &Definition::property(std::string name, PropertyConstraint constraint,
+                                 DefinitionLocation location) {
   arguments.push_back({Argument::Kind::Property, propertyMembers.size()});
-  propertyMembers.push_back({std::move(name), std::move(constraint), std::move(place)});
+  propertyMembers.push_back({std::move(name), std::move(constraint), std::move(location)});
   return *this;
 }
 Definition &Definition::derivedAttribute(std::string name, std::string type, std::string value,
-                                         std::string attribute, Place place) {
+                                         std::string attribute, DefinitionLocation location) {
   derivedAttributes.push_back(
-      {std::move(name), std::move(type), std::move(value), std::move(attribute), std::move(place)});
+      {std::move(name), std::move(type), std::move(value), std::move(attribute), std::move(location)});
   return *this;
 }
-Definition &Definition::region(std::string name, RegionConstraint constraint, Place place) {
-  regionGroups.push_back({std::move(name), std::move(constraint), false, std::move(place)});
+Definition &Definition::region(std::string name, RegionConstraint constraint, DefinitionLocation location) {
+  regionGroups.push_back({std::move(name), std::move(constraint), false, std::move(location)});
   return *this;
 }
-Definition &Definition::regions(std::string name, RegionConstraint constraint, Place place) {
-  regionGroups.push_back({std::move(name), std::move(constraint), true, std::move(place)});
+Definition &Definition::regions(std::string name, RegionConstraint constraint, DefinitionLocation location) {
+  regionGroups.push_back({std::move(name), std::move(constraint), true, std::move(location)});
   return *this;
 }
-Definition &Definition::successor(std::string name, Place place) {
-  successorGroups.push_back({std::move(name), false, std::move(place)});
+Definition &Definition::successor(std::string name, DefinitionLocation location) {
+  successorGroups.push_back({std::move(name), false, std::move(location)});
   return *this;
 }
-Definition &Definition::successors(std::string name, Place place) {
-  successorGroups.push_back({std::move(name), true, std::move(place)});
+Definition &Definition::successors(std::string name, DefinitionLocation location) {
+  successorGroups.push_back({std::move(name), true, std::move(location)});
   return *this;
 }
 
-Definition &Definition::implements(std::string interface, std::vector<Method> methods, Place place) {
+Definition &Definition::implements(std::string interface, std::vector<Method> methods,
+                                   DefinitionLocation location) {
   traitEntries.push_back({{}, static_cast<int>(interfaces.size())});
-  interfaces.push_back({std::move(interface), std::move(methods), std::move(place)});
+  interfaces.push_back({std::move(interface), std::move(methods), std::move(location)});
   return *this;
 }
 
-Definition &Definition::effect(std::string kind, std::string target, std::string resource, Place place) {
+Definition &Definition::effect(std::string kind, std::string target, std::string resource,
+                               DefinitionLocation location) {
   if (target.empty())
     declareEffects();
-  effects.push_back({std::move(kind), std::move(target), std::move(resource), std::move(place)});
+  effects.push_back({std::move(kind), std::move(target), std::move(resource), std::move(location)});
   return *this;
 }
 Definition &Definition::noMemoryEffects() {
@@ -89,7 +93,7 @@ Definition &Definition::pure() {
   return implements("ConditionallySpeculatable").traits(AlwaysSpeculatableImplTrait).noMemoryEffects();
 }
 
-Definition &Definition::predicate(std::string summary, std::string test, Place) {
+Definition &Definition::predicate(std::string summary, std::string test, DefinitionLocation) {
   predicates.push_back({std::move(summary), std::move(test)});
   return *this;
 }
@@ -102,8 +106,8 @@ static std::string joinNames(const std::vector<std::string> &names) {
 }
 
 Definition &Definition::sameOf(const std::string &function, const std::string &what,
-                               std::vector<std::string> names, Place place) {
-  comparisons.push_back({names, std::move(place)});
+                               std::vector<std::string> names, DefinitionLocation location) {
+  comparisons.push_back({names, std::move(location)});
   std::string types;
   for (const std::string &name : names)
     types += (types.empty() ? "" : ", ") + ("op.get" + toCamelCase(name) + "().getType()");
@@ -112,41 +116,42 @@ Definition &Definition::sameOf(const std::string &function, const std::string &w
   return *this;
 }
 
-Definition &Definition::sameTypes(std::vector<std::string> names, Place place) {
-  typeRelations.push_back({names, "", true, place});
-  return sameOf("haveSameType", "type", std::move(names), std::move(place));
+Definition &Definition::sameTypes(std::vector<std::string> names, DefinitionLocation location) {
+  typeRelations.push_back({names, "", true, location});
+  return sameOf("haveSameType", "type", std::move(names), std::move(location));
 }
-Definition &Definition::sameShapes(std::vector<std::string> names, Place place) {
-  return sameOf("haveSameShape", "shape", std::move(names), std::move(place));
+Definition &Definition::sameShapes(std::vector<std::string> names, DefinitionLocation location) {
+  return sameOf("haveSameShape", "shape", std::move(names), std::move(location));
 }
-Definition &Definition::sameRanks(std::vector<std::string> names, Place place) {
-  return sameOf("haveSameRank", "rank", std::move(names), std::move(place));
+Definition &Definition::sameRanks(std::vector<std::string> names, DefinitionLocation location) {
+  return sameOf("haveSameRank", "rank", std::move(names), std::move(location));
 }
-Definition &Definition::sameElementTypes(std::vector<std::string> names, Place place) {
-  return sameOf("haveSameElementType", "element type", std::move(names), std::move(place));
+Definition &Definition::sameElementTypes(std::vector<std::string> names, DefinitionLocation location) {
+  return sameOf("haveSameElementType", "element type", std::move(names), std::move(location));
 }
-Definition &Definition::sameElementCounts(std::vector<std::string> names, Place place) {
-  return sameOf("haveSameElementCount", "element count", std::move(names), std::move(place));
+Definition &Definition::sameElementCounts(std::vector<std::string> names, DefinitionLocation location) {
+  return sameOf("haveSameElementCount", "element count", std::move(names), std::move(location));
 }
 
 Definition &Definition::typesRelate(std::string target, std::string source, std::string summary,
-                                    std::string type, Place place) {
+                                    std::string type, DefinitionLocation location) {
   predicates.push_back({std::move(summary), "typesRelate(op.get" + toCamelCase(source) + "(), op.get" +
                                                 toCamelCase(target) + "(), [](Type type) -> Type { return " +
                                                 type + "; })"});
-  typeRelations.push_back({{std::move(target), std::move(source)}, std::move(type), false, std::move(place)});
+  typeRelations.push_back(
+      {{std::move(target), std::move(source)}, std::move(type), false, std::move(location)});
   return *this;
 }
 Definition &Definition::typeFrom(std::string target, std::string source, std::string summary,
-                                 std::string type, Place place) {
-  typesRelate(std::move(target), std::move(source), std::move(summary), std::move(type), std::move(place));
+                                 std::string type, DefinitionLocation location) {
+  typesRelate(std::move(target), std::move(source), std::move(summary), std::move(type), std::move(location));
   typeRelations.back().isInferred = true;
   return *this;
 }
 
-Definition &Definition::form(std::string elements, Place place) {
+Definition &Definition::form(std::string elements, DefinitionLocation location) {
   formText = std::move(elements);
-  formPlace = std::move(place);
+  formLocation = std::move(location);
   hasForm = true;
   return *this;
 }
@@ -158,7 +163,7 @@ Definition &Definition::textNeeds(std::string condition) {
   textConditions.push_back(std::move(condition));
   return *this;
 }
-Definition &Definition::fixedText() {
+Definition &Definition::lossyText() {
   hasFixedText = true;
   return *this;
 }

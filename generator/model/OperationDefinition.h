@@ -1,7 +1,7 @@
 #pragma once
 
 #include "generator/model/Constraints.h"
-#include "generator/model/Place.h"
+#include "generator/model/DefinitionLocation.h"
 #include "generator/model/Traits.h"
 
 namespace generator {
@@ -21,26 +21,32 @@ struct Method {
 /// members of every other list.
 class OperationDefinition {
 public:
-  OperationDefinition(std::string className, std::string operationName, Place place)
-      : className(std::move(className)), operationName(std::move(operationName)), place(std::move(place)) {}
+  OperationDefinition(std::string className, std::string operationName, DefinitionLocation location)
+      : className(std::move(className)),
+        operationName(std::move(operationName)),
+        location(std::move(location)) {}
 
   // What it is made of. Names are those of accessors, messages and the form; what the form never names may go
   // without.
 
-  OperationDefinition &operand(std::string name, ValueSpec values, Place place = {});
-  OperationDefinition &result(std::string name, ValueSpec values, Place place = {});
-  OperationDefinition &attribute(std::string name, AttributeConstraint constraint, Place place = {});
-  OperationDefinition &property(std::string name, PropertyConstraint constraint, Place place = {});
+  OperationDefinition &operand(std::string name, ValueSpec values, DefinitionLocation location = {});
+  OperationDefinition &result(std::string name, ValueSpec values, DefinitionLocation location = {});
+  OperationDefinition &attribute(std::string name, AttributeConstraint constraint,
+                                 DefinitionLocation location = {});
+  OperationDefinition &property(std::string name, PropertyConstraint constraint,
+                                DefinitionLocation location = {});
   /// An attribute that is worked out when asked for: `value`, an expression over `op`, is of type `type`;
   /// `attribute` turns it into an attribute and sees it as `value`.
   OperationDefinition &derivedAttribute(std::string name, std::string type, std::string value,
-                                        std::string attribute, Place place = {});
-  OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {}, Place place = {});
+                                        std::string attribute, DefinitionLocation location = {});
+  OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {},
+                              DefinitionLocation location = {});
   /// All regions from here on; the last region group.
-  OperationDefinition &regions(std::string name = {}, RegionConstraint constraint = {}, Place place = {});
-  OperationDefinition &successor(std::string name, Place place = {});
+  OperationDefinition &regions(std::string name = {}, RegionConstraint constraint = {},
+                               DefinitionLocation location = {});
+  OperationDefinition &successor(std::string name, DefinitionLocation location = {});
   /// All successors from here on; the last successor group.
-  OperationDefinition &successors(std::string name, Place place = {});
+  OperationDefinition &successors(std::string name, DefinitionLocation location = {});
 
   // What it promises.
 
@@ -51,12 +57,13 @@ public:
   }
   /// An interface by its name, as in "CallOpInterface", with the methods that the class has its own version
   /// of. The signatures come from the definition of the interface.
-  OperationDefinition &implements(std::string interface, std::vector<Method> methods = {}, Place place = {});
+  OperationDefinition &implements(std::string interface, std::vector<Method> methods = {},
+                                  DefinitionLocation location = {});
 
   /// An effect on memory: "Read", "Write", "Allocate" or "Free"; on an operand, a result or the symbol that
   /// an attribute names, or on none in particular; of a resource class, by default the default one.
   OperationDefinition &effect(std::string kind, std::string target = {}, std::string resource = {},
-                              Place place = {});
+                              DefinitionLocation location = {});
   OperationDefinition &noMemoryEffects();
   /// The same, and it may always run early.
   OperationDefinition &pure();
@@ -64,32 +71,32 @@ public:
   // Conditions over several of its parts, checked last.
 
   /// `test` sees the operation's handle as `op`. The diagnostic is "failed to verify that" and the summary.
-  OperationDefinition &predicate(std::string summary, std::string test, Place place = {});
+  OperationDefinition &predicate(std::string summary, std::string test, DefinitionLocation location = {});
   /// The named operands, results and typed attributes have one type. The form need to write only one of them.
-  OperationDefinition &sameTypes(std::vector<std::string> names, Place place = {});
+  OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
   /// The type of `target` follows from that of `source`: `type` turns one into the other and sees it as
   /// `type`.
   OperationDefinition &typeFrom(std::string target, std::string source, std::string summary,
-                                std::string type = "type", Place place = {});
+                                std::string type = "type", DefinitionLocation location = {});
   /// The same, but text always writes both types and nothing is inferred.
   OperationDefinition &typesRelate(std::string target, std::string source, std::string summary,
-                                   std::string type = "type", Place place = {});
-  OperationDefinition &sameShapes(std::vector<std::string> names, Place place = {});
-  OperationDefinition &sameRanks(std::vector<std::string> names, Place place = {});
-  OperationDefinition &sameElementTypes(std::vector<std::string> names, Place place = {});
-  OperationDefinition &sameElementCounts(std::vector<std::string> names, Place place = {});
+                                   std::string type = "type", DefinitionLocation location = {});
+  OperationDefinition &sameShapes(std::vector<std::string> names, DefinitionLocation location = {});
+  OperationDefinition &sameRanks(std::vector<std::string> names, DefinitionLocation location = {});
+  OperationDefinition &sameElementTypes(std::vector<std::string> names, DefinitionLocation location = {});
+  OperationDefinition &sameElementCounts(std::vector<std::string> names, DefinitionLocation location = {});
 
   // Its text. Without either it has the generic form, or what its dialect makes of it.
 
   /// See README.md for the elements.
-  OperationDefinition &form(std::string elements, Place place = {});
+  OperationDefinition &form(std::string elements, DefinitionLocation location = {});
   /// `parse` and `print` are written by hand.
   OperationDefinition &ownText();
   /// Its text can't say everything that the operation may hold: without this condition, which sees the handle
   /// as `op`, it prints in the generic form. What follows from a form need not be stated.
   OperationDefinition &textNeeds(std::string condition);
   /// It prints in its own form even where that leaves something out.
-  OperationDefinition &fixedText();
+  OperationDefinition &lossyText();
   /// The text of the property dictionary is written by hand: `parseProperties` and `printProperties`.
   OperationDefinition &ownPropertyText();
   /// The bytecode of the properties is written by hand: `readProperties` and `writeProperties`.
@@ -116,7 +123,7 @@ public:
   struct ValueGroup {
     std::string name;
     ValueSpec values;
-    Place place;
+    DefinitionLocation location;
 
     bool isSingle() const { return values.kind == GroupKind::Single; }
     bool isVariadic() const { return values.kind == GroupKind::Variadic || isNested(); }
@@ -125,16 +132,16 @@ public:
   struct AttributeMember {
     std::string name;
     AttributeConstraint constraint;
-    Place place;
+    DefinitionLocation location;
   };
   struct PropertyMember {
     std::string name;
     PropertyConstraint constraint;
-    Place place;
+    DefinitionLocation location;
   };
   struct DerivedAttribute {
     std::string name, type, value, attribute;
-    Place place;
+    DefinitionLocation location;
   };
   /// What the operation takes, in the order in which the definition names it.
   struct Argument {
@@ -145,17 +152,17 @@ public:
     std::string name;
     RegionConstraint constraint;
     bool isVariadic;
-    Place place;
+    DefinitionLocation location;
   };
   struct SuccessorGroup {
     std::string name;
     bool isVariadic;
-    Place place;
+    DefinitionLocation location;
   };
   struct InterfaceUse {
     std::string name;
     std::vector<Method> methods;
-    Place place;
+    DefinitionLocation location;
   };
   /// A plain trait, or the number of an interface.
   struct TraitEntry {
@@ -164,7 +171,7 @@ public:
   };
   struct Effect {
     std::string kind, target, resource;
-    Place place;
+    DefinitionLocation location;
   };
   struct TypeRelation {
     /// All alike; or a target, then its source.
@@ -172,12 +179,12 @@ public:
     /// Empty where all are alike.
     std::string transform;
     bool isInferred;
-    Place place;
+    DefinitionLocation location;
   };
   /// Values whose types are compared one with the other.
   struct Comparison {
     std::vector<std::string> names;
-    Place place;
+    DefinitionLocation location;
   };
   struct OwnBuilder {
     std::string parameters, body;
@@ -186,7 +193,7 @@ public:
   std::string className;
   /// Without the dialect's prefix.
   std::string operationName;
-  Place place;
+  DefinitionLocation location;
 
   std::vector<ValueGroup> operandGroups, resultGroups;
   std::vector<AttributeMember> attributes;
@@ -204,7 +211,7 @@ public:
 
   std::string formText;
   std::vector<std::string> textConditions;
-  Place formPlace;
+  DefinitionLocation formLocation;
   bool hasForm = false, hasOwnText = false, hasFixedText = false, hasOwnPropertyText = false,
        hasOwnPropertyBytecode = false;
   bool hasVerifier = false, hasRegionVerifier = false, hasFolder = false, hasCanonicalizer = false;
@@ -225,7 +232,7 @@ private:
   void declareEffects();
   /// A condition on all the named parts: `function` is given an expression for each, made by `part`.
   OperationDefinition &sameOf(const std::string &function, const std::string &what,
-                              std::vector<std::string> names, Place place);
+                              std::vector<std::string> names, DefinitionLocation location);
 };
 
 /// "opt_attr" as "OptAttr".

@@ -48,16 +48,16 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
           .kind = "ArrayProperty<" + element.kind + ">",
           .storage = "dosk::SmallVector<" + element.storage + ">",
           .valueType = "dosk::ArrayRef<" + element.storage + ">",
-          .test = element.test.empty()
-                      ? ""
-                      : "testAll(value, [](const auto &value) { return " + element.test + "; })",
+          .condition = element.condition.empty()
+                           ? ""
+                           : "testAll(value, [](const auto &value) { return " + element.condition + "; })",
           .header = element.header};
 }
 
 /// The same with one element at least.
 inline PropertyConstraint nonEmpty(PropertyConstraint list) {
   list.summary = "non-empty " + list.summary;
-  list.test = "!value.empty()" + (list.test.empty() ? "" : " && " + list.test);
+  list.condition = "!value.empty()" + (list.condition.empty() ? "" : " && " + list.condition);
   return list;
 }
 
@@ -67,9 +67,9 @@ inline PropertyConstraint optional(const PropertyConstraint &inner) {
           .kind = "OptionalProperty<" + inner.kind + ">",
           .storage = "std::optional<" + inner.storage + ">",
           .valueType = "std::optional<" + inner.valueType + ">",
-          .test = inner.test.empty()
-                      ? ""
-                      : "testPresent(value, [](const auto &value) { return " + inner.test + "; })",
+          .condition = inner.condition.empty()
+                           ? ""
+                           : "testPresent(value, [](const auto &value) { return " + inner.condition + "; })",
           .defaultValue = "std::nullopt",
           .header = inner.header,
           .isOptional = true};
@@ -98,7 +98,7 @@ inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
           .kind = kind.replace(kind.find('$'), 1, enumeration.name),
           .storage = enumeration.name,
           .valueType = enumeration.name,
-          .test = "isCase(value)",
+          .condition = "isCase(value)",
           .header = enumeration.header};
 }
 

@@ -6,51 +6,51 @@
 
 namespace generator {
 
-inline const TypeConstraint AnyType = {.summary = "any non-token type", .test = "!isa<TokenType>(type)"};
+inline const TypeConstraint AnyType = {.summary = "any non-token type", .condition = "!isa<TokenType>(type)"};
 /// Takes every type, tokens too, and says nothing.
 inline const TypeConstraint UncheckedType = {};
 inline const TypeConstraint Token = {.summary = "token",
-                                     .test = "isa<TokenType>(type)",
+                                     .condition = "isa<TokenType>(type)",
                                      .cppClass = "pyxo::TokenType",
                                      .build = "TokenType::get(builder.getContext())"};
 inline const TypeConstraint Index = {.summary = "index",
-                                     .test = "type.isIndex()",
+                                     .condition = "type.isIndex()",
                                      .cppClass = "pyxo::IndexType",
                                      .build = "builder.getIndexType()"};
 
 inline const TypeConstraint AnyInteger = {
-    .summary = "integer", .test = "type.isInteger()", .cppClass = "pyxo::IntegerType"};
+    .summary = "integer", .condition = "type.isInteger()", .cppClass = "pyxo::IntegerType"};
 inline const TypeConstraint AnySignlessInteger = {
-    .summary = "signless integer", .test = "type.isSignlessInteger()", .cppClass = "pyxo::IntegerType"};
+    .summary = "signless integer", .condition = "type.isSignlessInteger()", .cppClass = "pyxo::IntegerType"};
 /// A signless integer, or a container of such whose values are copied.
 inline const TypeConstraint SignlessIntegerLike = {.summary = "signless-integer",
-                                                   .test = "isSignlessIntegerLike(type)"};
+                                                   .condition = "isSignlessIntegerLike(type)"};
 
 /// An integer of this width and any signedness.
 inline TypeConstraint integerOfWidth(unsigned width) {
   std::string bits = std::to_string(width);
   return {.summary = bits + "-bit integer",
-          .test = "type.isInteger(" + bits + ")",
+          .condition = "type.isInteger(" + bits + ")",
           .cppClass = "pyxo::IntegerType"};
 }
 inline TypeConstraint signlessInteger(unsigned width) {
   std::string bits = std::to_string(width);
   return {.summary = bits + "-bit signless integer",
-          .test = "type.isSignlessInteger(" + bits + ")",
+          .condition = "type.isSignlessInteger(" + bits + ")",
           .cppClass = "pyxo::IntegerType",
           .build = "builder.getIntegerType(" + bits + ")"};
 }
 inline TypeConstraint signedInteger(unsigned width) {
   std::string bits = std::to_string(width);
   return {.summary = bits + "-bit signed integer",
-          .test = "type.isSignedInteger(" + bits + ")",
+          .condition = "type.isSignedInteger(" + bits + ")",
           .cppClass = "pyxo::IntegerType",
           .build = "builder.getIntegerType(" + bits + ", true)"};
 }
 inline TypeConstraint unsignedInteger(unsigned width) {
   std::string bits = std::to_string(width);
   return {.summary = bits + "-bit unsigned integer",
-          .test = "type.isUnsignedInteger(" + bits + ")",
+          .condition = "type.isUnsignedInteger(" + bits + ")",
           .cppClass = "pyxo::IntegerType",
           .build = "builder.getIntegerType(" + bits + ", false)"};
 }
@@ -64,25 +64,26 @@ inline const TypeConstraint UI32 = unsignedInteger(32);
 inline const TypeConstraint UI64 = unsignedInteger(64);
 
 inline const TypeConstraint F32 = {.summary = "32-bit float",
-                                   .test = "type.isF32()",
+                                   .condition = "type.isF32()",
                                    .cppClass = "pyxo::FloatType",
                                    .build = "builder.getF32Type()"};
 inline const TypeConstraint F64 = {.summary = "64-bit float",
-                                   .test = "type.isF64()",
+                                   .condition = "type.isF64()",
                                    .cppClass = "pyxo::FloatType",
                                    .build = "builder.getF64Type()"};
 inline const TypeConstraint F80 = {
-    .summary = "80-bit float", .test = "type.isF80()", .cppClass = "pyxo::FloatType"};
+    .summary = "80-bit float", .condition = "type.isF80()", .cppClass = "pyxo::FloatType"};
 inline const TypeConstraint FunctionType = {
-    .summary = "function type", .test = "isa<FunctionType>(type)", .cppClass = "pyxo::FunctionType"};
+    .summary = "function type", .condition = "isa<FunctionType>(type)", .cppClass = "pyxo::FunctionType"};
 
 /// A test that is handed to a function.
 inline std::string asFunction(const TypeConstraint &type) {
-  return "[](Type type) { return " + (type.test.empty() ? "static_cast<bool>(type)" : type.test) + "; }";
+  return "[](Type type) { return " + (type.condition.empty() ? "static_cast<bool>(type)" : type.condition) +
+         "; }";
 }
 
 inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit float elements",
-                                            .test = "isComplexOf(type, " + asFunction(F64) + ")",
+                                            .condition = "isComplexOf(type, " + asFunction(F64) + ")",
                                             .cppClass = "pyxo::ComplexType",
                                             .build = "ComplexType::get(builder.getF64Type())"};
 
@@ -93,7 +94,7 @@ inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
   for (const TypeConstraint &type : types) {
     bool isFirst = &type == &types.front();
     result.summary += (isFirst ? "" : " or ") + type.summary;
-    result.test += (isFirst ? "" : " || ") + type.test;
+    result.condition += (isFirst ? "" : " || ") + type.condition;
     if (!type.header.empty())
       result.header = type.header;
     if (type.cppClass != result.cppClass)
@@ -107,7 +108,7 @@ inline TypeConstraint containerOf(const std::string &summary, const TypeConstrai
                                   const std::string &function, const std::string &cppClass,
                                   const std::string &moreArguments = {}) {
   return {.summary = summary + " of " + element.summary + " values",
-          .test = function + "(type, " + asFunction(element) + moreArguments + ")",
+          .condition = function + "(type, " + asFunction(element) + moreArguments + ")",
           .cppClass = cppClass,
           .header = element.header};
 }
@@ -158,21 +159,23 @@ inline TypeConstraint nestedTupleOf(const TypeConstraint &element) {
 }
 inline const TypeConstraint IntegerOrIndexOrVectorOfThem = {
     .summary = "integer or index or vector of integer or index values",
-    .test = "isIntegerOrIndexOrVectorOfThem(type)"};
+    .condition = "isIntegerOrIndexOrVectorOfThem(type)"};
 
 inline const TypeConstraint TensorLike = {.summary = "TensorLikeType instance",
-                                          .test = "isa<bufferization::TensorLikeType>(type)",
+                                          .condition = "isa<bufferization::TensorLikeType>(type)",
                                           .cppClass = "pyxo::bufferization::TensorLikeType",
                                           .header = "pyxo/interfaces/TensorLikeType.h"};
 inline const TypeConstraint BufferLike = {.summary = "BufferLikeType instance",
-                                          .test = "isa<bufferization::BufferLikeType>(type)",
+                                          .condition = "isa<bufferization::BufferLikeType>(type)",
                                           .cppClass = "pyxo::bufferization::BufferLikeType",
                                           .header = "pyxo/interfaces/BufferLikeType.h"};
 
 /// One class of a dialect, as in "test::CompoundAType". Diagnostics do not name it.
 inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header) {
-  return {
-      .test = "isa<" + cppClass + ">(type)", .cppClass = cppClass, .header = header, .hasShortForm = true};
+  return {.condition = "isa<" + cppClass + ">(type)",
+          .cppClass = cppClass,
+          .header = header,
+          .hasShortForm = true};
 }
 
 }  // namespace generator

@@ -1,15 +1,15 @@
 #include <unordered_map>
 
+#include "pyxo/bytecode/AttrOrTypeText.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/bytecode/DialectBytecodeReader.h"
 #include "pyxo/bytecode/Encoding.h"
 #include "pyxo/bytecode/LocationTable.h"
-#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OperationArena.h"
-#include "pyxo/text/KnownNames.h"
+#include "pyxo/text/AliasesAndResources.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 
 namespace pyxo {
@@ -178,7 +178,7 @@ private:
       if (!cursor.readByte(header) || header > aliasHeader)
         return fail("an attribute or type", cursor);
       bool read = header == aliasHeader ? readAliases(cursor)
-                  : header >> 1 == static_cast<uint8_t>(ValueKind::Attribute)
+                  : header >> 1 == static_cast<uint8_t>(AttrOrTypeKind::Attribute)
                       ? readRecord(cursor, header & 1, attributes)
                       : readRecord(cursor, header & 1, types);
       if (!read)
@@ -206,7 +206,7 @@ private:
     }
     Handle value;
     if (!isOwnRecord) {
-      value = readValueText(context, record, names, std::type_identity<Handle>());
+      value = readAttrOrTypeText(context, record, names, std::type_identity<Handle>());
     } else if (auto *interface = getBytecodeInterface(dialects[dialect])) {
       ByteCursor content(record);
       DialectBytecodeReader reader(*this, content);
@@ -632,7 +632,7 @@ private:
   std::vector<Attribute> &attributes = *attributeTable;
   std::vector<Type> types;
   std::vector<Shape> shapes;
-  KnownNames names;
+  AliasesAndResources names;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;
   uint64_t nextLocation = 0;

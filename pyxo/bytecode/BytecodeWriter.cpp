@@ -3,17 +3,17 @@
 #include <unordered_map>
 
 #include "dosk/Stream.h"
+#include "pyxo/bytecode/AttrOrTypeText.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "pyxo/bytecode/Encoding.h"
 #include "pyxo/bytecode/LocationTable.h"
-#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/interfaces/BytecodeDialectInterface.h"
 #include "pyxo/interfaces/BytecodeOpInterface.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/OperationNumbers.h"
+#include "pyxo/text/AliasesAndResources.h"
 #include "pyxo/text/AsmPrinter.h"
-#include "pyxo/text/KnownNames.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/TextWriter.h"
@@ -72,8 +72,10 @@ public:
   }
 
   /// The number of an attribute or type plus one; 0 for null.
-  uint64_t getNumber(Attribute value) { return getValueNumber(value, ValueKind::Attribute, attributeCount); }
-  uint64_t getNumber(Type value) { return getValueNumber(value, ValueKind::Type, typeCount); }
+  uint64_t getNumber(Attribute value) {
+    return getValueNumber(value, AttrOrTypeKind::Attribute, attributeCount);
+  }
+  uint64_t getNumber(Type value) { return getValueNumber(value, AttrOrTypeKind::Type, typeCount); }
 
 private:
   template <class... Pieces>
@@ -87,7 +89,7 @@ private:
   // to.
 
   template <class Handle>
-  uint64_t getValueNumber(Handle value, ValueKind kind, uint64_t &count) {
+  uint64_t getValueNumber(Handle value, AttrOrTypeKind kind, uint64_t &count) {
     if (!value)
       return 0;
     auto [known, isNew] = valueNumbers.insert(value.getAsOpaquePointer(), 0);
@@ -101,7 +103,7 @@ private:
     DialectBytecodeWriter writer(*this, record);
     auto *dialect = value.getDialect().template getInterface<BytecodeDialectInterface>();
     if (dialect && succeeded(writeOwnRecord(*dialect, value, writer))) {
-      valueRecords.writeByte(encodeValueHeader(kind, /*hasOwnRecord=*/true));
+      valueRecords.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/true));
       valueRecords.writeUnsigned(getDialectNumber(&value.getDialect()));
       valueRecords.writeString(record.getBytes());
     } else {
@@ -121,19 +123,19 @@ private:
 
   /// A value whose text reads back as something else must not reach a file.
   template <class Handle>
-  void writeText(Handle value, ValueKind kind) {
+  void writeText(Handle value, AttrOrTypeKind kind) {
     const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
     size_t known = resources.size();
     dosk::raw_buffer_ostream text;
     TextWriter writer(text, &document);
     AsmPrinter printer(writer);
     printer << value;
-    if (!writer.expansion.getFailure().empty())
+    if (!writer.printLimit.getFailure().empty())
       return fail("it has an attribute or type that is too large");
     for (; known < resources.size(); ++known)
       names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
     writeNewAliases();
-    valueRecords.writeByte(encodeValueHeader(kind, /*hasOwnRecord=*/false));
+    valueRecords.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/false));
     valueRecords.writeString(text.str());
     if (readBack<Handle>(text.str()) != value)
       fail("the text of ", value, " doesn't read back as the same value");
@@ -142,7 +144,7 @@ private:
   template <class Handle>
   Handle readBack(StringRef text) {
     DiagnosticSilence silence;
-    return readValueText(context, text, names, std::type_identity<Handle>());
+    return readAttrOrTypeText(context, text, names, std::type_identity<Handle>());
   }
 
   /// Those that the text just written is the first to use.
@@ -542,7 +544,7 @@ private:
   PrintedDocument document;
   size_t writtenDefinitions = 0;
   /// What a reader knows behind the records.
-  KnownNames names;
+  AliasesAndResources names;
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
 

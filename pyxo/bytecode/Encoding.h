@@ -26,11 +26,11 @@ enum class BytecodeSection : uint8_t {
   ResourceData = 7,
 };
 
-enum class ValueKind : uint8_t { Attribute = 0, Type = 1 };
+enum class AttrOrTypeKind : uint8_t { Attribute = 0, Type = 1 };
 
 /// The first byte of an attribute's or type's record: its kind, and whether the dialect has a record of its
 /// own for it or it stands there as text.
-constexpr uint8_t encodeValueHeader(ValueKind kind, bool hasOwnRecord) {
+constexpr uint8_t encodeAttrOrTypeHeader(AttrOrTypeKind kind, bool hasOwnRecord) {
   return static_cast<uint8_t>(static_cast<unsigned>(kind) << 1 | static_cast<unsigned>(hasOwnRecord));
 }
 

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "dosk/Stream.h"
-#include "pyxo/ir/UniquedValue.h"
+#include "pyxo/ir/UniquedHandle.h"
 #include "pyxo/text/FieldParser.h"
 
 // Enumerations that IR can hold. Their cases stand in tables; what turns them into words and numbers stands

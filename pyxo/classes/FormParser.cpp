@@ -33,7 +33,7 @@ ParseResult FormParser::parseOperands(unsigned group) {
   text.location = parser.getCurrentLocation();
   if (isSingle(group))
     return parser.parseOperand(text.operands.emplace_back());
-  return orAbsent(parseOptionalOperands(group));
+  return acceptAbsent(parseOptionalOperands(group));
 }
 
 OptionalParseResult FormParser::parseOptionalOperands(unsigned group) {
@@ -155,9 +155,9 @@ ParseResult FormParser::parseRegion(unsigned group) {
   return parser.parseRegion(*regions[group].back());
 }
 
-ParseResult FormParser::parseRegions(unsigned group) { return orAbsent(parseOptionalRegions(group)); }
+ParseResult FormParser::parseRegions(unsigned group) { return acceptAbsent(parseOptionalRegions(group)); }
 
-ParseResult FormParser::parseAllRegions() { return orAbsent(parseOptionalAllRegions()); }
+ParseResult FormParser::parseAllRegions() { return acceptAbsent(parseOptionalAllRegions()); }
 OptionalParseResult FormParser::parseOptionalAllRegions() {
   areRegionsTogether = true;
   return parseOptionalRegions(0);
@@ -198,7 +198,9 @@ void FormParser::ensureTerminators(unsigned group,
 
 ParseResult FormParser::parseSuccessor(unsigned group) { return parser.parseSuccessor(successor(group)); }
 
-ParseResult FormParser::parseSuccessors(unsigned group) { return orAbsent(parseOptionalSuccessors(group)); }
+ParseResult FormParser::parseSuccessors(unsigned group) {
+  return acceptAbsent(parseOptionalSuccessors(group));
+}
 
 OptionalParseResult FormParser::parseOptionalSuccessors(unsigned group) {
   Block *block = nullptr;

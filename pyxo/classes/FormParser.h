@@ -73,7 +73,7 @@ public:
   TypeList &allOperandTypes() { return allOperands.types; }
   TypeList &allResultTypes() { return allResults; }
   /// For types that nothing has.
-  TypeList &unusedTypes() { return unused; }
+  TypeList &noOperandTypes() { return unused; }
   /// One function type: its inputs go to one list, its results to another.
   dosk::ParseResult parseFunctionType(TypeList &inputs, TypeList &outputs);
 
@@ -243,16 +243,16 @@ private:
 // How the different answers of parse functions fit together.
 
 /// A token or word that may be missing.
-inline OptionalParseResult whenPresent(dosk::ParseResult result) {
+inline OptionalParseResult presentOnly(dosk::ParseResult result) {
   return result ? OptionalParseResult() : OptionalParseResult(dosk::success());
 }
 /// Nothing is as good as something.
-inline dosk::ParseResult orAbsent(OptionalParseResult result) {
+inline dosk::ParseResult acceptAbsent(OptionalParseResult result) {
   return result.has_value() ? *result : dosk::success();
 }
 /// What a directive's own function says; for a plain `bool` true is a failure.
 inline dosk::ParseResult readDirective(dosk::ParseResult result) { return result; }
-inline dosk::ParseResult readDirective(OptionalParseResult result) { return orAbsent(result); }
+inline dosk::ParseResult readDirective(OptionalParseResult result) { return acceptAbsent(result); }
 inline dosk::ParseResult readDirective(bool hasFailed) { return dosk::failure(hasFailed); }
 
 /// Clauses that may come in any order, but each only once.

@@ -42,8 +42,8 @@ void addLists(OperationState &state, const OperationDescription &description, Va
       state.addRegion();
 }
 
-void useLists(OperationState &state, const OperationDescription &description, ValueRange operands,
-              dosk::ArrayRef<NamedAttribute> attributes) {
+void addListsWithProperties(OperationState &state, const OperationDescription &description,
+                            ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes) {
   addLists(state, description, operands, attributes);
   if (!description.properties || state.attributes.empty())
     return;

@@ -27,8 +27,8 @@ PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
 PYXO_EXPORT void addLists(OperationState &state, const OperationDescription &description, ValueRange operands,
                           dosk::ArrayRef<NamedAttribute> attributes);
 /// The same where the attributes hold the properties too. Those that can't be properties are a fatal error.
-PYXO_EXPORT void useLists(OperationState &state, const OperationDescription &description, ValueRange operands,
-                          dosk::ArrayRef<NamedAttribute> attributes);
+PYXO_EXPORT void addListsWithProperties(OperationState &state, const OperationDescription &description,
+                                        ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes);
 
 /// The lengths of the ranges of a group of groups.
 PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);

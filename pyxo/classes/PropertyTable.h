@@ -5,7 +5,7 @@
 
 #include "pyxo/classes/OperationDescription.h"
 #include "pyxo/ir/OperationState.h"
-#include "pyxo/ir/UniquedValue.h"
+#include "pyxo/ir/UniquedHandle.h"
 
 namespace pyxo {
 

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "dosk/ArrayRef.h"
-#include "pyxo/ir/UniquedValue.h"
+#include "pyxo/ir/UniquedHandle.h"
 
 namespace pyxo {
 

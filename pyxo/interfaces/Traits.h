@@ -7,7 +7,7 @@
 #include "pyxo/interfaces/RegionKind.h"
 #include "pyxo/interfaces/RequiresSMInterface.h"
 #include "pyxo/interfaces/ShapeInference.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 
 // Traits that stand beside an interface: they supply methods which an operation would else write itself.
 

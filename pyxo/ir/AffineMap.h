@@ -5,7 +5,7 @@
 #include "dosk/ArrayRef.h"
 #include "dosk/Hashing.h"
 #include "dosk/SmallVector.h"
-#include "pyxo/ir/UniquedValue.h"
+#include "pyxo/ir/UniquedHandle.h"
 
 namespace pyxo {
 

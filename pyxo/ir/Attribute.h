@@ -2,7 +2,7 @@
 
 #include <concepts>
 
-#include "pyxo/ir/UniquedValue.h"
+#include "pyxo/ir/UniquedHandle.h"
 
 namespace pyxo {
 

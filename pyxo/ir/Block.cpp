@@ -18,8 +18,8 @@ Block::~Block() {
     firstUse->drop();
   for (BlockArgument argument : arguments)
     delete static_cast<detail::BlockArgumentImpl *>(argument.getImpl());
-  if (home != &self)
-    delete home;
+  if (sharedBlock != &self)
+    delete sharedBlock;
 }
 
 Operation *Block::getParentOp() const { return parent ? parent->getParentOp() : nullptr; }
@@ -85,13 +85,13 @@ void Block::insert(Operation *before, Operation *op) {
   if (getParentOp() == op) [[unlikely]]
     dosk::report_fatal_error("putting an operation into a region of its own");
   operations.insertBefore(before, op);
-  op->home = home;
+  op->sharedBlock = sharedBlock;
   numberOperation(op);
 }
 
 void Block::remove(Operation *op) {
   operations.remove(op);
-  op->home = &none;
+  op->sharedBlock = &none;
 }
 
 // Their order.
@@ -153,7 +153,7 @@ void Block::take(Operation *before, detail::IntrusiveList<Operation> &source, Op
   while (from != to) {
     Operation *next = from->getNextNode();
     source.remove(from);
-    from->home = &none;
+    from->sharedBlock = &none;
     insert(before, from);
     from = next;
   }
@@ -187,16 +187,16 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
 
   // It is less work to take over all operations of the other block and to give back those that should have
   // stayed.
-  if (source.home == &source.self) {
-    source.home = new Block *;
+  if (source.sharedBlock == &source.self) {
+    source.sharedBlock = new Block *;
     for (Operation &op : source)
-      op.home = source.home;
+      op.sharedBlock = source.sharedBlock;
   }
   detail::IntrusiveList<Operation> own = std::exchange(operations, std::exchange(source.operations, {}));
-  Block **free = home == &self ? &source.self : home;
-  home = std::exchange(source.home, free);
-  *home = this;
-  *source.home = &source;
+  Block **free = sharedBlock == &self ? &source.self : sharedBlock;
+  sharedBlock = std::exchange(source.sharedBlock, free);
+  *sharedBlock = this;
+  *source.sharedBlock = &source;
 
   source.take(nullptr, operations, operations.getFirst(), from);
   source.take(nullptr, operations, to, nullptr);

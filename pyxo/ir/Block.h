@@ -123,7 +123,7 @@ private:
   /// The operations know the block by the place where its address stands: here, or once they have gone over
   /// to another block as a whole, in memory that went with them.
   Block *self = this;
-  Block **home = &self;
+  Block **sharedBlock = &self;
   /// The home of operations in no block.
   static Block *const none;
 };

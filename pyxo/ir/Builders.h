@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 
 namespace pyxo {
 

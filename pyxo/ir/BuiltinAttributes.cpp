@@ -130,8 +130,8 @@ const dosk::fltSemantics &getFloatSemantics(Type type) {
 }  // namespace
 
 bool detail::hasSign(Type type) { return !type.isUnsignedInteger() && !type.isSignlessInteger(1); }
-APInt detail::resizeInteger(const APInt &value, unsigned width, Type reader) {
-  return hasSign(reader) ? value.sextOrTrunc(width) : value.zextOrTrunc(width);
+APInt detail::resizeInteger(const APInt &value, unsigned width, Type signType) {
+  return hasSign(signType) ? value.sextOrTrunc(width) : value.zextOrTrunc(width);
 }
 
 IntegerAttr IntegerAttr::get(Type type, int64_t value) {

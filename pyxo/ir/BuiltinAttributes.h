@@ -82,8 +82,8 @@ struct DenseStringElementsAttrStorage;
 /// Whether integers of the type can be negative. One bit without a sign is `true` or `false`, and `true`
 /// is 1.
 PYXO_EXPORT bool hasSign(Type type);
-/// An integer of another width, extended as numbers of the type `reader` are.
-PYXO_EXPORT dosk::APInt resizeInteger(const dosk::APInt &value, unsigned width, Type reader);
+/// An integer of another width, extended as numbers of the type `signType` are.
+PYXO_EXPORT dosk::APInt resizeInteger(const dosk::APInt &value, unsigned width, Type signType);
 
 }  // namespace detail
 

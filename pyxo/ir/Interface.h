@@ -68,9 +68,9 @@ private:
 
 /// The part that attribute and type interfaces share: the table stands in the record of the class.
 template <class Concrete, class ValueT, class Traits>
-class UniquedValueInterface : public InterfaceHandle<Concrete, ValueT, Traits> {
+class AttrOrTypeInterface : public InterfaceHandle<Concrete, ValueT, Traits> {
 public:
-  using InterfaceBase = UniquedValueInterface;
+  using InterfaceBase = AttrOrTypeInterface;
   using typename InterfaceHandle<Concrete, ValueT, Traits>::Concept;
   using InterfaceHandle<Concrete, ValueT, Traits>::InterfaceHandle;
 

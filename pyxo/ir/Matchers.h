@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 
 namespace pyxo {
 

@@ -20,17 +20,17 @@ using dosk::StringRef;
 
 inline Operation::Operation(Location location, OperationName name, DictionaryAttr discardable,
                             unsigned numOperands, unsigned numResults, unsigned numSuccessors,
-                            unsigned numRegions, unsigned placeInChunk)
-    : home(&Block::none),
+                            unsigned numRegions, unsigned offsetInChunk)
+    : sharedBlock(&Block::none),
       location(location),
       name(name),
       discardable(discardable),
       numOperands(numOperands),
       inlineOperands(numOperands),
       numResults(numResults),
-      numSuccessors(std::min(numSuccessors, manyParts) & manyParts),
-      numRegions(std::min(numRegions, manyParts) & manyParts),
-      placeInChunk(placeInChunk & 0x7FFF),
+      numSuccessors(std::min(numSuccessors, countedElsewhere) & countedElsewhere),
+      numRegions(std::min(numRegions, countedElsewhere) & countedElsewhere),
+      offsetInChunk(offsetInChunk & 0x7FFF),
       hasGrownOperands(false) {}
 
 Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types,
@@ -57,7 +57,7 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
     for (unsigned i = 0; i < numOperands; ++i)
       new (operands + i) OpOperand(i, /*isInGrownArray=*/false, values[i]);
 
-    if (numSuccessors >= manyParts || regionCount >= manyParts)
+    if (numSuccessors >= countedElsewhere || regionCount >= countedElsewhere)
       *reinterpret_cast<PartCounts *>(op->at(layout.counts)) = {numSuccessors, regionCount};
     auto *blocks = reinterpret_cast<BlockOperand *>(op->at(layout.successors));
     for (unsigned i = 0; i < numSuccessors; ++i)
@@ -141,7 +141,7 @@ void Operation::destroy() {
   if (getBlock()) [[unlikely]]
     dosk::report_fatal_error("destroying an operation that is in a block, from which it has to be erased");
   OperationLayout layout = getLayout();
-  uint32_t place = placeInChunk;
+  uint32_t place = offsetInChunk;
   this->~Operation();
   OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, layout.prefix + layout.end, place);
 }

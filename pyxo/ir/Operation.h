@@ -73,7 +73,7 @@ public:
 
   // Where it is.
 
-  Block *getBlock() const { return *home; }
+  Block *getBlock() const { return *sharedBlock; }
   Region *getParentRegion() const {
     Block *block = getBlock();
     return block ? block->getParent() : nullptr;
@@ -138,13 +138,15 @@ public:
 
   // Regions and successors.
 
-  unsigned getNumRegions() const { return numRegions == manyParts ? getPartCounts().regions : numRegions; }
+  unsigned getNumRegions() const {
+    return numRegions == countedElsewhere ? getPartCounts().regions : numRegions;
+  }
   dosk::MutableArrayRef<Region> getRegions() const;
   Region &getRegion(unsigned index) const {
     return index < getNumRegions() ? getRegions()[index] : detail::getMissingRegion();
   }
   unsigned getNumSuccessors() const {
-    return numSuccessors == manyParts ? getPartCounts().successors : numSuccessors;
+    return numSuccessors == countedElsewhere ? getPartCounts().successors : numSuccessors;
   }
   bool hasSuccessors() const { return numSuccessors != 0; }
   dosk::MutableArrayRef<BlockOperand> getBlockOperands() const;
@@ -220,16 +222,16 @@ private:
   friend class Block;
   friend class Region;
 
-  /// How many successors and regions there are when that is `manyParts` or more.
+  /// How many successors and regions there are when that is `countedElsewhere` or more.
   struct PartCounts {
     uint32_t successors;
     uint32_t regions;
   };
-  static constexpr unsigned manyParts = 255;
+  static constexpr unsigned countedElsewhere = 255;
   friend struct OperationLayout;
 
   Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
-            unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned placeInChunk);
+            unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned offsetInChunk);
   ~Operation();
   OperationLayout getLayout() const;
   char *at(size_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
@@ -245,7 +247,7 @@ private:
   PartCounts &getPartCounts() const;
 
   /// Where all operations of its block find that block.
-  Block *const *home;
+  Block *const *sharedBlock;
   Location location;
   OperationName name;
   DictionaryAttr discardable;
@@ -258,7 +260,7 @@ private:
   uint32_t numSuccessors : 8;
   uint32_t numRegions : 8;
   /// See OperationArena; 0 for one that has its memory to itself.
-  uint32_t placeInChunk : 15;
+  uint32_t offsetInChunk : 15;
   uint32_t hasGrownOperands : 1;
 };
 
@@ -267,7 +269,7 @@ inline OperationLayout OperationLayout::compute(size_t results, size_t operands,
   OperationLayout layout;
   layout.prefix = (propertyBytes + 7) / 8 * 8 + results * sizeof(detail::ValueImpl);
   layout.counts = sizeof(Operation) + (operands ? operands * sizeof(OpOperand) : sizeof(OpOperand *));
-  bool hasMany = successors >= Operation::manyParts || regions >= Operation::manyParts;
+  bool hasMany = successors >= Operation::countedElsewhere || regions >= Operation::countedElsewhere;
   layout.successors = layout.counts + (hasMany ? sizeof(Operation::PartCounts) : 0);
   layout.regions = layout.successors + successors * sizeof(BlockOperand);
   layout.end = layout.regions + regions * sizeof(Region);

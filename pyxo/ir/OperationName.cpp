@@ -4,7 +4,7 @@
 
 #include "dosk/Stream.h"
 #include "pyxo/ir/ContextImpl.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/OperationNameRegistry.h"
 #include "pyxo/ir/Traits.h"
 #include "pyxo/text/OpAsmPrinter.h"

@@ -3,7 +3,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/PointerMap.h"
 
 namespace pyxo {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 
 // The structural traits of operations. A trait checks with `verifyTrait` before the nested operations are
 // looked at, with `verifyRegionTrait` after; the checks themselves are the functions of OpTrait::impl.

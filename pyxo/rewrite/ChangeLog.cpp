@@ -72,15 +72,15 @@ bool SavedOperation::isUnchanged() const {
 
 void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
   Block *last = region && !region->empty() ? &region->back() : nullptr;
-  change.place = std::make_unique<BlockPlace>(BlockPlace{region && region->getParentOp() ? region : nullptr,
-                                                         next ? next->getPrevNode() : last, next});
+  change.place = std::make_unique<BlockPosition>(BlockPosition{
+      region && region->getParentOp() ? region : nullptr, next ? next->getPrevNode() : last, next});
 }
 
 void ChangeLog::addInserted(Operation *op, OpBuilder::InsertPoint previous) {
   if (previous.isSet())
     return addMoved(op, previous);
   add(Kind::Made, op);
-  addBirth(op);
+  addRecord(op);
 }
 
 void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext) {
@@ -90,7 +90,7 @@ void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext)
     return rememberPlace(change, previous, previousNext);
   change.wasEmpty = block->empty();
   for (Operation &op : *block)
-    addBirth(&op);
+    addRecord(&op);
 }
 
 // Changes that are made here.
@@ -100,7 +100,7 @@ void ChangeLog::erase(Operation *op) {
   change.block = op->getBlock();
   change.before = op->getNextNode();
   visit(op, [&](Operation *nested) {
-    lives.insert(nested, {changes.size(), 0}).first->isErased = true;
+    records.insert(nested, {changes.size(), 0}).first->isErased = true;
     if (!change.references && (nested->getNumOperands() != 0 || nested->hasSuccessors()))
       change.references = std::make_unique<References>();
     for (OpOperand &operand : nested->getOpOperands()) {
@@ -119,7 +119,7 @@ void ChangeLog::erase(Operation *op) {
 void ChangeLog::restoreReferences(const Change &change) {
   size_t operands = 0, successors = 0;
   visit(change.op, [&](Operation *nested) {
-    lives.find(nested)->isErased = false;
+    records.find(nested)->isErased = false;
     for (OpOperand &operand : nested->getOpOperands())
       if (Value value = change.references->operands[operands++])
         operand.set(value);
@@ -190,7 +190,7 @@ void ChangeLog::restore(Operation *op, size_t start) {
 
 void ChangeLog::putBack(const Change &change) {
   // A region that belonged to no operation may have become part of one or have gone; the neighbours know.
-  const BlockPlace &place = *change.place;
+  const BlockPosition &place = *change.place;
   Region *region = place.region;
   for (Block *neighbour : {place.next, place.previous})
     if (!region && neighbour)
@@ -202,7 +202,7 @@ void ChangeLog::undo(Change &change) {
   Operation *op = change.op;
   switch (change.kind) {
   case Kind::Made:
-  case Kind::Promise:
+  case Kind::PendingCast:
     if (op->getBlock())
       op->remove();
     unmadeOperations.push_back(op);
@@ -268,7 +268,7 @@ void ChangeLog::undo(size_t start) {
     undo(changes.back());
     changes.pop_back();
   }
-  auto forget = [&](Operation *op) { visit(op, [&](Operation *nested) { lives.erase(nested); }); };
+  auto forget = [&](Operation *op) { visit(op, [&](Operation *nested) { records.erase(nested); }); };
   for (Operation *op : unmadeOperations)
     forget(op);
   for (Block *block : unmadeBlocks)
@@ -279,19 +279,19 @@ void ChangeLog::undo(size_t start) {
   unmadeBlocks.clear();
 }
 
-void ChangeLog::keepAll() {
+void ChangeLog::commit() {
   std::vector<Operation *> operations;
   std::vector<Block *> blocks;
   for (Change &change : changes) {
     // What was saved needs the operation's name, which may be about to go.
     change.saved.reset();
-    if (change.kind == Kind::Erased || change.kind == Kind::Promise)
+    if (change.kind == Kind::Erased || change.kind == Kind::PendingCast)
       operations.push_back(change.op);
     else if (change.kind == Kind::ErasedBlock)
       blocks.push_back(change.block);
   }
   changes.clear();
-  lives.clear();
+  records.clear();
   // Nothing that was lost on the way may use what goes now.
   detached.blocks.clear();
   destroy(operations, blocks);
@@ -312,14 +312,14 @@ bool ChangeLog::hasChanges(size_t start) const {
     const Change &change = changes[i];
     bool isNone = change.kind == Kind::Replacement || change.kind == Kind::Cancelled ||
                   (change.kind == Kind::Saved && change.saved->isUnchanged()) ||
-                  (change.op && !lives.find(change.op));
+                  (change.op && !records.find(change.op));
     if (!isNone)
       return true;
   }
   return false;
 }
 
-bool ChangeLog::isSound(size_t start) const {
+bool ChangeLog::checkSoundness(size_t start) const {
   bool isRefused = false;
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
@@ -333,7 +333,7 @@ bool ChangeLog::isSound(size_t start) const {
   return !isRefused;
 }
 
-dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
+dosk::SetVector<Operation *> ChangeLog::getWithNewSuccessors(size_t start) const {
   dosk::SetVector<Operation *> redirected;
   for (size_t i = start; i < changes.size(); ++i)
     if (changes[i].kind == Kind::Saved && !isErased(changes[i].op) && !changes[i].saved->hasSameSuccessors())
@@ -341,7 +341,7 @@ dosk::SetVector<Operation *> ChangeLog::getRedirected(size_t start) const {
   return redirected;
 }
 
-dosk::SetVector<Operation *> ChangeLog::getProducts(size_t start, Operation *root) const {
+dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation *root) const {
   dosk::SetVector<Operation *> products;
   auto isMeant = [&](Operation *op) { return root ? isOutside(op, root) : !isErased(op); };
   auto addMade = [&](Operation *op) {

@@ -53,13 +53,13 @@ private:
 /// entry names is alive as long as the entry is.
 class ChangeLog {
 public:
-  explicit ChangeLog(Operation *root) { addBirth(root); }
-  ~ChangeLog() { keepAll(); }
+  explicit ChangeLog(Operation *root) { addRecord(root); }
+  ~ChangeLog() { commit(); }
 
   size_t size() const { return changes.size(); }
   void undo(size_t start);
   /// Forgets how to undo anything, and destroys what was erased.
-  void keepAll();
+  void commit();
 
   // Changes that have just been made.
 
@@ -71,10 +71,10 @@ public:
     change.before = last;
     change.block = previous;
   }
-  /// Promises are no part of the program, and nothing that happens to them counts as a change.
-  void addPromise(Operation *promise) {
-    add(Kind::Promise, promise);
-    lives.erase(promise);
+  /// Pending casts are no part of the program, and nothing that happens to them counts as a change.
+  void addPendingCast(Operation *cast) {
+    add(Kind::PendingCast, cast);
+    records.erase(cast);
   }
   /// `previous` is unset when it was in no block.
   void addMoved(Operation *op, OpBuilder::InsertPoint previous) {
@@ -110,7 +110,7 @@ public:
   // What has happened since a place in the log.
 
   bool isErased(const Operation *op) const {
-    const Life *life = lives.find(op);
+    const Record *life = records.find(op);
     return life && life->isErased;
   }
   /// Whether the operation is somewhere else than in the root.
@@ -121,7 +121,7 @@ public:
     return !region || (region->getParentOp() && isErased(region->getParentOp()));
   }
   /// The value itself, unless something stands for it.
-  Value getLiving(Value value) const {
+  Value getLatest(Value value) const {
     const Value *next;
     while ((next = replacements.find(value.getAsOpaquePointer())) && *next != value)
       value = *next;
@@ -130,12 +130,12 @@ public:
   /// Whether a pattern has changed anything.
   bool hasChanges(size_t start) const;
   /// Whether nothing that was refused happened, and no erased block is still a successor.
-  bool isSound(size_t start) const;
+  bool checkSoundness(size_t start) const;
   /// Operations made or modified since then that are still there, each once, those in an operation behind it.
   /// With a root, only those outside of it, but also what has only moved or uses another value or block.
-  dosk::SetVector<Operation *> getProducts(size_t start, Operation *root = nullptr) const;
+  dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
   /// Operations that are still there and have been led to other blocks in place.
-  dosk::SetVector<Operation *> getRedirected(size_t start) const;
+  dosk::SetVector<Operation *> getWithNewSuccessors(size_t start) const;
   /// Whether the operation was there before the first change.
   bool isOriginal(const Operation *op) const { return !isMadeSince(op, 0); }
 
@@ -155,7 +155,7 @@ private:
     Operand,
     Successor,
     Replacement,
-    Promise,
+    PendingCast,
     Refused,
   };
   /// The operands and successors of an erased operation and of all in it, in the order of a walk.
@@ -165,14 +165,14 @@ private:
   };
   /// The region that a block was in, unless it belongs to no operation and may not live long, and its
   /// neighbours.
-  struct BlockPlace {
+  struct BlockPosition {
     Region *region;
     Block *previous;
     Block *next;
   };
-  struct Life {
+  struct Record {
     /// How long the log was when the operation was first heard of.
-    size_t birth : 63;
+    size_t firstEntry : 63;
     size_t isErased : 1;
   };
   struct Change {
@@ -189,7 +189,7 @@ private:
     Value value;
     std::unique_ptr<SavedOperation> saved;
     std::unique_ptr<References> references;
-    std::unique_ptr<BlockPlace> place;
+    std::unique_ptr<BlockPosition> place;
   };
 
   Change &add(Kind kind, Operation *op) {
@@ -206,12 +206,12 @@ private:
     else
       op->walk<order>(callback);
   }
-  void addBirth(Operation *op) {
-    visit(op, [&](Operation *nested) { lives.insert(nested, {changes.size(), 0}); });
+  void addRecord(Operation *op) {
+    visit(op, [&](Operation *nested) { records.insert(nested, {changes.size(), 0}); });
   }
   bool isMadeSince(const Operation *op, size_t start) const {
-    const Life *life = lives.find(op);
-    return !life || life->birth > start;
+    const Record *life = records.find(op);
+    return !life || life->firstEntry > start;
   }
   static void rememberPlace(Change &change, Region *region, Block *next);
   void restoreReferences(const Change &change);
@@ -220,7 +220,7 @@ private:
   static void destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks);
 
   std::deque<Change> changes;
-  PointerMap<Life> lives;
+  PointerMap<Record> records;
   PointerMap<Value> replacements;
   /// What is being taken back has been unlinked, and is destroyed at the end of it.
   std::vector<Operation *> unmadeOperations;

@@ -11,22 +11,22 @@ using dosk::LogicalResult;
 using dosk::success;
 using InsertPoint = OpBuilder::InsertPoint;
 
-// What promises come to.
+// What pending casts come to.
 
 void ConversionCasts::settle(Operation *first) {
   // Each comes after those that it is made of.
   std::vector<Operation *> waiting = {first};
   while (!waiting.empty()) {
-    Operation *promise = waiting.back();
+    Operation *cast = waiting.back();
     size_t count = waiting.size();
-    for (Value input : promise->getOperands())
-      if (input && promises.isPromise(input.getDefiningOp()) && !find(input))
+    for (Value input : cast->getOperands())
+      if (input && pendingCasts.isPendingCast(input.getDefiningOp()) && !find(input))
         waiting.push_back(input.getDefiningOp());
     if (waiting.size() != count)
       continue;
     waiting.pop_back();
-    if (!byPromise.find(promise))
-      add(promise);
+    if (!byPendingCast.find(cast))
+      add(cast);
   }
 }
 
@@ -45,36 +45,36 @@ static bool comesBehind(Value value, Value other, Dominance &dominance) {
                                : otherRegion && otherRegion->isProperAncestor(region);
 }
 
-void ConversionCasts::add(Operation *promise) {
-  const ConversionPromises::Terms &terms = *promises.getTerms(promise);
-  Need &need = needs.emplace_back(Need{promise, terms.converter, {}, {}, {}});
-  byPromise.insert(promise, &need);
-  for (Value input : promise->getOperands()) {
-    Need *source = input ? find(input) : nullptr;
+void ConversionCasts::add(Operation *cast) {
+  const PendingCasts::CastInfo &infos = *pendingCasts.getInfo(cast);
+  NeededCast &need = needs.emplace_back(NeededCast{cast, infos.converter, {}, {}, {}});
+  byPendingCast.insert(cast, &need);
+  for (Value input : cast->getOperands()) {
+    NeededCast *source = input ? find(input) : nullptr;
     if (!input)
       continue;
     if (!source)
       need.inputs.push_back(input);
-    else if (promises.getTerms(source->promise)->isStandIn() &&
-             need.inputs.size() + source->inputs.size() <= ConversionPromises::maxValues)
+    else if (pendingCasts.getInfo(source->cast)->isStandIn() &&
+             need.inputs.size() + source->inputs.size() <= PendingCasts::maxValues)
       need.inputs.append(source->inputs.begin(), source->inputs.end());
     else
       need.inputs.push_back(source->results[OpResult::castFrom(input).getResultNumber()]);
   }
   findResults(need);
   for (Value input : need.inputs) {
-    Need *source = find(input);
+    NeededCast *source = find(input);
     Value last = source ? source->last : input;
     if (last && (!need.last || comesBehind(last, need.last, dominance)))
       need.last = last;
   }
 }
 
-void ConversionCasts::findResults(Need &need) {
-  TypeRange types = need.promise->getResultTypes();
+void ConversionCasts::findResults(NeededCast &need) {
+  TypeRange types = need.cast->getResultTypes();
   // Casts that lead somewhere and back are none.
-  need.results = ConversionPromises::findSource(need.inputs, types, [&](Operation *cast) {
-    Need *const *source = byPromise.find(cast);
+  need.results = PendingCasts::findSource(need.inputs, types, [&](Operation *cast) {
+    NeededCast *const *source = byPendingCast.find(cast);
     return source ? ValueRange((*source)->inputs) : ValueRange(cast->getOperands());
   });
   if (!need.results.empty())
@@ -82,27 +82,27 @@ void ConversionCasts::findResults(Need &need) {
 
   // Equal needs share a cast, but a value that comes from nothing is like no other.
   if (!need.inputs.empty()) {
-    std::vector<const void *> question = {promises.getTerms(need.promise)->isStandIn() ? this : nullptr};
+    std::vector<const void *> question = {pendingCasts.getInfo(need.cast)->isStandIn() ? this : nullptr};
     for (Value input : need.inputs)
       question.push_back(input.getAsOpaquePointer());
     question.push_back(nullptr);
     for (Type type : types)
       question.push_back(type.getAsOpaquePointer());
-    auto [equal, isNew] = byQuestion.emplace(std::move(question), &need);
+    auto [equal, isNew] = byKey.emplace(std::move(question), &need);
     if (!isNew) {
-      Need &other = *equal->second;
+      NeededCast &other = *equal->second;
       if (!other.converter)
         other.converter = need.converter;
       need.results = other.results;
       return;
     }
   }
-  need.results.append(need.promise->getResults().begin(), need.promise->getResults().end());
+  need.results.append(need.cast->getResults().begin(), need.cast->getResults().end());
 }
 
 // Making casts.
 
-InsertPoint ConversionCasts::getPlace(const Need &need, Operation *user) {
+InsertPoint ConversionCasts::getPlace(const NeededCast &need, Operation *user) {
   Operation *definition = need.last.getDefiningOp();
   Block *block = need.last ? need.last.getParentBlock() : &user->getParentRegion()->front();
   if (block && definition && !definition->getNextNode() && definition->mightBeTerminator()) {
@@ -124,16 +124,17 @@ InsertPoint ConversionCasts::getPlace(const Need &need, Operation *user) {
   return InsertPoint(block, *nextBehind.insert(previous, next).first);
 }
 
-ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange inputs, InsertPoint point) {
+ConversionCasts::Values ConversionCasts::makeCast(const NeededCast &need, ValueRange inputs,
+                                                  InsertPoint point) {
   if (config.buildMaterializations)
-    return materializer.make(need.promise, need.converter, inputs, point);
+    return materializer.make(need.cast, need.converter, inputs, point);
 
-  OperationState state(need.promise->getLoc(), need.promise->getName());
+  OperationState state(need.cast->getLoc(), need.cast->getName());
   state.addOperands(inputs);
-  state.addTypes(need.promise->getResultTypes());
+  state.addTypes(need.cast->getResultTypes());
   Operation *cast = Operation::create(state);
   if (config.attachDebugMaterializationKind) {
-    const char *kind = promises.getTerms(need.promise)->isStandIn() ? "source" : "target";
+    const char *kind = pendingCasts.getInfo(need.cast)->isStandIn() ? "source" : "target";
     cast->setAttr("materialization", StringAttr::get(cast->getContext(), kind));
   }
   point.getBlock()->insert(point.getOperation(), cast);
@@ -142,7 +143,7 @@ ConversionCasts::Values ConversionCasts::makeCast(const Need &need, ValueRange i
 }
 
 Value ConversionCasts::findMade(Value value, Operation *user) {
-  if (Need *need = find(value)) {
+  if (NeededCast *need = find(value)) {
     auto cast = casts.find({need, getPlace(*need, user).getBlock()});
     if (cast == casts.end())
       return Value();
@@ -153,7 +154,7 @@ Value ConversionCasts::findMade(Value value, Operation *user) {
 
 Value ConversionCasts::provide(Value value, OpOperand &use) {
   Operation *user = use.getOwner();
-  if (promises.isPromise(value.getDefiningOp())) {
+  if (pendingCasts.isPendingCast(value.getDefiningOp())) {
     if (!find(value))
       settle(value.getDefiningOp());
     value = find(value)->results[OpResult::castFrom(value).getResultNumber()];
@@ -168,7 +169,7 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
       waiting.pop_back();
       continue;
     }
-    Need *need = find(wanted);
+    NeededCast *need = find(wanted);
     if (!need) {
       user->emitOpError("operand #") << use.getOperandNumber() << " is used before its definition";
       return Value();
@@ -189,8 +190,8 @@ Value ConversionCasts::provide(Value value, OpOperand &use) {
     if (!cast.empty())
       casts[{need, point.getBlock()}] = cast;
     if (cast.empty() || !findMade(wanted, place)) {
-      InFlightDiagnostic error = emitError(need->promise->getLoc());
-      error << "the conversion still needs " << Materializer::describe(need->promise->getResultTypes())
+      InFlightDiagnostic error = emitError(need->cast->getLoc());
+      error << "the conversion still needs " << Materializer::describe(need->cast->getResultTypes())
             << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
       error.attachNote(user->getLoc()) << "'" << user->getName() << "' needs it";
       return Value();

@@ -25,13 +25,13 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
                                    ConversionMode mode)
     : ForwardingListener(config.listener),
       log(root),
-      promises(log, root->getContext()),
+      pendingCasts(log, root->getContext()),
       root(root),
       target(target),
       patterns(patterns),
       config(config),
       mode(mode),
-      materializer(log, promises, config.listener),
+      materializer(log, pendingCasts, config.listener),
       rewriter(*this, root->getContext(), this) {}
 
 // What it hears.
@@ -40,7 +40,7 @@ void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertP
   log.addInserted(op, previous);
   // It belongs to whoever started the conversion.
   refuseIf(op == root);
-  if (!promises.isPromise(op))
+  if (!pendingCasts.isPendingCast(op))
     ForwardingListener::notifyOperationInserted(op, previous);
 }
 
@@ -50,7 +50,7 @@ void ConversionDriver::notifyOperationsMoved(Operation *first, Operation *last, 
            !last->isBeforeInBlock(root));
   for (Operation *op = config.listener ? first : nullptr, *next; op; op = next) {
     next = op == last ? nullptr : op->getNextNode();
-    if (!promises.isPromise(op))
+    if (!pendingCasts.isPendingCast(op))
       config.listener->notifyOperationInserted(op, OpBuilder::InsertPoint(previous, next));
   }
 }
@@ -80,9 +80,9 @@ bool ConversionDriver::isNestedInLegal(Operation *op) const {
 
 bool ConversionDriver::undo(size_t start) {
   log.undo(start);
-  promises.forgetUndone();
+  pendingCasts.forgetUndone();
   for (; !settled.empty() && settled.back().first > start; settled.pop_back())
-    isSettled.erase(settled.back().second);
+    changedWhenSettled.erase(settled.back().second);
   return false;
 }
 
@@ -133,10 +133,10 @@ bool ConversionDriver::fold(Operation *op) {
     }
     values.push_back(value);
   }
-  size_t turn = promises.beginTurn(op);
+  size_t turn = pendingCasts.beginTurn(op);
   rewriter.replaceOp(op, ValueRange(values));
-  promises.endTurn(turn);
-  return (log.isSound(start) && legalizeProducts(start)) || undo(start);
+  pendingCasts.endTurn(turn);
+  return (log.checkSoundness(start) && legalizeNewOrModified(start)) || undo(start);
 }
 
 bool ConversionDriver::applyPatterns(Operation *op) {
@@ -155,7 +155,8 @@ bool ConversionDriver::applyPatterns(Operation *op) {
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
   size_t start = log.size(), turn = ++turns;
   inProgress.push_back(&pattern);
-  bool isLegalized = applyRepeatedly(op, pattern) && legalizeProducts(start) && canKeepPromises(op, start) &&
+  bool isLegalized = applyRepeatedly(op, pattern) && legalizeNewOrModified(start) &&
+                     canMakeCasts(op, start) &&
                      (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
   inProgress.pop_back();
   if (isLegalized)
@@ -170,18 +171,18 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
 
 bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &pattern) {
   for (unsigned i = 0; i < maxRepetitions; ++i) {
-    size_t start = log.size(), turn = promises.beginTurn(op);
+    size_t start = log.size(), turn = pendingCasts.beginTurn(op);
     rewriter.setInsertionPoint(op);
     rewriter.turn = {nullptr, start};
     notifyPatternBegin(pattern, op);
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
-    promises.endTurn(turn);
-    bool isSound = log.isSound(start);
+    pendingCasts.endTurn(turn);
+    bool checkSoundness = log.checkSoundness(start);
     // A pattern that has come to its end says so by not matching any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
-    if (failed(status) || !isSound)
+    if (failed(status) || !checkSoundness)
       return false;
     if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
         target.getLegality(op) == Legality::Legal)
@@ -198,18 +199,18 @@ static bool isSoundBranch(Operation *op) {
   return succeeded(verifyBranchOpInterface(op));
 }
 
-bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> hopeless) {
-  return !isStopped() && std::all_of(hopeless.begin(), hopeless.end(), [&](Operation *op) {
+bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> unconverted) {
+  return !isStopped() && std::all_of(unconverted.begin(), unconverted.end(), [&](Operation *op) {
     return log.isErased(op) || isAcceptable(target.getLegality(op));
   });
 }
 
-bool ConversionDriver::legalizeProducts(size_t start) {
+bool ConversionDriver::legalizeNewOrModified(size_t start) {
   bool hasBranches = false;
-  dosk::SmallVector<Operation *, 1> hopeless;
-  for (Operation *op : log.getProducts(start)) {
+  dosk::SmallVector<Operation *, 1> unconverted;
+  for (Operation *op : log.getNewOrModified(start)) {
     hasBranches |= op->hasSuccessors();
-    if (log.isErased(op) || promises.isPromise(op))
+    if (log.isErased(op) || pendingCasts.isPendingCast(op))
       continue;
     for (Value operand : op->getOperands())
       if (operand && log.isGone(operand))
@@ -219,18 +220,18 @@ bool ConversionDriver::legalizeProducts(size_t start) {
       // Only who uses it might take it along.
       if (op->use_empty() || isStopped())
         return false;
-      hopeless.push_back(op);
+      unconverted.push_back(op);
       continue;
     }
     // Nobody has vouched for it, so it must at least make sense.
     if (legality == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
       return false;
   }
-  if (!areSettled(hopeless))
+  if (!areSettled(unconverted))
     return false;
   // Who leads a branch to another block answers for what it passes there.
   if (hasBranches)
-    for (Operation *branch : log.getRedirected(start))
+    for (Operation *branch : log.getWithNewSuccessors(start))
       if (!isSoundBranch(branch))
         return false;
   return true;
@@ -243,8 +244,8 @@ bool ConversionDriver::mayChange(Value value) {
     Operation *source = value.getDefiningOp();
     if (!source)
       source = value.getParentBlock()->getParentOp();
-    if (!source || !promises.isPromise(source))
-      return source && !hopeless.count(source) && target.getLegality(source) == Legality::Illegal;
+    if (!source || !pendingCasts.isPendingCast(source))
+      return source && !obstacles.count(source) && target.getLegality(source) == Legality::Illegal;
     if (source->getNumOperands() == 0)
       return false;
     value = source->getOperand(0);
@@ -253,24 +254,25 @@ bool ConversionDriver::mayChange(Value value) {
 
 /// Whether there are ways to keep what patterns were promised since then, or no need to. Where there is none,
 /// it is better not to have begun.
-bool ConversionDriver::canKeepPromises(Operation *op, size_t start) {
+bool ConversionDriver::canMakeCasts(Operation *op, size_t start) {
   Operation *unkept = nullptr;
   if (config.buildMaterializations)
-    promises.forEach(start, [&](Operation *promise) {
-      if (unkept || promises.getTerms(promise)->isStandIn() || promise->use_empty())
+    pendingCasts.forEach(start, [&](Operation *cast) {
+      if (unkept || pendingCasts.getInfo(cast)->isStandIn() || cast->use_empty())
         return;
-      ConversionPromises::Values inputs = promises.getInputs(promise);
-      if (promises.findSource(inputs, promise->getResultTypes()).empty() &&
+      PendingCasts::Values inputs = pendingCasts.getInputs(cast);
+      if (pendingCasts.findSource(inputs, cast->getResultTypes()).empty() &&
           std::none_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) &&
-          !materializer.canMake(promise, ValueRange(inputs)))
-        unkept = promise;
+          !materializer.canMake(cast, ValueRange(inputs)))
+        unkept = cast;
     });
   if (!unkept)
     return true;
-  ConversionPromises::Values inputs = promises.getInputs(unkept);
-  promises.obstacle = "a pattern for it needs " + Materializer::describe(unkept->getResultTypes()) +
-                      ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
-  notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << promises.obstacle; });
+  PendingCasts::Values inputs = pendingCasts.getInputs(unkept);
+  pendingCasts.whyNoPatternWorked =
+      "a pattern for it needs " + Materializer::describe(unkept->getResultTypes()) +
+      ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
+  notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << pendingCasts.whyNoPatternWorked; });
   return false;
 }
 
@@ -278,7 +280,7 @@ bool ConversionDriver::canKeepPromises(Operation *op, size_t start) {
 
 void ConversionDriver::collect(Operation *op, std::vector<Operation *> &found) const {
   op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
-    if (!promises.isPromise(nested))
+    if (!pendingCasts.isPendingCast(nested))
       found.push_back(nested);
     return isLegalInside(nested) ? WalkResult::Skip : WalkResult::Advance;
   });
@@ -288,31 +290,31 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   // These are no products: each pattern may have its turn at them.
   std::vector<const RewritePattern *> outer;
   outer.swap(inProgress);
-  std::vector<Operation *> nested, hopeless;
+  std::vector<Operation *> nested, unconverted;
   for (Block &block : *region)
     for (Operation &op : block)
       collect(&op, nested);
   for (Operation *op : nested) {
-    if (log.isErased(op) || isSettled.find(op))
+    if (log.isErased(op) || changedWhenSettled.find(op))
       continue;
     size_t start = log.size();
     if (!legalize(op, target.getLegality(op))) {
-      hopeless.push_back(op);
+      unconverted.push_back(op);
       if (isStopped())
         break;
       continue;
     }
     settled.push_back({log.size(), op});
-    isSettled.insert(op, log.size() > start);
+    changedWhenSettled.insert(op, log.size() > start);
   }
   outer.swap(inProgress);
-  return success(areSettled(hopeless));
+  return success(areSettled(unconverted));
 }
 
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
   std::vector<std::pair<Operation *, Legality>> unlegalized;
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
-    Legality legality = promises.isPromise(op) ? Legality::Legal : target.getLegality(op);
+    Legality legality = pendingCasts.isPendingCast(op) ? Legality::Legal : target.getLegality(op);
     if (legality != Legality::Legal)
       unlegalized.push_back({op, legality});
     return isLegalInside(op) ? WalkResult::Skip : WalkResult::Advance;
@@ -329,17 +331,17 @@ void ConversionDriver::recordUnlegalized(
 
 void ConversionDriver::report(Operation *op, Legality legality) const {
   bool isIllegal = legality == Legality::Illegal;
-  auto found = hopeless.find(op);
+  auto found = obstacles.find(op);
   op->emitOpError(isIllegal ? "is illegal, and " : "is not known to be legal, and ")
-      << (found != hopeless.end() && !found->second.empty() ? found->second.c_str()
-          : isIllegal                                       ? "no pattern makes it legal"
-                                                            : "no pattern makes it so");
+      << (found != obstacles.end() && !found->second.empty() ? found->second.c_str()
+          : isIllegal                                        ? "no pattern makes it legal"
+                                                             : "no pattern makes it so");
 }
 
 /// Gives each operation what it was promised.
-bool ConversionDriver::keepPromises() {
-  promises.takeAllOut();
-  ConversionCasts casts(log, promises, materializer, config);
+bool ConversionDriver::makeCasts() {
+  pendingCasts.takeAllOut();
+  ConversionCasts casts(log, pendingCasts, materializer, config);
   auto keep = [&](Operation *op) {
     // Where a block has other arguments now, whoever leads there must have been converted too.
     if (!isSoundBranch(op)) {
@@ -350,7 +352,7 @@ bool ConversionDriver::keepPromises() {
   };
   bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
   // Patterns may have put something beside the root, or changed what is there.
-  for (Operation *op : log.getProducts(0, root))
+  for (Operation *op : log.getNewOrModified(0, root))
     areKept = areKept && keep(op) != WalkResult::Interrupt;
   for (Operation *op : operations)
     if (areKept && log.isOutside(op, root))
@@ -370,7 +372,7 @@ LogicalResult ConversionDriver::run() {
   mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
   std::vector<Operation *> legalizable;
   for (Operation *op : operations) {
-    if (const bool *isConverted = isSettled.find(op)) {
+    if (const bool *isConverted = changedWhenSettled.find(op)) {
       if (*isConverted)
         legalizable.push_back(op);
       continue;
@@ -379,9 +381,9 @@ LogicalResult ConversionDriver::run() {
       continue;
     Legality legality = target.getLegality(op);
     size_t start = log.size();
-    promises.obstacle.clear();
+    pendingCasts.whyNoPatternWorked.clear();
     if (!legalize(op, legality))
-      hopeless[op] = promises.obstacle;
+      obstacles[op] = pendingCasts.whyNoPatternWorked;
     else if (legality != Legality::Legal && log.size() > start)
       legalizable.push_back(op);
     if (isStopped()) {
@@ -407,9 +409,9 @@ LogicalResult ConversionDriver::run() {
     if (mode == ConversionMode::Full)
       return giveUp();
   }
-  if (!keepPromises())
+  if (!makeCasts())
     return giveUp();
-  log.keepAll();
+  log.commit();
   recordUnlegalized(unlegalized);
   return success(areAcceptable);
 }

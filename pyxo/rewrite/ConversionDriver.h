@@ -30,7 +30,7 @@ public:
   void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override;
 
   ChangeLog log;
-  ConversionPromises promises;
+  PendingCasts pendingCasts;
 
 private:
   using Legality = ConversionTarget::Legality;
@@ -52,11 +52,11 @@ private:
   bool applyPatterns(Operation *op);
   bool applyPattern(Operation *op, const RewritePattern &pattern);
   bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
-  bool legalizeProducts(size_t start);
+  bool legalizeNewOrModified(size_t start);
   /// Whether operations for which there was no way have gone with others, or have been changed by them.
-  bool areSettled(dosk::ArrayRef<Operation *> hopeless);
+  bool areSettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
-  bool canKeepPromises(Operation *op, size_t start);
+  bool canMakeCasts(Operation *op, size_t start);
   /// Always false.
   bool undo(size_t start);
   /// Ends the conversion. Always false.
@@ -69,7 +69,7 @@ private:
   /// Operations in the IR as it is that are not legal, those in others behind them.
   std::vector<std::pair<Operation *, Legality>> findUnlegalized();
   void report(Operation *op, Legality legality) const;
-  bool keepPromises();
+  bool makeCasts();
   void recordUnlegalized(const std::vector<std::pair<Operation *, Legality>> &operations) const;
   /// Makes the IR what it was.
   dosk::LogicalResult giveUp();
@@ -87,7 +87,7 @@ private:
   std::vector<const RewritePattern *> inProgress;
   unsigned depth = 0;
   /// Illegal operations that had their turn, and stay, with what stood in the way of patterns that matched.
-  std::unordered_map<Operation *, std::string> hopeless;
+  std::unordered_map<Operation *, std::string> obstacles;
   /// What an operation needs for which the conversion ends at once; empty as long as it goes on.
   std::string whyStopped;
   /// How many patterns have had their turn.
@@ -98,7 +98,7 @@ private:
   /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
   std::vector<std::pair<size_t, Operation *>> settled;
   /// The same, with whether that has changed anything.
-  PointerMap<bool> isSettled;
+  PointerMap<bool> changedWhenSettled;
 };
 
 }  // namespace pyxo::detail

@@ -20,7 +20,7 @@ void ConversionPatternRewriter::startOpModification(Operation *op) { driver.log.
 
 void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
   driver.log.addModified(op);
-  if (!driver.promises.isPromise(op))
+  if (!driver.pendingCasts.isPendingCast(op))
     PatternRewriter::finalizeOpModification(op);
 }
 
@@ -38,20 +38,20 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 }
 
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
-  // One promise of the same values is enough.
-  if (driver.promises.isPromise(&op)) {
-    Value copy = driver.promises.getCopy(op.getResult(0), mapping, saveInsertionPoint());
+  // One pending cast of the same values is enough.
+  if (driver.pendingCasts.isPendingCast(&op)) {
+    Value copy = driver.pendingCasts.getCopy(op.getResult(0), mapping, saveInsertionPoint());
     return copy ? copy.getDefiningOp() : &op;
   }
   Operation *copy = PatternRewriter::clone(op, mapping);
-  op.walk([&](Operation *nested) { driver.promises.addCopy(nested, mapping); });
+  op.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
   return copy;
 }
 
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
-  region.walk([&](Operation *nested) { driver.promises.addCopy(nested, mapping); });
+  region.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
@@ -65,36 +65,36 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
 
 void ConversionPatternRewriter::takeOutPromises(Operation *op) {
   op->walk([&](Operation *nested) {
-    if (!driver.promises.isPromise(nested))
+    if (!driver.pendingCasts.isPendingCast(nested))
       return;
     leaveOperation(nested);
-    driver.promises.takeOut(nested);
+    driver.pendingCasts.takeOut(nested);
   });
 }
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // Promises go when nobody needs them any more, but whoever empties a block must come to an end.
-  if (driver.promises.isPromise(op))
+  // Pending casts go when nobody needs them any more, but whoever empties a block must come to an end.
+  if (driver.pendingCasts.isPendingCast(op))
     return takeOutPromises(op);
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
-  size_t start = driver.promises.countInUse();
+  size_t start = driver.pendingCasts.countInUse();
   if (op->getNumRegions() != 0)
     takeOutPromises(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     eraseValue(result);
-  driver.promises.placeUsed(start);
+  driver.pendingCasts.placeUsed(start);
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
   if (driver.refusesToErase(block))
     return;
   leaveBlock(block);
-  size_t start = driver.promises.countInUse();
+  size_t start = driver.pendingCasts.countInUse();
   for (auto op = block->begin(); op != block->end();)
     takeOutPromises(&*op++);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
@@ -103,7 +103,7 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
   driver.log.erase(block);
   for (Value value : values)
     eraseValue(value);
-  driver.promises.placeUsed(start);
+  driver.pendingCasts.placeUsed(start);
 }
 
 void ConversionPatternRewriter::eraseValue(Value value) {
@@ -117,20 +117,20 @@ Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {
   SmallVector<Value, 2> values;
   for (Value value : to)
     if (value)
-      values.push_back(driver.log.getLiving(value));
-  return driver.promises.makeStandIn(from, ValueRange(values), turn.converter);
+      values.push_back(driver.log.getLatest(value));
+  return driver.pendingCasts.makeStandIn(from, ValueRange(values), turn.converter);
 }
 
 void ConversionPatternRewriter::setOperand(OpOperand &use, Value value) {
   driver.log.setOperand(use, value);
   Listener *rewriteListener = getRewriteListener();
-  if (rewriteListener && !driver.promises.isPromise(use.getOwner()))
+  if (rewriteListener && !driver.pendingCasts.isPendingCast(use.getOwner()))
     rewriteListener->notifyOperationModified(use.getOwner());
 }
 
 Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
   Value standIn = makeStandIn(from, to);
-  for (OpOperand *use : driver.promises.getUses(from, standIn))
+  for (OpOperand *use : driver.pendingCasts.getUses(from, standIn))
     setOperand(*use, standIn);
   return standIn;
 }
@@ -138,7 +138,7 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
   // A stand-in that nobody uses would not outlive the pattern's turn.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
-  driver.log.setReplacement(from, isPlain ? driver.log.getLiving(to[0]) : replaceValue(from, to));
+  driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to));
 }
 
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
@@ -187,15 +187,16 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
   IRMapping mapping;
   mapping.map(from, standIn);
   bool replacesAll = true;
-  // Those who wait behind promises are asked, too. The chosen ones get promises of their own.
+  // Those who wait behind pending casts are asked, too. The chosen ones get pending casts of their own.
   dosk::SetVector<Value> values = {from};
   for (size_t i = 0; i < values.size(); ++i)
-    for (OpOperand *use : driver.promises.getUses(values[i], standIn)) {
+    for (OpOperand *use : driver.pendingCasts.getUses(values[i], standIn)) {
       Operation *user = use->getOwner();
-      if (driver.promises.isPromise(user))
+      if (driver.pendingCasts.isPendingCast(user))
         values.insert(user->getResults().begin(), user->getResults().end());
       else if (shouldReplace(*use))
-        setOperand(*use, driver.promises.getCopy(use->get(), mapping, InsertPoint(user->getBlock(), user)));
+        setOperand(*use,
+                   driver.pendingCasts.getCopy(use->get(), mapping, InsertPoint(user->getBlock(), user)));
       else
         replacesAll = false;
     }
@@ -282,7 +283,7 @@ LogicalResult ConversionPatternRewriter::getRemappedValues(ValueRange values,
 }
 
 LogicalResult ConversionPatternRewriter::convert(Value value, dosk::SmallVectorImpl<Value> &results) {
-  return driver.promises.convert(value, turn.converter, saveInsertionPoint(), results);
+  return driver.pendingCasts.convert(value, turn.converter, saveInsertionPoint(), results);
 }
 
 LogicalResult ConversionPatternRewriter::legalize(Region *region) {

@@ -87,7 +87,7 @@ private:
 
   dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
-  /// Promises that stand in something are no part of it when it is copied or goes.
+  /// Pending casts that stand in something are no part of it when it is copied or goes.
   void takeOutPromises(Operation *op);
   void eraseValue(Value value);
   Value makeStandIn(Value from, ValueRange to);

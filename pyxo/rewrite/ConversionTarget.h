@@ -4,7 +4,7 @@
 #include <optional>
 #include <unordered_map>
 
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 
 namespace pyxo {
 

@@ -84,21 +84,21 @@ bool isValid(Operation *op) {
                                  succeeded(op->getName().getImpl()->verifyRegionInvariants(op)));
 }
 
-Materializer::Values Materializer::call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+Materializer::Values Materializer::call(Operation *cast, const TypeConverter *converter, ValueRange inputs,
                                         InsertPoint place, OpBuilder::Listener *next) {
   if (!converter)
     return {};
   GapWatch watch(place.getBlock(), next);
-  OpBuilder builder(promise->getContext(), &watch);
+  OpBuilder builder(cast->getContext(), &watch);
   builder.restoreInsertionPoint(place);
-  TypeRange types = promise->getResultTypes();
+  TypeRange types = cast->getResultTypes();
   Values results;
-  if (Type originalType = promises.getTerms(promise)->originalType) {
+  if (Type originalType = pendingCasts.getInfo(cast)->originalType) {
     dosk::SmallVector<Value> values =
-        converter->materializeTargetConversion(builder, promise->getLoc(), types, inputs, originalType);
+        converter->materializeTargetConversion(builder, cast->getLoc(), types, inputs, originalType);
     results.append(values.begin(), values.end());
   } else {
-    results.push_back(converter->materializeSourceConversion(builder, promise->getLoc(), types[0], inputs));
+    results.push_back(converter->materializeSourceConversion(builder, cast->getLoc(), types[0], inputs));
   }
   bool isComplete = std::find(results.begin(), results.end(), Value()) == results.end();
   for (Operation *op : watch.getOperations()) {
@@ -118,24 +118,24 @@ std::string Materializer::describe(TypeRange types) {
   return text;
 }
 
-bool Materializer::canMake(Operation *promise, ValueRange inputs) {
-  const ConversionPromises::Terms &terms = *promises.getTerms(promise);
-  std::vector<const void *> question = {terms.converter, terms.originalType.getAsOpaquePointer()};
+bool Materializer::canMake(Operation *cast, ValueRange inputs) {
+  const PendingCasts::CastInfo &infos = *pendingCasts.getInfo(cast);
+  std::vector<const void *> question = {infos.converter, infos.originalType.getAsOpaquePointer()};
   for (Type type : inputs.getTypes())
     question.push_back(type.getAsOpaquePointer());
   question.push_back(nullptr);
-  for (Type type : promise->getResultTypes())
+  for (Type type : cast->getResultTypes())
     question.push_back(type.getAsOpaquePointer());
   if (possible.count(question))
     return true;
 
-  Operation *place = promise;
-  while (promises.isPromise(place) && !place->use_empty())
+  Operation *place = cast;
+  while (pendingCasts.isPendingCast(place) && !place->use_empty())
     place = *place->getUsers().begin();
   if (!place->getBlock())
     return true;
   size_t start = log.size();
-  bool isPossible = !call(promise, terms.converter, inputs, {place->getBlock(), place}, nullptr).empty();
+  bool isPossible = !call(cast, infos.converter, inputs, {place->getBlock(), place}, nullptr).empty();
   log.undo(start);
   if (isPossible)
     possible.insert(std::move(question));

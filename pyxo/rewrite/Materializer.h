@@ -2,38 +2,38 @@
 
 #include <set>
 
-#include "pyxo/rewrite/ConversionPromises.h"
+#include "pyxo/rewrite/PendingCasts.h"
 
 namespace pyxo::detail {
 
 /// Whether an operation passes the checks of its class.
 bool isValid(Operation *op);
 
-/// Has converters make the values that promises speak of.
+/// Has converters make the values that pending casts speak of.
 class Materializer {
 public:
   using Values = dosk::SmallVector<Value, 2>;
 
-  Materializer(ChangeLog &log, ConversionPromises &promises, OpBuilder::Listener *listener)
-      : log(log), promises(promises), listener(listener) {}
+  Materializer(ChangeLog &log, PendingCasts &pendingCasts, OpBuilder::Listener *listener)
+      : log(log), pendingCasts(pendingCasts), listener(listener) {}
 
   /// "i32, f32", or "nothing".
   static std::string describe(TypeRange types);
   /// Whether there is a way to make what is promised out of the inputs. Each combination of types is tried
   /// out once.
-  bool canMake(Operation *promise, ValueRange inputs);
+  bool canMake(Operation *cast, ValueRange inputs);
   /// Makes what is promised out of the inputs; nothing when there is no way.
-  Values make(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+  Values make(Operation *cast, const TypeConverter *converter, ValueRange inputs,
               OpBuilder::InsertPoint place) {
-    return call(promise, converter, inputs, place, listener);
+    return call(cast, converter, inputs, place, listener);
   }
 
 private:
-  Values call(Operation *promise, const TypeConverter *converter, ValueRange inputs,
+  Values call(Operation *cast, const TypeConverter *converter, ValueRange inputs,
               OpBuilder::InsertPoint place, OpBuilder::Listener *next);
 
   ChangeLog &log;
-  ConversionPromises &promises;
+  PendingCasts &pendingCasts;
   OpBuilder::Listener *listener;
   /// Converters with the types that they can make of others, and what these stood for.
   std::set<std::vector<const void *>> possible;

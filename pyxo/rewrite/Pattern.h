@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "dosk/TypeName.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 
 namespace pyxo {
 

@@ -20,14 +20,14 @@ namespace {
 constexpr dosk::StringRef nullText = "<<null>>";
 
 /// A value that is being written, unless it lies too deep or is one too many.
-class WrittenValue {
+class WrittenAttrOrType {
 public:
-  explicit WrittenValue(detail::TextWriter &writer) : writer(writer) {
-    dosk::StringRef substitute = writer.expansion.enter(writer.stream.tell());
+  explicit WrittenAttrOrType(detail::TextWriter &writer) : writer(writer) {
+    dosk::StringRef substitute = writer.printLimit.enter(writer.stream.tell());
     writer.stream << substitute;
     isWhole = substitute.empty();
   }
-  ~WrittenValue() { writer.expansion.leave(); }
+  ~WrittenAttrOrType() { writer.printLimit.leave(); }
   explicit operator bool() const { return isWhole; }
 
 private:
@@ -93,7 +93,7 @@ void AsmPrinter::printTypeAnew(Type type) {
   }
   if (succeeded(printAlias(type)))
     return;
-  WrittenValue written(writer);
+  WrittenAttrOrType written(writer);
   if (!written)
     return;
   if (isBuiltin(type))
@@ -130,7 +130,7 @@ void AsmPrinter::printBody(Attribute attribute) {
     stream << nullText;
     return;
   }
-  WrittenValue written(writer);
+  WrittenAttrOrType written(writer);
   if (!written)
     return;
   if (isBuiltin(attribute))
@@ -234,12 +234,12 @@ std::string detail::getTextAlone(Handle value, uint64_t mostText) {
   std::string text;
   dosk::raw_string_ostream stream(text);
   TextWriter writer(stream);
-  writer.expansion.mostText = mostText;
+  writer.printLimit.mostText = mostText;
   AsmPrinter printer(writer);
   printer << value;
   // The last value may be long itself.
-  writer.expansion.enter(stream.tell());
-  if (dosk::StringRef failure = writer.expansion.getFailure(); !failure.empty())
+  writer.printLimit.enter(stream.tell());
+  if (dosk::StringRef failure = writer.printLimit.getFailure(); !failure.empty())
     text = failure.str();
   return text;
 }

@@ -12,7 +12,7 @@ namespace {
 
 /// Classes without parameters print as their name alone, as in "builtin.f32".
 template <class ValueT>
-StringRef getWord(ValueT value) {
+StringRef getShortName(ValueT value) {
   return value.getAbstractClass().getName().drop_front(sizeof("builtin.") - 1);
 }
 
@@ -95,7 +95,7 @@ void detail::printBuiltinType(Type type, AsmPrinter &printer) {
   } else if (auto complex = dyn_cast<ComplexType>(type)) {
     printer << "complex<" << complex.getElementType();
   } else {
-    printer << getWord(type);
+    printer << getShortName(type);
     return;
   }
   printer << '>';
@@ -241,7 +241,7 @@ void detail::printBuiltinAttribute(Attribute attribute, AsmPrinter &printer) {
   else if (!printLocation(attribute, printer) &&
            !printDenseArray<DenseI32ArrayAttr, DenseI64ArrayAttr, DenseBoolArrayAttr, DenseI8ArrayAttr,
                             DenseI16ArrayAttr, DenseF32ArrayAttr, DenseF64ArrayAttr>(attribute, printer))
-    printer << getWord(attribute);
+    printer << getShortName(attribute);
 }
 
 template <class T>

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "pyxo/interfaces/ShapedType.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/OperationReader.h"
 

@@ -6,7 +6,7 @@
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Nesting.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/Traits.h"
 #include "pyxo/text/BuiltinPrinter.h"
 #include "pyxo/text/Keyword.h"
@@ -103,7 +103,7 @@ void OpAsmPrinter::printOperation(Operation *op) {
     printGenericOperation(op);
   if (document.options.locations)
     printOptionalLocationSpecifier(op->getLoc());
-  if (!document.unprintable && !writer.expansion.getFailure().empty())
+  if (!document.unprintable && !writer.printLimit.getFailure().empty())
     document.unprintable = op;
   writer.currentOperation = outerOperation;
 }

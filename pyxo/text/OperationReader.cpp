@@ -2,7 +2,7 @@
 
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/Builders.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/Traits.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/Keyword.h"
@@ -96,7 +96,7 @@ OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
 
 // Files.
 
-OwnedOperation OperationReader::readFile() {
+OwnedOperation OperationReader::readProgram() {
   // Some editors put a mark in front that says what the bytes of a text mean.
   constexpr StringRef byteOrderMark = "\xEF\xBB\xBF";
   if (getText().starts_with(byteOrderMark))

@@ -18,7 +18,7 @@ public:
   OperationReader(PYXOContext *context, SourceBuffer &buffer, const CompletionRequest *completion);
 
   /// The whole text: aliases, operations, resources. Null after an error.
-  OwnedOperation readFile();
+  OwnedOperation readProgram();
 
   /// `%name:count` in front of an operation.
   struct ResultGroup {

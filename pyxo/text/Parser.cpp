@@ -7,7 +7,7 @@ namespace pyxo {
 OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::string text,
                                const CompletionRequest *completion) {
   auto buffer = std::make_unique<SourceBuffer>(context, std::move(name), std::move(text));
-  OwnedOperation program = detail::OperationReader(context, *buffer, completion).readFile();
+  OwnedOperation program = detail::OperationReader(context, *buffer, completion).readProgram();
   // Of a text that can't be read nothing stays but diagnostics, which look after themselves.
   if (program)
     SourceBuffer::add(std::move(buffer));
@@ -18,7 +18,8 @@ namespace {
 
 /// Reads a whole text, behind which the reader wants a zero byte.
 template <class Result, class Read>
-Result readAlone(PYXOContext *context, const std::string &text, detail::KnownNames *names, Read read) {
+Result readAlone(PYXOContext *context, const std::string &text, detail::AliasesAndResources *names,
+                 Read read) {
   detail::TextReader reader(context, "attribute or type", text);
   if (names)
     reader.useNames(*names);
@@ -33,15 +34,15 @@ Result readAlone(PYXOContext *context, const std::string &text, detail::KnownNam
 
 }  // namespace
 
-Attribute parseAttribute(PYXOContext *context, dosk::StringRef text, detail::KnownNames *names) {
+Attribute parseAttribute(PYXOContext *context, dosk::StringRef text, detail::AliasesAndResources *names) {
   return readAlone<Attribute>(context, text.str(), names,
                               [](detail::TextReader &reader) { return reader.readAttribute(Type()); });
 }
-Type parseType(PYXOContext *context, dosk::StringRef text, detail::KnownNames *names) {
+Type parseType(PYXOContext *context, dosk::StringRef text, detail::AliasesAndResources *names) {
   return readAlone<Type>(context, text.str(), names,
                          [](detail::TextReader &reader) { return reader.readType(); });
 }
-bool detail::parseAliases(PYXOContext *context, dosk::StringRef text, KnownNames &names) {
+bool detail::parseAliases(PYXOContext *context, dosk::StringRef text, AliasesAndResources &names) {
   return readAlone<bool>(context, names.definitions.emplace_front(text.str()), &names,
                          [](TextReader &reader) { return !reader.readAliases(); });
 }

@@ -14,7 +14,7 @@
 namespace pyxo {
 
 namespace detail {
-class KnownNames;
+class AliasesAndResources;
 }
 
 /// An operation in no block, with all that it holds.
@@ -38,7 +38,8 @@ PYXO_EXPORT OwnedOperation parseSourceText(PYXOContext *context, std::string nam
 /// Read a value that stands alone, as its `print(stream)` writes it. Null after an error, which includes any
 /// text left over. A value out of a file brings the names that all its texts share.
 PYXO_EXPORT Attribute parseAttribute(PYXOContext *context, dosk::StringRef text,
-                                     detail::KnownNames *names = nullptr);
-PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text, detail::KnownNames *names = nullptr);
+                                     detail::AliasesAndResources *names = nullptr);
+PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text,
+                           detail::AliasesAndResources *names = nullptr);
 
 }  // namespace pyxo

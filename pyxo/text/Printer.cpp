@@ -1,7 +1,7 @@
 #include "pyxo/text/Printer.h"
 
-#include "pyxo/text/Invariants.h"
 #include "pyxo/text/OpAsmPrinter.h"
+#include "pyxo/text/SilentVerifier.h"
 #include "pyxo/text/TextWriter.h"
 
 namespace pyxo {

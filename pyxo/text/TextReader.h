@@ -9,8 +9,8 @@
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/text/AliasesAndResources.h"
 #include "pyxo/text/AsmParser.h"
-#include "pyxo/text/KnownNames.h"
 #include "pyxo/text/Lexer.h"
 #include "pyxo/text/Parser.h"
 
@@ -126,7 +126,7 @@ public:
   /// The definitions in front of everything else.
   dosk::ParseResult readAliases();
   /// From here on, names are looked up there and added to it. It must outlive the reader.
-  void useNames(KnownNames &shared) {
+  void useNames(AliasesAndResources &shared) {
     names = &shared;
     names->textLength += text.size();
   }
@@ -162,7 +162,7 @@ public:
 
 private:
   template <class Handle>
-  using Alias = KnownNames::Alias<Handle>;
+  using Alias = AliasesAndResources::Alias<Handle>;
   dosk::ParseResult readAlias();
   /// Belongs right after the definition's last token; `aliasedBefore` is what aliases stood for before it.
   template <class ValueT>
@@ -226,8 +226,8 @@ private:
   std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
   /// How many locations and messages there were.
   size_t locationCount = 0;
-  KnownNames ownNames;
-  KnownNames *names = &ownNames;
+  AliasesAndResources ownNames;
+  AliasesAndResources *names = &ownNames;
   /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the
   /// opening ones, so that nested attributes don't look through the same text again.
   std::vector<std::pair<const char *, const char *>> brackets;

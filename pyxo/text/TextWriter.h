@@ -5,7 +5,7 @@
 #include "dosk/OrderedSet.h"
 #include "dosk/SmallVector.h"
 #include "pyxo/text/AliasTable.h"
-#include "pyxo/text/Expansion.h"
+#include "pyxo/text/PrintLimit.h"
 #include "pyxo/text/Printer.h"
 #include "pyxo/text/TypeTexts.h"
 #include "pyxo/text/ValueNames.h"
@@ -45,7 +45,7 @@ public:
   TextWriter(dosk::raw_ostream &stream, TextWriter &outer, PrintedDocument *document)
       : stream(stream),
         document(document),
-        expansion(outer.expansion),
+        printLimit(outer.printLimit),
         resources(outer.resources),
         indentation(outer.indentation),
         isInType(outer.isInType),
@@ -54,7 +54,7 @@ public:
 
   dosk::raw_ostream &stream;
   PrintedDocument *const document;
-  Expansion &expansion = ownExpansion;
+  PrintLimit &printLimit = ownPrintLimit;
   /// Where the handles that are printed are remembered; null when nobody asks.
   dosk::SetVector<AsmDialectResourceHandle> *resources;
   unsigned indentation = 0;
@@ -69,7 +69,7 @@ public:
   dosk::StringRef defaultDialect;
 
 private:
-  Expansion ownExpansion;
+  PrintLimit ownPrintLimit;
 };
 
 /// The full text of an attribute or type. One that can't be written whole is shown as what is wrong with it.

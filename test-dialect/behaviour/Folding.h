@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/Traits.h"
 #include "test-dialect/Export.h"
 

@@ -6,8 +6,8 @@
 using namespace generator;
 
 static void needsDevice(const std::string &className, const std::string &name,
-                        const std::vector<unsigned> &versions, Place place = {}) {
-  op(className, name, place).traits(nvvmRequiresSM(versions)).form("attr-dict");
+                        const std::vector<unsigned> &versions, DefinitionLocation location = {}) {
+  op(className, name, location).traits(nvvmRequiresSM(versions)).form("attr-dict");
 }
 
 static const Definitions devices = [] {

@@ -14,10 +14,11 @@ static const Definitions interfaces = [] {
           AttributeConstraint{
               .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
                          "interface",
-              .test = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
+              .condition = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
               .header = "test-dialect/interfaces/TestExternalAttrInterface.h"})
-      .operand("promisedValue",
-               TypeConstraint{.test = "!isa<TokenType>(type) && "
+      .operand(
+          "promisedValue",
+          TypeConstraint{.condition = "!isa<TokenType>(type) && "
                                       "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",
-                              .header = "test-dialect/interfaces/TestExternalTypeInterface.h"});
+                         .header = "test-dialect/interfaces/TestExternalTypeInterface.h"});
 };

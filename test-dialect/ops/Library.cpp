@@ -112,8 +112,8 @@ const generator::LibraryDescription &describeLibrary() {
                     "TestDenseElementType"},
       .sourceHeaders = {"test-dialect/TestDialect.h", "test-dialect/behaviour/CustomDirectives.h"},
       .defineInterfaces = defineInterfaces,
-      .interfaceFolder = "test-dialect/interfaces/",
-      .behaviourFolder = "test-dialect/behaviour/",
+      .interfaceDirectory = "test-dialect/interfaces/",
+      .behaviourDirectory = "test-dialect/behaviour/",
       .registrars = {{"registerSyntaxOperations", "test-dialect/ops/syntax"},
                      {"registerTestDialectOperations", "test-dialect/ops", 20}},
   };

@@ -7,15 +7,15 @@ using namespace generator;
 /// A second name for a piece of memory, which goes once its own uses are gone.
 static OperationDefinition &slotAlias(const std::string &className, const std::string &name,
                                       const TypeConstraint &source, std::vector<Method> projections = {},
-                                      Place place = {}) {
+                                      DefinitionLocation location = {}) {
   projections.emplace_back("getPromotableSlotAliases", "appendSlotAliases(*this, use, aliases);");
-  return op(className, name, place)
-      .operand("source", source, place)
+  return op(className, name, location)
+      .operand("source", source, location)
       .implements("PromotableOpInterface",
                   {{"canUsesBeRemoved", "return blockOnResults(*this, newBlockingUses);"},
                    {"removeBlockingUses", "return DeletionKind::Delete;"}},
-                  place)
-      .implements("PromotableAliaserInterface", projections, place)
+                  location)
+      .implements("PromotableAliaserInterface", projections, location)
       .form("source attr-dict `:` function-type(source, results)");
 }
 

@@ -7,11 +7,11 @@ using namespace generator;
 /// An operation that makes one integer of any number of them, for patterns to match in chains.
 static OperationDefinition &chainLink(const std::string &className, const std::string &name,
                                       unsigned operandCount, const std::string &resultName = "",
-                                      Place place = {}) {
-  OperationDefinition &link = op(className, name, place);
+                                      DefinitionLocation location = {}) {
+  OperationDefinition &link = op(className, name, location);
   for (unsigned i = 0; i < operandCount; ++i)
-    link.operand("", I32, place);
-  return link.result(resultName, I32, place);
+    link.operand("", I32, location);
+  return link.result(resultName, I32, location);
 }
 
 static const Definitions patterns = [] {

@@ -6,24 +6,24 @@ using namespace generator;
 
 /// Each result has the sizes of the operand at its place counted from the end, which one method tells.
 static void reifiesSizes(const std::string &className, const std::string &name,
-                         const std::vector<Method> &methods, Place place = {}) {
+                         const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint tensor = rankedTensorOf(AnyType);
-  op(className, name, place)
-      .operand("operand1", tensor, place)
-      .operand("operand2", tensor, place)
-      .result("result1", tensor, place)
-      .result("result2", tensor, place)
-      .implements("ReifyRankedShapedTypeOpInterface", methods, place);
+  op(className, name, location)
+      .operand("operand1", tensor, location)
+      .operand("operand2", tensor, location)
+      .result("result1", tensor, location)
+      .result("result2", tensor, location)
+      .implements("ReifyRankedShapedTypeOpInterface", methods, location);
 }
 
 /// A matrix that tells its first size only.
 static void unreifiable(const std::string &className, const std::string &name,
-                        const std::vector<Method> &methods, Place place = {}) {
+                        const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint matrix = tensorOfRank({2}, AnyType);
-  op(className, name, place)
-      .operand("", matrix, place)
-      .result("", matrix, place)
-      .implements("ReifyRankedShapedTypeOpInterface", methods, place);
+  op(className, name, location)
+      .operand("", matrix, location)
+      .result("", matrix, location)
+      .implements("ReifyRankedShapedTypeOpInterface", methods, location);
 }
 
 static const Definitions shapeReification = [] {

@@ -75,7 +75,7 @@ Attribute getNextNumber(Rewrite &rewrite) {
 
 /// An operand whose operation gives a 32-bit number first.
 Argument firstI32Result(const char *name) {
-  return definedBy([=](Match &match, const Place &, Operation *definition) {
+  return definedBy([=](Match &match, const MatchedOperands &, Operation *definition) {
     if (!definition->getResult(0).getType().isSignlessInteger(32))
       return match.fail(definition, [](Diagnostic &reason) {
         reason << "success(getFirstI32Result(op1, arg1_0)) return ::pyxo::failure";
@@ -87,7 +87,7 @@ Argument firstI32Result(const char *name) {
 
 /// A known number of 32 bits.
 Argument i32Constant(const char *name) {
-  return definedBy([=, isI32 = integerOf(32)](Match &match, const Place &, Operation *definition) {
+  return definedBy([=, isI32 = integerOf(32)](Match &match, const MatchedOperands &, Operation *definition) {
     Attribute value = getConstantValue(definition->getResult(0));
     if (!value)
       return match.fail(definition, [](Diagnostic &reason) {

@@ -6,7 +6,7 @@ static const Definitions checkedTypes = [] {
   const ParameterOptions anyType = {.declaredType = "::pyxo::Type"};
   const ParameterOptions integerOf16Or32Bits = {
       .declaredType = "::pyxo::Type",
-      .test = "value.isSignlessInteger(16) || value.isSignlessInteger(32)",
+      .condition = "value.isSignlessInteger(16) || value.isSignlessInteger(32)",
       .summary = "16-bit signless integer or 32-bit signless integer",
   };
   const ParameterOptions numbers = {.declaredType = "::dosk::ArrayRef<int64_t>"};

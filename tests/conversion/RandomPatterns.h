@@ -4,7 +4,7 @@
 
 #include "pyxo/rewrite/DialectConversion.h"
 #include "tests/conversion/DataFlow.h"
-#include "tests/random/Dice.h"
+#include "tests/random-support/Dice.h"
 
 namespace pyxo::tests {
 

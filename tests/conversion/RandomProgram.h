@@ -1,9 +1,9 @@
 #pragma once
 
 #include "pyxo/ir/Dialect.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/text/Parser.h"
-#include "tests/random/Dice.h"
+#include "tests/random-support/Dice.h"
 
 namespace pyxo::tests {
 

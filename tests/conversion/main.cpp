@@ -12,7 +12,7 @@
 #include "pyxo/rewrite/StructuralConversions.h"
 #include "tests/conversion/RandomPatterns.h"
 #include "tests/conversion/RandomProgram.h"
-#include "tests/random/Supervisor.h"
+#include "tests/random-support/Supervisor.h"
 
 using namespace pyxo;
 using namespace pyxo::tests;
@@ -57,7 +57,7 @@ public:
 
 private:
   void look(Operation *op) {
-    // Nobody is told of promises.
+    // Nobody is told of pending casts.
     if (!mayHearOfCasts && isa<UnrealizedConversionCastOp>(op))
       fail("this is nobody's business:", op);
     for (Value operand : op->getOperands())

@@ -10,7 +10,7 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/DialectResources.h"
-#include "tests/random/Dice.h"
+#include "tests/random-support/Dice.h"
 
 namespace pyxo::tests {
 

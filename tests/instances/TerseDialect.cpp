@@ -20,16 +20,17 @@ TerseDialect::TerseDialect(PYXOContext *context)
 }
 
 Attribute TerseDialect::parseAttribute(DialectAsmParser &parser, Type type) const {
-  return parseValueClass(getAttributeClasses(), parser, type, [](dosk::StringRef) { return Attribute(); });
+  return parseAttrOrTypeClass(getAttributeClasses(), parser, type,
+                              [](dosk::StringRef) { return Attribute(); });
 }
 void TerseDialect::printAttribute(Attribute attribute, DialectAsmPrinter &printer) const {
-  (void)printValueClass(getAttributeClasses(), attribute, printer);
+  (void)printAttrOrTypeClass(getAttributeClasses(), attribute, printer);
 }
 Type TerseDialect::parseType(DialectAsmParser &parser) const {
-  return parseValueClass(getTypeClasses(), parser, [](dosk::StringRef) { return Type(); });
+  return parseAttrOrTypeClass(getTypeClasses(), parser, [](dosk::StringRef) { return Type(); });
 }
 void TerseDialect::printType(Type type, DialectAsmPrinter &printer) const {
-  (void)printValueClass(getTypeClasses(), type, printer);
+  (void)printAttrOrTypeClass(getTypeClasses(), type, printer);
 }
 
 }  // namespace terse

@@ -5,7 +5,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/classes/PropertyTable.h"
 #include "pyxo/interfaces/InferTypeOpInterface.h"
@@ -15,7 +15,7 @@
 #include "pyxo/text/Printer.h"
 #include "tests/instances/Classes.h"
 #include "tests/instances/TerseDialect.h"
-#include "tests/random/Supervisor.h"
+#include "tests/random-support/Supervisor.h"
 #include "tests/runner/Comparison.h"
 #include "tests/runner/KnownLosses.h"
 

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "tests/random/Dice.h"
+#include "tests/random-support/Dice.h"
 
 namespace pyxo::tests {
 

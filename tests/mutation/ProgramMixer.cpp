@@ -1,6 +1,6 @@
 #include "tests/mutation/ProgramMixer.h"
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/Verifier.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "pyxo/text/Parser.h"
-#include "tests/random/Dice.h"
+#include "tests/random-support/Dice.h"
 
 namespace pyxo::tests {
 

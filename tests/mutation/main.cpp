@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/Pass.h"
@@ -14,7 +14,7 @@
 #include "tests/mutation/MemoryWatch.h"
 #include "tests/mutation/Mutator.h"
 #include "tests/mutation/ProgramMixer.h"
-#include "tests/random/Supervisor.h"
+#include "tests/random-support/Supervisor.h"
 #include "tests/runner/CaseRun.h"
 #include "tests/runner/Comparison.h"
 

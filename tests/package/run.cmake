@@ -17,6 +17,12 @@ must_run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${scratch}/installed)
 if(NOT CXX_FLAGS)
   set(folder ${scratch}/installed/include/pyxo)
   file(GLOB_RECURSE headers RELATIVE ${folder} ${folder}/*.h)
+  # A user's project may have any other folder, and includes its own file then.
+  set(others ${headers})
+  list(FILTER others EXCLUDE REGEX "^(dosk|pyxo|test-dialect)/")
+  if(others)
+    message(FATAL_ERROR "headers outside of the folders that belong to this project: ${others}")
+  endif()
   # A function that a header declares and the libraries keep to themselves fails to link.
   foreach(header ${headers})
     file(READ ${folder}/${header} text)

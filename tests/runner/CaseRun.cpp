@@ -1,6 +1,6 @@
 #include "tests/runner/CaseRun.h"
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "tests/runner/Comparison.h"
 #include "tests/runner/Difference.h"
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"

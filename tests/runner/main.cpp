@@ -7,7 +7,7 @@
 #include <fstream>
 #include <thread>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "tests/runner/CaseRun.h"
 #include "tests/runner/CrashNote.h"
 #include "tests/runner/Difference.h"

@@ -14,7 +14,7 @@
 #include "pyxo/interfaces/MemorySlot.h"
 #include "pyxo/interfaces/ShapeInference.h"
 #include "pyxo/interfaces/ValueBounds.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 

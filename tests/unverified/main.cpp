@@ -5,14 +5,14 @@
 
 #include <cstdio>
 
-#include "host/Transform.h"
+#include "host/Session.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/PassManager.h"
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
-#include "tests/random/Supervisor.h"
+#include "tests/random-support/Supervisor.h"
 #include "tests/unverified/Questions.h"
 
 using namespace pyxo;

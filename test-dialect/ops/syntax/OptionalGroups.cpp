@@ -25,7 +25,7 @@ static const Definitions optionalGroupSyntax = [] {
         .result("optional", optional(I64))
         .result("variadic", variadic(I64))
         .traits(AttrSizedResultSegments)
-        .fixedText();
+        .lossyText();
   };
   optionalResults("FormatOptionalResultAOp", "format_optional_result_a_op")
       .form("(`:` type(optional)^ `->` type(variadic))? attr-dict");

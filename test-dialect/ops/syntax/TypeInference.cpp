@@ -90,7 +90,7 @@ static const Definitions typeInferenceSyntax = [] {
       .result("result", optional(AnyType))
       .typesRelate("optional", "result", "optional type matches result")
       .form("(`(` optional^ `:` type(result) `)`)? attr-dict")
-      .fixedText();
+      .lossyText();
   op("FormatTypesMatchVariadicOp", "format_types_match_variadic")
       .operand("value", variadic(AnyType))
       .result("result", variadic(AnyType))

@@ -19,32 +19,33 @@ Attribute readAttribute(Operation *op, const AttributeField &field) {
                                    field.offset);
 }
 
-bool failMissing(Match &match, const Place &place, const AttributeField &field) {
-  return match.fail(place.op, [&](Diagnostic &reason) {
-    reason << "expected op '" << place.operationClass.getName() << "' to have attribute '" << field.name
+bool failMissing(Match &match, const MatchedOperands &operands, const AttributeField &field) {
+  return match.fail(operands.op, [&](Diagnostic &reason) {
+    reason << "expected op '" << operands.operationClass.getName() << "' to have attribute '" << field.name
            << "' of type '::" << field.attributeClass->name << "'";
   });
 }
 
-bool failAttribute(Match &match, const Place &place, StringRef name, StringRef summary) {
-  return match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
-    reason << "op '" << place.operationClass.getName() << "' attribute '" << name << "'";
+bool failAttribute(Match &match, const MatchedOperands &operands, StringRef name, StringRef summary) {
+  return match.failConstraint(operands.op, summary, [&](Diagnostic &reason) {
+    reason << "op '" << operands.operationClass.getName() << "' attribute '" << name << "'";
   });
 }
 
 /// The operation that an operand comes from; null, and a report, when there is none.
-Operation *findDefinition(Match &match, const Place &place) {
-  if (place.operands.empty())
+Operation *findDefinition(Match &match, const MatchedOperands &operands) {
+  if (operands.operands.empty())
     return nullptr;
-  if (Operation *definition = place.operands[0].getDefiningOp())
+  if (Operation *definition = operands.operands[0].getDefiningOp())
     return definition;
-  match.fail(place.op, [&](Diagnostic &reason) {
+  match.fail(operands.op, [&](Diagnostic &reason) {
     reason << "There's no operation that defines ";
-    if (place.element)
-      reason << "variadic operand " << place.group << " (variadic sub-opearnd #" << *place.element << ")";
+    if (operands.element)
+      reason << "variadic operand " << operands.group << " (variadic sub-opearnd #" << *operands.element
+             << ")";
     else
-      reason << "operand " << place.group;
-    reason << " of castedOp" << place.depth;
+      reason << "operand " << operands.group;
+    reason << " of castedOp" << operands.depth;
   });
   return nullptr;
 }
@@ -148,12 +149,12 @@ AttributeTest integerOf(unsigned width) {
 /// An attribute that is there and passes a test. One that may be absent fails silently when it is.
 static Argument testAttribute(StringRef name, std::string summary,
                               std::function<bool(Attribute, Match &)> accepts) {
-  return {0, [=](Match &match, const Place &place) {
-            Attribute value = place.operationClass.getAttribute(place.op, name);
-            const AttributeField &field = *place.operationClass.findAttribute(name);
+  return {0, [=](Match &match, const MatchedOperands &operands) {
+            Attribute value = operands.operationClass.getAttribute(operands.op, name);
+            const AttributeField &field = *operands.operationClass.findAttribute(name);
             if (!value)
-              return field.presence == Presence::Required && failMissing(match, place, field);
-            return accepts(value, match) || failAttribute(match, place, name, summary);
+              return field.presence == Presence::Required && failMissing(match, operands, field);
+            return accepts(value, match) || failAttribute(match, operands, name, summary);
           }};
 }
 
@@ -170,43 +171,45 @@ Argument::Argument(NamedAttribute<AttributeTest> attribute)
           [accepts = attribute.value.accepts](Attribute value, Match &) { return accepts(value); })) {}
 
 Argument property(const char *name, const char *summary, std::function<bool(Operation *)> accepts) {
-  return {0, [=](Match &match, const Place &place) {
-            return accepts(place.op) || match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
-              reason << "op '" << place.operationClass.getName() << "' property '" << name << "'";
-            });
+  return {0, [=](Match &match, const MatchedOperands &operands) {
+            return accepts(operands.op) ||
+                   match.failConstraint(operands.op, summary, [&](Diagnostic &reason) {
+                     reason << "op '" << operands.operationClass.getName() << "' property '" << name << "'";
+                   });
           }};
 }
 
 // Operands.
 
 Argument::Argument(const char *name)
-    : Argument(1, [=](Match &match, const Place &place) {
-        match.bind(name, place.operands);
+    : Argument(1, [=](Match &match, const MatchedOperands &operands) {
+        match.bind(name, operands.operands);
         return true;
       }) {}
 
 Argument any() {
-  return {1, [](Match &, const Place &) { return true; }};
+  return {1, [](Match &, const MatchedOperands &) { return true; }};
 }
 
 Argument typed(unsigned width, Argument next) {
   std::string summary = std::to_string(width) + "-bit signless integer";
-  return {1, [=](Match &match, const Place &place) {
-            if (!place.operands.empty() && place.operands[0].getType().isSignlessInteger(width))
-              return next.test(match, place);
-            return match.failConstraint(place.op, summary, [&](Diagnostic &reason) {
-              reason << "operand " << place.group << " of op '" << place.operationClass.getName() << "'";
+  return {1, [=](Match &match, const MatchedOperands &operands) {
+            if (!operands.operands.empty() && operands.operands[0].getType().isSignlessInteger(width))
+              return next.test(match, operands);
+            return match.failConstraint(operands.op, summary, [&](Diagnostic &reason) {
+              reason << "operand " << operands.group << " of op '" << operands.operationClass.getName()
+                     << "'";
             });
           }};
 }
 
 Argument group(std::vector<Argument> elements) {
-  return {1, [=](Match &match, const Place &place) {
-            if (place.operands.size() != elements.size())
+  return {1, [=](Match &match, const MatchedOperands &operands) {
+            if (operands.operands.size() != elements.size())
               return false;
             for (unsigned i = 0; i < elements.size(); ++i) {
-              Place element = {place.op,    place.operationClass,       place.depth,
-                               place.group, place.operands.slice(i, 1), i};
+              MatchedOperands element = {operands.op,    operands.operationClass,       operands.depth,
+                                         operands.group, operands.operands.slice(i, 1), i};
               if (!elements[i].test(match, element))
                 return false;
             }
@@ -216,35 +219,35 @@ Argument group(std::vector<Argument> elements) {
 
 Argument either(Argument first, Argument second) {
   return {
-      2, [=](Match &match, const Place &place) {
-        Place next = place;
+      2, [=](Match &match, const MatchedOperands &operands) {
+        MatchedOperands next = operands;
         ++next.group;
-        next.operands = getOperandGroup(place.op, *place.operationClass.description, next.group);
+        next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
         // Messages speak of the places in the rule, whatever stands there.
-        Place swapped = place, swappedNext = next;
+        MatchedOperands swapped = operands, swappedNext = next;
         std::swap(swapped.operands, swappedNext.operands);
-        return match.attempt([&] { return first.test(match, place) && second.test(match, next); }) ||
+        return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||
                match.attempt([&] { return first.test(match, swapped) && second.test(match, swappedNext); });
       }};
 }
 
-Argument definedBy(std::function<bool(Match &, const Place &, Operation *)> test) {
-  return {1, [=](Match &match, const Place &place) {
-            Operation *definition = findDefinition(match, place);
-            return definition && test(match, place, definition);
+Argument definedBy(std::function<bool(Match &, const MatchedOperands &, Operation *)> test) {
+  return {1, [=](Match &match, const MatchedOperands &operands) {
+            Operation *definition = findDefinition(match, operands);
+            return definition && test(match, operands, definition);
           }};
 }
 
 // Operations.
 
 Argument from(Source source) {
-  return definedBy([=](Match &match, const Place &place, Operation *definition) {
+  return definedBy([=](Match &match, const MatchedOperands &operands, Operation *definition) {
     const OperationClass &expected = source.getClass();
     if (definition->getName().getTypeID() != expected.typeID)
       return match.fail(definition, [&](Diagnostic &reason) {
-        reason << "castedOp" << place.depth + 1 << " is not ::" << expected.className << " type";
+        reason << "castedOp" << operands.depth + 1 << " is not ::" << expected.className << " type";
       });
-    if (!source.matches(match, definition, place.depth + 1))
+    if (!source.matches(match, definition, operands.depth + 1))
       return false;
     match.operations.push_back(definition);
     return true;
@@ -274,16 +277,16 @@ bool Source::matches(Match &match, Operation *op, unsigned depth) const {
   const OperationDescription &description = *operationClass.description;
   if (!hasAllResults(op, description.results))
     return false;
-  Place place = {op, operationClass, depth};
+  MatchedOperands operands = {op, operationClass, depth};
   for (const Argument &argument : arguments) {
     if (argument.groups > 0)
-      place.operands = getOperandGroup(op, description, place.group);
+      operands.operands = getOperandGroup(op, description, operands.group);
     // The same goes for operands.
-    bool isComplete =
-        argument.groups == 0 || !description.operands[place.group].isSingle() || !place.operands.empty();
-    if (!isComplete || !argument.test(match, place))
+    bool isComplete = argument.groups == 0 || !description.operands[operands.group].isSingle() ||
+                      !operands.operands.empty();
+    if (!isComplete || !argument.test(match, operands))
       return false;
-    place.group += argument.groups;
+    operands.group += argument.groups;
   }
 
   if (!description.properties)
@@ -291,7 +294,7 @@ bool Source::matches(Match &match, Operation *op, unsigned depth) const {
   for (uint8_t number : description.properties->declaredAttributes) {
     const AttributeField &field = description.properties->attributes[number];
     if (field.presence == Presence::Required && !readAttribute(op, field))
-      return failMissing(match, place, field);
+      return failMissing(match, operands, field);
   }
   return true;
 }

@@ -70,7 +70,7 @@ private:
 };
 
 /// What a test looks at: an operation, and a group of its operands or one of them.
-struct Place {
+struct MatchedOperands {
   pyxo::Operation *op;
   const OperationClass &operationClass;
   /// How far the operation lies below the root.
@@ -118,7 +118,7 @@ NamedAttribute<T> attr(const char *name, T value = {}) {
 
 /// A test of an operation: of its next operands, or of an attribute.
 struct Argument {
-  using Test = std::function<bool(Match &, const Place &)>;
+  using Test = std::function<bool(Match &, const MatchedOperands &)>;
 
   Argument(unsigned groups, Test test) : groups(groups), test(std::move(test)) {}
   /// Takes any operands and gives them a name.
@@ -141,7 +141,7 @@ Argument group(std::vector<Argument> elements);
 /// Two operands, in this order or the other.
 Argument either(Argument first, Argument second);
 /// An operand from an operation that passes a test, which reports for itself and gives names to values.
-Argument definedBy(std::function<bool(Match &, const Place &, pyxo::Operation *)> test);
+Argument definedBy(std::function<bool(Match &, const MatchedOperands &, pyxo::Operation *)> test);
 /// A property that is no attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 

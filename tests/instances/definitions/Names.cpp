@@ -11,7 +11,7 @@ static const Definitions names = [] {
       "printer",     "regions", "replacer",    "result",    "results",  "selfType",  "state",
       "resultTypes", "storage", "type",        "types",     "value",    "walkTypes", "wordType"};
   std::string list;
-  ValueDefinition &type = generator::type("NamesType", "names");
+  AttrOrTypeDefinition &type = generator::type("NamesType", "names");
   OperationDefinition &attributes = op("AttributeNames", "attribute_names").result("word", I32).regions("i");
   OperationDefinition &properties = op("PropertyNames", "property_names").result("word", AnyType);
   OperationDefinition &operands = op("OperandNames", "operand_names").result("word", I32);

@@ -1,7 +1,7 @@
 // What the libraries refuse, with a way out.
 
 #include "pyxo/interfaces/LinalgOp.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/rewrite/DialectConversion.h"
 
 using namespace pyxo;

@@ -157,11 +157,11 @@ static const Refusal refusals[] = {
     {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
      {R"(X: a "^" in the form marks something outside "( ... )?"; take it away)"}},
     {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },
-     {R"(X: a group in the form has no anchor, so nobody knows when to write it; put "^" behind what it is about)"}},
+     {R"(X: an optional part of the form has no anchor, so nobody knows when to write it; put "^" behind what it is about)"}},
     {[] { x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("(`a` a^ b^)? attr-dict"); },
-     {R"(X: a group in the form has two anchors; keep one "^")"}},
+     {R"(X: an optional part of the form has two anchors; keep one "^")"}},
     {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
-     {R"(X: the anchor "a" of a group in the form is always there; make it optional, or the group plain)"}},
+     {R"(X: the anchor "a" of an optional part of the form is always there; make it optional, or remove the `( ... )?` around it)"}},
     {[] { x().attribute("a", UnitAttr).form("clause-set(a | `b`) attr-dict"); },
      {"X: a clause in the form has no keyword to know it by; begin it with one"}},
     {[] { x().form("params attr-dict"); },
@@ -180,7 +180,7 @@ static const Refusal refusals[] = {
      },
      {"X: `operands` doesn't tell where a group ends; name each of them in the form"}},
     {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
-     {"X: a group in the form ends with `[`; close it there, too"}},
+     {"X: an optional part of the form ends with `[`; close it there, too"}},
 
     // Attributes and types.
     {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("`<` a `>`"); },
@@ -194,7 +194,8 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: its parameters need a text; give it a form, or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
-     {"XAttr: a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it "
+     {"XAttr: an optional part of the form has no anchor, so nobody knows when to write it; put \"^\" behind "
+      "what it "
       "is about"}},
     {[] {
        attribute("XAttr", "x")
@@ -202,7 +203,7 @@ static const Refusal refusals[] = {
            .parameter("b", "int")
            .form("`<` (`x` a^ b)? `>`");
      },
-     {R"(XAttr: "b" is lost where the group around it in the form is missing; write it outside)"}},
+     {R"(XAttr: "b" is lost where the optional part around it is missing; write it outside)"}},
     {[] { e(12).value("A", 1); }, {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
     {[] { e(8).value("A", 256); }, {"test::E: A is too large for 8 bits; make the enumeration wider"}},
     {[] { e(8).value("A", 1).value("B", 1); },
@@ -217,7 +218,7 @@ TEST(Refusals, SayWhatToDo) {
     std::vector<std::string> found;
     for (const Problem &problem : findProblems(refusal.define)) {
       found.push_back(problem.text);
-      EXPECT_TRUE(problem.place.file.ends_with("RefusalTest.cpp")) << problem.str();
+      EXPECT_TRUE(problem.location.file.ends_with("RefusalTest.cpp")) << problem.str();
     }
     EXPECT_EQ(found, refusal.sentences);
   }
@@ -233,8 +234,8 @@ TEST(Refusals, NameTheLineOfTheCall) {
         .form("input `:` type(input) output attr-dict-with-keyword");
   });
   ASSERT_EQ(problems.size(), 2u);
-  EXPECT_EQ(problems[0].place.line, start + 3);
-  EXPECT_EQ(problems[1].place.line, start + 4);
+  EXPECT_EQ(problems[0].location.line, start + 3);
+  EXPECT_EQ(problems[1].location.line, start + 4);
   EXPECT_TRUE(problems[0].str().find("RefusalTest.cpp:" + std::to_string(start + 3) + ": error: X: there") !=
               std::string::npos);
 }

@@ -1,7 +1,7 @@
 #include "pyxo/bytecode/Bytecode.h"
 
+#include "pyxo/bytecode/AttrOrTypeText.h"
 #include "pyxo/bytecode/Encoding.h"
-#include "pyxo/bytecode/ValueText.h"
 #include "pyxo/ir/Nesting.h"
 #include "tests/unit/pyxo/BytecodeProbe.h"
 
@@ -40,7 +40,7 @@ TEST(EncodingTest, NumbersBeyond64BitsAndBeyondTheEndAreRefused) {
   }
 }
 
-TEST(ValueTextTest, PlainTextsReadAsTheParserReadsThem) {
+TEST(AttrOrTypeTextTest, PlainTextsReadAsTheParserReadsThem) {
   PYXOContext context;
   for (const char *text : {R"("")", R"("a b")", "@f", "@f.g$1"})
     EXPECT_EQ(detail::readPlainText(&context, text), parseAttribute(&context, text)) << text;

@@ -8,7 +8,7 @@
 #include "pyxo/interfaces/OpAsmOpInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
-#include "pyxo/ir/OpDefinition.h"
+#include "pyxo/ir/OpHandle.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OpAsmPrinter.h"

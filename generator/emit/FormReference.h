@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "generator/emit/FormFacts.h"
+#include "generator/emit/FormQueries.h"
 #include "generator/emit/OperationFacts.h"
 
 namespace generator {
 
 /// What a name in a form stands for.
-struct Subject {
+struct FormReference {
   enum class Kind {
     None,
     Operand,
@@ -27,47 +27,47 @@ struct Subject {
   size_t number = 0;
 
   bool isValue() const { return kind == Kind::Operand || kind == Kind::Result; }
-  friend bool operator==(const Subject &, const Subject &) = default;
+  friend bool operator==(const FormReference &, const FormReference &) = default;
 };
 
-inline Subject findSubject(const OperationFacts &facts, const std::string &name) {
+inline FormReference findReference(const OperationFacts &facts, const std::string &name) {
   if (auto number = facts.findOperand(name))
-    return {Subject::Kind::Operand, *number};
+    return {FormReference::Kind::Operand, *number};
   if (auto number = facts.findResult(name))
-    return {Subject::Kind::Result, *number};
+    return {FormReference::Kind::Result, *number};
   if (auto number = facts.findAttribute(name))
-    return {Subject::Kind::Attribute, *number};
+    return {FormReference::Kind::Attribute, *number};
   if (auto number = facts.findProperty(name))
-    return {Subject::Kind::Property, *number};
+    return {FormReference::Kind::Property, *number};
   if (auto number = facts.findRegion(name))
-    return {Subject::Kind::Region, *number};
+    return {FormReference::Kind::Region, *number};
   if (auto number = facts.findSuccessor(name))
-    return {Subject::Kind::Successor, *number};
+    return {FormReference::Kind::Successor, *number};
   if (name == "operands")
-    return {Subject::Kind::AllOperands};
+    return {FormReference::Kind::AllOperands};
   if (name == "results")
-    return {Subject::Kind::AllResults};
+    return {FormReference::Kind::AllResults};
   if (name == "regions")
-    return {Subject::Kind::AllRegions};
+    return {FormReference::Kind::AllRegions};
   return {};
 }
 
 /// The subject of an element: of `type(x)`, `qualified(type(x))` and `ref(x)` that of `x`.
-inline Subject findSubject(const OperationFacts &facts, const FormElement &element) {
+inline FormReference findReference(const OperationFacts &facts, const FormElement &element) {
   const FormElement *inner = &element;
   while (inner->kind != FormElement::Kind::Name && !inner->elements.empty())
     inner = &inner->elements[0];
-  return inner->kind == FormElement::Kind::Name ? findSubject(facts, inner->text) : Subject();
+  return inner->kind == FormElement::Kind::Name ? findReference(facts, inner->text) : FormReference();
 }
 
-/// Whether a keyword, or the group around it, stands for the element: it has no text of its own.
+/// Whether a keyword, or the optional part around it, stands for the element: it has no text of its own.
 inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
   if (element.kind != FormElement::Kind::Name)
     return false;
-  Subject subject = findSubject(facts, element);
-  return (subject.kind == Subject::Kind::Attribute &&
+  FormReference subject = findReference(facts, element);
+  return (subject.kind == FormReference::Kind::Attribute &&
           facts.op.attributes[subject.number].constraint.isUnit) ||
-         (subject.kind == Subject::Kind::Property &&
+         (subject.kind == FormReference::Kind::Property &&
           facts.op.propertyMembers[subject.number].constraint.isFlag);
 }
 
@@ -78,27 +78,27 @@ public:
     forEachElement(form, [&](const FormElement &element) {
       if (element.kind == FormElement::Kind::Type || element.kind == FormElement::Kind::FunctionType)
         for (const FormElement &subject : element.elements)
-          subjects.push_back(findSubject(facts, subject));
+          subjects.push_back(findReference(facts, subject));
     });
   }
 
-  bool include(const Subject &subject) const {
-    Subject::Kind all =
-        subject.kind == Subject::Kind::Operand ? Subject::Kind::AllOperands : Subject::Kind::AllResults;
-    for (const Subject &other : subjects)
+  bool contains(const FormReference &subject) const {
+    FormReference::Kind all = subject.kind == FormReference::Kind::Operand ? FormReference::Kind::AllOperands
+                                                                           : FormReference::Kind::AllResults;
+    for (const FormReference &other : subjects)
       if (other.kind == all || other == subject)
         return true;
     return false;
   }
   /// Whether the type stands by itself, so that others can follow from it.
-  bool name(const Subject &subject) const {
+  bool containsSeparately(const FormReference &subject) const {
     return std::find(subjects.begin(), subjects.end(), subject) != subjects.end();
   }
   auto begin() const { return subjects.begin(); }
   auto end() const { return subjects.end(); }
 
 private:
-  std::vector<Subject> subjects;
+  std::vector<FormReference> subjects;
 };
 
 }  // namespace generator

@@ -1,4 +1,4 @@
-#include "host/Transform.h"
+#include "host/Session.h"
 
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/ir/BuiltinOps.h"

@@ -57,10 +57,10 @@ struct ParsedParameter {
 };
 
 /// Reads the body of an attribute or type.
-class PYXO_EXPORT ValueParser {
+class PYXO_EXPORT AttrOrTypeParser {
 public:
   /// `className` is what messages call the class.
-  ValueParser(AsmParser &parser, dosk::StringRef className)
+  AttrOrTypeParser(AsmParser &parser, dosk::StringRef className)
       : parser(parser), className(className), start(parser.getCurrentLocation()) {}
 
   SourcePosition getStart() const { return start; }

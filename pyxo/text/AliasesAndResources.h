@@ -12,7 +12,7 @@
 namespace pyxo::detail {
 
 /// What names stand for in a text, or in all the texts of a bytecode file.
-class KnownNames {
+class AliasesAndResources {
 public:
   /// What an alias stands for, and how much longer and deeper that makes the text where it is printed.
   /// Aliases can use each other, so that a few lines stand for more than any memory holds.
@@ -48,6 +48,6 @@ private:
 };
 
 /// Reads definitions of aliases for the texts that come later. False after an error.
-bool parseAliases(PYXOContext *context, dosk::StringRef text, KnownNames &names);
+bool parseAliases(PYXOContext *context, dosk::StringRef text, AliasesAndResources &names);
 
 }  // namespace pyxo::detail

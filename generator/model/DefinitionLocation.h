@@ -7,21 +7,21 @@
 namespace generator {
 
 /// The line of a definition, for messages about it.
-struct Place {
+struct DefinitionLocation {
   std::string file;
   unsigned line = 0;
 
-  Place(std::source_location location = std::source_location::current())
-      : file(location.file_name()), line(location.line()) {}
+  DefinitionLocation(std::source_location source = std::source_location::current())
+      : file(source.file_name()), line(source.line()) {}
 };
 
 /// Something in a definition that makes no sense, with what to do about it.
 struct Problem {
-  Place place;
+  DefinitionLocation location;
   std::string text;
 
   /// "FILE:LINE: error: TEXT", which editors can follow.
-  std::string str() const { return place.file + ":" + std::to_string(place.line) + ": error: " + text; }
+  std::string str() const { return location.file + ":" + std::to_string(location.line) + ": error: " + text; }
 };
 
 using Problems = std::vector<Problem>;

@@ -236,7 +236,7 @@ struct HandleUniquer {
     dosk::LogicalResult result =
         getUniquer(context).mutateImpl(typeID, storage, std::forward<Args>(arguments)...);
     if (storage->getLevels() > deepestNesting)
-      noteDeepValue(context);
+      noteDeepNesting(context);
     return result;
   }
 
@@ -254,12 +254,12 @@ struct HandleUniquer {
   static void initializeStorage(RootStorage *storage, PYXOContext *context, TypeID typeID) {
     storage->initializeAbstractClass(AbstractClass<Handle>::lookup(typeID, context));
     if (storage->getLevels() > deepestNesting)
-      noteDeepValue(context);
+      noteDeepNesting(context);
   }
 
 private:
   /// From now on the verifier looks for such values.
-  PYXO_EXPORT static void noteDeepValue(PYXOContext *context);
+  PYXO_EXPORT static void noteDeepNesting(PYXOContext *context);
   PYXO_EXPORT static StorageUniquer &getUniquer(PYXOContext *context);
 };
 

@@ -22,13 +22,13 @@ inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
 }
 
 /// The value whose text this is; null after an error.
-inline Attribute readValueText(PYXOContext *context, dosk::StringRef text, KnownNames &names,
-                               std::type_identity<Attribute>) {
+inline Attribute readAttrOrTypeText(PYXOContext *context, dosk::StringRef text, AliasesAndResources &names,
+                                    std::type_identity<Attribute>) {
   Attribute plain = readPlainText(context, text);
   return plain ? plain : parseAttribute(context, text, &names);
 }
-inline Type readValueText(PYXOContext *context, dosk::StringRef text, KnownNames &names,
-                          std::type_identity<Type>) {
+inline Type readAttrOrTypeText(PYXOContext *context, dosk::StringRef text, AliasesAndResources &names,
+                               std::type_identity<Type>) {
   return parseType(context, text, &names);
 }
 

@@ -1,4 +1,4 @@
-#include "pyxo/text/Invariants.h"
+#include "pyxo/text/SilentVerifier.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "tests/random/Supervisor.h"
+#include "tests/random-support/Supervisor.h"
 
 #include <sched.h>
 #include <signal.h>

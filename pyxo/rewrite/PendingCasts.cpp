@@ -1,4 +1,4 @@
-#include "pyxo/rewrite/ConversionPromises.h"
+#include "pyxo/rewrite/PendingCasts.h"
 
 #include "pyxo/ir/BuiltinOps.h"
 
@@ -10,22 +10,22 @@ using dosk::SmallVector;
 using dosk::success;
 using InsertPoint = OpBuilder::InsertPoint;
 
-Operation *ConversionPromises::make(Location location, ValueRange inputs, TypeRange types,
-                                    const Terms &newTerms, InsertPoint otherwise) {
+Operation *PendingCasts::make(Location location, ValueRange inputs, TypeRange types, const CastInfo &newInfo,
+                              InsertPoint otherwise) {
   OperationState state(location, name);
   state.addOperands(inputs);
   state.addTypes(types);
-  Operation *promise = Operation::create(state);
-  add(promise, newTerms);
-  place(promise, otherwise);
-  return promise;
+  Operation *cast = Operation::create(state);
+  add(cast, newInfo);
+  place(cast, otherwise);
+  return cast;
 }
 
-void ConversionPromises::add(Operation *cast, const Terms &newTerms) {
-  terms.insert(cast, newTerms).first->holders = 0;
+void PendingCasts::add(Operation *cast, const CastInfo &newInfo) {
+  infos.insert(cast, newInfo).first->holders = 0;
   made.push_back({cast, log.size()});
   hold(cast);
-  log.addPromise(cast);
+  log.addPendingCast(cast);
 }
 
 // A pattern's turn.
@@ -49,40 +49,40 @@ static InsertPoint getPlace(OperandRange inputs, InsertPoint otherwise) {
   return isEnd ? otherwise : InsertPoint(block, definition->getNextNode());
 }
 
-void ConversionPromises::place(Operation *promise, InsertPoint otherwise) {
-  InsertPoint place = promise->getBlock() ? InsertPoint() : getPlace(promise->getOperands(), otherwise);
+void PendingCasts::place(Operation *cast, InsertPoint otherwise) {
+  InsertPoint place = cast->getBlock() ? InsertPoint() : getPlace(cast->getOperands(), otherwise);
   if (!place.isSet())
     return;
-  place.getBlock()->insert(place.getOperation(), promise);
-  log.addMoved(promise, InsertPoint());
+  place.getBlock()->insert(place.getOperation(), cast);
+  log.addMoved(cast, InsertPoint());
 }
 
-void ConversionPromises::use(Value value, InsertPoint otherwise) {
-  Operation *promise = value.getDefiningOp();
-  if (!isPromise(promise))
+void PendingCasts::use(Value value, InsertPoint otherwise) {
+  Operation *cast = value.getDefiningOp();
+  if (!isPendingCast(cast))
     return;
-  hold(promise);
-  place(promise, otherwise);
+  hold(cast);
+  place(cast, otherwise);
 }
 
-void ConversionPromises::remove(Operation *promise) {
-  if (!promise->getBlock())
+void PendingCasts::remove(Operation *cast) {
+  if (!cast->getBlock())
     return;
-  log.addMoved(promise, InsertPoint(promise->getBlock(), promise->getNextNode()));
-  promise->remove();
+  log.addMoved(cast, InsertPoint(cast->getBlock(), cast->getNextNode()));
+  cast->remove();
 }
 
-void ConversionPromises::takeOut(Operation *promise) {
-  hold(promise);
-  remove(promise);
+void PendingCasts::takeOut(Operation *cast) {
+  hold(cast);
+  remove(cast);
 }
 
-void ConversionPromises::takeAllOut() {
+void PendingCasts::takeAllOut() {
   for (const Made &entry : made)
-    remove(entry.promise);
+    remove(entry.cast);
 }
 
-size_t ConversionPromises::beginTurn(Operation *op) {
+size_t PendingCasts::beginTurn(Operation *op) {
   size_t turn = inUse.size();
   for (Value operand : op->getOperands())
     if (operand)
@@ -90,7 +90,7 @@ size_t ConversionPromises::beginTurn(Operation *op) {
   return turn;
 }
 
-/// A place in front of somebody who uses a promise; none where nobody stands anywhere.
+/// A place in front of somebody who uses a pending cast; none where nobody stands anywhere.
 static InsertPoint getPlaceOfUser(Value value) {
   for (OpOperand &use : value.getUses())
     if (use.getOwner()->getBlock())
@@ -98,37 +98,37 @@ static InsertPoint getPlaceOfUser(Value value) {
   return InsertPoint();
 }
 
-void ConversionPromises::placeUsed(size_t start) {
+void PendingCasts::placeUsed(size_t start) {
   // Some are used by later ones only.
   for (size_t i = inUse.size(); i-- > start;)
     for (OpResult result : inUse[i]->getResults())
       place(inUse[i], getPlaceOfUser(result));
 }
 
-void ConversionPromises::endTurn(size_t turn) {
+void PendingCasts::endTurn(size_t turn) {
   placeUsed(turn);
   while (inUse.size() > turn) {
-    Operation *promise = inUse.back();
+    Operation *cast = inUse.back();
     inUse.pop_back();
     // A turn around this one may still want it.
-    bool isHeld = --terms.find(promise)->holders > 0;
-    if (isHeld || !promise->use_empty())
+    bool isHeld = --infos.find(cast)->holders > 0;
+    if (isHeld || !cast->use_empty())
       continue;
-    remove(promise);
-    // Who asks how often a value is used must not hear of promises that nobody needs any more.
-    for (OpOperand &operand : promise->getOpOperands())
+    remove(cast);
+    // Who asks how often a value is used must not hear of pending casts that nobody needs any more.
+    for (OpOperand &operand : cast->getOpOperands())
       if (operand.get())
         log.setOperand(operand, Value());
   }
 }
 
-bool ConversionPromises::findNewest(Value value, Values &newest, bool &isShared) const {
+bool PendingCasts::findNewest(Value value, Values &newest, bool &isShared) const {
   Values waiting = {value};
   for (size_t steps = 0; !waiting.empty(); ++steps) {
     if (steps > maxValues)
       return false;
     Value next = waiting.pop_back_val();
-    const Terms *standIn = getTerms(next.getDefiningOp());
+    const CastInfo *standIn = getInfo(next.getDefiningOp());
     if (!standIn || !standIn->isStandIn()) {
       newest.push_back(next);
       continue;
@@ -142,17 +142,17 @@ bool ConversionPromises::findNewest(Value value, Values &newest, bool &isShared)
   return true;
 }
 
-ConversionPromises::Values ConversionPromises::getInputs(Operation *promise) const {
+PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
   Values inputs;
   bool isShared = false;
-  for (Value operand : promise->getOperands())
+  for (Value operand : cast->getOperands())
     if (!findNewest(operand, inputs, isShared))
-      return Values(promise->getOperands().begin(), promise->getOperands().end());
+      return Values(cast->getOperands().begin(), cast->getOperands().end());
   return inputs;
 }
 
-ConversionPromises::Values ConversionPromises::findSource(
-    Values values, TypeRange types, dosk::function_ref<ValueRange(Operation *)> getInputs) {
+PendingCasts::Values PendingCasts::findSource(Values values, TypeRange types,
+                                              dosk::function_ref<ValueRange(Operation *)> getInputs) {
   // In a graph, casts may lead in a circle.
   dosk::SetVector<Operation *> seen;
   while (!(ValueRange(values).getTypes() == types)) {
@@ -166,20 +166,20 @@ ConversionPromises::Values ConversionPromises::findSource(
   return values;
 }
 
-LogicalResult ConversionPromises::convert(Value value, const TypeConverter *converter, InsertPoint point,
-                                          dosk::SmallVectorImpl<Value> &results) {
+LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter, InsertPoint point,
+                                    dosk::SmallVectorImpl<Value> &results) {
   if (!value)
     return failure();
-  value = log.getLiving(value);
+  value = log.getLatest(value);
   // What nobody needed any more has been forgotten.
   Operation *source = value.getDefiningOp();
-  if (isPromise(source) && source->getNumOperands() != 0 && !source->getOperand(0))
+  if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
   use(value, point);
   Values parts;
   bool isShared = false;
   if (!findNewest(value, parts, isShared)) {
-    obstacle = "a value that it uses has become more than " + std::to_string(maxValues) + " others";
+    whyNoPatternWorked = "a value that it uses has become more than " + std::to_string(maxValues) + " others";
     return failure();
   }
   if (converter && failed(adapt(value, parts, *converter, point)))
@@ -194,13 +194,13 @@ LogicalResult ConversionPromises::convert(Value value, const TypeConverter *conv
   return success();
 }
 
-LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeConverter &converter,
-                                        InsertPoint point) {
+LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverter &converter,
+                                  InsertPoint point) {
   SmallVector<Type, 2> types;
   if (failed(converter.convertType(value, types)))
     return failure();
   // Whoever replaced the value without a converter leaves it to others to say how to get back.
-  if (Terms *own = terms.find(value.getDefiningOp()); own && !own->converter)
+  if (CastInfo *own = infos.find(value.getDefiningOp()); own && !own->converter)
     own->converter = &converter;
 
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
@@ -210,7 +210,7 @@ LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeCo
   if (source.empty() && !types.empty()) {
     // The same question has the same answer, but who counts the uses of a value must hear of all that wait.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
-    Terms *given = terms.find(answer);
+    CastInfo *given = infos.find(answer);
     if (!given || !answer->use_empty() || given->converter != &converter ||
         !(answer->getOperands() == ValueRange(parts)) || !(answer->getResultTypes() == TypeRange(types)))
       answer =
@@ -223,16 +223,16 @@ LogicalResult ConversionPromises::adapt(Value value, Values &parts, const TypeCo
 
 // Replacing values.
 
-SmallVector<OpOperand *, 4> ConversionPromises::getUses(Value value, ValueRange replacements) const {
+SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replacements) const {
   dosk::SetVector<Operation *> makers;
   auto addMakers = [&](ValueRange values) {
     for (Value made : values)
-      if (made && isPromise(made.getDefiningOp()))
+      if (made && isPendingCast(made.getDefiningOp()))
         makers.insert(made.getDefiningOp());
   };
-  // Few values are used by promises, and what stands for others may have a long history.
+  // Few values are used by pending casts, and what stands for others may have a long history.
   auto users = value.getUsers();
-  if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPromise(user); }))
+  if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPendingCast(user); }))
     addMakers(replacements);
   for (size_t i = 0; i < makers.size(); ++i)
     addMakers(makers[i]->getOperands());
@@ -243,51 +243,50 @@ SmallVector<OpOperand *, 4> ConversionPromises::getUses(Value value, ValueRange 
   return uses;
 }
 
-Value ConversionPromises::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
+Value PendingCasts::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
   if (values.size() == 1 && values[0].getType() == old.getType())
     return values[0];
   return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}}, getPlaceOfUser(old))
       ->getResult(0);
 }
 
-Value ConversionPromises::getCopy(Value value, IRMapping &mapping, InsertPoint otherwise) {
-  Operation *promise = value.getDefiningOp();
-  if (mapping.contains(value) || !isPromise(promise))
+Value PendingCasts::getCopy(Value value, IRMapping &mapping, InsertPoint otherwise) {
+  Operation *cast = value.getDefiningOp();
+  if (mapping.contains(value) || !isPendingCast(cast))
     return mapping.lookupOrDefault(value);
   Values inputs;
-  for (Value input : promise->getOperands())
+  for (Value input : cast->getOperands())
     inputs.push_back(input ? getCopy(input, mapping, otherwise) : input);
-  hold(promise);
-  if (!(ValueRange(inputs) == promise->getOperands()))
-    promise =
-        make(promise->getLoc(), ValueRange(inputs), promise->getResultTypes(), *getTerms(promise), otherwise);
-  mapping.mapRange(value.getDefiningOp()->getResults(), promise->getResults());
+  hold(cast);
+  if (!(ValueRange(inputs) == cast->getOperands()))
+    cast = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast), otherwise);
+  mapping.mapRange(value.getDefiningOp()->getResults(), cast->getResults());
   return mapping.lookupOrNull(value);
 }
 
-void ConversionPromises::addCopy(Operation *original, IRMapping &mapping) {
+void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
   Operation *copy = mapping.lookupOrNull(original);
   if (!copy)
     return;
-  // Promises that were not copied may be made of values that others stand for.
+  // Pending casts that were not copied may be made of values that others stand for.
   for (OpOperand &operand : original->getOpOperands())
-    if (operand.get() && isPromise(operand.get().getDefiningOp()))
+    if (operand.get() && isPendingCast(operand.get().getDefiningOp()))
       copy->setOperand(operand.getOperandNumber(),
                        getCopy(operand.get(), mapping, InsertPoint(copy->getBlock(), copy)));
-  if (isPromise(original))
-    add(copy, *getTerms(original));
+  if (isPendingCast(original))
+    add(copy, *getInfo(original));
 }
 
 // Keeping track of them.
 
-void ConversionPromises::forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const {
+void PendingCasts::forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const {
   for (size_t i = made.size(); i-- > 0 && made[i].change >= start;)
-    callback(made[i].promise);
+    callback(made[i].cast);
 }
 
-void ConversionPromises::forgetUndone() {
+void PendingCasts::forgetUndone() {
   for (; !made.empty() && made.back().change >= log.size(); made.pop_back())
-    terms.erase(made.back().promise);
+    infos.erase(made.back().cast);
 }
 
 }  // namespace pyxo::detail

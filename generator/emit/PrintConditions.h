@@ -1,17 +1,17 @@
 #pragma once
 
-#include "generator/emit/Subject.h"
+#include "generator/emit/FormReference.h"
 
 namespace generator {
 
 /// Something that holds of an operation, or does not.
-struct Fact {
+struct Condition {
   /// In C++, over the operation `op`.
   std::string expression;
   bool holds = true;
 
-  Fact operator!() const { return {expression, !holds}; }
-  friend bool operator==(const Fact &, const Fact &) = default;
+  Condition operator!() const { return {expression, !holds}; }
+  friend bool operator==(const Condition &, const Condition &) = default;
   std::string str() const {
     bool isTerm = expression.find(' ') == std::string::npos;
     return holds ? expression : isTerm ? "!" + expression : "!(" + expression + ")";
@@ -20,14 +20,14 @@ struct Fact {
 
 /// Whether there is something to write for an element. `owner` stands before calls of accessors: "op."
 /// outside the class.
-Fact isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner = {});
+Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner = {});
 
 /// Whether every valid operation has something to write for the element.
 bool isAlwaysThere(const OperationFacts &facts, const FormElement &element);
 
 /// Whether the first branch of a group is written, and not the other: its anchor decides.
-Fact isFirstBranchWritten(const OperationFacts &facts, const FormElement &group,
-                          const std::string &owner = {});
+Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &part,
+                               const std::string &owner = {});
 
 /// What decides whether a clause is written: its first element that is no word. Null where it never is.
 const FormElement *findClauseAnchor(const FormElement &clause);

@@ -1,4 +1,4 @@
-#include "pyxo/ir/UniquedValue.h"
+#include "pyxo/ir/UniquedHandle.h"
 
 #include "dosk/Process.h"
 #include "pyxo/ir/ContextImpl.h"
@@ -51,7 +51,7 @@ StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
 }
 
 template <class Handle>
-void HandleUniquer<Handle>::noteDeepValue(PYXOContext *context) {
+void HandleUniquer<Handle>::noteDeepNesting(PYXOContext *context) {
   context->getImpl().hasDeepValues = true;
 }
 
@@ -63,7 +63,7 @@ void HandleUniquer<Handle>::noteDeepValue(PYXOContext *context) {
                                                             ReplaceFn, TypeID, dosk::StringRef);            \
   template PYXO_EXPORT bool UniquedHandle<HANDLE>::hasPromiseOrImplementsInterface(TypeID) const;           \
   template PYXO_EXPORT StorageUniquer &HandleUniquer<HANDLE>::getUniquer(PYXOContext *);                    \
-  template PYXO_EXPORT void HandleUniquer<HANDLE>::noteDeepValue(PYXOContext *);
+  template PYXO_EXPORT void HandleUniquer<HANDLE>::noteDeepNesting(PYXOContext *);
 
 PYXO_INSTANTIATE(Attribute)
 PYXO_INSTANTIATE(Type)

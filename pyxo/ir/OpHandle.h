@@ -78,7 +78,7 @@ public:
                    : nullptr;
   }
 
-  /// Gives the interface to an operation class that does not list it; see UniquedValueInterface.
+  /// Gives the interface to an operation class that does not list it; see AttrOrTypeInterface.
   template <class OpT, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
     std::optional<RegisteredOperationName> name =

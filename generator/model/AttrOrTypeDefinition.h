@@ -23,64 +23,66 @@ struct ParameterOptions {
   /// What the getter gives, where that is not the C++ type.
   std::string getterType = {};
   /// What has to hold for `value`, and its description.
-  std::string test = {};
+  std::string condition = {};
   std::string summary = {};
   std::string header = {};
 };
 
 /// What is particular to one class of attributes or types.
-class ValueDefinition {
+class AttrOrTypeDefinition {
 public:
   enum class Kind { Attribute, Type };
 
-  ValueDefinition(Kind kind, std::string className, std::string mnemonic, Place place);
+  AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemonic, DefinitionLocation location);
 
   /// `cppType` is what `get` takes and the getter gives: `dosk::ArrayRef<T>` for a list, `dosk::StringRef`
   /// for a text.
-  ValueDefinition &parameter(std::string name, std::string cppType, ParameterOptions options = {},
-                             Place place = {});
+  AttrOrTypeDefinition &parameter(std::string name, std::string cppType, ParameterOptions options = {},
+                                  DefinitionLocation location = {});
   /// The type of an attribute, which follows it in text. Without one there, `value` makes it, an expression
   /// over `builder` and the parameters that were read.
-  ValueDefinition &selfType(std::string name = "type", std::string value = "builder.getNoneType()",
-                            Place place = {});
+  AttrOrTypeDefinition &selfType(std::string name = "type", std::string value = "builder.getNoneType()",
+                                 DefinitionLocation location = {});
   /// The same for a type of a class of its own, which the text must give.
-  ValueDefinition &requiredSelfType(std::string name, std::string cppType, Place place = {});
+  AttrOrTypeDefinition &requiredSelfType(std::string name, std::string cppType,
+                                         DefinitionLocation location = {});
 
   /// The text after the mnemonic; see README.md for the elements.
-  ValueDefinition &form(std::string elements, Place place = {});
+  AttrOrTypeDefinition &form(std::string elements, DefinitionLocation location = {});
   /// `parse` and `print` are written by hand.
-  ValueDefinition &ownText();
+  AttrOrTypeDefinition &ownText();
   /// One blank stands between the mnemonic and the text, always or where the condition on `value` holds.
-  ValueDefinition &blankAfterMnemonic(std::string condition = "true");
+  AttrOrTypeDefinition &blankAfterMnemonic(std::string condition = "true");
   /// The name that messages call it by; without this the class's, less "Attr" or "Type".
-  ValueDefinition &named(std::string name);
+  AttrOrTypeDefinition &named(std::string name);
 
   /// `verify` is written by hand.
-  ValueDefinition &verifier();
+  AttrOrTypeDefinition &verifier();
   /// A condition over the parameters, which `test` sees by name.
-  ValueDefinition &predicate(std::string summary, std::string test);
+  AttrOrTypeDefinition &predicate(std::string summary, std::string test);
   /// Offers `getChecked` though there is nothing to check.
-  ValueDefinition &checked();
+  AttrOrTypeDefinition &checked();
 
   template <class... Traits>
-  ValueDefinition &traits(const Traits &...newTraits) {
+  AttrOrTypeDefinition &traits(const Traits &...newTraits) {
     (traitNames.push_back(newTraits), ...);
     return *this;
   }
-  ValueDefinition &implements(std::string interface, std::vector<Method> methods = {}, Place place = {});
+  AttrOrTypeDefinition &implements(std::string interface, std::vector<Method> methods = {},
+                                   DefinitionLocation location = {});
   /// A class between this one and `pyxo::Attribute` or `pyxo::Type`.
-  ValueDefinition &base(std::string cppClass, std::string header = {});
+  AttrOrTypeDefinition &base(std::string cppClass, std::string header = {});
   /// Storage that is written by hand.
-  ValueDefinition &ownStorage(std::string cppClass);
+  AttrOrTypeDefinition &ownStorage(std::string cppClass);
   /// Replaces `get`: its result, its parameters after the context, and its body.
-  ValueDefinition &onlyBuilder(std::string result, std::string parameters, std::string body);
-  ValueDefinition &members(std::string declarations);
-  ValueDefinition &include(std::string header);
+  AttrOrTypeDefinition &onlyBuilder(std::string result, std::string parameters, std::string body);
+  AttrOrTypeDefinition &members(std::string declarations);
+  AttrOrTypeDefinition &include(std::string header);
 
   struct Parameter {
     std::string name, cppType;
     ParameterOptions options;
-    Place place;
+    DefinitionLocation location;
 
     std::string declaredType() const { return options.declaredType.empty() ? cppType : options.declaredType; }
     bool isOptional() const { return options.isOptional || cppType.starts_with("std::optional<"); }
@@ -91,13 +93,13 @@ public:
 
   Kind kind;
   std::string className, mnemonic, messageName;
-  Place place;
+  DefinitionLocation location;
   std::vector<Parameter> parameters;
   /// The number of the parameter that is the attribute's type; -1 without one.
   int selfTypeNumber = -1;
   std::string selfTypeValue;
   std::string formText, blankCondition;
-  Place formPlace;
+  DefinitionLocation formLocation;
   bool hasForm = false, hasOwnText = false, hasVerifier = false, isAlwaysChecked = false;
   std::vector<Predicate> predicates;
   std::vector<std::string> traitNames;
@@ -119,7 +121,8 @@ public:
 /// A set of named numbers, or of named bits.
 class EnumerationDefinition {
 public:
-  EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width, Place place);
+  EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width,
+                        DefinitionLocation location);
 
   /// The keyword is the name in small letters if none is given.
   EnumerationDefinition &value(std::string name, uint64_t number, std::string keyword = {});
@@ -137,7 +140,7 @@ public:
 
   std::string nameSpace, name, messageName, summary;
   unsigned width;
-  Place place;
+  DefinitionLocation location;
   std::vector<Case> cases;
   char separator = 0;
   bool hasIntegerAttribute = false;

@@ -1,4 +1,4 @@
-#include "test-dialect/ops/Text.h"
+#include "test-dialect/ops/LiteralText.h"
 #include "dosk/Base64.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/OpAsmParser.h"

@@ -1,4 +1,4 @@
-#include "pyxo/classes/ValueParser.h"
+#include "pyxo/classes/AttrOrTypeParser.h"
 
 #include <algorithm>
 
@@ -9,16 +9,16 @@ using dosk::ParseResult;
 using dosk::StringRef;
 using dosk::success;
 
-ParseResult ValueParser::reportFailure(StringRef parameter, StringRef type) {
+ParseResult AttrOrTypeParser::reportFailure(StringRef parameter, StringRef type) {
   return parser.emitError(parser.getCurrentLocation()) << "failed to parse " << className << " parameter '"
                                                        << parameter << "' which is to be a `" << type << "`";
 }
 
-ParseResult ValueParser::reportSelfType(Type given) {
+ParseResult AttrOrTypeParser::reportSelfType(Type given) {
   return parser.emitError(start, given ? "invalid kind of type specified" : "expected a trailing type");
 }
 
-ParseResult ValueParser::parseStruct(std::initializer_list<Entry> entries) {
+ParseResult AttrOrTypeParser::parseStruct(std::initializer_list<Entry> entries) {
   bool areOptional =
       std::all_of(entries.begin(), entries.end(), [](const Entry &entry) { return entry.isOptional; });
   bool areRequired =
@@ -59,7 +59,7 @@ ParseResult ValueParser::parseStruct(std::initializer_list<Entry> entries) {
   return success();
 }
 
-ParseResult ValueParser::parseList(std::initializer_list<Entry> entries) {
+ParseResult AttrOrTypeParser::parseList(std::initializer_list<Entry> entries) {
   for (const Entry *entry = entries.begin(); entry != entries.end(); ++entry) {
     if (entry->parse())
       return failure();

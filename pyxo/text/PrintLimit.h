@@ -7,7 +7,7 @@ namespace pyxo::detail {
 
 /// How deep a printer is inside of an attribute or type, and how much it has written of it. Values may hold
 /// each other as often as they like, so that a few small ones stand for more text than any memory holds.
-class Expansion {
+class PrintLimit {
 public:
   /// Whoever prints for people wants no more than they read.
   uint64_t mostText = UINT64_MAX;

@@ -1,4 +1,4 @@
-#include "generator/emit/Presence.h"
+#include "generator/emit/PrintConditions.h"
 
 #include "generator/SourceWriter.h"
 #include "generator/emit/SourceConstants.h"
@@ -7,7 +7,8 @@ namespace generator {
 
 using Kind = FormElement::Kind;
 
-static Fact isPropertyPresent(const OperationDefinition::PropertyMember &property, const std::string &owner) {
+static Condition isPropertyPresent(const OperationDefinition::PropertyMember &property,
+                                   const std::string &owner) {
   std::string field = owner + "getProperties()." + toIdentifier(property.name);
   if (property.constraint.isFlag)
     return {field};
@@ -18,33 +19,33 @@ static Fact isPropertyPresent(const OperationDefinition::PropertyMember &propert
   return {format("$0 != $1($2)", {field, property.constraint.storage, property.constraint.defaultValue})};
 }
 
-Fact isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner) {
+Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner) {
   if (element.kind == Kind::Custom)
-    return element.elements.empty() ? Fact{"true"} : isPresent(facts, element.elements[0], owner);
-  Subject subject = findSubject(facts, element);
+    return element.elements.empty() ? Condition{"true"} : isPresent(facts, element.elements[0], owner);
+  FormReference subject = findReference(facts, element);
   std::string number = std::to_string(subject.number);
   switch (subject.kind) {
-  case Subject::Kind::Operand:
+  case FormReference::Kind::Operand:
     return {owner + "getODSOperands(" + number + ").empty()", false};
-  case Subject::Kind::Result:
+  case FormReference::Kind::Result:
     return {owner + "getODSResults(" + number + ").empty()", false};
-  case Subject::Kind::Attribute: {
+  case FormReference::Kind::Attribute: {
     const auto &attribute = facts.op.attributes[subject.number];
     if (attribute.constraint.presence == Presence::Defaulted)
       return {format("differsFromDefault(op, $0description, $1)", {owner, quote(attribute.name)})};
     return {owner + "get" + toCamelCase(attribute.name) + "Attr()"};
   }
-  case Subject::Kind::Property:
+  case FormReference::Kind::Property:
     return isPropertyPresent(facts.op.propertyMembers[subject.number], owner);
-  case Subject::Kind::Region:
+  case FormReference::Kind::Region:
     return facts.op.regionGroups[subject.number].isVariadic
-               ? Fact{"op->getNumRegions() > " + number}
-               : Fact{"op->getRegion(" + number + ").empty()", false};
-  case Subject::Kind::Successor:
+               ? Condition{"op->getNumRegions() > " + number}
+               : Condition{"op->getRegion(" + number + ").empty()", false};
+  case FormReference::Kind::Successor:
     return {"op->getNumSuccessors() > " + number};
-  case Subject::Kind::AllOperands:
+  case FormReference::Kind::AllOperands:
     return {"op->getNumOperands() > 0"};
-  case Subject::Kind::AllRegions:
+  case FormReference::Kind::AllRegions:
     return {"op->getNumRegions() > 0"};
   default:
     return {"op->getNumResults() > 0"};
@@ -53,19 +54,19 @@ Fact isPresent(const OperationFacts &facts, const FormElement &element, const st
 
 bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   const OperationDefinition &op = facts.op;
-  Subject subject = findSubject(facts, element);
+  FormReference subject = findReference(facts, element);
   switch (subject.kind) {
-  case Subject::Kind::Operand:
+  case FormReference::Kind::Operand:
     return op.operandGroups[subject.number].isSingle();
-  case Subject::Kind::Result:
+  case FormReference::Kind::Result:
     return op.resultGroups[subject.number].isSingle();
-  case Subject::Kind::Attribute:
+  case FormReference::Kind::Attribute:
     return op.attributes[subject.number].constraint.presence == Presence::Required;
-  case Subject::Kind::Property: {
+  case FormReference::Kind::Property: {
     const PropertyConstraint &property = op.propertyMembers[subject.number].constraint;
     return property.defaultValue.empty() && !property.isFlag;
   }
-  case Subject::Kind::Successor:
+  case FormReference::Kind::Successor:
     return !op.successorGroups[subject.number].isVariadic;
   default:
     return element.kind == Kind::Literal;
@@ -79,10 +80,11 @@ static const FormElement *findAnchor(const std::vector<FormElement> &elements) {
   return nullptr;
 }
 
-Fact isFirstBranchWritten(const OperationFacts &facts, const FormElement &group, const std::string &owner) {
-  if (const FormElement *anchor = findAnchor(group.elements))
+Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &part,
+                               const std::string &owner) {
+  if (const FormElement *anchor = findAnchor(part.elements))
     return isPresent(facts, *anchor, owner);
-  return !isPresent(facts, *findAnchor(group.otherwise), owner);
+  return !isPresent(facts, *findAnchor(part.otherwise), owner);
 }
 
 const FormElement *findClauseAnchor(const FormElement &clause) {

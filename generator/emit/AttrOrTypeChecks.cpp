@@ -3,10 +3,10 @@
 #include <set>
 
 #include "generator/SourceWriter.h"
+#include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/Checks.h"
 #include "generator/emit/Emitters.h"
-#include "generator/emit/FormFacts.h"
-#include "generator/emit/ValueClass.h"
+#include "generator/emit/FormQueries.h"
 
 namespace generator {
 
@@ -16,29 +16,30 @@ using Kind = FormElement::Kind;
 
 class ValueChecker {
 public:
-  ValueChecker(const ValueDefinition &value, const std::vector<FormElement> &form, Problems &problems)
-      : value(value), form(form), problems(problems) {}
+  ValueChecker(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
+               Problems &problems)
+      : definition(definition), form(form), problems(problems) {}
 
   void check() {
     checkNames();
-    if (!value.parameters.empty() && !value.hasText() && value.builders.empty())
-      report(value.place, "its parameters need a text; give it a form, or ownText()");
-    if (!value.hasForm)
+    if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
+      report(definition.location, "its parameters need a text; give it a form, or ownText()");
+    if (!definition.hasForm)
       return;
     forEachElement(form, [&](const FormElement &element) { checkElement(element); });
     checkWritten();
   }
 
 private:
-  using Parameter = ValueDefinition::Parameter;
+  using Parameter = AttrOrTypeDefinition::Parameter;
 
-  void report(const Place &place, const std::string &text) {
-    problems.push_back({place, value.className + ": " + text});
+  void report(const DefinitionLocation &location, const std::string &text) {
+    problems.push_back({location, definition.className + ": " + text});
   }
-  void report(const std::string &text) { report(value.formPlace, text); }
+  void report(const std::string &text) { report(definition.formLocation, text); }
 
   const Parameter *find(const std::string &name) const {
-    for (const Parameter &parameter : value.parameters)
+    for (const Parameter &parameter : definition.parameters)
       if (parameter.name == name)
         return &parameter;
     return nullptr;
@@ -46,37 +47,38 @@ private:
 
   void checkNames() {
     std::set<std::string> accessors = {"getContext", "getImpl"};
-    for (const Parameter &parameter : value.parameters) {
-      requireName(parameter.name, value.className, parameter.place, problems);
+    for (const Parameter &parameter : definition.parameters) {
+      requireName(parameter.name, definition.className, parameter.location, problems);
       std::string accessor = "get" + toCamelCase(parameter.name);
       if (!accessors.insert(accessor).second)
-        report(parameter.place, "\"" + parameter.name + "\" would give the accessor " + accessor +
-                                    " a second time; choose another name");
+        report(parameter.location, "\"" + parameter.name + "\" would give the accessor " + accessor +
+                                       " a second time; choose another name");
     }
   }
 
   void checkElement(const FormElement &element) {
-    if (element.kind == Kind::Group)
-      checkGroup(element);
+    if (element.kind == Kind::OptionalPart)
+      checkOptionalPart(element);
     if (element.kind == Kind::Name && !find(element.text))
       report("the form names \"" + element.text + "\", which is no parameter; mend the name");
   }
 
   /// There is no generic form that could say what a missing group leaves out.
-  void checkGroup(const FormElement &group) {
+  void checkOptionalPart(const FormElement &part) {
     bool hasAnchor = false;
-    for (const std::vector<FormElement> *branch : {&group.elements, &group.otherwise})
+    for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
         hasAnchor |= element.isAnchor;
     if (!hasAnchor)
       return report(
-          "a group in the form has no anchor, so nobody knows when to write it; put \"^\" behind what it is "
+          "an optional part of the form has no anchor, so nobody knows when to write it; put \"^\" behind "
+          "what it is "
           "about");
-    for (const std::vector<FormElement> *branch : {&group.elements, &group.otherwise})
+    for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
         if (element.kind == Kind::Name && !element.isAnchor)
           report("\"" + element.text +
-                 "\" is lost where the group around it in the form is missing; write it outside");
+                 "\" is lost where the optional part around it is missing; write it outside");
   }
 
   void checkWritten() {
@@ -86,27 +88,27 @@ private:
       writesAll |=
           element.kind == Kind::Parameters || (element.kind == Kind::Struct && element.elements.empty());
     });
-    for (size_t i = 0; i < value.parameters.size() && !writesAll; ++i)
-      if (!written.count(value.parameters[i].name) && static_cast<int>(i) != value.selfTypeNumber)
-        report("the form never writes the parameter \"" + value.parameters[i].name + "\"; add it");
+    for (size_t i = 0; i < definition.parameters.size() && !writesAll; ++i)
+      if (!written.count(definition.parameters[i].name) && static_cast<int>(i) != definition.selfTypeNumber)
+        report("the form never writes the parameter \"" + definition.parameters[i].name + "\"; add it");
   }
 
-  const ValueDefinition &value;
+  const AttrOrTypeDefinition &definition;
   const std::vector<FormElement> &form;
   Problems &problems;
 };
 
 }  // namespace
 
-void checkValue(const ValueDefinition &value, const std::vector<FormElement> &form,
-                const InterfaceSet &interfaces, Problems &problems) {
-  ValueChecker(value, form, problems).check();
-  checkInterfaceMethods(value.className, value.interfaces, interfaces, problems);
+void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
+                     const InterfaceSet &interfaces, Problems &problems) {
+  ValueChecker(definition, form, problems).check();
+  checkInterfaceMethods(definition.className, definition.interfaces, interfaces, problems);
 }
 
 void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems) {
   auto report = [&](const std::string &text) {
-    problems.push_back({enumeration.place, enumeration.qualifiedName() + ": " + text});
+    problems.push_back({enumeration.location, enumeration.qualifiedName() + ": " + text});
   };
   unsigned width = enumeration.width;
   std::string bits = std::to_string(width);

@@ -1,36 +1,41 @@
-#include "generator/model/ValueDefinition.h"
+#include "generator/model/AttrOrTypeDefinition.h"
 
 #include <algorithm>
 #include <cctype>
 
 namespace generator {
 
-using Value = ValueDefinition;
+using Value = AttrOrTypeDefinition;
 
-Value::ValueDefinition(Kind kind, std::string className, std::string mnemonic, Place place)
-    : kind(kind), className(std::move(className)), mnemonic(std::move(mnemonic)), place(std::move(place)) {
+Value::AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemonic,
+                            DefinitionLocation location)
+    : kind(kind),
+      className(std::move(className)),
+      mnemonic(std::move(mnemonic)),
+      location(std::move(location)) {
   messageName = this->className;
   std::string suffix = isAttribute() ? "Attr" : "Type";
   if (messageName.ends_with(suffix))
     messageName.resize(messageName.size() - suffix.size());
 }
 
-Value &Value::parameter(std::string name, std::string cppType, ParameterOptions options, Place place) {
-  parameters.push_back({std::move(name), std::move(cppType), std::move(options), std::move(place)});
+Value &Value::parameter(std::string name, std::string cppType, ParameterOptions options,
+                        DefinitionLocation location) {
+  parameters.push_back({std::move(name), std::move(cppType), std::move(options), std::move(location)});
   return *this;
 }
-Value &Value::selfType(std::string name, std::string value, Place place) {
+Value &Value::selfType(std::string name, std::string value, DefinitionLocation location) {
   selfTypeNumber = static_cast<int>(parameters.size());
   selfTypeValue = std::move(value);
-  return parameter(std::move(name), "pyxo::Type", {}, std::move(place));
+  return parameter(std::move(name), "pyxo::Type", {}, std::move(location));
 }
-Value &Value::requiredSelfType(std::string name, std::string cppType, Place place) {
+Value &Value::requiredSelfType(std::string name, std::string cppType, DefinitionLocation location) {
   selfTypeNumber = static_cast<int>(parameters.size());
-  return parameter(std::move(name), std::move(cppType), {}, std::move(place));
+  return parameter(std::move(name), std::move(cppType), {}, std::move(location));
 }
-Value &Value::form(std::string elements, Place place) {
+Value &Value::form(std::string elements, DefinitionLocation location) {
   formText = std::move(elements);
-  formPlace = std::move(place);
+  formLocation = std::move(location);
   hasForm = true;
   return *this;
 }
@@ -58,8 +63,8 @@ Value &Value::checked() {
   isAlwaysChecked = true;
   return *this;
 }
-Value &Value::implements(std::string interface, std::vector<Method> methods, Place place) {
-  interfaces.push_back({std::move(interface), std::move(methods), std::move(place)});
+Value &Value::implements(std::string interface, std::vector<Method> methods, DefinitionLocation location) {
+  interfaces.push_back({std::move(interface), std::move(methods), std::move(location)});
   return *this;
 }
 Value &Value::base(std::string cppClass, std::string header) {
@@ -85,15 +90,16 @@ Value &Value::include(std::string header) {
 }
 
 bool Value::hasGeneratedChecks() const {
-  bool hasTests = std::any_of(parameters.begin(), parameters.end(),
-                              [](const Parameter &parameter) { return !parameter.options.test.empty(); });
+  bool hasTests = std::any_of(parameters.begin(), parameters.end(), [](const Parameter &parameter) {
+    return !parameter.options.condition.empty();
+  });
   return isAlwaysChecked || hasTests || !predicates.empty();
 }
 bool Value::isChecked() const { return hasVerifier || hasGeneratedChecks(); }
 
 EnumerationDefinition::EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width,
-                                             Place place)
-    : messageName(qualifiedName), summary(std::move(summary)), width(width), place(std::move(place)) {
+                                             DefinitionLocation location)
+    : messageName(qualifiedName), summary(std::move(summary)), width(width), location(std::move(location)) {
   size_t separator = qualifiedName.rfind("::");
   if (separator != std::string::npos)
     nameSpace = qualifiedName.substr(0, separator);
