@@ -9,7 +9,7 @@
 #include <cstdlib>
 #include <cstring>
 
-// The 80-bit format of the machine holds every number of the smaller formats exactly.
+// `long double` is the 80-bit format, which holds every number of the smaller formats exactly.
 
 namespace dosk {
 
@@ -128,10 +128,11 @@ APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
   }
   int bias = (1 << (semantics.exponentBits - 1)) - 1;
   int exponent = std::max(std::ilogb(magnitude), 1 - bias);
-  // The number in units of its last place; rounding half to even is the machine's default.
+  // The number in units of its last place. `llrint` rounds half to even, the default rounding mode.
   auto units = static_cast<uint64_t>(
       std::llrint(std::ldexp(magnitude, static_cast<int>(semantics.fractionBits) - exponent)));
-  // A carry out of the fraction moves the exponent up by itself, as does the leading one of normal numbers.
+  // If the fraction overflows, the addition increments the exponent. The leading one of normal numbers does
+  // the same.
   uint64_t bits = (static_cast<uint64_t>(exponent + bias - 1) << semantics.fractionBits) + units;
   result.low = sign | std::min(bits, infinity);
   return result;
@@ -139,14 +140,14 @@ APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
 
 namespace {
 
-/// Reads a number in the same way whatever locale the process has set.
+/// Reads a number independently of the locale that the process has set.
 long double readInPlainLocale(const std::string &text) {
   static const locale_t plainLocale = newlocale(LC_ALL_MASK, "C", nullptr);
   return strtold_l(text.c_str(), nullptr, plainLocale);
 }
 
-/// Cut off instead of rounded, with the last bit set when something was cut off: that can still be rounded
-/// correctly to any format that is two bits shorter.
+/// Truncates the number, and sets the last bit if that loses anything. The result can then be rounded
+/// correctly to every format that is at least two bits shorter.
 long double readForRounding(const std::string &text) {
   const int rounding = std::fegetround();
   std::fesetround(FE_TOWARDZERO);
@@ -159,7 +160,7 @@ long double readForRounding(const std::string &text) {
   return value;
 }
 
-/// Rounds to a format of the machine's own; false for what is no decimal number.
+/// Rounds to a format that C++ has a type for. Returns false if the text is no decimal number.
 template <class Native>
 bool readNative(StringRef text, Native &value) {
   // Neither infinity nor NaN has digits.
@@ -168,7 +169,7 @@ bool readNative(StringRef text, Native &value) {
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
   if (end != text.data() + text.size() || error == std::errc::invalid_argument)
     return false;
-  // Too large or too small: infinity or zero, but only the slow way says which.
+  // `from_chars` doesn't say whether the number is too large or too small; `strtold` gives infinity or zero.
   if (error == std::errc::result_out_of_range)
     value = static_cast<Native>(readInPlainLocale(text));
   return true;
@@ -197,7 +198,7 @@ bool APFloat::fromText(const fltSemantics &semantics, StringRef text, APFloat &v
   value = fromDouble(semantics, number);
   if (semantics.bits == 64 || number == 0)
     return true;
-  // Rounding a second time is wrong only where the first time led to the middle between two neighbours.
+  // Rounding twice gives a wrong result only if the first step ended in the middle between two neighbours.
   if (fromDouble(semantics, std::nextafter(number, -INFINITY)) !=
       fromDouble(semantics, std::nextafter(number, INFINITY)))
     value = fromNative(semantics, readForRounding(text));
@@ -218,7 +219,7 @@ std::string APFloat::toText() const {
     end = std::to_chars(digits, digits + sizeof digits, toNative()).ptr;
     break;
   default:
-    // No format of the machine's own: the fewest digits that give the same bits.
+    // C++ has no type for this format: tries more digits until the text gives the same bits.
     for (int precision = 1; precision <= 9; ++precision) {
       end = std::to_chars(digits, digits + sizeof digits, convertToDouble(), std::chars_format::general,
                           precision)

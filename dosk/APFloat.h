@@ -8,12 +8,11 @@
 
 namespace dosk {
 
-/// How the bits of a floating-point format are read. Formats are told apart by the address of their
-/// description.
+/// A floating-point format. Two formats are the same if their descriptions have the same address.
 struct fltSemantics {
   unsigned bits;
   unsigned exponentBits;
-  /// Without the leading one, which only the 80-bit format stores.
+  /// Without the leading one: only the 80-bit format stores it.
   unsigned fractionBits;
   bool hasExplicitOne;
 };
@@ -40,12 +39,12 @@ public:
   static APFloat fromDouble(const fltSemantics &semantics, double value) {
     return APFloat(value).convert(semantics);
   }
-  /// Reads a decimal number, rounded once to the format; false for anything else.
+  /// Reads a decimal number and rounds it once. Returns false if the text is anything else.
   static bool fromText(const fltSemantics &semantics, StringRef text, APFloat &value);
 
   const fltSemantics &getSemantics() const { return *semantics; }
   APInt bitcastToAPInt() const;
-  /// A number of that format keeps every bit, those of a signalling NaN included.
+  /// Keeps every bit of a double, also those of a signalling NaN.
   double convertToDouble() const;
   float convertToFloat() const;
   /// The nearest number of another format.
@@ -53,14 +52,14 @@ public:
     return &target == semantics ? *this : fromNative(target, toNative());
   }
 
-  /// The 80-bit format has bit patterns that mean nothing; they count as NaN.
+  /// Also true for the bit patterns of the 80-bit format that have no meaning.
   bool isNaN() const;
   bool isInfinity() const;
   bool isFinite() const { return !isNaN() && !isInfinity(); }
   bool isNegative() const;
 
-  /// The shortest decimal text that reads back as the same number; always with a point, so that it can't be
-  /// taken for an integer. Finite numbers only.
+  /// The shortest decimal text that reads back as the same number. It always has a point, so that it can't be
+  /// read as an integer. Only for finite numbers.
   std::string toText() const;
 
   /// As numbers: both zeros are equal, a NaN is unordered with everything.

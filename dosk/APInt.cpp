@@ -35,7 +35,7 @@ APInt APInt::getSignedMaxValue(unsigned width) { return ~getSignedMinValue(width
 
 namespace {
 
-/// As many digits as surely fit into a word.
+/// The number of digits that always fit into a word.
 unsigned getDigitsOfWord(unsigned radix) { return radix == 16 ? 15 : 19; }
 
 uint64_t raise(unsigned radix, size_t exponent) {
@@ -49,7 +49,8 @@ uint64_t raise(unsigned radix, size_t exponent) {
 
 bool APInt::fromText(StringRef text, unsigned radix, bool isSigned, APInt &value) {
   bool isNegative = isSigned && text.consume_front("-");
-  // Reading takes time with the square of the length, and nothing needs numbers of more than 65,536 bits.
+  // Reading takes time with the square of the length. The limit is the length of the largest number of 65,536
+  // bits, the widest that attributes need.
   constexpr size_t mostDigits = 19729;
   if (text.empty() || text.size() > mostDigits)
     return false;
@@ -176,7 +177,7 @@ std::string APInt::toString(bool isSigned, unsigned radix) const {
   APInt magnitude = isNegativeNumber ? -*this : *this;
   const unsigned groupSize = getDigitsOfWord(radix);
   const uint64_t scale = raise(radix, groupSize);
-  // The lowest group comes out first.
+  // Groups of digits are computed from the lowest to the highest, so the text is built backwards.
   std::string reversed;
   uint64_t *data = magnitude.getWords();
   do {

@@ -8,19 +8,19 @@
 
 namespace dosk {
 
-/// An integer of a width that is chosen at run time. It has no sign of its own: operations say how they read
-/// it. All arithmetic wraps. Up to 64 bits lie in the object itself.
+/// An integer whose width is chosen at run time. It is neither signed nor unsigned: each operation says how
+/// it reads the bits. Arithmetic wraps around. Numbers of up to 64 bits are stored in the object itself.
 class DOSK_EXPORT APInt {
 public:
   APInt() : APInt(1, 0) {}
-  /// The value is extended to the width, with its sign if it has one, or cut to it.
+  /// Truncates or extends `value` to the width: with its sign bit if `isSigned`, else with zeros.
   APInt(unsigned width, uint64_t value, bool isSigned = false) : width(width), word(value) {
     if (isSingleWord())
       clearUnusedBits();
     else
       allocateWords(value, isSigned);
   }
-  /// From words, the lowest first; missing ones are zero.
+  /// Words are given lowest first; missing ones are zero.
   APInt(unsigned width, ArrayRef<uint64_t> words);
   APInt(const APInt &other) : width(other.width), word(other.word) {
     if (!isSingleWord())
@@ -44,8 +44,8 @@ public:
   static APInt getMaxValue(unsigned width);
   static APInt getSignedMaxValue(unsigned width);
   static APInt getSignedMinValue(unsigned width);
-  /// Reads digits of radix 10 or 16, with an optional "-". The width is what the digits need, at least 1, and
-  /// one more for the sign when `isSigned`; false for anything else.
+  /// Reads a number of radix 10 or 16 with an optional "-". The width becomes what the digits need, at least
+  /// 1, plus one bit for the sign if `isSigned`. Returns false if the text is anything else.
   static bool fromText(StringRef text, unsigned radix, bool isSigned, APInt &value);
 
   unsigned getBitWidth() const { return width; }
@@ -58,13 +58,13 @@ public:
   bool isNegative() const { return width != 0 && (getRawData()[(width - 1) / 64] >> ((width - 1) % 64) & 1); }
   bool isNonNegative() const { return !isNegative(); }
   bool isStrictlyPositive() const { return !isNegative() && !isZero(); }
-  /// How many bits the value needs without and with a sign.
+  /// The number of bits that the value needs, read without and with a sign.
   unsigned getActiveBits() const;
   unsigned getSignificantBits() const;
   bool isIntN(unsigned bits) const { return getActiveBits() <= bits; }
   bool isSignedIntN(unsigned bits) const { return getSignificantBits() <= bits; }
 
-  /// The low 64 bits, the missing ones zero or copies of the sign.
+  /// The low 64 bits, extended with zeros or with the sign.
   uint64_t getZExtValue() const { return getRawData()[0]; }
   int64_t getSExtValue() const;
   uint64_t getLimitedValue(uint64_t limit = UINT64_MAX) const {
@@ -79,11 +79,11 @@ public:
   APInt operator*(const APInt &other) const;
   APInt operator-() const { return ~*this + APInt(width, 1); }
   APInt operator~() const;
-  /// Addition that stops at the largest and smallest value of the width.
+  /// Saturating addition: clamps the result to the range of the width.
   APInt uadd_sat(const APInt &other) const;
   APInt sadd_sat(const APInt &other) const;
 
-  /// Comparisons are for equal widths.
+  /// Both numbers must have the same width.
   friend bool operator==(const APInt &left, const APInt &right) {
     return left.width == right.width && left.getRawData() == right.getRawData();
   }

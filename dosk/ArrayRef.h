@@ -15,7 +15,7 @@ namespace dosk {
 
 namespace detail {
 
-/// What read-only and writable views have in common.
+/// What ArrayRef and MutableArrayRef have in common.
 template <class Derived, class T>
 class ArrayView {
 public:
@@ -42,7 +42,7 @@ public:
     assert(start + length <= count && "slice past the end of the array");
     return Derived(first + start, length);
   }
-  // What follows ends where the array does: dropping more than there is leaves nothing.
+  // The following functions clamp their arguments to the length of the array.
   constexpr Derived slice(size_t start) const {
     start = std::min(start, count);
     return slice(start, count - start);
@@ -59,7 +59,7 @@ private:
 
 }  // namespace detail
 
-/// A read-only view of elements in a row; compared by length, then by elements.
+/// A read-only view of consecutive elements. Views are equal if their elements are.
 template <class T>
 class ArrayRef : public detail::ArrayView<ArrayRef<T>, const T> {
 public:
@@ -69,12 +69,12 @@ public:
   constexpr ArrayRef(std::nullopt_t) {}
   /// One element, which must outlive the view.
   constexpr ArrayRef(const T &element) : View(&element, 1) {}
-  /// Good until the end of the full expression.
+  /// The view is valid until the end of the full expression.
   constexpr ArrayRef(std::initializer_list<T> elements) : View(elements.begin(), elements.size()) {}
   template <size_t n>
   constexpr ArrayRef(const T (&elements)[n]) : View(elements, n) {}
-  /// Anything that holds its elements in a row. They may be of a derived class that adds no members, as
-  /// handles are.
+  /// From any container with consecutive elements. Their type may be derived from `T` if it adds no members,
+  /// as handles do.
   template <class Container>
   requires(!std::is_same_v<Container, ArrayRef> && !std::is_same_v<Container, T> &&
            requires(const Container &container) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-/// Two characters for each twelve bits.
+/// The two characters for each value of twelve bits.
 constexpr auto characterPairs = [] {
   std::array<std::array<char, 2>, 4096> pairs{};
   for (size_t i = 0; i < pairs.size(); ++i)
@@ -21,8 +21,7 @@ constexpr auto characterPairs = [] {
 /// Marks a character that is not in the alphabet.
 constexpr uint32_t wrongCharacter = 1u << 24;
 
-/// What each character means at each of the four places in its group: its six bits, shifted to where they
-/// belong.
+/// For each of the four positions in a group: the six bits of each character, shifted to their position.
 constexpr auto shiftedBits = [] {
   std::array<std::array<uint32_t, 256>, 4> places{};
   for (uint32_t place = 0; place < 4; ++place) {
@@ -77,7 +76,7 @@ LogicalResult decodeBase64(StringRef text, char *bytes) {
   for (; in != lastGroup; in += 4, bytes += 3) {
     uint32_t group = decodeGroup(in);
     seen |= group;
-    // One store of four bytes, of which the next group overwrites the last.
+    // Writes four bytes at once; the next group overwrites the fourth.
     uint32_t swapped = __builtin_bswap32(group << 8);
     std::memcpy(bytes, &swapped, 4);
   }
@@ -86,7 +85,7 @@ LogicalResult decodeBase64(StringRef text, char *bytes) {
   char last[4] = {'A', 'A', 'A', 'A'};
   std::copy_n(in, 4 - padding, last);
   uint32_t group = decodeGroup(last);
-  // Bits that no byte holds must be clear, or two texts would mean the same.
+  // The unused bits of the last character must be zero. Otherwise, two texts would mean the same bytes.
   uint32_t unusedBits = (1u << 8 * padding) - 1;
   if ((seen | group) & wrongCharacter || group & unusedBits)
     return failure();

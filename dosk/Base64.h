@@ -10,13 +10,12 @@
 
 namespace dosk {
 
-/// Bytes as text in the standard alphabet: three bytes to four characters, the last group padded with "=".
+/// Encodes bytes in the standard alphabet: four characters for three bytes, padded with "=".
 DOSK_EXPORT std::string encodeBase64(StringRef bytes);
 
-/// How many bytes a text gives, if it is well-formed.
+/// The number of bytes that a well-formed text decodes to.
 DOSK_EXPORT size_t getDecodedBase64Size(StringRef text);
-/// Decodes into memory that the caller has made room for. Fails on everything that `encodeBase64` would not
-/// write.
+/// Decodes into memory of at least that size. Fails for every text that `encodeBase64` doesn't write.
 DOSK_EXPORT LogicalResult decodeBase64(StringRef text, char *bytes);
 DOSK_EXPORT LogicalResult decodeBase64(StringRef text, std::vector<char> &bytes);
 

@@ -12,11 +12,11 @@ BumpAllocator::~BumpAllocator() {
 }
 
 void *BumpAllocator::allocateSlowly(size_t size, size_t alignment) {
-  // Every fourth slab is twice as large as those before it.
+  // Slabs double in size after every fourth, up to eight times.
   constexpr size_t smallestSlab = 4096;
   constexpr size_t mostDoublings = 8;
   size_t slabSize = smallestSlab << std::min(slabs.size() / 4, mostDoublings);
-  // A large piece has a slab of its own, so that the rest of the current one is not lost.
+  // A large piece gets its own slab, so that the rest of the current slab stays usable.
   bool isLarge = size + alignment > slabSize / 2;
   void *slab = size > SIZE_MAX - alignment ? nullptr : std::malloc(isLarge ? size + alignment : slabSize);
   if (!slab)

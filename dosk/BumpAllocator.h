@@ -11,8 +11,7 @@
 
 namespace dosk {
 
-/// Memory that is given back all at once. Copies of arrays and text are made in it. Nothing in it is ever
-/// destroyed.
+/// Memory for small objects that is freed all at once. No destructor of these objects is ever called.
 class BumpAllocator {
 public:
   BumpAllocator() = default;

@@ -18,7 +18,7 @@ char32_t takeCharacter(StringRef &text) {
 }
 
 unsigned getDisplayWidth(char32_t character) {
-  // The system knows, but tells only in a language that has the character, which the user's need not have.
+  // `wcwidth` knows the width, but only in a locale that has the character. The user's locale may not.
   static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   locale_t own = uselocale(unicode);
   int width = wcwidth(static_cast<wchar_t>(character));

@@ -4,11 +4,12 @@
 
 namespace dosk {
 
-/// Removes the first character from a UTF-8 text that isn't empty. A byte that begins none counts as one.
+/// Removes the first character of a UTF-8 text, which must not be empty. An invalid byte counts as one
+/// character.
 DOSK_EXPORT char32_t takeCharacter(StringRef &text);
 
-/// How many columns a character fills on a terminal: two for those of East Asia and most pictures, none for
-/// marks that are put on the character before.
+/// The number of terminal columns that a character takes: two for East Asian characters and most emoji, none
+/// for combining marks.
 DOSK_EXPORT unsigned getDisplayWidth(char32_t character);
 
 }  // namespace dosk

@@ -1,4 +1,4 @@
 #pragma once
 
-/// Marks what users of a library may link against; everything else stays inside it.
+/// Exports a function or class from its shared library. Everything else is hidden.
 #define DOSK_EXPORT __attribute__((visibility("default")))

@@ -10,8 +10,8 @@ namespace dosk {
 template <class Signature>
 class function_ref;
 
-/// A reference to something callable, normally used only during the call that receives it. May be empty. Made
-/// from a plain function it holds that function's own address, and may then be kept.
+/// A reference to a callable object, normally valid only during the call that receives it. May be empty. If
+/// it is made from a plain function, it holds the function's address and may be stored.
 template <class Result, class... Args>
 class function_ref<Result(Args...)> {
 public:
@@ -28,7 +28,7 @@ public:
            !std::is_function_v<std::remove_pointer_t<std::remove_cvref_t<F>>> &&
            std::is_invocable_r_v<Result, F &, Args...>) function_ref(F &&object)
       : callable(reinterpret_cast<intptr_t>(&object)) {
-    // An empty std::function is an empty reference.
+    // An empty std::function gives an empty reference.
     if constexpr (std::is_constructible_v<bool, F &> && !std::is_convertible_v<F &, bool>) {
       if (!static_cast<bool>(object))
         return;
@@ -43,7 +43,7 @@ private:
   template <class F>
   static Result callAs(intptr_t callable, Args... arguments) {
     F &target = *reinterpret_cast<F *>(callable);
-    // Whatever a callback returns is dropped where nothing is asked for.
+    // Drops the result of the callable if the signature has none.
     if constexpr (std::is_void_v<Result>)
       target(std::forward<Args>(arguments)...);
     else
@@ -54,7 +54,7 @@ private:
   intptr_t callable = 0;
 };
 
-/// The type of what a function or a lambda takes first, without reference.
+/// The type of a callable's first parameter, without reference and const.
 template <class Function>
 struct FirstArgument : FirstArgument<decltype(&Function::operator())> {};
 template <class Result, class First, class... Rest, bool isNoexcept>
@@ -69,7 +69,7 @@ template <class Class, class Result, class... Args, bool isNoexcept>
 struct FirstArgument<Result (Class::*)(Args...) const noexcept(isNoexcept)> : FirstArgument<Result(Args...)> {
 };
 
-/// A callable that is owned; may be empty.
+/// A callable object that owns what it captures; may be empty.
 template <class Signature>
 using unique_function = std::function<Signature>;
 

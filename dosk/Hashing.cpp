@@ -18,7 +18,7 @@ uint64_t hashBytes(const void *data, size_t size) {
   auto read = [&](size_t place) { return readWord<uint64_t>(bytes + place); };
   uint64_t hash = reinterpret_cast<uintptr_t>(&hashSecret);
   size_t left = size;
-  // Long data is read in two streams, since each step waits for the one before it.
+  // Reads long data in two streams, because each step of a stream waits for the one before it.
   if (left >= 32) {
     uint64_t other = ~hash;
     for (; left >= 32; left -= 32, bytes += 32) {
@@ -32,7 +32,7 @@ uint64_t hashBytes(const void *data, size_t size) {
     left -= 16;
     bytes += 16;
   }
-  // Some bytes are read twice, which is quicker than a loop: most texts are short names.
+  // Reads some bytes twice instead of using a loop: most texts are short names, and this is faster.
   uint64_t first = 0, last = 0;
   if (left >= 8) {
     first = read(0);

@@ -13,8 +13,7 @@
 
 namespace dosk {
 
-/// The hash of something. Equal things hash equally; the numbers themselves mean nothing and differ from one
-/// run of a program to the next.
+/// A hash. Equal objects have equal hashes; the numbers differ from one run of a program to the next.
 class hash_code {
 public:
   constexpr hash_code() = default;
@@ -29,18 +28,17 @@ private:
 
 namespace detail {
 
-/// Spreads every bit of a word over the result.
+/// Spreads every bit of a word over the whole result.
 inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBull) {
   unsigned __int128 product = static_cast<unsigned __int128>(word ^ 0x9E3779B97F4A7C15ull) * factor;
   return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
 }
 
-/// The system puts it elsewhere in each process. Hashes depend on its address, so that nobody can prepare an
-/// input whose names or values all hash alike.
+/// Its address differs in each process. Hashes depend on it, so that no input can be prepared whose names or
+/// attributes all have the same hash.
 DOSK_EXPORT extern const char hashSecret;
 
-/// Joins two words. How well the result is spread depends on the secret: words that nobody has spread before
-/// are to be spread afterwards.
+/// Combines two words. At least one of them must be spread already, or the result must be spread afterwards.
 inline uint64_t mixHashes(uint64_t left, uint64_t right) {
   return spreadHash(left, right ^ 0xE7037ED1A0B428DBull ^ reinterpret_cast<uintptr_t>(&hashSecret));
 }
@@ -76,7 +74,7 @@ hash_code hash_value(const std::vector<T> &elements);
 template <class T, size_t n>
 hash_code hash_value(const std::array<T, n> &elements);
 
-/// The hash of several things in their order; of none, one fixed value.
+/// The hash of several objects in their order.
 template <class... Values>
 hash_code hash_combine(const Values &...values) {
   uint64_t combined = 0x2545F4914F6CDD1Dull;

@@ -10,7 +10,7 @@
 
 namespace dosk {
 
-/// One name that an enumeration option takes.
+/// A name that an enumeration option accepts.
 template <class T>
 struct OptionChoice {
   std::string name;
@@ -18,7 +18,7 @@ struct OptionChoice {
   std::string help;
 };
 
-/// Reads the value of an option. Only texts that mean exactly one value are taken.
+/// Reads the value of an option. Fails if the text isn't exactly one value.
 template <class T>
 LogicalResult parseOptionValue(StringRef text, T &value, const std::vector<OptionChoice<T>> &choices = {}) {
   if constexpr (std::is_same_v<T, bool>) {

@@ -7,23 +7,22 @@
 #include "dosk/ArrayRef.h"
 #include "dosk/Hashing.h"
 
-// Sets and maps that remember the order in which their elements came: nothing that a user can see follows a
-// hash or an address.
+// Sets and maps that keep the order of insertion, so that no output depends on a hash or an address.
 
 namespace dosk {
 
 namespace detail {
 
-/// Entries in the order of their first insertion, found by their key. A few are looked through one by one,
-/// and only a larger table allocates more than its entries.
+/// Entries in the order of their first insertion, found by key. A small table is searched linearly; only a
+/// larger one allocates an index.
 template <class Key, class Entry>
 class OrderedTable {
 public:
   using value_type = Entry;
   using const_iterator = typename std::vector<Entry>::const_iterator;
 
-  /// Removes the entry of a key and says whether there was one. Those behind it move up, which takes time
-  /// with the size of the table; the last one leaves at once.
+  /// Removes the entry of a key, and returns whether it existed. Later entries move up, which takes linear
+  /// time; removing the last entry takes constant time.
   bool erase(const Key &key) {
     size_t erased = findPosition(key);
     if (erased == entries.size())
@@ -48,7 +47,7 @@ public:
   const Entry &back() const { return entries.back(); }
 
 protected:
-  /// Where the entry of a key stands, else the number of entries.
+  /// The position of a key's entry; the number of entries if there is none.
   size_t findPosition(const Key &key) const {
     if (positions.empty()) {
       size_t position = 0;
@@ -60,7 +59,7 @@ protected:
     return found == positions.end() ? entries.size() : found->second;
   }
 
-  /// Where the entry of its key stands, and whether it is this one.
+  /// The position of the entry with this key, and whether it was inserted now.
   std::pair<size_t, bool> insertEntry(Entry entry) {
     size_t position = findPosition(getKey(entry));
     if (position != entries.size())
@@ -89,7 +88,7 @@ private:
       return entry.first;
   }
 
-  /// Empty as long as the entries are few.
+  /// Position by key. Empty while the table is small.
   std::unordered_map<Key, size_t, Hash> positions;
 };
 
@@ -104,7 +103,7 @@ public:
   SetVector() = default;
   SetVector(std::initializer_list<T> elements) { insert(elements.begin(), elements.end()); }
 
-  /// Whether the element is new.
+  /// Returns whether the element is new.
   bool insert(const T &element) { return this->insertEntry(element).second; }
   template <std::input_iterator It>
   void insert(It from, It to) {
@@ -127,7 +126,7 @@ public:
   using iterator = typename std::vector<value_type>::iterator;
   using const_iterator = typename MapVector::const_iterator;
 
-  /// The entry of the key and whether it is new. An entry that is there stays as it is.
+  /// Returns the entry of the key, and whether it is new. An existing entry is not changed.
   std::pair<iterator, bool> insert(value_type entry) {
     auto [position, isNew] = this->insertEntry(std::move(entry));
     return {begin() + static_cast<std::ptrdiff_t>(position), isNew};
@@ -139,7 +138,7 @@ public:
   const_iterator find(const K &key) const {
     return begin() + static_cast<std::ptrdiff_t>(this->findPosition(key));
   }
-  /// The value of the key, or a value-initialised one.
+  /// The value of the key; a value-initialised one if there is none.
   V lookup(const K &key) const {
     auto found = find(key);
     return found == end() ? V() : found->second;

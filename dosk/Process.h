@@ -5,10 +5,10 @@
 
 namespace dosk {
 
-/// Ends the process for a programmer's mistake: no input, option or pass may lead here.
+/// Ends the process because a program uses the library wrongly. No input, option or pass may cause this.
 [[noreturn]] DOSK_EXPORT void report_fatal_error(StringRef text, bool wantsCrashDiagnostics = true);
 
-/// Ends the process where memory can't be had, in the way that it has set for `operator new`.
+/// Ends the process because memory is exhausted. Calls the new-handler first, as `operator new` does.
 [[noreturn]] DOSK_EXPORT void reportOutOfMemory();
 
 }  // namespace dosk

@@ -7,7 +7,8 @@
 
 namespace dosk {
 
-/// Success or failure. Asked by name, since a bare truth value would not say which is which.
+/// Success or failure. It doesn't convert to bool, which wouldn't say which one `true` means: use `succeeded`
+/// and `failed`.
 class [[nodiscard]] LogicalResult {
 public:
   static constexpr LogicalResult success(bool isSuccess = true) { return LogicalResult(isSuccess); }
@@ -27,7 +28,7 @@ constexpr LogicalResult failure(bool isFailure = true) { return LogicalResult::f
 constexpr bool succeeded(LogicalResult result) { return result.succeeded(); }
 constexpr bool failed(LogicalResult result) { return result.failed(); }
 
-/// The result of a parse. True as a condition means failure, so that reads can be strung together with `||`.
+/// The result of a parse. Converts to `true` for a failure, so that several reads can be joined by `||`.
 class [[nodiscard]] ParseResult : public LogicalResult {
 public:
   constexpr ParseResult(LogicalResult result = LogicalResult::success()) : LogicalResult(result) {}

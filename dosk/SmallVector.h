@@ -13,13 +13,13 @@ namespace dosk {
 
 namespace detail {
 
-/// Memory for `needed` elements or more, at least twice as many as `room`, which is set to the new number.
-/// `old`, null or from here, is extended or given back. Ends the process when there is no such memory.
+/// Returns memory for at least `needed` elements and twice the capacity `room`, and updates `room`. `old` is
+/// null or came from this function; it is extended or freed. Ends the process if memory is exhausted.
 DOSK_EXPORT void *reallocateElements(void *old, size_t &room, size_t needed, size_t elementSize);
 
 }  // namespace detail
 
-/// A growable list, whatever room it has inside: what functions take to fill for their caller.
+/// A growable array, independent of its inline capacity: the parameter type of functions that fill an array.
 template <class T>
 class SmallVectorImpl {
 public:
@@ -72,7 +72,7 @@ public:
   template <class... Args>
   T &emplace_back(Args &&...arguments) {
     if (count == room) {
-      // The arguments may refer to an element that moves.
+      // The arguments may refer to an element of this array, which `grow` moves.
       T element(std::forward<Args>(arguments)...);
       grow(count + 1);
       return *new (first + count++) T(std::move(element));
@@ -94,13 +94,13 @@ public:
     if (number > room)
       grow(number);
   }
-  /// Drops what is beyond `number`.
+  /// Removes all elements behind the first `number`.
   void truncate(size_t number) {
     assert(number <= count && "nothing to drop");
     std::destroy(first + number, first + count);
     count = number;
   }
-  /// Drops what is beyond `number`, or adds value-initialised elements.
+  /// Removes elements, or adds value-initialised ones.
   void resize(size_t number) {
     if (number < count)
       return truncate(number);
@@ -115,7 +115,7 @@ public:
       append(number - count, element);
   }
 
-  /// The range lies outside this list.
+  /// The range must not be part of this array.
   template <std::input_iterator It>
   void append(It from, It to) {
     if constexpr (std::forward_iterator<It>) {
@@ -159,7 +159,7 @@ public:
   T *erase(const T *position) { return erase(position, position + 1); }
   T *erase(const T *from, const T *to) {
     T *start = first + (from - first);
-    // Moved onto themselves, elements may lose what they hold.
+    // Moving an element onto itself may clear it.
     if (from == to)
       return start;
     T *newEnd = std::move(first + (to - first), end(), start);
@@ -179,8 +179,8 @@ protected:
       std::free(first);
   }
 
-  /// Takes what `other` has on the heap, or moves its elements one by one. This list is empty before, `other`
-  /// after.
+  /// Takes the heap memory of `other`, or moves its elements one by one. This array must be empty; `other` is
+  /// empty afterwards.
   void takeFrom(SmallVectorImpl &other) {
     if (other.isInline()) {
       reserve(other.count);
@@ -194,14 +194,14 @@ protected:
     first = other.first;
     count = other.count;
     room = other.room;
-    // How much room there is inside is known only to the whole object, so `other` goes on without it.
+    // The inline capacity is known only to SmallVector, so `other` continues without it.
     other.first = other.getInlineRoom();
     other.count = 0;
     other.room = 0;
   }
 
 private:
-  /// The room inside lies right behind this object, in SmallVector.
+  /// The inline elements of SmallVector follow this object directly.
   T *getInlineRoom() const {
     constexpr size_t alignment = alignof(T) > alignof(void *) ? alignof(T) : alignof(void *);
     constexpr size_t offset = (sizeof(SmallVectorImpl) + alignment - 1) / alignment * alignment;
@@ -233,7 +233,7 @@ private:
 
 namespace detail {
 
-/// As many elements as fit into 48 bytes, and 40 of one byte.
+/// As many elements as fit into 48 bytes; for bytes, 40.
 template <class T>
 constexpr size_t defaultInlineCount = sizeof(T) == 1   ? 40
                                       : sizeof(T) > 48 ? 1
@@ -241,7 +241,7 @@ constexpr size_t defaultInlineCount = sizeof(T) == 1   ? 40
 
 }  // namespace detail
 
-/// A growable list with room for `N` elements inside; the heap is used only beyond that.
+/// A growable array with inline capacity for `N` elements. Uses the heap only for more.
 template <class T, size_t N = detail::defaultInlineCount<T>>
 class SmallVector : public SmallVectorImpl<T> {
 public:

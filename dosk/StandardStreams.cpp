@@ -7,7 +7,7 @@
 
 #include "dosk/Stream.h"
 
-// Each thread collects its own line, and passes it on when it is complete or the thread ends.
+// Each thread collects its own line, and writes it when it is complete or when the thread ends.
 
 namespace dosk {
 
@@ -16,10 +16,10 @@ namespace {
 std::atomic<bool> outsLeadToErrs = false;
 thread_local std::string *outsCapture = nullptr;
 
-/// The two files behind the streams of all threads.
+/// The two files that the streams of all threads write to.
 class StandardFiles {
 public:
-  /// Never destroyed, so that a message can still come out at the very end.
+  /// Never destroyed, so that messages can be written until the process ends.
   static StandardFiles &get() {
     static auto *files = new StandardFiles();
     return *files;
@@ -55,7 +55,7 @@ private:
 
 class LineStream final : public raw_ostream {
 public:
-  /// Never destroyed, either: static objects may write when they are, and go after all that is the thread's.
+  /// Never destroyed: destructors of static objects may write, and run after those of thread-local objects.
   template <bool isError>
   static LineStream &ofThread() {
     alignas(LineStream) static thread_local char room[sizeof(LineStream)];
@@ -87,7 +87,7 @@ private:
     line += text.drop_front(complete);
   }
 
-  /// What the thread has written so far, and `text`.
+  /// Writes what the thread has collected, followed by `text`.
   void passOn(StringRef text) {
     if (line.empty() && text.empty())
       return;
@@ -109,7 +109,7 @@ private:
 raw_ostream &outs() { return LineStream::ofThread</*isError=*/false>(); }
 raw_ostream &errs() { return LineStream::ofThread</*isError=*/true>(); }
 
-/// Comes after the destructors of all static objects that use this library.
+/// Runs after the destructors of all static objects that use this library.
 [[gnu::destructor]] static void flushAtTheEnd() {
   errs().flush();
   outs().flush();

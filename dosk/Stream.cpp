@@ -15,7 +15,7 @@ raw_ostream::~raw_ostream() = default;
 
 template <class T>
 raw_ostream &raw_ostream::writeNumber(T value) {
-  // As in "-2.2250738585072014e-308".
+  // The longest text of a double has 24 characters: "-2.2250738585072014e-308".
   constexpr std::ptrdiff_t mostDigits = 24;
   if (bufferEnd - position >= mostDigits) [[likely]] {
     position = std::to_chars(position, bufferEnd, value).ptr;
@@ -51,10 +51,11 @@ raw_buffer_ostream::~raw_buffer_ostream() { std::free(bufferStart); }
 
 void raw_buffer_ostream::writeSlowly(const char *data, size_t size) {
   size_t written = static_cast<size_t>(position - bufferStart);
-  // The text may be some of what is here already, which moves.
+  // `data` may point into this buffer, which may move.
   size_t offset = reinterpret_cast<uintptr_t>(data) - reinterpret_cast<uintptr_t>(bufferStart);
   bool isOwn = offset < written;
-  // Behind a large piece, too, there is room for what follows: moving it would need memory for both.
+  // Doubles the size even for a large piece, so that the following writes fit: growing again would need
+  // memory for both buffers.
   size_t room = std::max<size_t>((written + size) * 2, 1024);
   auto *grown = static_cast<char *>(std::realloc(bufferStart, room));
   if (!grown)

@@ -13,8 +13,8 @@ namespace dosk {
 
 class raw_buffer_ostream;
 
-/// Where text goes. Writing copies into a buffer; derived classes say where the buffer lies and what to do
-/// when it is full.
+/// An output stream for text. It copies into a buffer; derived classes provide the buffer and handle a full
+/// one.
 class DOSK_EXPORT raw_ostream {
 public:
   virtual ~raw_ostream();
@@ -48,27 +48,27 @@ public:
     else
       return writeUnsigned(value);
   }
-  /// The shortest digits that read back as the same number.
+  /// Writes the shortest digits that read back as the same number.
   raw_ostream &operator<<(float value);
   raw_ostream &operator<<(double value);
 
   raw_ostream &indent(unsigned blanks);
-  /// Writes all that was collected in memory; a collector that is still empty takes the memory itself.
+  /// Writes the text of another stream. An empty raw_buffer_ostream takes its memory instead of copying.
   virtual void take(raw_buffer_ostream &&collected);
-  /// How many bytes have been written so far.
+  /// The number of bytes written so far.
   uint64_t tell() const { return flushed + static_cast<uint64_t>(position - bufferStart); }
   virtual void flush() {}
 
 protected:
   raw_ostream() = default;
 
-  /// Makes room for `size` bytes, or writes them itself and returns.
+  /// Called when `size` bytes don't fit into the buffer: makes room, or writes them itself.
   virtual void writeSlowly(const char *data, size_t size) = 0;
 
   char *bufferStart = nullptr;
   char *position = nullptr;
   char *bufferEnd = nullptr;
-  /// What has left the buffer.
+  /// The number of bytes that have left the buffer.
   uint64_t flushed = 0;
 
 private:
@@ -78,7 +78,7 @@ private:
   raw_ostream &writeNumber(T value);
 };
 
-/// Appends to a string, which is complete after every write.
+/// Appends to a string. The string is complete after every write.
 class DOSK_EXPORT raw_string_ostream final : public raw_ostream {
 public:
   explicit raw_string_ostream(std::string &target) : target(target) {}
@@ -91,7 +91,7 @@ private:
   std::string &target;
 };
 
-/// Collects text in memory of its own: the quickest way to write much.
+/// Collects text in its own memory: the fastest stream for long texts.
 class DOSK_EXPORT raw_buffer_ostream final : public raw_ostream {
 public:
   raw_buffer_ostream() = default;
@@ -124,25 +124,25 @@ private:
   char buffer[16384];
 };
 
-/// The process's standard output, shared by all threads: each line comes out in one piece. It is written in
-/// large pieces, at the latest at the end of the process or when something goes to `errs()`, so that both
-/// keep their order.
+/// Standard output, shared by all threads. Lines of different threads are never mixed. The text is buffered;
+/// it is written when the process ends or when `errs()` is written to, so that the order between the two is
+/// kept.
 DOSK_EXPORT raw_ostream &outs();
-/// Whether something written to `outs()` could not leave the process, as on a full disk.
+/// Whether a write to standard output has failed, for example because the disk is full.
 DOSK_EXPORT bool haveOutsFailed();
-/// Standard error: each line is written at once.
+/// Standard error. Each line is written at once.
 DOSK_EXPORT raw_ostream &errs();
-/// From now on `outs()` leads to standard error: standard output carries something that is no text.
+/// Redirects `outs()` to standard error, or back. Used while standard output carries bytecode.
 DOSK_EXPORT void leadOutsToErrs(bool lead);
 
-/// Collects what this thread writes to `outs()` for as long as it lives.
+/// Collects what this thread writes to `outs()` as long as the object exists.
 class DOSK_EXPORT OutsCapture {
 public:
   OutsCapture();
   ~OutsCapture();
   OutsCapture(const OutsCapture &) = delete;
 
-  /// The lines that are complete.
+  /// The complete lines.
   const std::string &str() const { return text; }
 
 private:

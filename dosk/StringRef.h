@@ -10,7 +10,7 @@
 
 namespace dosk {
 
-/// A view of bytes of any value. It may have no data at all; its owned copy is then the empty string.
+/// A view of bytes. It may have no data at all; `str()` is then the empty string.
 class StringRef : public std::string_view {
 public:
   using std::string_view::string_view;
@@ -28,7 +28,7 @@ public:
     return start >= size() ? StringRef(data() + size(), size_t(0))
                            : StringRef(std::string_view::substr(start, count));
   }
-  /// The bytes from `start` up to `end`, as far as they exist.
+  /// The bytes from `start` to `end`, clamped to the length of the text.
   constexpr StringRef slice(size_t start, size_t end) const {
     return substr(start, end - std::min(start, end));
   }
@@ -53,30 +53,30 @@ public:
     return true;
   }
 
-  /// What stands before and after the first separator; everything and nothing when there is none.
+  /// The text before and after the first separator. Without a separator: the whole text, and an empty one.
   constexpr std::pair<StringRef, StringRef> split(char separator) const {
     size_t position = find(separator);
     if (position == npos)
       return {*this, StringRef()};
     return {substr(0, position), substr(position + 1)};
   }
-  /// Without blanks, tabs and line breaks at both ends.
+  /// The text without white space at both ends.
   constexpr StringRef trim() const {
     constexpr std::string_view blanks = " \t\n\v\f\r";
     size_t first = find_first_not_of(blanks);
     return first == npos ? StringRef() : substr(first, find_last_not_of(blanks) - first + 1);
   }
-  /// Below, at or above 0, without regard to ASCII case.
+  /// Like `compare`, but ignores the case of ASCII letters.
   DOSK_EXPORT int compare_insensitive(StringRef other) const;
   bool equals_insensitive(StringRef other) const {
     return size() == other.size() && compare_insensitive(other) == 0;
   }
 };
 
-/// The text argument of diagnostics.
+/// The type of text arguments of diagnostics.
 using Twine = StringRef;
 
-/// The pieces between separators, empty ones kept; the empty text gives one empty piece.
+/// The pieces between the separators, including empty ones. An empty text gives one empty piece.
 DOSK_EXPORT std::vector<StringRef> splitAtEach(StringRef text, StringRef separator);
 
 template <class Range>
@@ -94,7 +94,7 @@ std::string join(const Range &pieces, StringRef separator) {
 
 }  // namespace dosk
 
-/// Also for tables whose keys are other strings, which the standard hash would leave open to prepared input.
+/// Also hashes std::string keys: the standard hash is open to collision attacks.
 template <>
 struct std::hash<dosk::StringRef> {
   using is_transparent = void;

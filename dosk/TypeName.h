@@ -8,25 +8,24 @@ namespace dosk {
 
 namespace detail {
 
-/// The name of this function, with that of the class in it.
+/// The compiler's text for this function, which contains the name of `T`.
 template <class T>
 constexpr std::string_view getSignature() {
   return __PRETTY_FUNCTION__;
 }
-// The same for every class. This header is asked for thousands of names in every unit, so nothing is searched
-// twice.
+// The text before and after the name is the same for every class. It is measured once here, since this header
+// is used for thousands of names in every file.
 constexpr size_t signaturePrefix = getSignature<int>().find("int");
 constexpr size_t signatureSuffix = getSignature<int>().size() - signaturePrefix - 3;
 
-/// The compiler's name of a class.
+/// The name of a class as the compiler writes it.
 template <class T>
 constexpr std::string_view getCompilerTypeName() {
   constexpr std::string_view signature = getSignature<T>();
   return {signature.data() + signaturePrefix, signature.size() - signaturePrefix - signatureSuffix};
 }
 
-/// What the compiler writes in its own way, and how people do: the elements of dense arrays are told apart by
-/// their width.
+/// A name that the compiler writes differently from people, such as the element type of a dense array.
 struct TypeNameSpelling {
   std::string_view compiler;
   std::string_view people;
@@ -39,14 +38,15 @@ constexpr TypeNameSpelling typeNameSpellings[] = {
     {"DenseArrayAttrImpl<long int>", "DenseArrayAttrImpl<int64_t>"},
 };
 
-/// Whether anything in the table may apply. The built-in function costs the compiler next to nothing.
+/// Whether the name may contain an entry of the table. Uses built-in functions, which cost little compile
+/// time.
 template <class T>
 constexpr bool isSpelledByCompiler() {
   return __builtin_strchr(__PRETTY_FUNCTION__, '{') ||
          __builtin_strstr(__PRETTY_FUNCTION__, "DenseArrayAttrImpl<");
 }
 
-/// A name in people's spelling, made while compiling.
+/// A name in people's spelling, computed at compile time.
 template <class T>
 struct SpelledTypeName {
   constexpr SpelledTypeName() {
@@ -62,7 +62,7 @@ struct SpelledTypeName {
     }
   }
 
-  // No spelling doubles its length.
+  // No replacement is more than twice as long as the original.
   char text[getCompilerTypeName<T>().size() * 2] = {};
   size_t size = 0;
 };

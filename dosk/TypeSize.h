@@ -6,7 +6,7 @@
 
 namespace dosk {
 
-/// A size that is fixed, or a multiple of something known only when the program runs.
+/// A size that is fixed, or a multiple of a factor that is known only at run time.
 class TypeSize {
 public:
   constexpr TypeSize(uint64_t minimum, bool isScalable) : minimum(minimum), scalable(isScalable) {}
