@@ -1,4 +1,4 @@
 #pragma once
 
-/// Marks what hosts and other libraries may link against; everything else stays inside the dialect's library.
+/// Exports a function or class from the dialect's library. Everything else is hidden.
 #define TEST_EXPORT __attribute__((visibility("default")))

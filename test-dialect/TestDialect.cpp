@@ -25,7 +25,7 @@ namespace test {
 
 using namespace pyxo;
 
-// Start-up.
+// Loading the dialect.
 
 namespace {
 
@@ -36,7 +36,7 @@ struct FallbackEffects {
   }
 };
 
-/// Makes a type without an interface of its own one that pointers can point to.
+/// Lets pointers point to a type that doesn't implement the interface itself.
 struct PointerElement {
   static uint64_t getSizeInBytes(Type type, const DataLayout &layout) {
     return layout.getTypeSize(type).getFixedValue();
@@ -49,7 +49,7 @@ struct TestDialect::EffectFallbackModel : TestEffectOpInterface::FallbackModel<F
 
 void registerTestDialect(DialectRegistry &registry) { registry.insert<TestDialect>(); }
 
-/// A dialect that is being loaded right now, and so has led to this one, is left to whoever loads it.
+/// Loads a dialect, unless it is being loaded now and has itself caused this dialect to be loaded.
 template <class T>
 static void loadUnlessLoading(PYXOContext *context) {
   if (!context->isDialectLoading(T::getDialectNamespace()))
@@ -160,7 +160,7 @@ dosk::LogicalResult TestDialect::verifyRegionResultAttribute(Operation *op, unsi
   return verifyDiscardableAttribute(op, attribute);
 }
 
-// The text of operations that have none of their own.
+// Operations that have no text of their own.
 
 static dosk::ParseResult parseCustomFormat(OpAsmParser &parser, OperationState &) {
   return parser.parseKeyword("custom_format");
@@ -191,7 +191,7 @@ Dialect::PrintOpHook TestDialect::getOperationPrinter(Operation *op) const {
   return {};
 }
 
-// Constants and patterns.
+// Constants and canonicalization patterns.
 
 Operation *TestDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type,
                                             Location location) {

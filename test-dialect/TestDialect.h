@@ -6,10 +6,10 @@
 
 namespace test {
 
-/// Makes the dialect known to the contexts of a host. Each builds it when it first meets the prefix "test".
+/// Registers the dialect. A context creates it when it first meets the prefix "test".
 TEST_EXPORT void registerTestDialect(pyxo::DialectRegistry &registry);
 
-/// The dialect "test". Each of its operations, attributes and types probes one feature of the framework.
+/// The dialect "test". Each of its operations, attributes and types tests one feature of the framework.
 class TEST_EXPORT TestDialect : public pyxo::ExtensibleDialect {
 public:
   explicit TestDialect(pyxo::PYXOContext *context);
@@ -17,7 +17,7 @@ public:
 
   static constexpr dosk::StringRef getDialectNamespace() { return "test"; }
 
-  // The two discardable attributes that the dialect declares.
+  // The names of the two discardable attributes that the dialect declares.
   pyxo::StringAttr getDiscardableAttrKeyName() const { return discardableAttrKeyName; }
   pyxo::StringAttr getOtherDiscardableAttrKeyName() const { return otherDiscardableAttrKeyName; }
 
@@ -43,7 +43,7 @@ public:
 
   void *getRegisteredInterfaceForOp(pyxo::TypeID interfaceID, pyxo::OperationName name) override;
 
-  // Each generated class registers itself.
+  // Generated classes register themselves by these functions.
   using Dialect::addAttribute;
   using Dialect::addType;
 
@@ -59,7 +59,7 @@ private:
 
   pyxo::StringAttr discardableAttrKeyName;
   pyxo::StringAttr otherDiscardableAttrKeyName;
-  /// Answers for the effects of "test.unregistered_side_effect_op".
+  /// Implements TestEffectOpInterface for "test.unregistered_side_effect_op", which has no class.
   struct EffectFallbackModel;
   std::unique_ptr<EffectFallbackModel> effectFallbackModel;
 };

@@ -16,11 +16,11 @@ using namespace pyxo;
 
 namespace {
 
-/// The values that have records of their own. Their codes stand in files: never change one.
+/// The codes of attributes and types with their own encoding. Files contain these codes: never change them.
 constexpr uint64_t attrParamsCode = 0;
 constexpr uint64_t i32TypeCode = 99;
 
-/// Numbers are kept as the bits of 64-bit ones.
+/// Integers are written as the bits of their 64-bit sign extension.
 uint64_t toBits(int32_t value) { return static_cast<uint64_t>(int64_t{value}); }
 
 bool parseNumber(dosk::StringRef text, int32_t &number) {
@@ -31,7 +31,7 @@ bool parseNumber(dosk::StringRef text, int32_t &number) {
 struct TestBytecodeDialectInterface : BytecodeDialectInterface {
   using BytecodeDialectInterface::BytecodeDialectInterface;
 
-  // Before 2.0 the second parameter came first.
+  // Before version 2.0, the second parameter was written first.
 
   dosk::LogicalResult writeAttribute(Attribute attribute, DialectBytecodeWriter &writer) const final {
     auto params = dyn_cast<TestAttrParamsAttr>(attribute);

@@ -4,7 +4,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/TestDialect.h"
 
-// The operations, attributes and types that the dialect defines while the program runs.
+// Operations, attributes and types that the dialect defines at run time, without C++ classes.
 
 namespace test {
 
@@ -57,9 +57,9 @@ void TestDialect::registerDynamicOps() {
                                              printCustomKeyword));
 }
 
-// Attributes and types, which are alike.
+// Attributes and types. Their definitions are alike.
 
-/// Asks for a number of parameters, whatever they are.
+/// A verifier that only checks the number of parameters.
 static auto expectParameters(size_t expected, dosk::StringRef kind) {
   return [=](EmitErrorFn emitError, ArrayRef<Attribute> parameters) -> LogicalResult {
     if (parameters.size() == expected)
@@ -69,7 +69,7 @@ static auto expectParameters(size_t expected, dosk::StringRef kind) {
   };
 }
 
-/// "<1 : i32:unit>"
+/// Text such as `<1 : i32:unit>`.
 static dosk::ParseResult parsePair(AsmParser &parser, dosk::SmallVectorImpl<Attribute> &parameters) {
   Attribute first, second;
   if (parser.parseLess() || parser.parseAttribute(first) || parser.parseColon() ||
@@ -81,7 +81,8 @@ static dosk::ParseResult parsePair(AsmParser &parser, dosk::SmallVectorImpl<Attr
 }
 static void printPair(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
   printer << "<";
-  // An attribute that shows no type would take the second parameter for it.
+  // If the first attribute is printed without a type and the second is a type, the parser would read them as
+  // one attribute. So the type is printed.
   TypedAttr typed = dyn_cast<TypedAttr>(parameters[0]);
   bool needsType = typed && isa<NoneType>(typed.getType()) && isa<TypeAttr>(parameters[1]);
   if (!needsType) {

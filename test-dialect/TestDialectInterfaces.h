@@ -4,13 +4,13 @@ namespace test {
 
 class TestDialect;
 
-// What the dialect offers as a whole. Each function adds its interfaces to the dialect.
+// The dialect's interfaces. Each function adds some of them to the dialect.
 
-/// The store of its resources, and names for attributes and types.
+/// Adds the interfaces for resources and for aliases.
 void addTextInterfaces(TestDialect &dialect);
-/// Where constants go and how calls are inlined.
+/// Adds the interfaces for folding and inlining.
 void addTransformInterfaces(TestDialect &dialect);
-/// What makes test cases smaller: the declarative patterns, which bring this function along.
+/// Adds patterns that make a failing test case smaller: the rules of the dialect.
 void addReductionInterface(TestDialect &dialect);
 void addBytecodeInterface(TestDialect &dialect);
 void addToEmitCInterface(TestDialect &dialect);

@@ -21,7 +21,8 @@ struct NamedText {
   dosk::StringRef alias;
 };
 
-// Names that are no names, that end in digits or that others have too: the printer makes good ones of them.
+// Aliases that are not valid names, end in digits, or are used twice. The printer turns them into valid,
+// unique names.
 
 constexpr NamedText nestedAliases[] = {
     {"alias_test:trailing_digit_conflict_base", "unique_base"},

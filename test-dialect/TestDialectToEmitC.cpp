@@ -5,7 +5,7 @@
 #include "test-dialect/TestDialectInterfaces.h"
 #include "test-dialect/types/Interfaces.h"
 
-// What becomes of the dialect's types in C.
+// Converts the dialect's types to those of the dialect emitc.
 
 namespace test {
 

@@ -2,7 +2,7 @@
 
 #include "generator/Definitions.h"
 
-// The enumerations as definitions refer to them: by their names and by what messages say of their values.
+// The names of the enumerations, and the summaries that messages use for their cases.
 
 namespace generator {
 

@@ -38,7 +38,7 @@ static const Definitions enumerationAttributes = [] {
   enumeration(TestBitEnum, 32).bits(',').value("Read", 1).value("Write", 2).value("Execute", 4);
   enumeration(TestBitEnumVerticalBar, 32).bits('|').value("User", 1).value("Group", 2).value("Other", 4);
 
-  // The attributes that hold them.
+  // The attributes that hold enumerations.
   const ParameterOptions namedCase = {.parser = "parseNamedCase"};
   ParameterOptions iteratorType = namedCase;
   iteratorType.declaredType = "::pyxo::utils::IteratorType";
@@ -65,7 +65,8 @@ static const Definitions enumerationAttributes = [] {
       .parameter("value", "std::optional<test::SimpleEnum>", {.declaredType = "std::optional<SimpleEnum>"})
       .form("`<` value `>`");
 
-  // A word can't follow the mnemonic directly, a string can.
+  // A blank separates the mnemonic from a case that is printed as a keyword. A case that is printed in quotes
+  // needs none.
   attribute("SimpleEnumAttr", "simple_enum")
       .named("TestSimpleEnumAttr")
       .parameter("value", "test::SimpleEnum", {.declaredType = "::test::SimpleEnum"})

@@ -10,7 +10,7 @@
 
 namespace test {
 
-/// A text that counts how often it is copied, so that others can see what handling an attribute costs.
+/// A string that counts its copies. Tests use it to see how often an attribute parameter is copied.
 struct TEST_EXPORT CopyCount {
   CopyCount(std::string value = {}) : value(std::move(value)) {}
   CopyCount(const CopyCount &other) : value(other.value) { ++counter; }
@@ -26,19 +26,19 @@ struct TEST_EXPORT CopyCount {
   friend dosk::hash_code hash_value(const CopyCount &count) { return dosk::hash_value(count.value); }
 
   std::string value;
-  /// All copies in this process.
+  /// The number of all copies in this process.
   static std::atomic<int> counter;
 };
 
 TEST_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, const CopyCount &count);
 
-/// A string by its alias, else as a word or in quotes.
+/// Reads and prints a string by its alias, or else as a keyword or in quotes.
 TEST_EXPORT dosk::ParseResult parseAliasOrText(pyxo::AsmParser &parser, pyxo::StringAttr &value);
 TEST_EXPORT void printAliasOrText(pyxo::AsmPrinter &printer, pyxo::StringAttr value);
 
 }  // namespace test
 
-/// One keyword.
+/// A CopyCount is read as one keyword.
 template <>
 struct pyxo::FieldParser<::test::CopyCount> {
   TEST_EXPORT static dosk::FailureOr<::test::CopyCount> parse(AsmParser &parser);

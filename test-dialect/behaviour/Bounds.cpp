@@ -5,7 +5,7 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
-// What operations know and ask about the numbers that values can be.
+// Integer ranges and value bounds: what operations state and ask.
 
 using namespace pyxo;
 
@@ -13,7 +13,7 @@ namespace test {
 
 using Variable = ValueBoundsConstraintSet::Variable;
 
-// A comparison of what two maps make of the operands, or of two operands.
+// test.compare: each side is an operand, or the result of a map over operands.
 
 ValueBoundsConstraintSet::ComparisonOperator CompareOp::getComparisonOperator() {
   constexpr std::pair<dosk::StringRef, ValueBoundsConstraintSet::ComparisonOperator> operators[] = {
@@ -40,7 +40,7 @@ Variable CompareOp::getRhs() {
   return Variable(operands.front());
 }
 
-// test.reify_bound asks for a bound of its operand, or of one dimension of it.
+// test.reify_bound: asks for a bound of its operand, or of one dimension of its operand.
 
 BoundType ReifyBoundOp::getBoundType() {
   if (getType() == "EQ")
@@ -54,9 +54,9 @@ Variable ReifyBoundOp::getVariable() {
   return Variable(getValue());
 }
 
-// Ranges of integers.
+// Integer ranges.
 
-/// The bits in which an integer of a type, or an element of it, is kept; 0 when it is none.
+/// The width of the type's integers, 64 for `index`; 0 for types without integers.
 static unsigned getIntegerWidth(Type type) {
   Type element = getElementTypeOrSelf(type);
   return element.isIndex() ? 64 : element.isInteger() ? element.getIntOrFloatBitWidth() : 0;
@@ -71,7 +71,7 @@ void TestIncrementOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operan
                          range.smax().sadd_sat(one)});
 }
 
-/// The nearest number that a type of this width has.
+/// The value, clamped to what fits into `width` bits.
 static dosk::APInt fitUnsigned(const dosk::APInt &value, unsigned width) {
   return value.isIntN(width) ? value.zextOrTrunc(width) : ~dosk::APInt(width, 0);
 }
@@ -79,7 +79,7 @@ static dosk::APInt fitSigned(IntegerAttr bound, unsigned width) {
   dosk::APInt value = bound.getValue();
   if (value.getBitWidth() == width)
     return value;
-  // One more bit keeps a number of a type without sign from having one.
+  // Adds a zero bit, so that a large unsigned number isn't read as negative.
   if (bound.getType().isUnsignedInteger())
     value = value.zextOrTrunc(value.getBitWidth() + 1);
   if (value.isSignedIntN(width))
@@ -88,8 +88,8 @@ static dosk::APInt fitSigned(IntegerAttr bound, unsigned width) {
   return value.isNegative() ? ~maximum : maximum;
 }
 
-/// The bounds that an operation states, in the width of the value that they are about: cut off, those of
-/// another width would state a false range.
+/// Sets the range that an operation states, clamped to the width of the value: truncated bounds could be
+/// false.
 template <class ConcreteOp>
 static void stateBounds(ConcreteOp op, Value value, SetIntRangeFn setRange) {
   unsigned width = getIntegerWidth(value.getType());
@@ -112,7 +112,7 @@ void TestWithoutBoundsOp::inferResultRangesFromOptional(dosk::ArrayRef<IntegerVa
   setRange((*this)->getResult(0), IntegerValueRange());
 }
 
-/// Writes down what the analysis knows, so that the printed operation shows it.
+/// Stores the inferred range in attributes, so that the printed operation shows it.
 void TestReflectBoundsOp::inferResultRanges(dosk::ArrayRef<ConstantIntRanges> operands,
                                             SetIntRangeFn setRange) {
   if (operands.empty() || (*this)->getNumResults() == 0)
@@ -137,7 +137,7 @@ void TestValueWithBoundsOp::populateBoundsForIndexValue(Value value, ValueBounds
   constraints.addBound(value, ValueBoundsConstraintSet::LE, getMax().getSExtValue());
 }
 
-// What they check beyond their definitions.
+// Checks beyond those of the definitions.
 
 dosk::LogicalResult TestWithBoundsOp::verify() {
   unsigned width = getIntegerWidth((*this)->getResult(0).getType());
@@ -148,7 +148,7 @@ dosk::LogicalResult TestWithBoundsOp::verify() {
          << boundWidth << ") does not match result type width (" << width << ")";
 }
 
-/// How many numbers one side of a comparison takes: as many as its map, or a single one.
+/// The number of operands that one side of a comparison takes: its map's inputs, or one.
 static unsigned countInputs(const std::optional<AffineMap> &map) { return map ? map->getNumInputs() : 1; }
 
 dosk::LogicalResult CompareOp::verify() {
@@ -160,7 +160,7 @@ dosk::LogicalResult CompareOp::verify() {
   return dosk::success();
 }
 
-/// A dimension is asked for exactly where the operand has some.
+/// 'dim' must be given exactly where the operand is shaped.
 static dosk::LogicalResult verifyBoundedValue(ReifyBoundOp op) {
   Type type = op.getValue().getType();
   if (isa<ShapedType>(type))

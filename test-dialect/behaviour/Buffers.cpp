@@ -1,7 +1,7 @@
 #include "test-dialect/ops/Buffers.h"
 #include "pyxo/dialects/bufferization/Buffers.h"
 
-// Operations on tensors and their counterparts on buffers.
+// Bufferization: operations on tensors, and the operations on buffers that replace them.
 
 using namespace pyxo;
 using namespace pyxo::bufferization;
@@ -14,7 +14,7 @@ void ReadBufferOp::getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstanc
   effects.emplace_back(MemoryEffects::Write::get());
 }
 
-/// The type that the options give to buffers of such tensors.
+/// The buffer type that the options choose for the tensor type of a value.
 static dosk::FailureOr<BufferLikeType> convertType(Value value, const BufferizationOptions &options) {
   auto tensorType = dyn_cast<TensorLikeType>(value.getType());
   if (!tensorType || !options.convertTensorType)
@@ -39,7 +39,7 @@ dosk::LogicalResult TestCreateTensorOp::bufferize(RewriterBase &rewriter, const 
   return dosk::success();
 }
 
-/// Operand and result share their memory, and are one where their types agree.
+/// Operand and result share their memory. They are equivalent if their types are equal.
 static BufferRelation relate(Operation *op) {
   return op->getOperand(0).getType() == op->getResult(0).getType() ? BufferRelation::Equivalent
                                                                    : BufferRelation::Unknown;

@@ -2,7 +2,7 @@
 
 #include "test-dialect/behaviour/TypeInference.h"
 
-// Other ways to build operations.
+// Hand-written `build` functions.
 
 using namespace pyxo;
 

@@ -5,7 +5,7 @@
 #include "pyxo/text/FunctionParser.h"
 #include "pyxo/text/FunctionPrinter.h"
 
-// Functions and those who call them.
+// Functions and calls.
 
 using namespace pyxo;
 

@@ -5,7 +5,7 @@
 
 namespace test {
 
-/// A number that types hold as a class of its own.
+/// An integer in a class of its own, for a type parameter.
 struct CustomParam {
   int value = 0;
 

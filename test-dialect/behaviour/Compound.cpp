@@ -9,7 +9,7 @@ using namespace pyxo;
 
 namespace test {
 
-/// "[1, 2]". A comma may stand at the end, and nothing at all between the brackets.
+/// Reads a list such as "[1, 2]". It may be empty, or end with a comma.
 static dosk::ParseResult parseOpenIntegers(AsmParser &parser, dosk::SmallVectorImpl<int> &integers) {
   if (parser.parseLeftSquare())
     return dosk::failure();
@@ -25,7 +25,7 @@ static dosk::ParseResult parseOpenIntegers(AsmParser &parser, dosk::SmallVectorI
   return parser.parseRightSquare();
 }
 
-/// <1, i32, [2, 3]>, for the attribute and the type with such a body.
+/// Reads `<1, i32, [2, 3]>`, the body of both CompoundAAttr and CompoundAType.
 template <class Compound>
 static Compound parseCompound(AsmParser &parser) {
   int width = 0;

@@ -6,10 +6,10 @@
 
 namespace test {
 
-/// How a `TestIntegerType` reads its bits.
+/// Whether a `TestIntegerType` is signed.
 enum class Signedness : uint32_t { Signless, Signed, Unsigned };
 
-/// A field of a `StructType`. Names need not differ.
+/// A field of a `StructType`. Several fields may have the same name.
 struct FieldInfo {
   dosk::StringRef name;
   pyxo::Type type;
@@ -21,7 +21,7 @@ struct FieldInfo {
 };
 
 inline unsigned countLevels(const FieldInfo &field) { return field.type.getLevels(); }
-/// A type keeps the names of its fields, too.
+/// Copies the field's name into the memory of the context.
 inline FieldInfo keepParameter(pyxo::StorageUniquer::StorageAllocator &allocator, FieldInfo &&field) {
   return {allocator.copyInto(field.name), field.type};
 }

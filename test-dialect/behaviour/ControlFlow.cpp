@@ -4,7 +4,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// What branches, regions and their terminators hand on where their definitions don't say it.
+// The operands that branches and terminators pass on, where definitions don't say it.
 
 using namespace pyxo;
 
@@ -14,18 +14,18 @@ SuccessorOperands TestBranchOp::getSuccessorOperands(unsigned) {
   return SuccessorOperands(getTargetOperandsMutable());
 }
 
-/// The first argument of the error target is made while the operation runs.
+/// The first argument of the error block is produced by the operation itself.
 SuccessorOperands TestInternalBranchOp::getSuccessorOperands(unsigned index) {
   return index == 0 ? SuccessorOperands(getSuccessOperandsMutable())
                     : SuccessorOperands(1, getErrorOperandsMutable());
 }
 
-/// Crosswise: the first successor takes the second group.
+/// The groups are swapped: the first successor takes the second group.
 SuccessorOperands TestProducingBranchOp::getSuccessorOperands(unsigned index) {
   return SuccessorOperands(index == 1 ? getFirstOperandsMutable() : getSecondOperandsMutable());
 }
 
-/// Only a verified one has an answer.
+/// Only a valid operation passes operands on.
 MutableOperandRange TestCrashingReturnOp::getMutableSuccessorOperands(RegionSuccessor) {
   return getValid() ? getArgsMutable() : MutableOperandRange(*this, 0, 0);
 }
@@ -49,7 +49,7 @@ std::optional<MutableOperandRange> TestLoopTypesCompatOp::getYieldedValuesMutabl
   return std::nullopt;
 }
 
-/// Into either of the first two, from both into the last, and out of that.
+/// Control enters `then` or `else`, continues in `join`, then leaves.
 void RegionIfOp::getSuccessorRegions(RegionBranchPoint point,
                                      dosk::SmallVectorImpl<RegionSuccessor> &successors) {
   if (point.isParent()) {

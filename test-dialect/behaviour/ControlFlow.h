@@ -3,15 +3,15 @@
 #include "pyxo/interfaces/ControlFlow.h"
 #include "pyxo/ir/Operation.h"
 
-// How control moves between operations and the one region of each.
+// Control flow of operations with one region.
 
 namespace test {
 
-/// Into the region, and back.
+/// Control enters the region once, then returns to the operation.
 inline pyxo::RegionSuccessor passThrough(pyxo::Operation *op, pyxo::RegionBranchPoint point) {
   return point.isParent() ? pyxo::RegionSuccessor(&op->getRegion(0)) : pyxo::RegionSuccessor::parent();
 }
-/// Into the region, and from there into it again or out.
+/// Control enters the region; from there, it enters it again or leaves.
 inline void runAgainOrLeave(pyxo::Operation *op, pyxo::RegionBranchPoint point,
                             dosk::SmallVectorImpl<pyxo::RegionSuccessor> &successors) {
   successors.push_back(&op->getRegion(0));
@@ -19,7 +19,8 @@ inline void runAgainOrLeave(pyxo::Operation *op, pyxo::RegionBranchPoint point,
     successors.push_back(pyxo::RegionSuccessor::parent());
 }
 
-/// What takes the values that come along.
+/// The values that receive what is passed to a successor: results of the operation, or arguments of the
+/// region.
 inline pyxo::ValueRange resultsOrArguments(pyxo::Operation *op, pyxo::RegionSuccessor successor) {
   if (successor.isParent())
     return op->getResults();

@@ -2,7 +2,7 @@
 
 #include "pyxo/ir/Builders.h"
 
-// Operations that conversions find as their builders left them.
+// Hand-written `build` functions of operations that test dialect conversion.
 
 using namespace pyxo;
 

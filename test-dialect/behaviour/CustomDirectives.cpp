@@ -200,7 +200,7 @@ void printCustomOptionalOperand(OpAsmPrinter &printer, Operation *, Value option
     printer << "(" << optionalOperand << ") ";
 }
 
-// Cases.
+// Regions with a number each.
 
 ParseResult parseSwitchCases(OpAsmParser &parser, DenseI64ArrayAttr &cases,
                              SmallVectorImpl<std::unique_ptr<Region>> &caseRegions) {
@@ -246,7 +246,7 @@ void printIntProperty(OpAsmPrinter &printer, Operation *, int64_t value) { print
 
 namespace {
 
-/// Sums of what people write wrap.
+/// Addition that wraps around, since users choose the numbers.
 int64_t add(int64_t left, int64_t right) {
   return static_cast<int64_t>(static_cast<uint64_t>(left) + static_cast<uint64_t>(right));
 }
@@ -286,7 +286,7 @@ void printAttrElideType(AsmPrinter &printer, Operation *, TypeAttr, Attribute at
   printer.printAttributeWithoutType(attribute);
 }
 
-// References without text.
+// Directives that refer to an element and have no text.
 
 ParseResult parseDummyRegionRef(OpAsmParser &, Region &) { return success(); }
 void printDummyRegionRef(OpAsmPrinter &, Operation *, Region &) {}

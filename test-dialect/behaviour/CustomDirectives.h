@@ -8,15 +8,14 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/Export.h"
 
-// The custom directives of the dialect's forms. For a directive NAME a form's parser calls `parseNAME`, its
-// printer `printNAME`; printers write exactly the characters that are theirs, blanks included. A parse
-// function that returns a plain `bool` answers true for a failure.
+// The functions behind `custom NAME(...)` in forms: `parseNAME` and `printNAME`. Printers write all their
+// blanks themselves. If a parse function returns `bool`, true means failure.
 
 namespace test {
 
 using UnresolvedOperand = pyxo::OpAsmParser::UnresolvedOperand;
 
-// %a, %b -> (%c, %d)
+// Text such as `%a, %b -> (%c, %d)`.
 
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveOperands(
     pyxo::OpAsmParser &parser, UnresolvedOperand &operand, std::optional<UnresolvedOperand> &optionalOperand,
@@ -25,7 +24,7 @@ TEST_EXPORT void printCustomDirectiveOperands(pyxo::OpAsmPrinter &printer, pyxo:
                                               pyxo::Value operand, pyxo::Value optionalOperand,
                                               pyxo::OperandRange variadicOperands);
 
-// : i32, i64 -> (f32, f64)
+// Text such as `: i32, i64 -> (f32, f64)`.
 
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveResults(pyxo::OpAsmParser &parser, pyxo::Type &type,
                                                           pyxo::Type &optionalType,
@@ -34,7 +33,7 @@ TEST_EXPORT void printCustomDirectiveResults(pyxo::OpAsmPrinter &printer, pyxo::
                                              pyxo::Type type, pyxo::Type optionalType,
                                              pyxo::TypeRange variadicTypes);
 
-/// The same once more, after a keyword; it must repeat the types that were read before.
+/// The same text again, after a keyword. It must repeat the types that were read before.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveWithTypeRefs(
     pyxo::OpAsmParser &parser, pyxo::Type type, pyxo::Type optionalType,
     const dosk::SmallVectorImpl<pyxo::Type> &variadicTypes);
@@ -51,7 +50,7 @@ TEST_EXPORT void printCustomDirectiveOperandsAndTypes(pyxo::OpAsmPrinter &printe
                                                       pyxo::OperandRange variadicOperands, pyxo::Type type,
                                                       pyxo::Type optionalType, pyxo::TypeRange variadicTypes);
 
-// {...}, {...}
+// Text such as `{...}, {...}`.
 
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveRegions(
     pyxo::OpAsmParser &parser, pyxo::Region &region,
@@ -62,7 +61,7 @@ TEST_EXPORT void printCustomDirectiveRegions(pyxo::OpAsmPrinter &printer, pyxo::
 
 // ^a, ^b
 
-/// A second successor is appended twice; the printer writes it once.
+/// Successors such as `^a, ^b`. A second successor is stored twice and printed once.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveSuccessors(
     pyxo::OpAsmParser &parser, pyxo::Block *&successor,
     dosk::SmallVectorImpl<pyxo::Block *> &otherSuccessors);
@@ -87,19 +86,19 @@ TEST_EXPORT dosk::ParseResult parseCustomDirectiveSpacing(pyxo::OpAsmParser &par
 TEST_EXPORT void printCustomDirectiveSpacing(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
                                              pyxo::Attribute text);
 
-/// 1 when the operand that was read before is there, 0 when not.
+/// `1` if the operand that was read before is present, else `0`.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveOptionalOperandRef(
     pyxo::OpAsmParser &parser, std::optional<UnresolvedOperand> &optionalOperand);
 TEST_EXPORT void printCustomDirectiveOptionalOperandRef(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
                                                         pyxo::Value optionalOperand);
 
-/// (%a), or nothing.
+/// `(%a)`, or nothing.
 TEST_EXPORT dosk::ParseResult parseCustomOptionalOperand(pyxo::OpAsmParser &parser,
                                                          std::optional<UnresolvedOperand> &optionalOperand);
 TEST_EXPORT void printCustomOptionalOperand(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
                                             pyxo::Value optionalOperand);
 
-/// Any number of `case 1 {...}`.
+/// Any number of regions with an integer, as in `case 1 {...}`.
 TEST_EXPORT dosk::ParseResult parseSwitchCases(
     pyxo::OpAsmParser &parser, pyxo::DenseI64ArrayAttr &cases,
     dosk::SmallVectorImpl<std::unique_ptr<pyxo::Region>> &caseRegions);
@@ -113,7 +112,7 @@ TEST_EXPORT void printUsingPropertyInCustom(pyxo::OpAsmPrinter &printer, pyxo::O
                                             dosk::ArrayRef<int64_t> values);
 TEST_EXPORT bool parseIntProperty(pyxo::OpAsmParser &parser, int64_t &value);
 TEST_EXPORT void printIntProperty(pyxo::OpAsmPrinter &printer, pyxo::Operation *op, int64_t value);
-/// This value, "=", and its sum with the one that was read before.
+/// A number, "=", and its sum with the number that was read before.
 TEST_EXPORT bool parseSumProperty(pyxo::OpAsmParser &parser, int64_t &second, int64_t first);
 TEST_EXPORT void printSumProperty(pyxo::OpAsmPrinter &printer, pyxo::Operation *op, int64_t second,
                                   int64_t first);
@@ -124,13 +123,13 @@ TEST_EXPORT pyxo::OptionalParseResult parseOptionalCustomParser(pyxo::AsmParser 
 TEST_EXPORT void printOptionalCustomParser(pyxo::AsmPrinter &printer, pyxo::Operation *op,
                                            pyxo::IntegerAttr result);
 
-/// An attribute without its type, which stands elsewhere.
+/// An attribute without its type, which is given by another attribute.
 TEST_EXPORT dosk::ParseResult parseAttrElideType(pyxo::AsmParser &parser, pyxo::TypeAttr type,
                                                  pyxo::Attribute &attribute);
 TEST_EXPORT void printAttrElideType(pyxo::AsmPrinter &printer, pyxo::Operation *op, pyxo::TypeAttr type,
                                     pyxo::Attribute attribute);
 
-// Directives without text, that only refer to something.
+// Directives that refer to an element and have no text.
 
 TEST_EXPORT dosk::ParseResult parseDummyRegionRef(pyxo::OpAsmParser &parser, pyxo::Region &region);
 TEST_EXPORT void printDummyRegionRef(pyxo::OpAsmPrinter &printer, pyxo::Operation *op, pyxo::Region &region);

@@ -35,7 +35,7 @@ dosk::ParseResult parseFloatOrZero(AsmParser &parser, dosk::APFloat &value) {
   return dosk::success();
 }
 
-/// The type of the floats of a format, as a word.
+/// The name of the type with this floating-point format.
 static dosk::StringRef getWordForFormat(const dosk::fltSemantics &format) {
   constexpr std::pair<const dosk::fltSemantics *, const char *> words[] = {
       {&dosk::APFloat::semIEEEhalf, "f16"},   {&dosk::APFloat::semBFloat, "bf16"},
@@ -51,7 +51,7 @@ void printFloatUnlessZero(AsmPrinter &printer, const dosk::APFloat &value) {
   if (value == dosk::APFloat(0.0))
     return;
   printer.printFloat(value);
-  // Without a type, digits are read as a float of 64 bits, and the bits of an infinity as an integer.
+  // Without a type, digits are read as f64, and the bits of an infinity as an integer.
   if (&value.getSemantics() != &dosk::APFloat::semIEEEdouble || !value.isFinite())
     printer << " : " << getWordForFormat(value.getSemantics());
 }

@@ -3,7 +3,7 @@
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 
-// The custom directives in the forms of types. For a directive NAME there are `parseNAME` and `printNAME`.
+// The functions behind `custom NAME(...)` in the forms of types: `parseNAME` and `printNAME`.
 
 namespace test {
 
@@ -12,11 +12,11 @@ inline dosk::ParseResult parseSingleInt(pyxo::AsmParser &parser, int &value) {
 }
 inline void printSingleInt(pyxo::AsmPrinter &printer, int value) { printer << value; }
 
-/// As many numbers as `count` says, which mean nothing, and one more.
+/// Reads `count` integers that have no meaning, then the one that is kept.
 dosk::ParseResult parseFillersAndInt(pyxo::AsmParser &parser, int count, std::optional<int> &value);
 void printFillersAndInt(pyxo::AsmPrinter &printer, int count, std::optional<int> value);
 
-/// Nothing stands for the zero of 64-bit floats.
+/// An f64 zero is written as nothing.
 dosk::ParseResult parseFloatOrZero(pyxo::AsmParser &parser, dosk::APFloat &value);
 void printFloatUnlessZero(pyxo::AsmPrinter &printer, const dosk::APFloat &value);
 
@@ -27,7 +27,7 @@ inline void printRawQuotedString(pyxo::AsmPrinter &printer, dosk::StringRef text
   printer.printString(text);
 }
 
-/// The text that was read before, as a keyword.
+/// Repeats the text that was read before, as a keyword.
 inline dosk::ParseResult parseEchoedKeyword(pyxo::AsmParser &parser, const dosk::StringRef &text) {
   return parser.parseKeyword(text);
 }

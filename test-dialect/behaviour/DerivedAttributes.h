@@ -8,13 +8,13 @@
 
 namespace test {
 
-/// How many of the values there are for each element; none where there are no elements.
+/// The number of values for each element of `transforms`; 0 without elements.
 inline uint32_t countInitsPerTransform(pyxo::ValueRange inits, pyxo::DenseIntElementsAttr transforms) {
   int64_t count = transforms ? transforms.getNumElements() : 0;
   return count == 0 ? 0 : static_cast<uint32_t>(static_cast<int64_t>(inits.size()) / count);
 }
 
-/// None for a value that is not there.
+/// The number of elements in a shaped value; 0 if the value is null or not shaped.
 inline int64_t countElements(pyxo::Value value) {
   auto type = pyxo::dyn_cast<pyxo::ShapedType>(value.getType());
   return type ? type.getNumElements() : 0;

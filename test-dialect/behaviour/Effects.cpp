@@ -4,7 +4,7 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "test-dialect/ops/Effects.h"
 
-// The effects of operations that read them from their attributes whenever they are asked.
+// Effects that operations compute from their attributes.
 
 using namespace pyxo;
 
@@ -21,7 +21,7 @@ void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
   effects.back().setParameters(parameter);
 }
 
-/// What nobody knows may do anything, so it counts as a write.
+/// An unknown name counts as a write.
 static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
   auto text = dyn_cast<StringAttr>(name);
   dosk::StringRef word = text ? text.getValue() : "";
@@ -46,7 +46,7 @@ static SideEffects::Resource *getResource(DictionaryAttr effect) {
   return SideEffects::DefaultResource::get();
 }
 
-/// What an effect applies to, as far as it is there.
+/// The result or the symbol that an effect applies to, if the operation has it.
 static SideEffects::EffectTarget getResultOrSymbol(Operation *op, DictionaryAttr effect) {
   if (effect.contains("on_result")) {
     if (op->getNumResults() > 0)
@@ -60,7 +60,7 @@ static SideEffects::EffectTarget getResultOrSymbol(Operation *op, DictionaryAttr
 static SideEffects::EffectTarget getTarget(SideEffectOp op, DictionaryAttr effect) {
   return getResultOrSymbol(op, effect);
 }
-/// This one has an operand and a body too.
+/// An operation with a region can also name an operand or a block argument.
 static SideEffects::EffectTarget getTarget(SideEffectWithRegionOp op, DictionaryAttr effect) {
   if (effect.contains("on_result"))
     return getResultOrSymbol(op, effect);
@@ -76,7 +76,7 @@ static SideEffects::EffectTarget getTarget(SideEffectWithRegionOp op, Dictionary
   return std::monostate();
 }
 
-/// One effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
+/// Adds one effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
 template <class OpT>
 static void appendListedEffects(OpT op, MemoryEffectList &effects) {
   auto list = dyn_cast<ArrayAttr>(op->getAttr("effects"));
@@ -90,7 +90,7 @@ static void appendListedEffects(OpT op, MemoryEffectList &effects) {
   }
 }
 
-// Operations with effects of their own.
+// Operations that compute their effects.
 
 void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
   if (!getHasEffects())
@@ -101,7 +101,7 @@ void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
   effects.emplace_back(MemoryEffects::Allocate::get());
 }
 
-/// A constant may be worked out wherever it suits.
+/// Speculatable only if the operand is a constant.
 Speculatability ConditionallySpeculatableOp::getSpeculatability() {
   Value operand = getOperand();
   return operand && isa<arith::ConstantOp>(operand.getDefiningOp()) ? Speculatability::Speculatable

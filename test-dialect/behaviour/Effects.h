@@ -5,13 +5,13 @@
 
 namespace pyxo::TestEffects {
 
-/// The dialect's own family of effects, beside those on memory.
+/// The dialect's own kind of side effects, in addition to memory effects.
 class TEST_EXPORT Effect : public SideEffects::Effect {
 public:
   static bool classof(const SideEffects::Effect *effect);
 };
 
-/// Its only kind.
+/// The only class of these effects.
 class TEST_EXPORT Concrete : public SideEffects::Effect::Base<Concrete, Effect> {};
 
 inline bool Effect::classof(const SideEffects::Effect *effect) { return Concrete::classof(effect); }
@@ -20,19 +20,19 @@ inline bool Effect::classof(const SideEffects::Effect *effect) { return Concrete
 
 namespace test {
 
-/// The effect of an operation with an affine map as "effect_parameter": one that carries the map.
+/// Adds an effect that carries the affine map in "effect_parameter", if the operation has that attribute.
 TEST_EXPORT void testSideEffectOpGetEffect(
     pyxo::Operation *op,
     dosk::SmallVectorImpl<pyxo::SideEffects::EffectInstance<pyxo::TestEffects::Effect>> &effects);
 
-// What memory effects of the dialect touch, beside the default resource.
+// The resources that memory effects of the dialect can apply to.
 
 class TEST_EXPORT TestResource : public pyxo::SideEffects::Resource::Base<TestResource> {
 public:
   dosk::StringRef getName() const override { return "<Test>"; }
 };
 
-/// A resource that no value can point into.
+/// A resource that no pointer can point into.
 template <class Derived, class Parent = pyxo::SideEffects::DefaultResource>
 class NonAddressableResource : public pyxo::SideEffects::Resource::Base<Derived, Parent> {
 public:

@@ -3,13 +3,13 @@
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 
-// Shapes, and constants with many elements. Their values are read where they lie.
+// Shapes, and constants with many elements, whose elements are read in place.
 
 using namespace pyxo;
 
 namespace test {
 
-// 1x2x3
+// Text such as `<1x2x3>`.
 
 Attribute TestDecimalShapeAttr::parse(AsmParser &parser, Type) {
   dosk::SmallVector<int64_t> shape;
@@ -36,7 +36,7 @@ void TestDecimalShapeAttr::print(AsmPrinter &printer) const {
   printer << (getShape().empty() ? "<>" : ">");
 }
 
-// Elements as part of the attribute.
+// Elements that are stored in the attribute.
 
 Attribute TestI64ElementsAttr::parse(AsmParser &parser, Type type) {
   SourcePosition start = parser.getCurrentLocation();
@@ -67,7 +67,7 @@ void TestI64ElementsAttr::print(AsmPrinter &printer) const { printer << "<[" << 
 
 dosk::LogicalResult TestI64ElementsAttr::verify(EmitErrorFn emitError, ShapedType type,
                                                 dosk::ArrayRef<uint64_t> elements) {
-  // Only a type with known sizes says how many elements there are.
+  // The number of elements is only known if all sizes are.
   if (type.hasStaticShape() && type.getNumElements() != static_cast<int64_t>(elements.size()))
     return emitOptionalError(emitError, "number of elements does not match the provided shape type, got: ",
                              elements.size(), ", but expected: ", type.getNumElements());
@@ -76,7 +76,7 @@ dosk::LogicalResult TestI64ElementsAttr::verify(EmitErrorFn emitError, ShapedTyp
   return emitOptionalError(emitError, "expected single rank 64-bit shape type, but got: ", Type(type));
 }
 
-/// Without elements in the type there are none to read, whatever is stored.
+/// If the type has no elements, there are none to read, whatever is stored.
 static ElementsIndexer readInPlace(ShapedType type, dosk::ArrayRef<uint64_t> elements) {
   int64_t count = type.getNumElements();
   return ElementsIndexer::contiguous(count == 1, count == 0 ? dosk::ArrayRef<uint64_t>() : elements);
@@ -97,11 +97,11 @@ dosk::FailureOr<ElementsIndexer> TestI64ElementsAttr::getValuesImpl(TypeID value
   return dosk::failure();
 }
 
-// Elements in a resource of the dialect.
+// Elements that are stored in a resource of the dialect.
 
 dosk::ArrayRef<uint64_t> TestExtern1DI64ElementsAttr::getElements() const {
   const AsmResourceBlob *blob = getHandle().getBlob();
-  // Whoever brings a blob says how it is aligned. Numbers that lie askew can't be read in place.
+  // The creator of a blob chooses its alignment. Misaligned numbers can't be read in place.
   if (!blob || reinterpret_cast<uintptr_t>(blob->getData().data()) % alignof(uint64_t) != 0)
     return {};
   return {reinterpret_cast<const uint64_t *>(blob->getData().data()),

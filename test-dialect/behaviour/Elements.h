@@ -5,7 +5,7 @@
 
 namespace test {
 
-/// Refers to data that the dialect keeps outside its attributes.
+/// Refers to data that the dialect stores outside its attributes.
 using TestDialectResourceBlobHandle = pyxo::DialectResourceBlobHandle<TestDialect>;
 
 }  // namespace test

@@ -5,7 +5,7 @@
 #include "pyxo/text/AsmPrinter.h"
 #include "pyxo/text/Keyword.h"
 
-/// So that messages can name its cases.
+/// The table of cases, which lets messages name them.
 template <>
 struct pyxo::EnumerationOf<pyxo::utils::IteratorType> {
   static constexpr EnumerationCase cases[] = {{"parallel", 0}, {"reduction", 1}};

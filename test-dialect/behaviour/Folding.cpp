@@ -4,8 +4,8 @@
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "test-dialect/behaviour/Folding.h"
 
-// What operations fold to, and how they like to be written instead. Returning the operation's own result says
-// that it has changed in place.
+// `fold` functions and canonicalization patterns. A `fold` that returns the operation's own result has
+// changed the operation in place.
 
 using namespace pyxo;
 
@@ -15,7 +15,8 @@ namespace test {
 
 OpFoldResult TestOpConstant::fold(FoldAdaptor) { return getValue(); }
 
-// Whether the values fit is for those to see who ask: types, and the number of results, are free.
+// The following folds may return operands of another type or number than the results: their callers check
+// that.
 
 OpFoldResult TestOpWithRegionFold::fold(FoldAdaptor) { return getOperand(); }
 
@@ -30,13 +31,13 @@ OpFoldResult ManualCppOpWithFold::fold(dosk::ArrayRef<Attribute> operands) {
   return operands.empty() ? Attribute() : operands.front();
 }
 
-// In place.
+// Folds that change the operation in place.
 
 OpFoldResult TestOpInPlaceFold::fold(FoldAdaptor adaptor) {
   if (!adaptor.getOp() || getAttrAttr())
     return {};
-  // A constant that the attribute can't hold leaves nothing behind, so the operation will say the same next
-  // time.
+  // If the attribute can't hold the constant, it stays unset, and the operation folds again at the next
+  // visit.
   auto constant = dyn_cast<IntegerAttr>(adaptor.getOp());
   setAttrAttr(constant && constant.getType().isSignlessInteger(32) ? constant : IntegerAttr());
   return getResult();
@@ -53,8 +54,9 @@ dosk::LogicalResult TestOpInPlaceFoldSuccess::fold(FoldAdaptor, dosk::SmallVecto
   return dosk::success();
 }
 
-/// A weighted sum: the first operand once, the others twice, those in groups three times, each block four
-/// times. What is unknown adds nothing.
+/// Folds to a weighted sum of the constant operands and the number of blocks. The weights tell the groups
+/// apart: 1 for the first operand, 2 for variadic operands, 3 for nested groups, 4 for blocks. Unknown
+/// operands add nothing.
 OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
   if (!getType())
     return {};
@@ -73,7 +75,7 @@ OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
   return IntegerAttr::get(getType(), static_cast<int64_t>(sum));
 }
 
-// Beside the fold of their trait.
+// Operations whose trait has a fold, too.
 
 OpFoldResult TestInvolutionTraitFailingOperationFolderOp::fold(FoldAdaptor) { return {}; }
 
@@ -82,7 +84,7 @@ OpFoldResult TestInvolutionTraitSuccesfulOperationFolderOp::fold(FoldAdaptor) {
   return operand.getDefiningOp() ? OpFoldResult(operand) : OpFoldResult();
 }
 
-// Patterns.
+// Canonicalization patterns.
 
 namespace {
 

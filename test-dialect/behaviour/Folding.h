@@ -6,14 +6,14 @@
 
 namespace test {
 
-/// An operation class as people write it without a generator.
+/// An operation class that is written by hand, without the generator.
 class TEST_EXPORT ManualCppOpWithFold : public pyxo::Op<ManualCppOpWithFold, pyxo::OpTrait::OneResult> {
 public:
   using Op::Op;
 
   static constexpr dosk::StringRef getOperationName() { return "test.manual_cpp_op_with_fold"; }
 
-  /// The constant of the first operand.
+  /// Folds to the constant of the first operand.
   pyxo::OpFoldResult fold(dosk::ArrayRef<pyxo::Attribute> operands);
 };
 

@@ -7,22 +7,22 @@
 #include "pyxo/text/AsmPrinter.h"
 #include "test-dialect/types/Interfaces.h"
 
-// What attributes and types answer to those who ask through interfaces.
+// Interface methods of attributes and types.
 
 namespace test {
 
 using namespace pyxo;
 
-// Remarks.
+// Methods that emit a remark.
 
 void TestType::printTypeC(Location location) const { emitRemark(location) << *this << " - TestC"; }
 void TestType::printTypeC(Location location, int value) const {
   emitRemark(location) << *this << " - " << value << " - Int TestC";
 }
 
-// Layout.
+// Data layout.
 
-/// <10>
+/// The text of the type's body, such as `<10>`.
 Type TestTypeWithLayoutType::parse(AsmParser &parser) {
   unsigned key = 0;
   if (parser.parseLess() || parser.parseInteger(key) || parser.parseGreater())
@@ -32,7 +32,7 @@ Type TestTypeWithLayoutType::parse(AsmParser &parser) {
 
 void TestTypeWithLayoutType::print(AsmPrinter &printer) const { printer << "<" << getKey() << ">"; }
 
-/// An entry's value is an array such as ["size", 12].
+/// The attribute of an entry is an array such as ["size", 12].
 uint64_t TestTypeWithLayoutType::extractKind(dosk::ArrayRef<DataLayoutEntryInterface> entries,
                                              dosk::StringRef kind) const {
   for (DataLayoutEntryInterface entry : entries) {
@@ -47,7 +47,7 @@ uint64_t TestTypeWithLayoutType::extractKind(dosk::ArrayRef<DataLayoutEntryInter
   return 1;
 }
 
-/// What was laid out for an alignment stays right where a smaller one is asked for.
+/// A smaller alignment than before is compatible, since the old one satisfies it.
 bool TestTypeWithLayoutType::areCompatible(
     DataLayoutEntryListRef oldEntries, DataLayoutEntryListRef newEntries, DataLayoutSpecInterface,
     const dosk::MapVector<StringAttr, DataLayoutEntryInterface> &) const {
@@ -55,7 +55,7 @@ bool TestTypeWithLayoutType::areCompatible(
   return oldAlignment == 1 || extractKind(newEntries, "alignment") <= oldAlignment;
 }
 
-// Elements, as 32-bit integers in the byte order of the machine.
+// Elements of dense constants, stored as 32-bit integers in the machine's byte order.
 
 Attribute TestDenseElementType::convertToAttribute(dosk::ArrayRef<char> data) const {
   int32_t value = 0;
@@ -74,7 +74,7 @@ dosk::LogicalResult TestDenseElementType::convertFromAttribute(Attribute attribu
   return dosk::success();
 }
 
-// Tensors and their buffers.
+// Bufferization of tensor types.
 
 dosk::LogicalResult TestTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType bufferType,
                                                                EmitErrorFn emitError) const {

@@ -4,13 +4,14 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
-// The text of operations that consists of one literal.
+// Parsers and printers of operations whose text is a single literal.
 
 using namespace pyxo;
 
 namespace test {
 
-// %0:3 = test.parse_integer_literal : 3
+// test.parse_integer_literal: the number is the number of results, as in `%0:3 = test.parse_integer_literal :
+// 3`.
 
 dosk::ParseResult ParseIntegerLiteralOp::parse(OpAsmParser &parser, OperationState &state) {
   uint64_t count = 0;
@@ -31,7 +32,7 @@ void ParseIntegerLiteralOp::print(OpAsmPrinter &printer) {
     printer << " : " << count;
 }
 
-// test.parse_wrapped_keyword word
+// test.parse_wrapped_keyword: a keyword without quotes, as in `test.parse_wrapped_keyword word`.
 
 dosk::ParseResult ParseWrappedKeywordOp::parse(OpAsmParser &parser, OperationState &state) {
   dosk::StringRef keyword;
@@ -43,7 +44,7 @@ dosk::ParseResult ParseWrappedKeywordOp::parse(OpAsmParser &parser, OperationSta
 
 void ParseWrappedKeywordOp::print(OpAsmPrinter &printer) { printer << " " << getKeyword(); }
 
-// test.parse_b64 "AAEC/w=="
+// test.parse_b64: bytes in base 64, as in `test.parse_b64 "AAEC/w=="`.
 
 dosk::ParseResult ParseB64BytesOp::parse(OpAsmParser &parser, OperationState &state) {
   std::vector<char> bytes;

@@ -5,13 +5,14 @@
 #include "test-dialect/ops/Folding.h"
 #include "test-dialect/ops/MemorySlots.h"
 
-// Memory that can be replaced by the values it would hold, and the other names that it has.
+// Memory slots: allocations that can be replaced by the stored values, and operations that give a slot
+// another pointer.
 
 using namespace pyxo;
 
 namespace test {
 
-// An allocation of many slots.
+// test.multi_slot_alloca: an allocation with one slot for each result.
 
 dosk::SmallVector<MemorySlot, 1> TestMultiSlotAlloca::getPromotableSlots() {
   dosk::SmallVector<MemorySlot, 1> slots;
@@ -25,14 +26,14 @@ Value TestMultiSlotAlloca::getDefaultValue(const MemorySlot &slot, OpBuilder &bu
       ->getResult(0);
 }
 
-/// A builder that stands before the operation stands before `next` from then on.
+/// Erases `op`. A builder that inserts before `op` then inserts before `next`.
 static void eraseOp(Operation *op, Operation *next, OpBuilder &builder) {
   if (builder.getInsertionOperation() == op)
     builder.setInsertionPoint(op->getBlock(), next);
   op->erase();
 }
 
-/// The same allocation without one of its slots, or nothing when that was the last one.
+/// Replaces the allocation by one without `slot`. Returns nothing if that was its only slot.
 static std::optional<TestMultiSlotAlloca> withoutSlot(const MemorySlot &slot, OpBuilder &builder,
                                                       TestMultiSlotAlloca allocation) {
   if (allocation->getNumResults() <= 1) {
@@ -94,7 +95,7 @@ std::optional<DestructurableAllocationOpInterface> TestMultiSlotAlloca::handleDe
   return std::nullopt;
 }
 
-// Other names.
+// Operations that give a slot another pointer.
 
 void appendSlotAliases(Operation *op, OpOperand &use, dosk::SmallVectorImpl<MemorySlot> &aliases) {
   if (use.get() != op->getOperand(0))
@@ -114,7 +115,7 @@ Value castTo(Operation *op, Type type, ValueRange values, OpBuilder &builder) {
   return UnrealizedConversionCastOp::create(builder, op->getLoc(), TypeRange(type), values)->getResult(0);
 }
 
-// Tells what was stored in a slot.
+// test.slot_tracker: creates an operation for each value that was stored in the slot.
 
 bool TestSlotTracker::canUsesBeRemoved(const dosk::SmallPtrSetImpl<OpOperand *> &blockingUses,
                                        dosk::SmallVectorImpl<OpOperand *> &, const DataLayout &) {

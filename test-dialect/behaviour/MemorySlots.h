@@ -4,14 +4,14 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Operation.h"
 
-// What operations share that give a piece of memory another name: their results, for their first operand.
+// Helpers for operations whose results point to the same memory as their first operand.
 
 namespace test {
 
-/// A slot for each result, where the use is that of the memory behind them.
+/// Adds each result as an alias of the slot, if `use` is the first operand.
 void appendSlotAliases(pyxo::Operation *op, pyxo::OpOperand &use,
                        dosk::SmallVectorImpl<pyxo::MemorySlot> &aliases);
-/// Such an operation can go as soon as all uses of its results can.
+/// Adds all uses of the results: the operation can only be removed together with them.
 bool blockOnResults(pyxo::Operation *op, dosk::SmallVectorImpl<pyxo::OpOperand *> &newBlockingUses);
 
 pyxo::Value castTo(pyxo::Operation *op, pyxo::Type type, pyxo::ValueRange values, pyxo::OpBuilder &builder);

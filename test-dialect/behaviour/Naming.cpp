@@ -5,7 +5,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/types/Interfaces.h"
 
-// What operations call their blocks and values when they are printed.
+// The names that operations suggest for their blocks and values.
 
 using namespace pyxo;
 
@@ -19,7 +19,7 @@ void AsmBlockNameOp::getAsmBlockNames(dosk::function_ref<void(Block *, dosk::Str
     setName(&block, "foo" + std::to_string(number++));
 }
 
-/// The last result asks for an empty name, so it gets a number of its own instead of joining those before it.
+/// The last result gets an empty name. So it is numbered by itself, and doesn't join the results before it.
 void AsmInterfaceOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   ResultRange results = (*this)->getResults();
   if (results.size() < 2)
@@ -30,7 +30,7 @@ void AsmInterfaceOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::Stri
   setName(results.back(), "");
 }
 
-/// Calls a value what its type would call it.
+/// Gives a value the name that its type suggests.
 static void nameAfterType(Value value, dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   if (auto type = dyn_cast<OpAsmTypeInterface>(value.getType()))
     type.getAsmName([&](dosk::StringRef name) { setName(value, name); });
@@ -48,7 +48,7 @@ void BlockArgumentNameFromTypeOp::getAsmBlockArgumentNames(
       nameAfterType(argument, setName);
 }
 
-/// Gives each result the name at its place, if there is one.
+/// Gives each result the name at its position in the list, if there is one.
 static void nameResults(Operation *op, ArrayAttr names,
                         dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   size_t count = names ? std::min<size_t>(names.size(), op->getNumResults()) : 0;
@@ -61,8 +61,8 @@ void CustomResultsNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk:
   nameResults(*this, getNamesAttr(), setName);
 }
 
-// test.string_attr_pretty_name, whose results are called as "names" says. Their text says it too, so the
-// attribute is written only where the text doesn't. Without results there is no text to say it.
+// test.string_attr_pretty_name: "names" holds the names of the results. The parser takes them from the text,
+// so the printer writes the attribute only if the printed names differ from it, or if there are no results.
 
 void StringAttrPrettyNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   nameResults(*this, getNamesAttr(), setName);
@@ -87,7 +87,7 @@ dosk::ParseResult StringAttrPrettyNameOp::parse(OpAsmParser &parser, OperationSt
   return dosk::success();
 }
 
-/// Whether the results print under these names.
+/// Whether the results are printed with these names.
 static bool printsAs(ResultRange results, ArrayAttr names, OpAsmPrinter &printer) {
   if (names.size() != results.size())
     return false;

@@ -9,18 +9,18 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// The text of operations that is more than a form: their parsers make part of their regions.
+// Operations whose parsers create a part of their regions, which a form can't do.
 
 using namespace pyxo;
 
 namespace test {
 
-/// Ends a block with the results of an operation in it.
+/// Adds a terminator that returns the results of `op`.
 static TestReturnOp returnResults(OpBuilder &builder, Operation *op) {
   return TestReturnOp::create(builder, op->getLoc(), op->getResults());
 }
 
-// test.wrapping_region wraps "some.op"() : () -> i32
+// test.wrapping_region: contains one operation, as in `test.wrapping_region wraps "some.op"() : () -> i32`.
 
 dosk::ParseResult WrappingRegionOp::parse(OpAsmParser &parser, OperationState &state) {
   if (parser.parseKeyword("wraps"))
@@ -51,7 +51,8 @@ void WrappingRegionOp::print(OpAsmPrinter &printer) {
   printer.printGenericOperation(&getRegion().front().front());
 }
 
-// test.pretty_printed_region %0, %1 start test.special.op end : (i32, i32) -> i32
+// test.pretty_printed_region: has a short text if its region contains only one special operation, as in
+//   test.pretty_printed_region %0, %1 start test.special.op end : (i32, i32) -> i32
 
 constexpr dosk::StringRef specialOperation = "test.special.op";
 
@@ -116,7 +117,7 @@ void PrettyPrintedRegionOp::print(OpAsmPrinter &printer) {
   printer.printFunctionalType(*this);
 }
 
-// test.polyfor %i, %j { ... }
+// test.polyfor: declares the arguments of its region, as in `test.polyfor %i, %j { ... }`.
 
 dosk::ParseResult PolyForOp::parse(OpAsmParser &parser, OperationState &state) {
   dosk::SmallVector<OpAsmParser::Argument> arguments;

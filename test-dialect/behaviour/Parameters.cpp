@@ -6,7 +6,7 @@ using namespace pyxo;
 
 namespace test {
 
-/// The type stands on a line of its own.
+/// The type is written on its own line.
 Attribute TestAttrNewlineAndIndentAttr::parse(AsmParser &parser, Type) {
   Type type;
   if (parser.parseLess() || parser.parseType(type) || parser.parseGreater())

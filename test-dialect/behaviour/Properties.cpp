@@ -160,7 +160,7 @@ void writeToPyxoBytecode(DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> 
     writer.writeUnsigned(static_cast<uint64_t>(property));
 }
 
-// The operation that writes its properties as a person would say them: label is 3.
+// test.op_with_nice_properties: the text of its properties reads like a sentence, as in `label is 3`.
 
 ParseResult TestOpWithNiceProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
   return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);
@@ -187,7 +187,7 @@ void TestOpWithNiceProperties::writeToPyxoBytecode(DialectBytecodeWriter &writer
   writer.writeUnsigned(static_cast<uint64_t>(int64_t{properties.value}));
 }
 
-// The operation whose properties older files hold only in part.
+// test.op_with_versioned_properties: bytecode of older versions has only the first of two numbers.
 
 ParseResult TestOpWithVersionedProperties::parseProperties(OpAsmParser &parser, OperationState &state) {
   return customParseProperties(parser, state.getOrAddProperties<Properties>().prop);

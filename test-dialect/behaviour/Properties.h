@@ -11,12 +11,11 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/Export.h"
 
-// Properties that are structures of their own, with the functions through which operations convert, hash,
-// read and write them.
+// Properties that are structures, and the functions by which operations convert, hash, read and write them.
 
 namespace test {
 
-/// A text that copies share, and a number. Without a text it counts as one with the empty text.
+/// A string that copies share, and an integer. No string counts as the empty string.
 struct TEST_EXPORT PropertiesWithCustomPrint {
   std::shared_ptr<const std::string> label;
   int32_t value = 0;
@@ -38,7 +37,7 @@ TEST_EXPORT void customPrintProperties(pyxo::OpAsmPrinter &printer,
 TEST_EXPORT dosk::ParseResult customParseProperties(pyxo::OpAsmParser &parser,
                                                     PropertiesWithCustomPrint &properties);
 
-/// Two numbers, of which older files hold only the first.
+/// Two integers. Bytecode of older versions has only the first.
 struct TEST_EXPORT VersionedProperties {
   int32_t value1 = 0;
   int32_t value2 = 0;
@@ -58,7 +57,7 @@ TEST_EXPORT dosk::ParseResult customParseProperties(pyxo::OpAsmParser &parser,
 
 namespace test_properties {
 
-/// A text that converts itself.
+/// A string with its own conversion functions.
 struct TEST_EXPORT MyPropStruct {
   std::string content;
 
@@ -76,14 +75,14 @@ TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader
 TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer,
                                      test_properties::MyPropStruct &properties);
 
-/// Numbers with their count, which must be that of the array.
+/// Writes the count before the numbers. When reading, it must equal the length of the array.
 TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader,
                                                      dosk::MutableArrayRef<int64_t> properties);
 TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> properties);
 
 namespace test_properties {
 
-// Whoever has a structure finds them beside it.
+// Makes the functions visible where the structure's namespace is searched.
 using test::readFromPyxoBytecode;
 using test::writeToPyxoBytecode;
 

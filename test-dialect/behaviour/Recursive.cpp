@@ -9,8 +9,7 @@ namespace test {
 
 using namespace pyxo;
 
-/// Reads "<name, body>" or, inside the body of the same type, "<name>". `parseBody` reads the one, `parser`
-/// the rest.
+/// Reads "<name, body>", or "<name>" inside the body of the same type. `parseBody` reads the body.
 template <class RecursiveType, class ParseBody>
 static Type parseRecursive(AsmParser &parser, ParseBody parseBody) {
   dosk::StringRef name;
@@ -55,7 +54,7 @@ Type TestRecursiveType::parse(DialectAsmParser &parser) {
 
 void TestRecursiveType::print(DialectAsmPrinter &printer) const {
   printRecursive(*this, printer, [&](Type body) {
-    // Only C++ makes such types; their text can't be read back.
+    // Only C++ can create a type with such a body. Its text can't be read back.
     if (!body || body.getDialect().getNamespace() != TestDialect::getDialectNamespace())
       printer << body;
     else

@@ -7,8 +7,7 @@
 #include "pyxo/ir/TypeTraits.h"
 #include "test-dialect/Export.h"
 
-// Types that may contain themselves: a name makes the type, and its body, another type, is set once after
-// that.
+// Types that can contain themselves. A type is created by its name; its body is set once, afterwards.
 
 namespace test {
 
@@ -22,7 +21,7 @@ struct TestRecursiveTypeStorage : pyxo::TypeStorage {
     storage->name = allocator.copyInto(key);
     return storage;
   }
-  /// Fails when there is another body already.
+  /// Sets the body. Fails if the type has another body already.
   dosk::LogicalResult mutate(pyxo::StorageUniquer::StorageAllocator &, pyxo::Type newBody) {
     if (pyxo::Type known = body)
       return dosk::success(known == newBody);
@@ -32,12 +31,12 @@ struct TestRecursiveTypeStorage : pyxo::TypeStorage {
   }
 
   dosk::StringRef name;
-  /// Others may read it while it is set.
+  /// Atomic, since other threads may read the body while it is set.
   std::atomic<pyxo::Type> body = pyxo::Type();
 };
 
-/// !test.test_rec<name, test_rec<other, test_rec<name>>>: the body is a type of the dialect, without its
-/// prefix.
+/// A type such as `!test.test_rec<name, test_rec<other, test_rec<name>>>`. The body is a type of this
+/// dialect, written without the dialect's prefix.
 class TEST_EXPORT TestRecursiveType
     : public pyxo::TypeBase<TestRecursiveType, TestRecursiveTypeStorage, pyxo::TypeTrait::IsMutable> {
 public:
@@ -48,11 +47,11 @@ public:
   }
 
   dosk::StringRef getName() const { return getImpl()->name; }
-  /// Null while nobody has set it.
+  /// Null until the body is set.
   pyxo::Type getBody() const { return getImpl()->body; }
   dosk::LogicalResult setBody(pyxo::Type body) { return mutate(body); }
 
-  // What follows the word "test_rec".
+  // Both work on the text behind the word "test_rec".
   static pyxo::Type parse(pyxo::DialectAsmParser &parser);
   void print(pyxo::DialectAsmPrinter &printer) const;
 };

@@ -4,13 +4,13 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
-// The text of operations that show little more than their region.
+// Operations whose text is little more than a region.
 
 using namespace pyxo;
 
 namespace test {
 
-// test.affine_scope { ... }
+// test.affine_scope, as in `test.affine_scope { ... }`.
 
 dosk::ParseResult AffineScopeOp::parse(OpAsmParser &parser, OperationState &state) {
   return parser.parseRegion(*state.addRegion());
@@ -21,7 +21,8 @@ void AffineScopeOp::print(OpAsmPrinter &printer) {
   printer.printRegion(getRegion());
 }
 
-// test.isolated_region %0 { ... }, in which %0 is the argument
+// test.isolated_region: inside the region, the operand's name means the block argument, as in
+// `test.isolated_region %0 { ... }`.
 
 dosk::ParseResult IsolatedRegionOp::parse(OpAsmParser &parser, OperationState &state) {
   OpAsmParser::Argument argument;
@@ -40,7 +41,7 @@ void IsolatedRegionOp::print(OpAsmPrinter &printer) {
   printer.printRegion(getRegion(), false);
 }
 
-// test.single_no_terminator_custom_asm_op { ... }
+// test.single_no_terminator_custom_asm_op: only a region, without a blank before it.
 
 dosk::ParseResult SingleNoTerminatorCustomAsmOp::parse(OpAsmParser &parser, OperationState &state) {
   return parser.parseRegion(*state.addRegion());

@@ -4,15 +4,15 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinTypes.h"
 
-// How operations build the sizes of their results from those of their operands.
+// Creates operations that compute the shapes of results from those of the operands.
 
 using namespace pyxo;
 
 namespace test {
 
-// As values: one for each result.
+// One value for each result, which holds the whole shape.
 
-/// Each result has the shape of the operand at its place counted from the end.
+/// Operands and results are paired in reverse order.
 dosk::LogicalResult OpWithResultShapeInterfaceOp::reifyReturnTypeShapes(
     OpBuilder &builder, ValueRange operands, dosk::SmallVectorImpl<Value> &shapes) {
   for (size_t i = operands.size(); i-- > 0;) {
@@ -28,9 +28,9 @@ dosk::LogicalResult OpWithResultShapeInterfaceOp::reifyReturnTypeShapes(
   return dosk::success();
 }
 
-// As attributes where they are known, and by result or dimension.
+// One entry for each dimension: an attribute if the size is known, else a value.
 
-/// The operand whose sizes the result has, or null.
+/// The operand whose shape the result has. Null if there is none.
 static Value getSizedLike(Operation *op, int result) {
   int64_t operand = static_cast<int64_t>(op->getNumOperands()) - 1 - result;
   if (result < 0 || operand < 0)
@@ -68,7 +68,7 @@ dosk::FailureOr<OpFoldResult> ReifyShapedTypeUsingReifyDimOfResultOp::reifyDimOf
   return tensor::getMixedSize(builder, getLoc(), like, dimension);
 }
 
-// Only the first size is known; the second stays empty.
+// Operations that know only the first size. The second entry is null.
 
 static dosk::SmallVector<OpFoldResult> getFirstSizeOnly(Operation *op, OpBuilder &builder) {
   return {tensor::getMixedSize(builder, op->getLoc(), op->getOperand(0), 0), OpFoldResult()};

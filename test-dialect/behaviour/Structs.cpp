@@ -52,7 +52,7 @@ dosk::ParseResult parseIntegerOrArray(AsmParser &parser, ArrayAttr &array) {
   return *read;
 }
 void printIntegerOrArray(AsmPrinter &printer, ArrayAttr array) {
-  // A bare number would take the type i64 when it is read.
+  // A number without a type is read as i64, so other types need the array.
   IntegerAttr only = array.size() == 1 ? dyn_cast<IntegerAttr>(array[0]) : IntegerAttr();
   if (only && only.getType().isSignlessInteger(64))
     printer << only.getInt();

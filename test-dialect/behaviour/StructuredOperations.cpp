@@ -19,7 +19,7 @@ dosk::SmallVector<utils::IteratorType> findIteratorTypes(Operation *op) {
   return types;
 }
 
-/// The work of one step is to hand on the last argument of its block.
+/// The body of the operation yields its last argument.
 static void yieldLastArgument(ImplicitLocOpBuilder &builder, Block &block) {
   dosk::ArrayRef<BlockArgument> arguments = block.getArguments();
   linalg::YieldOp::create(builder, arguments.take_back(std::min<size_t>(arguments.size(), 1)));

@@ -4,13 +4,13 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Operation.h"
 
-// Loop nests that say what they do in attributes of any operation.
+// Helpers for loop nests that are described by attributes, on any operation.
 
 namespace test {
 
-/// "indexing_maps", or null.
+/// The attribute "indexing_maps". Null if it is missing.
 pyxo::ArrayAttr findIndexingMaps(pyxo::Operation *op);
-/// The kind of each loop, as "iterator_types" has it.
+/// The kinds of the loops, from the attribute "iterator_types".
 dosk::SmallVector<pyxo::utils::IteratorType> findIteratorTypes(pyxo::Operation *op);
 
 }  // namespace test

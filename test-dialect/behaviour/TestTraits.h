@@ -2,7 +2,7 @@
 
 namespace pyxo::AttributeTrait {
 
-/// Marks attributes that an operation asks for; promises nothing.
+/// Marks attributes. An operation requires the trait; the trait itself requires nothing.
 template <class Concrete>
 class TestAttrTrait {};
 
@@ -10,7 +10,7 @@ class TestAttrTrait {};
 
 namespace pyxo::TypeTrait {
 
-/// Marks types that an operation asks of its result.
+/// Marks types. An operation requires the trait for its result.
 template <class Concrete>
 class TestTypeTrait {};
 

@@ -6,13 +6,13 @@
 #include "test-dialect/ops/TypeInference.h"
 #include "test-dialect/ops/syntax/TypeInference.h"
 
-// What types results have, as operations work it out from their operands.
+// Infers the types of results from operands, properties and regions.
 
 using namespace pyxo;
 
 namespace test {
 
-/// The type that both operands have, or an error.
+/// The type of both operands. Reports an error if they differ.
 static dosk::LogicalResult inferFromTwoOperands(std::optional<Location> location, ValueRange operands,
                                                 dosk::SmallVectorImpl<Type> &types) {
   if (operands.size() < 2)
@@ -39,7 +39,7 @@ dosk::LogicalResult OpWithInferTypeAdaptorInterfaceOp::inferReturnTypes(PYXOCont
   return inferFromTwoOperands(location, adaptor.getOperands(), types);
 }
 
-/// An integer as wide as both numbers together, in 32 bits.
+/// An integer type whose width is the sum of both properties, truncated to 32 bits.
 dosk::LogicalResult TestOpWithPropertiesAndInferredType::inferReturnTypes(
     PYXOContext *context, std::optional<Location> location, ValueRange, DictionaryAttr,
     PropertyRef properties, RegionRange, dosk::SmallVectorImpl<Type> &types) {
@@ -51,7 +51,7 @@ dosk::LogicalResult TestOpWithPropertiesAndInferredType::inferReturnTypes(
   return dosk::success();
 }
 
-// test.op_with_refine_type_if has the type of its operands, and tells so of types that it is given.
+// test.op_with_refine_type_if: has the type of its operands, and refuses other types that it is given.
 
 dosk::LogicalResult OpWithRefineTypeInterfaceOp::inferReturnTypes(
     PYXOContext *context, std::optional<Location> location, ValueRange operands, DictionaryAttr attributes,
@@ -76,7 +76,7 @@ dosk::LogicalResult OpWithRefineTypeInterfaceOp::refineReturnTypes(PYXOContext *
   return dosk::success();
 }
 
-/// One dimension, the first of the operand, whose elements have a type that nobody else uses.
+/// A tensor with the operand's first dimension. Its element type is i17, which nothing else in the tests has.
 static dosk::LogicalResult inferFirstDimension(std::optional<Location> location, ValueRange operands,
                                                dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
   auto type = operands.empty() ? ShapedType() : dyn_cast<ShapedType>(operands[0].getType());
@@ -101,7 +101,7 @@ dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::inferReturnType
   return inferFirstDimension(location, adaptor.getOperands(), components);
 }
 
-/// The size of the operand's only dimension that counts.
+/// The size of the operand's first dimension.
 static dosk::LogicalResult reifyFirstDimension(Operation *op, OpBuilder &builder, ValueRange operands,
                                                dosk::SmallVectorImpl<Value> &shapes) {
   if (operands.empty())
@@ -120,9 +120,9 @@ dosk::LogicalResult OpWithShapedTypeInferTypeAdaptorInterfaceOp::reifyReturnType
   return reifyFirstDimension(*this, builder, operands, shapes);
 }
 
-// Under forms, which leave these types out.
+// Operations whose forms leave out the inferred types.
 
-/// One result for each operand, those of the second group last.
+/// One result for each operand: first those of group `a`, then those of group `b`.
 dosk::LogicalResult FormatInferTypeVariadicOperandsOp::inferReturnTypes(
     PYXOContext *, std::optional<Location>, ValueRange operands, DictionaryAttr attributes,
     PropertyRef properties, RegionRange regions, dosk::SmallVectorImpl<Type> &types) {

@@ -4,7 +4,7 @@
 
 namespace test {
 
-/// Makes types that are known those of the results.
+/// Sets the types of the results.
 inline dosk::LogicalResult inferAs(pyxo::TypeRange known, dosk::SmallVectorImpl<pyxo::Type> &types) {
   types.assign(known.begin(), known.end());
   return dosk::success();

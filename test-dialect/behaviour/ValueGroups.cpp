@@ -6,7 +6,7 @@ using namespace pyxo;
 
 namespace test {
 
-/// The attribute says how many results each of the two groups has.
+/// `count` is the number of results in each of the two groups.
 void MixedVResultOp3::build(OpBuilder &builder, OperationState &state, IntegerAttr count) {
   Type type = builder.getI32Type();
   state.addTypes(type);

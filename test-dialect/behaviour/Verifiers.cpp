@@ -3,7 +3,7 @@
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
 
-// test.verifiers has others verified once more, and says when each of its verifiers is content.
+// test.verifiers: verifies other operations again, and emits a remark when each of its own verifiers has run.
 
 using namespace pyxo;
 

@@ -5,7 +5,7 @@
 #include "pyxo/bytecode/DialectBytecodeWriter.h"
 #include "test-dialect/TestDialectVersion.h"
 
-// Attributes whose bytecode differs between versions of the dialect.
+// Operations whose bytecode differs between versions of the dialect.
 
 using namespace pyxo;
 
@@ -15,7 +15,7 @@ dosk::LogicalResult TestVersionedOpA::readProperties(DialectBytecodeReader &read
   auto &properties = state.getOrAddProperties<Properties>();
   if (failed(reader.readAttribute(properties.dims)))
     return dosk::failure();
-  // What older files lack is supplied when the whole file has been read.
+  // Bytecode of an older version has no `modifier`. It is added when the whole file has been read.
   return TestDialectVersion::of(reader).isBefore2() ? dosk::success()
                                                     : reader.readAttribute(properties.modifier);
 }

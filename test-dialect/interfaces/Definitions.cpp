@@ -2,8 +2,7 @@
 
 using generator::InterfaceSet;
 
-/// Interfaces that the operations, attributes and types of the dialect implement, or that hosts attach to
-/// them.
+/// Interfaces that the dialect's classes implement, or that hosts attach to them.
 static void defineExternalInterfaces(InterfaceSet &interfaces) {
   interfaces.op("pyxo::TestEffectOpInterface", "An operation with effects of the dialect's own family.")
       .include("test-dialect/behaviour/Effects.h")
@@ -62,7 +61,7 @@ static void defineExternalInterfaces(InterfaceSet &interfaces) {
       .method("TestCyclicTypeInterfaceA", "returnA");
 }
 
-/// A chain of interfaces whose methods report that they ran, by a remark at the given place.
+/// A chain of interfaces that build on each other. Each method emits a remark at the given location.
 static void definePrintingInterfaces(InterfaceSet &interfaces) {
   interfaces.type("test::TestBaseTypeInterfacePrintTypeA", "Reports, in the same way for all types.")
       .include("pyxo/ir/Diagnostics.h")

@@ -1,17 +1,17 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Attributes of every kind, what they must be, and what they are when nobody gives them.
+// Attributes of every kind: their constraints and their defaults.
 
 using namespace generator;
 
 static const Definitions attributeConstraints = [] {
-  // Attributes of any class.
+  // Attributes of several classes, or with a trait.
   op("AnyAttrOfOp", "any_attr_of_i32_str").attribute("attr", anyAttrOf({I32Attr, StringAttr}));
   op("AttrWithTraitOp", "attr_with_trait").attribute("attr", AnyAttr).verifier();
   op("SlashAttrOp", "slash_attr")
       .attribute("attr", dialectAttr("test::SlashAttr", "test-dialect/attributes/Compound.h"));
 
-  // Numbers.
+  // Integers and floats.
   op("IntAttrOp", "int_attrs")
       .attribute("any_i32_attr", AnyI32Attr)
       .attribute("index_attr", IndexAttr)
@@ -25,7 +25,7 @@ static const Definitions attributeConstraints = [] {
       .attribute("i64attr", positive(I64Attr));
   op("FloatAttrOp", "float_attrs").attribute("float_attr", AnyAttr);
 
-  // Elements of tensors and vectors.
+  // Constants with many elements.
   op("I32ElementsAttrOp", "i32ElementsAttr").attribute("attr", I32ElementsAttr);
   op("IndexElementsAttrOp", "indexElementsAttr").attribute("attr", IndexElementsAttr);
   op("IntElementsAttrOp", "int_elements_attr")
@@ -77,7 +77,7 @@ static const Definitions attributeConstraints = [] {
   confined("DenseArrayNonNegativeOp", "confined_non_negative_attr", nonNegative);
   confined("DenseArrayStrictlyPositiveAttrOp", "confined_strictly_positive_attr", positive);
 
-  // Types in attributes, and attributes whose own type matters.
+  // Types as attributes, and attributes that have a type.
   op("TypeArrayAttrOp", "type_array_attr").attribute("attr", TypeArrayAttr);
   op("TypeArrayAttrWithDefaultOp", "type_array_attr_with_default")
       .attribute("attr", TypeArrayAttr.withDefault("builder.getArrayAttr({})"));
@@ -95,7 +95,7 @@ static const Definitions attributeConstraints = [] {
       .attribute("attr", IntegerStringAttr)
       .form("attr attr-dict");
 
-  // Text leaves them out as long as they have their default.
+  // Attributes that are not printed if they have their default.
   op("TestDefaultAttrPrintOp", "default_value_print")
       .attribute("value_with_default", I32Attr.withDefault("0"))
       .operand("operand", I32)

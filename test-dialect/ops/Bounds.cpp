@@ -1,10 +1,10 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Numbers that are known to lie between two others: ranges of integers, and bounds of sizes.
+// Operations that state or reflect integer ranges and value bounds.
 
 using namespace generator;
 
-/// The limits of an integer, without and with a sign.
+/// Adds the limits of an integer: read as unsigned, and read as signed.
 static OperationDefinition &withBounds(OperationDefinition &definition,
                                        const AttributeConstraint &bound = AnyIntegerAttr) {
   for (const char *name : {"umin", "umax", "smin", "smax"})
@@ -13,7 +13,7 @@ static OperationDefinition &withBounds(OperationDefinition &definition,
 }
 
 static const Definitions bounds = [] {
-  // Ranges.
+  // Integer ranges.
   op("TestIncrementOp", "increment")
       .operand("value", IntegerOrIndexOrVectorOfThem)
       .result("result", IntegerOrIndexOrVectorOfThem)
@@ -38,7 +38,7 @@ static const Definitions bounds = [] {
       .implements("InferIntRangeInterface", {"inferResultRangesFromOptional"})
       .noMemoryEffects()
       .form("attr-dict `:` type(fakeVal)");
-  // Its attributes show what was found out about its operand.
+  // Stores the inferred range of its operand in its attributes.
   withBounds(op("TestReflectBoundsOp", "reflect_bounds").operand("value", IntegerOrIndexOrVectorOfThem),
              optional(AnyIntegerAttr))
       .result("result", IntegerOrIndexOrVectorOfThem)
@@ -46,7 +46,7 @@ static const Definitions bounds = [] {
       .sameTypes({"value", "result"})
       .form("attr-dict value `:` type(result)");
 
-  // Bounds of values and of dimensions, which passes compare or write out.
+  // Value bounds, of values and of the dimensions of shaped values.
   op("TestValueWithBoundsOp", "value_with_bounds")
       .attribute("min", IndexAttr)
       .attribute("max", IndexAttr)

@@ -1,7 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Memory that tensors are kept in: who reads and writes it, how it is laid out, and how tensors become
-// buffers.
+// Memory: effects on buffers, bufferization of tensors, and memory layouts.
 
 using namespace generator;
 
@@ -34,7 +33,7 @@ static const Definitions buffers = [] {
       .operand("buffer", rankedOrUnrankedMemrefOf(AnyType))
       .result("result", rankedOrUnrankedMemrefOf(AnyType))
       .pure();
-  // Says that it writes, too, though not what.
+  // Also has a write effect that doesn't name a value.
   op("ReadBufferOp", "read_buffer")
       .operand("buffer", rankedOrUnrankedMemrefOf(AnyType))
       .implements("MemoryEffectOpInterface", {"getEffects"});
@@ -44,7 +43,7 @@ static const Definitions buffers = [] {
       .effect("Allocate", "memref")
       .form("attr-dict `:` type(index) `,` type(memref)");
 
-  // Tensors, and what bufferization makes of them.
+  // Tensor operations, and the buffer operations that bufferization replaces them by.
   op("TestCreateTensorOp", "create_tensor_op")
       .result("result", TensorLike)
       .implements("BufferizableOpInterface", {{"bufferizesToMemoryRead", "return true;"},
@@ -65,7 +64,7 @@ static const Definitions buffers = [] {
                                               "getBufferType"});
   op("TestDummyMemrefOp", "dummy_memref_op").operand("input", BufferLike).result("output", BufferLike);
 
-  // Buffers whose layouts may be brought to a normal form, or not.
+  // Memrefs whose layout maps may be normalized, or may not.
   const TypeConstraint buffer = memrefOf(AnyType);
   op("OpNonNorm", "op_nonnorm").operand("X", buffer).operand("Y", buffer);
   op("OpNorm", "op_norm").operand("X", buffer).operand("Y", buffer).traits(MemRefsNormalizable);

@@ -1,11 +1,11 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations that try the functions which build them: with single values and groups, with and without types.
+// Operations that test their builders: with single values and groups, with and without given types.
 
 using namespace generator;
 
 static const Definitions builders = [] {
-  // Whatever their names, these are registered behind the symbols.
+  // These operations are registered directly behind the symbols, not in the order of their names.
   auto morvex = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).after("SymbolWithResultOp");
   };
@@ -40,7 +40,7 @@ static const Definitions builders = [] {
     manyArguments.operand("", I32);
   for (int i = 1; i <= 9; ++i)
     manyArguments.attribute("attr" + std::to_string(i), I64Attr);
-  // Regions handed to its builders stand before as many new ones.
+  // Its builders take regions, and add as many empty ones behind them.
   op("ManyRegionsOp", "many_regions")
       .regions("regions")
       .builder("std::unique_ptr<pyxo::Region> region")

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Calls, and what is called.
+// Calls and functions.
 
 using namespace generator;
 
@@ -20,7 +20,7 @@ static const Definitions calls = [] {
       .implements("ArgAndResultAttrsOpInterface")
       .implements("CallOpInterface");
   function("ConversionFuncOp", "conversion_func_op").ownText();
-  // Only some of their operands are arguments.
+  // Only the second group of operands is passed to the callee.
   op("CallWithSegmentsOp", "call_with_segments")
       .attribute("callee", FlatSymbolRefAttr)
       .operand("prefix", variadic(AnyType))
@@ -57,7 +57,7 @@ static const Definitions calls = [] {
       .implements("CallOpInterface", {{"getArgOperands", "return getForwardedOperands();"},
                                       {"getArgOperandsMutable", "return getForwardedOperandsMutable();"}})
       .form("callee `(` forwarded_operands `)` `,` device attr-dict `:` function-type(operands, results)");
-  // A function that is a value.
+  // A function that is a value, like a closure.
   op("FunctionalRegionOp", "functional_region_op")
       .attribute("arg_attrs", optional(DictionaryArrayAttr))
       .attribute("res_attrs", optional(DictionaryArrayAttr))

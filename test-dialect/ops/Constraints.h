@@ -2,11 +2,11 @@
 
 #include "test-dialect/attributes/EnumerationNames.h"
 
-// What definitions of operations share: the dialect's own attributes and types as they refer to them.
+// The dialect's own attributes and types, as constraints for the definitions of operations.
 
 namespace generator {
 
-// Enumerations as attributes, written as their keyword alone or under a form of their own.
+// Enumeration attributes: their text is the keyword alone, or the form of their class.
 
 inline const AttributeConstraint MultiResultOpEnumAttr = enumAttr(MultiResultOpEnum);
 inline const AttributeConstraint SomeI32EnumAttr = enumAttr(SomeI32Enum);
@@ -24,7 +24,7 @@ inline const AttributeConstraint CompoundAttrNestedAttr =
     dialectAttr("test::CompoundAttrNestedAttr", "test-dialect/attributes/Compound.h");
 inline const AttributeConstraint CompoundNestedOuterAttr =
     dialectAttr("test::CompoundNestedOuterAttr", "test-dialect/attributes/Compound.h");
-/// An attribute that stands for an array: operations read and set its elements.
+/// An attribute class that wraps an array. The operation's getters and setters work on the elements.
 inline AttributeConstraint dialectArrayAttr(const std::string &cppClass, const std::string &element) {
   AttributeConstraint attribute = dialectAttr(cppClass, "test-dialect/attributes/Arrays.h");
   attribute.plainType = "dosk::ArrayRef<" + element + ">";

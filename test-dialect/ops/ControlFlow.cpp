@@ -1,18 +1,19 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Where control may go: from block to block, into regions and out of them, and which values come along.
+// Control flow between blocks and regions, and the values that are passed along.
 
 using namespace generator;
 
-/// Control goes through the only region of the operation once.
+/// Control enters the operation's only region once.
 static const Method runsRegionOnce = {"getSuccessorRegions",
                                       "successors.push_back(passThrough(*this, point));"};
-/// Into the region again and again; only from there one gets out.
+/// Control enters the region; from there, it enters it again or leaves.
 static const Method repeatsRegion = {"getSuccessorRegions", "runAgainOrLeave(*this, point, successors);"};
-/// The results of the operation take what comes out of it, the arguments of its region what goes in.
+/// Values that enter the region become its arguments; values that leave it become the results of the
+/// operation.
 static const Method takesResultsOrArguments = {"getSuccessorInputs",
                                                "return resultsOrArguments(*this, successor);"};
-/// One integer may take the place of another, whatever their widths.
+/// Integers of different widths are compatible.
 static const Method mixesIntegers = {"areTypesCompatible", "return areIntegersOrEqual(value, input);"};
 
 static const Definitions controlFlow = [] {
@@ -49,7 +50,7 @@ static const Definitions controlFlow = [] {
            {"getSuccessorInputs", "return successor.isParent() ? ValueRange(getResults()) : ValueRange();"},
            {"getRegionInvocationBounds", "bounds.push_back({1, 1});"}})
       .traits(HasRecursiveMemoryEffects);
-  // One of two regions, and then a third that they both lead to.
+  // Runs one of two regions, and then the third.
   op("RegionIfOp", "region_if")
       .operand("", variadic(AnyType))
       .result("results", variadic(AnyType))
@@ -79,7 +80,7 @@ static const Definitions controlFlow = [] {
       .form("operands attr-dict custom SwitchCases(cases, caseRegions)")
       .textNeeds("op->getNumRegions() <= op.getCases().size()");
 
-  // A loop that takes an integer round after round, and ends with a float.
+  // A loop that passes an integer from one iteration to the next, and results in a float.
   op("LoopBlockOp", "loop_block")
       .operand("initValue", I32)
       .result("loopResult", F32)
@@ -109,7 +110,7 @@ static const Definitions controlFlow = [] {
       .traits(HasOnlyGraphRegion)
       .form("args body attr-dict `:` function-type(operands, results)");
 
-  // Regions that take values of other types than they are given.
+  // Regions whose arguments have other types than the values that are passed to them.
   const Method entersWithEntries = {"getEntrySuccessorOperands", "return getEntries();"};
   op("TestRegionTypeChangerOp", "region_type_changer")
       .operand("entries", variadic(AnyType))
@@ -151,7 +152,7 @@ static const Definitions controlFlow = [] {
       .traits(ReturnLike, IsTerminator)
       .form("(args^ `:` type(args))? attr-dict");
 
-  // Stores that run a region, too.
+  // Stores that also run a region.
   auto store = [](const std::string &className, const std::string &mnemonic, const Method &successors) {
     op(className, mnemonic)
         .operand("addr", memrefOf(AnyType))
@@ -172,7 +173,7 @@ static const Definitions controlFlow = [] {
       .noMemoryEffects()
       .form("attr-dict");
 
-  // The ends of regions, whatever operation these belong to.
+  // Terminators of regions, for any parent operation.
   op("TestReturnOp", "return")
       .operand("operands", variadic(AnyType))
       .pure()

@@ -1,6 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What dialect conversion starts from and what it may leave. The rules are in patterns/.
+// Operations that the tests of dialect conversion start from, and operations that the conversion may create.
+// The patterns are in patterns/.
 
 using namespace generator;
 
@@ -25,7 +26,7 @@ static const Definitions conversions = [] {
   op("TestRecursiveRewriteOp", "recursive_rewrite").attribute("depth", I64Attr).form("depth attr-dict");
   op("TestRewriteOp", "rewrite").operand("input", AnyType).result("output", AnyType);
 
-  // Values whose type changes on their way from a producer to a consumer.
+  // Producers and consumers of values whose types are converted.
   op("TestTypeProducerOp", "type_producer").result("result", AnyType);
   op("TestAnotherTypeProducerOp", "another_type_producer").result("", AnyType);
   op("TestTypeChangerOp", "type_changer").operand("operand", AnyType).result("result", AnyType);
@@ -37,7 +38,7 @@ static const Definitions conversions = [] {
       anyTypeOf({I32, dialectType("test::TestI32Type", "test-dialect/types/Compound.h")});
   op("TestAddIOp", "addi").operand("", integer).operand("", integer).result("", integer);
 
-  // Blocks and their arguments.
+  // Operations with blocks whose arguments are converted.
   op("ConvertBlockArgsOp", "convert_block_args")
       .attribute("is_legal", optional(UnitAttr))
       .attribute("replace_with_operand", optional(UnitAttr))

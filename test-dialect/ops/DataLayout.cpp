@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// How large types are, as a module or any operation with regions may say.
+// Sizes of types, as a module or any operation with regions may define them.
 
 using namespace generator;
 

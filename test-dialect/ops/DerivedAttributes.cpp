@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Attributes that nobody stores, since they follow from the rest of the operation.
+// Derived attributes: computed from the operation, not stored.
 
 using namespace generator;
 

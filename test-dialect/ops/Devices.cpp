@@ -1,7 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations that run only on some versions of a device. "90a" is written 903 and "100f" 1002: ten times the
-// number, and what the letter counts.
+// Operations that need certain versions of a device. A version is ten times its number, plus 3 for the letter
+// "a" or 2 for "f": "90a" is 903.
 
 using namespace generator;
 

@@ -1,11 +1,11 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What operations do to memory, and whether they may run before it is known that they have to.
+// Memory effects, and whether an operation may be executed speculatively.
 
 using namespace generator;
 
 static const Definitions effects = [] {
-  // Nothing is known of it, so it may do anything.
+  // States no effects, so it may have any effect.
   op("BlackHoleOp", "blackhole").operand("operand", AnyType);
   op("TestEffectsRead", "op_with_memread").result("result", AnyInteger).effect("Read");
   op("TestEffectsWrite", "op_with_memwrite").effect("Write");
@@ -13,7 +13,7 @@ static const Definitions effects = [] {
       .result("result", I32)
       .effect("Allocate", "result")
       .effect("Write", "result");
-  // On operands, symbols and results, and on memory of their own.
+  // Effects on operands, symbols, results and resources.
   op("TestEffectsOpA", "op_with_effects_a")
       .operand("operands", variadic(memrefOf(AnyType)))
       .attribute("first", FlatSymbolRefAttr)
@@ -31,7 +31,7 @@ static const Definitions effects = [] {
       .region("body", oneBlock)
       .traits(HasRecursiveMemoryEffects);
 
-  // Their attributes say which effects they have.
+  // Operations whose attributes list their effects.
   op("ConditionalSideEffectOp", "conditional_side_effect_op")
       .attribute("has_effects", BoolAttr)
       .result("result", AnyType)
@@ -48,7 +48,7 @@ static const Definitions effects = [] {
       .implements("TestEffectOpInterface", {"getEffects"})
       .form("`(` operand `)` body attr-dict `:` type(operand) `->` type(result)");
 
-  // Whether they may run early.
+  // Speculatability.
   op("PureOp", "always_speculatable_op").result("result", I32).pure();
   op("NeverSpeculatableOp", "never_speculatable_op")
       .result("result", I32)

@@ -5,7 +5,7 @@
 using namespace generator;
 
 static const Definitions enumerations = [] {
-  // Attributes.
+  // As attributes.
   op("I32EnumAttrOp", "i32_enum_attr").attribute("attr", SomeI32EnumAttr).result("val", I32);
   op("I64EnumAttrOp", "i64_enum_attr").attribute("attr", SomeI64EnumAttr).result("val", I32);
   op("OpWithEnum", "op_with_enum")
@@ -21,7 +21,7 @@ static const Definitions enumerations = [] {
       .attribute("tag", optional(AnyAttr))
       .form("value (`tag` tag^)? attr-dict");
 
-  // Properties.
+  // As properties.
   op("OpWithSimpleEnum8Prop", "op_with_simple_enum_8_prop")
       .property("value", enumProperty(SimpleEnum8))
       .form("value attr-dict");
@@ -29,7 +29,8 @@ static const Definitions enumerations = [] {
       .property("value", enumProperty(SimpleEnum16))
       .form("value attr-dict");
   op("OpWithEnumProp", "op_with_enum_prop").property("value", enumProperty(TestEnum)).form("value attr-dict");
-  // The dictionary takes "#test.enum second" as well as 1. The second of them also prints it so.
+  // Their property dictionary accepts `#test.enum second` as well as `1`. The second operation also prints
+  // that form.
   op("OpWithEnumPropAttrForm", "op_with_enum_prop_attr_form")
       .property("value", enumProperty(TestEnum, "EnumOrAttributeProperty<$, test::TestEnumAttr>"))
       .form("prop-dict attr-dict");
@@ -37,7 +38,7 @@ static const Definitions enumerations = [] {
       .property("value", enumProperty(TestEnum, "EnumAsAttributeProperty<$, test::TestEnumAttr>"))
       .form("prop-dict attr-dict");
 
-  // Sets, written "read, write" or "bit_enum<read, write>".
+  // Sets of bits, written as `read, write` or `bit_enum<read, write>`.
   const PropertyConstraint bits = enumProperty(TestBitEnum).withDefault("test::TestBitEnum::Read");
   op("OpWithTestBitEnum", "op_with_bit_enum_prop")
       .property("value1", bits)

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What operations become when their operands are known, and how they like to be written instead.
+// Folding and canonicalization.
 
 using namespace generator;
 
@@ -34,7 +34,7 @@ static const Definitions folding = [] {
       .region("region", oneBlock)
       .noMemoryEffects();
 
-  // Folds that leave the operation where it is, changed or not.
+  // Folds that change the operation in place, or don't change it.
   op("TestOpInPlaceFold", "op_in_place_fold")
       .operand("op", I32)
       .attribute("attr", optional(I32Attr))
@@ -47,7 +47,7 @@ static const Definitions folding = [] {
       .result("result", I32)
       .folder();
 
-  // Folds that follow from a trait: f(f(x)) is x, or f(x).
+  // Folds by a trait: f(f(x)) becomes x for an involution, and f(x) for an idempotent operation.
   auto involution = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name))
         .operand("operand", I32)
@@ -75,7 +75,7 @@ static const Definitions folding = [] {
       .noMemoryEffects()
       .traits(IsIdempotent);
 
-  // Two that take the same operands and have equal regions are one.
+  // Operations with equal operands and equal regions, which common subexpression elimination can merge.
   op("TestCSEOfSingleBlockOp", "cse_of_single_block_op")
       .operand("inputs", variadic(AnyType))
       .result("", variadic(AnyType))
@@ -84,7 +84,7 @@ static const Definitions folding = [] {
       .pure()
       .form("attr-dict `inputs` `(` inputs `)` region `:` type(inputs) `->` type(results)");
 
-  // Patterns of an operation, and of the dialect.
+  // Canonicalization patterns of an operation, and of the dialect.
   op("TestOpWithRegionPattern", "op_with_region_pattern").region("region", oneBlock).canonicalizer();
   op("FoldToCallOp", "fold_to_call_op").attribute("callee", FlatSymbolRefAttr).canonicalizer();
   op("TestDialectCanonicalizerOp", "dialect_canonicalizable").result("result", I32);

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Interfaces that a class has only now and then, or that somebody has promised for it.
+// Interfaces that are implemented optionally, or attached from outside.
 
 using namespace generator;
 

@@ -1,7 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Pieces of text that functions in behaviour/ read and write. Forms and their elements are tried in
-// ops/syntax/.
+// Operations with hand-written text in behaviour/LiteralText.cpp, and custom directives. Forms and their
+// elements are tested in ops/syntax/.
 
 using namespace generator;
 
@@ -28,7 +28,7 @@ static const Definitions text = [] {
       .attribute("attr", optional(I1Attr))
       .form("attr-dict (custom OptionalCustomParser(attr)^)? : (`bar`)");
 
-  // Directives that look at what the form has read before them.
+  // Custom directives that refer to elements which the form has read before them.
   op("TestOpWithRegionRef", "dummy_op_with_region_ref")
       .region("region")
       .traits(NoTerminator)

@@ -1,13 +1,13 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Where operations come from, as an attribute of their own and as patterns pass it on.
+// Locations: as an attribute, and as patterns set them.
 
 using namespace generator;
 
 static const Definitions locations = [] {
   op("TestLocationAttrOp", "op_with_loc_attr").attribute("loc_attr", LocationAttr).form("loc_attr attr-dict");
 
-  // What patterns make stands at the place of what they match, or at another that they name.
+  // Patterns give new operations the location of what they match, or another one.
   op("TestLocationSrcOp", "loc_src").operand("", I32).result("", I32);
   op("TestLocationDstOp", "loc_dst")
       .operand("input", I32)

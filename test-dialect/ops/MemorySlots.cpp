@@ -1,10 +1,12 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Memory that can be replaced by the values it would hold, and the other names that it has.
+// Memory slots: allocations that can be replaced by the stored values, and operations that give a slot
+// another pointer.
 
 using namespace generator;
 
-/// A second name for a piece of memory, which goes once its own uses are gone.
+/// An operation whose result points to the memory of its operand. It can be removed together with the uses of
+/// its result.
 static OperationDefinition &slotAlias(const std::string &className, const std::string &name,
                                       const TypeConstraint &source, std::vector<Method> projections = {},
                                       DefinitionLocation location = {}) {
@@ -29,7 +31,7 @@ static const Definitions memorySlots = [] {
       .implements("DestructurableAllocationOpInterface",
                   {"getDestructurableSlots", "destructure", "handleDestructuringComplete"})
       .form("attr-dict `:` function-type(operands, results)");
-  // Leaves a "test.tracked_value" behind for everything that was stored in the slot.
+  // Creates a "test.tracked_value" for each value that was stored in the slot.
   op("TestSlotTracker", "slot_tracker")
       .operand("slot", memrefOf(AnyType))
       .attribute("name", StringAttr)
@@ -52,7 +54,7 @@ static const Definitions memorySlots = [] {
   slotAlias("TestTransparentDualAlias", "transparent_dual_alias", memrefOf(I32), casts)
       .result("result_signed", memrefOf(SI32))
       .result("result_unsigned", memrefOf(UI32));
-  // It covers part of the slot only, so what the slot holds depends on what it held before.
+  // Points to a part of the slot. So a store through it also depends on the old content of the slot.
   slotAlias("TestPartialAlias", "partial_alias", memrefOf(AnyType),
             {{"projectSlotValueToAliasValue", "return castTo(*this, alias.elementType, slotValue, builder);"},
              {"projectAliasValueToSlotValue",

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What blocks, arguments and results are called in text.
+// Names that operations and types suggest for blocks, block arguments and results.
 
 using namespace generator;
 
@@ -24,7 +24,7 @@ static const Definitions naming = [] {
       .result("result", variadic(I32))
       .implements("OpAsmOpInterface", {"getAsmResultNames"})
       .ownText();
-  // Named by their types, whether the operation asks these or the framework.
+  // Names that come from the type: requested by the operation, or by the framework.
   op("ResultNameFromTypeOp", "result_name_from_type")
       .result("", AnyType)
       .implements("OpAsmOpInterface", {"getAsmResultNames"});
@@ -39,10 +39,10 @@ static const Definitions naming = [] {
       .region("body")
       .implements("OpAsmOpInterface")
       .form("regions attr-dict-with-keyword");
-  // Has no names of its own for the printer to ask about.
+  // An operation without its own names.
   op("AsmDialectInterfaceOp", "asm_dialect_interface_op").result("", AnyType);
 
-  // Operations of "test" inside it are printed without the prefix.
+  // Inside its region, the names of the dialect's operations are printed without the prefix "test.".
   op("DefaultDialectOp", "default_dialect")
       .region("body")
       .implements("OpAsmOpInterface", {{"getDefaultDialect", "return \"test\";"}})

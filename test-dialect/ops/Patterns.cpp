@@ -1,10 +1,10 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What the rules in patterns/TestPatterns.cpp match and make.
+// Operations that the rules in patterns/TestPatterns.cpp match and create.
 
 using namespace generator;
 
-/// An operation that makes one integer of any number of them, for patterns to match in chains.
+/// An operation with `operandCount` integer operands and one integer result, for patterns that match chains.
 static OperationDefinition &chainLink(const std::string &className, const std::string &name,
                                       unsigned operandCount, const std::string &resultName = "",
                                       DefinitionLocation location = {}) {
@@ -39,7 +39,7 @@ static const Definitions patterns = [] {
   chainLink("OpCrashShort", "op_crash_short", 0);
   op("OpFuncRef", "op_funcref");
 
-  // Numbers of results that patterns change.
+  // Operations with one to three results, which patterns replace by each other.
   op("OneResultOp1", "one_result1").attribute("kind", MultiResultOpEnumAttr).result("result1", F32);
   op("OneResultOp2", "one_result2").attribute("kind", MultiResultOpEnumAttr).result("result1", I32);
   op("OneResultOp3", "one_result3").operand("", F32).result("result1", I32);
@@ -65,7 +65,7 @@ static const Definitions patterns = [] {
   op("TwoToOne", "two_to_one").operand("", AnyInteger).operand("", AnyInteger).result("", AnyInteger);
   op("OneI32ResultOp", "one_i32_out").result("", I32);
 
-  // Attributes that patterns match.
+  // Operations whose attributes are matched.
   auto array = [](std::string className, std::string name) {
     op(std::move(className), std::move(name)).attribute("attr", I64ArrayAttr).result("", I32);
   };
@@ -106,7 +106,7 @@ static const Definitions patterns = [] {
       .property("tag", StringProp)
       .form("in tag attr-dict");
 
-  // What patterns hand to functions of their own.
+  // Operations whose operands and attributes are passed to C++ functions of rules.
   chainLink("OpNativeCodeCall1", "native_code_call1", 2)
       .attribute("choice", BoolAttr)
       .attribute("attr1", I64Attr)
@@ -128,7 +128,7 @@ static const Definitions patterns = [] {
   twoToTwo("OpNativeCodeCall6", "native_code_call6");
   chainLink("OpNativeCodeCall7", "native_code_call7", 1);
 
-  // Values that patterns use more than once, take in either order, or ignore.
+  // Values that rules use several times, match in either order, or ignore.
   chainLink("OpSymbolBindingA", "symbol_binding_a", 1).attribute("attr", I64Attr);
   chainLink("OpSymbolBindingB", "symbol_binding_b", 1);
   chainLink("OpSymbolBindingC", "symbol_binding_c", 1);
@@ -156,7 +156,7 @@ static const Definitions patterns = [] {
       .attribute("f", AnyAttr);
   op("TestIgnoreArgMatchDstOp", "ignore_arg_match_dst").operand("b", AnyType).attribute("f", AnyAttr);
 
-  // The order of their operands means nothing, so patterns may sort them.
+  // Commutative operations, whose operands a pattern may sort.
   chainLink("TestCommutativeOp", "op_commutative", 4, "result").traits(IsCommutative);
   chainLink("TestCommutative2Op", "op_commutative2", 2, "result").traits(IsCommutative);
   chainLink("TestLargeCommutativeOp", "op_large_commutative", 7, "result").traits(IsCommutative);

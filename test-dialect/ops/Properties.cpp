@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Properties: members of C++ types that an operation stores without making attributes of them.
+// Properties: members of any C++ type, stored in the operation. They are not attributes.
 
 using namespace generator;
 
@@ -67,7 +67,7 @@ static const Definitions properties = [] {
       .property("unconstrained", Int64Prop)
       .form("attr-dict prop-dict");
 
-  // Classes with functions of their own for text, attributes and bytecode.
+  // Properties of classes that bring their own functions for text, attributes and bytecode.
   const PropertyConstraint wrapped =
       structProperty("test::test_properties::MyPropStruct", "test-dialect/behaviour/Properties.h");
   op("TestOpWithWrappedProperties", "with_wrapped_properties")

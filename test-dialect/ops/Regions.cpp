@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Regions: how many there are, what they hold, and what they see of what stands around them.
+// Regions: their number, their content, and the values that are visible in them.
 
 using namespace generator;
 
@@ -14,7 +14,7 @@ static const Definitions regions = [] {
       .region("my_region", RegionConstraint{"region with 2 blocks", 2})
       .region("", oneBlock);
 
-  // The order of operations means something, or nothing.
+  // Regions in which the order of operations matters, and graph regions, in which it doesn't.
   op("SSACFGRegionOp", "ssacfg_region")
       .operand("", variadic(AnyType))
       .result("", variadic(AnyType))
@@ -25,7 +25,7 @@ static const Definitions regions = [] {
       .implements("RegionKindInterface", {{"getRegionKind", "return RegionKind::Graph;"}})
       .form("attr-dict-with-keyword region");
 
-  // Blocks that end in a terminator, be it one that text leaves out, or without one.
+  // Blocks with a terminator, with one that the text leaves out, and without one.
   op("SingleBlockImplicitTerminatorOp", "SingleBlockImplicitTerminator")
       .region("region", oneBlock)
       .traits(SingleBlock, implicitTerminator("TerminatorOp"));
@@ -46,7 +46,7 @@ static const Definitions regions = [] {
       .traits(HasOnlyGraphRegion)
       .form("attr-dict `:` my_regions");
 
-  // Regions that see nothing of what stands around them.
+  // Isolated regions: values from outside can't be used inside.
   op("IsolatedRegionOp", "isolated_region")
       .operand("input", Index)
       .region("region", oneBlock)
@@ -69,7 +69,7 @@ static const Definitions regions = [] {
       .traits(IsIsolatedFromAbove)
       .form("attr-dict-with-keyword region");
 
-  // Regions that end the scope of symbols of affine maps, or of memory on the stack.
+  // Regions that are a scope for affine symbols, or for stack allocations.
   op("AffineScopeOp", "affine_scope").region("region", oneBlock).traits(AffineScope).ownText();
   op("AllocaScopeRegionOp", "alloca_scope_region")
       .region("region")

@@ -1,10 +1,11 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Sizes of results, as operations that compute them from the operands.
+// Shape reification: operations that can create other operations to compute the sizes of their results.
 
 using namespace generator;
 
-/// Each result has the sizes of the operand at its place counted from the end, which one method tells.
+/// Operands and results are paired in reverse order and have the same sizes. `methods` says which of the
+/// interface's methods computes them.
 static void reifiesSizes(const std::string &className, const std::string &name,
                          const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint tensor = rankedTensorOf(AnyType);
@@ -16,7 +17,7 @@ static void reifiesSizes(const std::string &className, const std::string &name,
       .implements("ReifyRankedShapedTypeOpInterface", methods, location);
 }
 
-/// A matrix that tells its first size only.
+/// The result is a matrix of which only the first size can be computed.
 static void unreifiable(const std::string &className, const std::string &name,
                         const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint matrix = tensorOfRank({2}, AnyType);
@@ -27,7 +28,7 @@ static void unreifiable(const std::string &className, const std::string &name,
 }
 
 static const Definitions shapeReification = [] {
-  // All sizes at once, those of one result, or a single one.
+  // The interface's methods: all sizes, the sizes of one result, or a single size.
   const Method noShapes = {"reifyResultShapes", "return dosk::failure();"};
   const Method noShape = {"reifyShapeOfResult", "return dosk::failure();"};
   reifiesSizes("ReifyShapedTypeUsingReifyResultShapesOp", "reify_shaped_type_using_reify_result_shapes",

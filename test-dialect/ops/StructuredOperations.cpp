@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Loop nests that say in attributes how they run, and others that write to operands given for it.
+// Loop nests that are described by attributes, and operations that write into given operands.
 
 using namespace generator;
 
@@ -48,7 +48,7 @@ static const Definitions structuredOperations = [] {
   };
   structured("TestLinalgConvOp", "linalg_conv_op").implements("ConvolutionOpInterface");
   structured("TestLinalgFillOp", "linalg_fill_op").implements("FillOpInterface");
-  // Of the same kind, but without a loop nest.
+  // Similar, but without a loop nest.
   op("TestLinalgConvOpNotLinalgOp", "conv_op_not_linalg_op")
       .operand("", AnyType)
       .operand("", AnyType)

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations that others refer to by name, and the tables in which they are looked up.
+// Symbols, which other operations refer to by name, and symbol tables.
 
 using namespace generator;
 
@@ -16,7 +16,7 @@ static const Definitions symbols = [] {
                                         {"setVisibility",
                                          "emitOpError(\"cannot change visibility of symbol to \") << "
                                          "stringifyVisibility(visibility);"}});
-  // Always refused: symbols have no results.
+  // Never valid: a symbol must not have results.
   op("SymbolWithResultOp", "symbol_with_result")
       .attribute("sym_name", StringAttr)
       .attribute("sym_visibility", optional(StringAttr))

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Tokens: values that only say who depends on whom. Whoever makes or takes them has to say so.
+// Tokens: values that only express a dependency. Operations that produce or use tokens need a trait for it.
 
 using namespace generator;
 
@@ -19,7 +19,7 @@ static const Definitions tokens = [] {
       .operand("operand", AnyType)
       .traits(TokenConsumerTrait)
       .form("operand attr-dict `:` type(operand)");
-  // These don't say so, and are refused.
+  // Operations without the trait. The verifier refuses them.
   op("TestTokenProduceWithoutTraitOp", "token.produce_without_trait")
       .result("token", UncheckedType)
       .form("attr-dict `:` type(token)");

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Types that operands and results must have.
+// Constraints on the types of operands and results.
 
 using namespace generator;
 
@@ -23,7 +23,7 @@ static const Definitions typeConstraints = [] {
   op("TupleOp", "tuple_32_bit").result("", tupleOf(anyTypeOf({I32, F32})));
   op("NestedTupleOp", "nested_tuple_32_bit").result("", nestedTupleOf(anyTypeOf({I32, F32})));
 
-  // Tensors and buffers, by rank and element.
+  // Tensors and memrefs, by rank and element type.
   op("ComplexTensorOp", "complex_f64_tensor").result("", tensorOf(ComplexOfF64));
   op("RankedTensorOp", "ranked_tensor_op").operand("tensor", rankedTensorOf(AnyType));
   op("MultiTensorRankOf", "multi_tensor_rank_of")

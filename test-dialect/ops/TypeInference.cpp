@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Result types that operations work out by themselves.
+// Result types that are inferred.
 
 using namespace generator;
 

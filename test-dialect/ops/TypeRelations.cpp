@@ -1,11 +1,12 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Types that must have something in common: all of it, the element type, the shape, the rank or the size.
+// Operands and results whose types must be equal, or have the same element type, shape, rank or number of
+// elements.
 
 using namespace generator;
 
 static const Definitions typeRelations = [] {
-  // As traits, over all operands and results.
+  // By a trait, for all operands and results.
   auto sameOfAll = [](std::string className, std::string name,
                       const TypeConstraint &type) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).operand("", variadic(type)).result("", variadic(type));
@@ -59,7 +60,7 @@ static const Definitions typeRelations = [] {
       .traits(SameOperandsAndResultShape)
       .form("operand attr-dict `:` function-type(operands, results)");
 
-  // Between operands and results that are named.
+  // For single operands and results, which the definition names.
   auto twoToOne = [](std::string className, std::string name,
                      const TypeConstraint &type) -> OperationDefinition & {
     return op(std::move(className), std::move(name))
@@ -95,7 +96,7 @@ static const Definitions typeRelations = [] {
       .sameTypes({"attr", "result"})
       .form("attr `->` type(result) attr-dict");
 
-  // Other conditions, which are any expression.
+  // Conditions that are given as a C++ expression.
   op("ArgAndResHaveFixedElementTypesOp", "arg_and_res_have_fixed_element_types")
       .operand("x", shapedOf(AnyType))
       .operand("y", shapedOf(AnyType))

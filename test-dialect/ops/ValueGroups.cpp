@@ -1,12 +1,11 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Groups of operands and of results. Where one ends and the next begins follows from their number, or is
-// stored.
+// Groups of operands and results. Their sizes follow from the total number of values, or are stored.
 
 using namespace generator;
 
 static const Definitions valueGroups = [] {
-  // Without sizes of their own, all groups of an operation are equally large.
+  // Without stored sizes, all variadic groups of an operation have the same size.
   op("MixedNormalVariadicOperandOp", "mixed_normal_variadic_operand")
       .operand("input1", variadic(tensorOf(AnyType)))
       .operand("input2", tensorOf(AnyType))
@@ -41,7 +40,7 @@ static const Definitions valueGroups = [] {
       .traits(AttrSizedOperandSegments, AttrSizedResultSegments)
       .form("a1 `:` a2 `:` type(b1) `:` type(b2) prop-dict attr-dict `end`");
 
-  // Patterns take these apart and put them together in another order.
+  // Operations whose groups are rearranged by patterns.
   auto group = [](std::string className, std::string name) {
     op(std::move(className), std::move(name))
         .operand("inputs", variadic(I32))

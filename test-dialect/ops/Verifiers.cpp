@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What verification looks at, and in which order.
+// What the verifier checks, and in which order.
 
 using namespace generator;
 
@@ -13,7 +13,7 @@ static const Definitions verifiers = [] {
       .regionVerifier();
   op("FourEqualsFive", "four_equals_five").predicate("4 equals 5", "false");
 
-  // Where operations may stand.
+  // Operations that need a certain parent.
   op("ParentOp", "parent").region("region");
   op("ParentOp1", "parent1").region("region");
   op("ChildOp", "child").traits(hasParent({"ParentOp"}));

@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations whose attributes differ between versions of the dialect. Older bytecode is still read.
+// Operations whose attributes changed between versions of the dialect. Older bytecode can still be read.
 
 using namespace generator;
 

@@ -14,7 +14,7 @@ static const Definitions customFormatTypes = [] {
       .parameter("a", "dosk::APFloat", {.parser = "parseFloatOrZero", .printer = "printFloatUnlessZero"})
       .form("`<` a `>`");
 
-  // The second directive reads as many numbers as the first one said.
+  // The first parameter is the number of integers that the second directive skips.
   type("TestTypeCustomType", "custom_type")
       .parameter("a", "int")
       .parameter("b", optionalInt)
@@ -27,7 +27,7 @@ static const Definitions customFormatTypes = [] {
       .parameter("foo", "dosk::StringRef")
       .form("`<` custom RawQuotedString(foo) custom EchoedKeyword(ref(foo)) `>`");
 
-  // What stands for nothing is looked for first.
+  // The anchor is in the second branch, so the parser looks for the first branch, a literal.
   type("TestTypeElseAnchorType", "else_anchor").parameter("a", optionalInt).form("`<` (`?`)? : (a^) `>`");
   type("TestTypeElseAnchorStructType", "else_anchor_struct")
       .parameter("a", optionalInt)

@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions interfaceTypes = [] {
-  // Interfaces of the dialect's own, and a trait.
+  // The dialect's own interfaces and trait.
   type("TestType", "test_type")
       .implements("test::TestBaseTypeInterfacePrintTypeA")
       .implements("test::TestBaseTypeInterfacePrintTypeB")
@@ -13,7 +13,7 @@ static const Definitions interfaceTypes = [] {
       .traits("pyxo::TypeTrait::TestTypeTrait")
       .include("test-dialect/behaviour/TestTraits.h");
 
-  // Names for values and for the type itself.
+  // Types that suggest names for values and aliases for themselves.
   type("TestTypeOpAsmTypeInterfaceType", "op_asm_type_interface")
       .implements("OpAsmTypeInterface", {{"getAsmName", "setName(\"op_asm_type_interface\");"},
                                          {"getAlias", R"(stream << "op_asm_type_interface_type";
@@ -22,7 +22,7 @@ return AliasResult::FinalAlias;)"}});
       .implements("OpAsmTypeInterface", {{"getAlias", R"(stream << "op_asm_type_interface_korvid_default";
 return AliasResult::OverridableAlias;)"}});
 
-  // How values lie in memory.
+  // Data layout.
   type("TestTypeWithLayoutType", "test_type_with_layout")
       .parameter("key", "unsigned")
       .implements("DataLayoutTypeInterface",
@@ -42,7 +42,7 @@ return AliasResult::OverridableAlias;)"}});
       .implements("DenseElementType",
                   {{"getDenseElementBitSize", "return 32;"}, "convertToAttribute", "convertFromAttribute"});
 
-  // Tensors and their buffers.
+  // Tensors, and the buffers that replace them.
   const ParameterOptions shape = {.declaredType = "::dosk::ArrayRef<int64_t>"};
   const std::vector<Method> shapedMethods = {"cloneWith", {"hasRank", "return true;"}};
   type("TestTensorType", "test_tensor")

@@ -3,14 +3,14 @@
 using namespace generator;
 
 static const Definitions recursiveTypes = [] {
-  // Its sibling without a mnemonic is in behaviour/Recursive.h.
+  // TestRecursiveType, which has no mnemonic, is written by hand in behaviour/Recursive.h.
   type("TestRecursiveAliasType", "test_rec_alias")
       .traits("pyxo::TypeTrait::IsMutable")
       .ownStorage("test::TestRecursiveTypeStorage")
       .include("test-dialect/behaviour/Recursive.h")
       .onlyBuilder("TestRecursiveAliasType", "dosk::StringRef name", "return Base::get(context, name);")
       .members(R"(dosk::StringRef getName() const { return getImpl()->name; }
-/// Null while nobody has set it.
+/// Null until the body is set.
 pyxo::Type getBody() const { return getImpl()->body; }
 dosk::LogicalResult setBody(pyxo::Type body) { return mutate(body); })")
       .ownText();

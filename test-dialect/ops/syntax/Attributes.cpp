@@ -12,7 +12,7 @@ static const Definitions attributeSyntax = [] {
       .attribute("attr", SymbolNameAttr)
       .form("attr attr-dict");
 
-  // Attributes and types with attributes and types in them.
+  // Attributes and types that contain other attributes and types.
   op("FormatCompoundAttr", "format_compound_attr")
       .attribute("compound", CompoundAAttr)
       .form("compound attr-dict-with-keyword");

@@ -21,7 +21,7 @@ static const Definitions optionalAttributeSyntax = [] {
       .attribute("attr", optional(SomeI64EnumAttr))
       .form("(attr^)? attr-dict");
 
-  // Written only where they differ from their defaults.
+  // Printed only if they differ from their defaults.
   op("FormatOptionalDefaultAttrs", "format_optional_default_attrs")
       .attribute("str", StringAttr.withDefault("\"default\""))
       .attribute("sym", SymbolNameAttr.withDefault("\"default\""))
@@ -31,7 +31,7 @@ static const Definitions optionalAttributeSyntax = [] {
       .attribute("e", Case5)
       .form("(e^)? attr-dict");
 
-  // Their presence is all they say.
+  // Unit attributes, which are only present or absent.
   op("FormatOptionalUnitAttr", "format_optional_unit_attribute")
       .attribute("is_optional", optional(UnitAttr))
       .form("(`is_optional` is_optional^)? attr-dict");

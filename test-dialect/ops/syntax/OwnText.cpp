@@ -28,7 +28,7 @@ static const Definitions ownTextSyntax = [] {
       .ownText()
       .textNeeds("haveIndexArguments(op.getRegion())");
 
-  // The dialect reads and writes its text.
+  // Has no text of its own: the dialect's fallback functions read and print it.
   op("CustomFormatFallbackOp", "dialect_custom_format_fallback");
 
   op("OpWithDotInNameOp", "op.with_dot_in_name").form("attr-dict");

@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions typeInferenceSyntax = [] {
-  // Types that a function of the class infers.
+  // Types that the class infers by a function.
 
   const Method inferI16 = {"inferReturnTypes", "return inferAs(IntegerType::get(context, 16), types);"};
   op("FormatInferTypeOp", "format_infer_type")
@@ -50,7 +50,7 @@ static const Definitions typeInferenceSyntax = [] {
       .implements("InferTypeOpInterface", {"inferReturnTypes"})
       .form("region attr-dict");
 
-  // Types that follow from others in the text.
+  // Types that are inferred from other types in the text.
 
   op("FormatInferVariadicTypeFromNonVariadic", "format_infer_variadic_type_from_non_variadic")
       .operand("args", variadic(AnyType))
