@@ -30,7 +30,7 @@ usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [--pipeline=TEXT] 
 Passes:
 )help";
 
-/// Turns the arguments into a command line, one at a time.
+/// Reads the arguments one after the other.
 class Reader {
 public:
   Reader(dosk::ArrayRef<std::string> arguments, Pass::ErrorHandler emitError)
@@ -141,7 +141,7 @@ private:
   size_t next = 0;
   bool hasInput = false;
   bool hasOutput = false;
-  /// One that only bytecode has a use for, if it was given.
+  /// The last option that only makes sense for bytecode.
   std::string versionOption;
   CommandLine line;
 };

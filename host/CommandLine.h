@@ -8,27 +8,27 @@ namespace pyxo::host {
 
 enum class OutputKind { Text, Generic, Bytecode };
 
-/// What a command line asks for.
+/// The options of the host, as given on the command line.
 struct CommandLine {
-  /// "-" is standard input and standard output.
+  /// "-" means standard input or standard output.
   std::string input = "-";
   std::string output = "-";
   OutputKind kind = OutputKind::Text;
   bool wantsLocations = false;
   bool wantsHelp = false;
   BytecodeWriterOptions bytecode;
-  /// The versions asked of dialects, each with its name, as they were given.
+  /// For each `--dialect-version`: the dialect and the version.
   std::vector<std::pair<std::string, std::string>> dialectVersions;
   PassManager passes;
 
-  /// Reads the arguments that follow the program's name.
+  /// Reads the arguments behind the program's name.
   static dosk::FailureOr<CommandLine> parse(dosk::ArrayRef<std::string> arguments,
                                             Pass::ErrorHandler emitError);
-  /// Asks the dialects what the versions given for them mean.
+  /// Lets each dialect interpret the version that is given for it.
   dosk::LogicalResult findDialectVersions(PYXOContext *context, Pass::ErrorHandler emitError);
 };
 
-/// How to call the program, and every pass with its options.
+/// The usage, and all passes with their options.
 std::string getHelpText();
 
 }  // namespace pyxo::host

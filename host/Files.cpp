@@ -40,19 +40,19 @@ private:
 }  // namespace
 
 static dosk::FailureOr<Input> readAll(int file, const std::string &name) {
-  // Zero for what has no size, such as a pipe.
+  // The size is 0 for pipes and devices.
   struct stat facts = {};
   fstat(file, &facts);
   auto expected = static_cast<size_t>(facts.st_size);
 
-  // Of a standard input, others may have read the beginning.
+  // If standard input isn't at its beginning, another program has read a part of it.
   bool isAtStart = lseek(file, 0, SEEK_CUR) == 0;
   void *address = isAtStart ? mmap(nullptr, expected, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
   if (address != MAP_FAILED)
     if (auto mapped = std::make_shared<MappedFile>(address, expected); isBytecode(mapped->getBytes()))
       return Input(std::move(mapped));
 
-  // Few enough bytes at a time to be in the processor's cache still when they are read into.
+  // Reads small pieces, which are still in the processor's cache when they are copied.
   constexpr size_t largestRead = 1 << 16;
   std::string bytes;
   bytes.reserve(expected + largestRead);
@@ -108,9 +108,9 @@ std::optional<int> findOpenFile(const std::string &path) {
   return std::nullopt;
 }
 
-/// Writes a new file and lets it take the place of the old one, if there is one.
+/// Writes a new file, then renames it to `path`. `old` describes the existing file, if any.
 static bool replaceFile(const std::string &path, dosk::StringRef bytes, const struct stat *old) {
-  // Nobody else would remove the new file, so no signal ends the process any more.
+  // Blocks all signals: a signal that ended the process now would leave the new file behind.
   sigset_t signals;
   sigfillset(&signals);
   sigprocmask(SIG_BLOCK, &signals, nullptr);
@@ -135,7 +135,7 @@ static dosk::LogicalResult writeFile(const std::string &path, dosk::StringRef by
   struct stat old;
   if (lstat(path.c_str(), &old) != 0)
     return replaceFile(path, bytes, nullptr) ? dosk::success() : fail(path);
-  // A link that leads nowhere is an error, too.
+  // Also fails for a symbolic link whose target doesn't exist.
   if (stat(path.c_str(), &old) != 0 || access(path.c_str(), W_OK) != 0)
     return fail(path);
   if (char target[PATH_MAX]; S_ISREG(old.st_mode))

@@ -9,17 +9,18 @@
 
 namespace pyxo::host {
 
-/// The file that this process has open and the name means: "-" and "/dev/stdout" mean standard output, as
-/// does any name of what that leads to; "/dev/fd/5" means another.
+/// The open file descriptor that a path refers to, if any: "-" and "/dev/stdout" mean standard output, as
+/// does any other path to the same file; "/dev/fd/5" means descriptor 5.
 std::optional<int> findOpenFile(const std::string &path);
 
-/// Writes the bytes to the file. One that is open, a device or a pipe gets them behind what it has; any other
-/// is replaced as a whole: when anything fails, it stays as it was. Has said why when it fails.
+/// Writes to a file. An open file, a device or a pipe is written to directly. Any other file is replaced as a
+/// whole, so that it stays unchanged if an error occurs. Reports errors.
 dosk::LogicalResult writeOutput(const std::string &path, dosk::StringRef bytes);
 
-/// What a file holds, or standard input when it is "-". Has said why when it fails.
+/// Reads a file, or standard input for "-". Reports errors.
 ///
-/// A file of bytecode is mapped into memory. A program that cuts it meanwhile makes the system send SIGBUS.
+/// A bytecode file is mapped into memory. If another program truncates it in the meantime, the system sends
+/// SIGBUS.
 dosk::FailureOr<Input> readInput(const std::string &path);
 
 }  // namespace pyxo::host

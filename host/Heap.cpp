@@ -16,7 +16,7 @@ void prepareHeap(size_t inputSize) {
   if (inputSize < smallestInput)
     return;
 
-  // An operation of five bytes of bytecode takes some two hundred in memory. What is not used costs nothing.
+  // An operation takes five bytes in bytecode and about 200 in memory. Memory that isn't used costs nothing.
   size_t memory = static_cast<size_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<size_t>(sysconf(_SC_PAGESIZE));
   size_t room = std::min({inputSize * 64, memory / 2, size_t(INT32_MAX)});
   constexpr size_t largestBlock = 32 << 20;
@@ -24,7 +24,7 @@ void prepareHeap(size_t inputSize) {
   mallopt(M_TRIM_THRESHOLD, INT32_MAX);
   mallopt(M_TOP_PAD, static_cast<int>(room));
 
-  // The heap grows by all of it when it has no place for a block.
+  // Allocates a block, so that the heap grows by `room` at once.
   char *start = static_cast<char *>(sbrk(0));
   void *volatile block = std::malloc(largestBlock / 2);  // else the compiler leaves out both calls
   std::free(block);

@@ -4,9 +4,9 @@
 
 namespace pyxo::host {
 
-/// Readies the heap for the program that an input of so many bytes becomes. Large programs fill their memory
-/// once and mostly wait for the system to hand out pages, so these had better be large ones:
-/// `bench/yardstick` shows reading take two thirds of the time.
+/// Prepares the heap for a program that is read from an input of this size. A large program fills its memory
+/// once, and most of that time goes into page faults; huge pages and a large first block avoid them.
+/// `bench/yardstick` shows the effect: reading takes two thirds of the time.
 void prepareHeap(size_t inputSize);
 
 }  // namespace pyxo::host

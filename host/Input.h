@@ -7,7 +7,7 @@
 
 namespace pyxo::host {
 
-/// What people give the host to read: text, or bytecode, which is used where it lies.
+/// The input of the host: text, or bytecode, which is used in place.
 class Input {
 public:
   Input(std::string bytes) {

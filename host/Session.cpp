@@ -19,7 +19,8 @@ static DialectRegistry getDialects() {
 
 std::unique_ptr<PYXOContext> makeContext() {
   auto context = std::make_unique<PYXOContext>(getDialects());
-  // Dialects judge attributes of theirs on any operation, and patterns make operations of others.
+  // Loads all dialects: a dialect checks its attributes on any operation, and patterns create operations of
+  // other dialects.
   context->loadAllAvailableDialects();
   context->allowUnregisteredDialects();
   return context;
@@ -31,7 +32,7 @@ void registerPasses() {
   test::registerPatternsTestPass();
 }
 
-/// Bytecode may hold any operation; passes and text want a module around it.
+/// Bytecode may contain any operation at the top. Passes and the printer need a module around it.
 static OwnedOperation putIntoModule(OwnedOperation op) {
   if (!op || isa<ModuleOp>(op.get()))
     return op;

@@ -6,17 +6,19 @@
 
 namespace pyxo::host {
 
-/// A context that knows every dialect and takes operations of dialects that nobody knows.
+/// A context with all dialects, which also accepts operations of unknown dialects.
 std::unique_ptr<PYXOContext> makeContext();
 
-/// Makes every pass known to command lines.
+/// Registers all passes for the command line.
 void registerPasses();
 
-/// Reads the input, and nothing else; null after an error. Diagnostics call it `name`.
+/// Reads the input without verifying it. Returns null after an error. Diagnostics refer to the input as
+/// `name`.
 OwnedOperation read(PYXOContext *context, Input input, const std::string &name);
 
-/// Reads the input, verifies it, runs the passes and writes the result to `output`. Returns what was written;
-/// null after an error, which the context's diagnostics then tell, and what `output` holds is of no use.
+/// Reads the input, verifies it, runs the passes and writes the result to `output`. Returns the resulting
+/// program. After an error, returns null; `output` may then contain a part of the result, which must not be
+/// used.
 OwnedOperation transform(PYXOContext *context, Input input, CommandLine &line, dosk::raw_ostream &output);
 
 }  // namespace pyxo::host

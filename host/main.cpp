@@ -13,7 +13,7 @@ using namespace pyxo::host;
 
 namespace {
 
-/// The exit status tells programs who has to mend something.
+/// Tells calling programs whether the input or the command line was wrong.
 enum ExitStatus { Done = 0, InputFailed = 1, WrongCommandLine = 2 };
 
 }  // namespace
@@ -36,10 +36,10 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   if (failed(input))
     return InputFailed;
   prepareHeap(input->getSize());
-  // Standard output then carries no text, which passes and dialects may write otherwise.
+  // If bytecode goes to standard output, text that passes and dialects print must go elsewhere.
   dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && findOpenFile(line->output) == STDOUT_FILENO);
 
-  // Neither is ever freed: the process ends sooner than they could be taken apart.
+  // The context and the program are never freed: ending the process is faster.
   PYXOContext *context = makeContext().release();
   if (failed(line->findDialectVersions(context, complain)) ||
       failed(line->passes.checkAnchors(context, complain)))
@@ -51,7 +51,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   return succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
-/// Ends where nothing else can be done any more. Nothing has been written yet.
+/// Ends the process at once because memory is exhausted. Nothing has been written yet.
 [[noreturn]] static void giveUp(dosk::StringRef message) {
   (void)!write(STDERR_FILENO, message.data(), message.size());
   _exit(InputFailed);
@@ -60,13 +60,13 @@ static void giveUpOnInput(int) { giveUp("pyxo-host: another program changed the 
 static void giveUpOnMemory() { giveUp("pyxo-host: there is not enough memory\n"); }
 
 int main(int argumentCount, char **argumentValues) {
-  // No file may be opened as a standard stream that is closed: messages would go into it. What is there
-  // instead can be neither read nor written.
+  // Opens a placeholder for each closed standard stream. Otherwise, the next file that is opened would take
+  // its number, and messages would be written into it.
   for (int stream : {STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO})
     if (fcntl(stream, F_GETFD) < 0)
       (void)!open("/", O_PATH);
   std::signal(SIGBUS, giveUpOnInput);
-  // A file that grows larger than allowed is an error like others: it is said, and nothing stays behind.
+  // Ignores the signal for exceeding the file size limit, so that the write fails with an error.
   std::signal(SIGXFSZ, SIG_IGN);
   std::set_new_handler(giveUpOnMemory);
   ExitStatus status = run(std::vector<std::string>(argumentValues + 1, argumentValues + argumentCount));

@@ -1,4 +1,4 @@
 #pragma once
 
-/// Marks what plug-ins and hosts may link against; everything else stays inside the library.
+/// Exports a function or class from its shared library. Everything else is hidden.
 #define PYXO_EXPORT [[gnu::visibility("default")]]

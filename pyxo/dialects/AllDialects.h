@@ -4,7 +4,7 @@
 
 namespace pyxo {
 
-/// Records every dialect of the framework.
+/// Registers all dialects of the framework.
 PYXO_EXPORT void registerAllDialects(DialectRegistry &registry);
 
 }  // namespace pyxo

@@ -4,8 +4,8 @@
 
 namespace generator {
 
-/// The description of a dialect of the framework: "func" has the class `FuncDialect` in the namespace
-/// `pyxo::func`, all below `pyxo/dialects/func/`.
+/// Describes a dialect of the framework. For "func", its files are in `pyxo/dialects/func/`, its namespace is
+/// `pyxo::func`, and `className` is the class of the dialect.
 inline LibraryDescription describeFrameworkDialect(const std::string &name, const std::string &className,
                                                    std::vector<std::string> sourceHeaders = {}) {
   std::string folder = "pyxo/dialects/" + name + "/";

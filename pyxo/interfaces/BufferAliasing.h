@@ -8,28 +8,28 @@ namespace pyxo::bufferization {
 struct BufferizationOptions;
 class BufferizationState;
 
-/// What is known of a program before its tensors become buffers.
+/// What is known about a program before bufferization.
 class PYXO_EXPORT AnalysisState {
 public:
   virtual ~AnalysisState();
-  /// Whether the operation may write to the operand's own buffer.
+  /// Whether the operation may write to the buffer of the operand. Otherwise, it gets a copy.
   virtual bool isInPlace(OpOperand &) const { return true; }
 };
 
-/// How the buffers of two tensors relate when they share memory.
+/// The relation between the buffers of two tensors that share memory.
 enum class BufferRelation {
-  /// They may overlap in some way.
+  /// They may overlap.
   Unknown,
-  /// They are the same.
+  /// They are the same buffer.
   Equivalent,
 };
 
-/// A value, or an operand, that shares memory with what was asked about.
+/// A value or operand that shares memory with the one that was asked about.
 template <class T>
 struct Alias {
   T value;
   BufferRelation relation;
-  /// Whether it does on every run.
+  /// Whether they share memory on every run.
   bool isDefinite = true;
 
   friend bool operator==(const Alias &, const Alias &) = default;

@@ -9,7 +9,7 @@ using dosk::LogicalResult;
 
 static bool isTensor(Value value) { return value && isa<TensorLikeType>(value.getType()); }
 
-/// A result is written where it shares memory with an operand that is.
+/// A result is written if it shares memory with an operand that is written.
 bool detail::defaultResultBufferizesToMemoryWrite(Operation *self, OpResult result,
                                                   const AnalysisState &state) {
   BufferizableOpInterface op(self);
@@ -19,7 +19,7 @@ bool detail::defaultResultBufferizesToMemoryWrite(Operation *self, OpResult resu
   return false;
 }
 
-/// A region repeats when control can come back to it from where it leads.
+/// A region is repetitive if control can reach it again after leaving it.
 bool detail::defaultIsRepetitiveRegion(Operation *self, unsigned index) {
   auto branch = dyn_cast<RegionBranchOpInterface>(self);
   if (!branch || index >= self->getNumRegions())

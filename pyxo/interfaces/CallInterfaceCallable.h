@@ -8,7 +8,7 @@ namespace pyxo {
 class Operation;
 class SymbolTableCollection;
 
-/// What a call runs: the function of a name, a function as a value, or nothing.
+/// The callee of a call: a symbol that names a function, a value that is a function, or nothing.
 class CallInterfaceCallable {
 public:
   CallInterfaceCallable() = default;
@@ -17,9 +17,9 @@ public:
   CallInterfaceCallable(Value value) : value(value) {}
 
   explicit operator bool() const { return symbol || value; }
-  /// Null unless the callable is a symbol.
+  /// Null if the callee is not a symbol.
   SymbolRefAttr getSymbol() const { return symbol; }
-  /// Null unless the callable is a value.
+  /// Null if the callee is not a value.
   Value getValue() const { return value; }
   friend bool operator==(const CallInterfaceCallable &, const CallInterfaceCallable &) = default;
 
@@ -30,11 +30,11 @@ private:
 
 namespace call_interface_impl {
 
-/// The operation that a call runs, or null: a symbol is looked up from the call on, through the tables when
-/// there are any; a value leads to the operation that defines it.
+/// The function that a call runs, or null. A symbol is looked up from the call outwards, using `symbolTables`
+/// if given; for a value, the result is the operation that defines it.
 PYXO_EXPORT Operation *resolveCallable(Operation *call, SymbolTableCollection *symbolTables);
 
-/// For calls that name their callee by the attribute "callee". They can call no value.
+/// For calls that name their callee in the attribute "callee". Such a call can't call a value.
 PYXO_EXPORT CallInterfaceCallable getNamedCallee(Operation *call);
 PYXO_EXPORT void setNamedCallee(Operation *call, CallInterfaceCallable callee);
 

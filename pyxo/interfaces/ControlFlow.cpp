@@ -63,7 +63,7 @@ LogicalResult detail::verifyBranchOpInterface(Operation *self) {
 
 // Branches between regions.
 
-/// Shows the terminators of a region that say where control goes on, in the order of their blocks.
+/// Calls `callback` for the terminators that implement RegionBranchTerminatorOpInterface, block by block.
 static void forEachBranchTerminator(Region &region, dosk::function_ref<void(Operation *)> callback) {
   for (Block &block : region)
     if (Operation *terminator = block.getTerminator();
@@ -124,15 +124,15 @@ void detail::appendRegionPredecessorValues(Operation *self, RegionSuccessor succ
   }
 }
 
-/// The name of one end of an edge between regions: "parent" or "region #0".
+/// The name of a region for messages: "parent" or "region #0".
 static std::string nameEnd(bool isParent, Region *region) {
   if (isParent)
     return "parent";
   return region ? "region #" + std::to_string(region->getRegionNumber()) : "a missing region";
 }
 
-/// What takes the values that go along to a successor. A region without blocks takes none, and the operation,
-/// which might look for the arguments of its first block, is not asked.
+/// The values that receive what is passed to a successor. A region without blocks has none; the operation
+/// isn't asked then, since it might access the missing first block.
 static ValueRange getInputs(RegionBranchOpInterface branch, RegionSuccessor successor) {
   if (!successor.isParent() && (!successor.getRegion() || successor.getRegion()->empty()))
     return {};
@@ -177,14 +177,14 @@ bool detail::isDefinedOutsideOfLoop(Operation *self, Value value) {
 
 LogicalResult detail::verifyLoopLikeOpInterface(Operation *self) {
   LoopLikeOpInterface loop(self);
-  // Types are not compared: what is handed on from one iteration to the next may change its type on the way.
+  // Only the numbers are compared: the types of loop-carried values may change between iterations.
   struct Count {
     const char *what;
     size_t number;
   };
   dosk::SmallVector<Count, 4> counts{{"inits", loop.getInitsMutable().size()},
                                      {"iteration arguments", loop.getRegionIterArgs().size()}};
-  // Where there is no block there is no terminator, for which the operation would look.
+  // Without blocks there is no terminator, which the operation would access.
   dosk::SmallVector<Region *> regions = loop.getLoopRegions();
   bool hasBlocks =
       std::none_of(regions.begin(), regions.end(), [](Region *region) { return region->empty(); });

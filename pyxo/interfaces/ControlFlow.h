@@ -4,12 +4,12 @@
 
 #include "pyxo/ir/Ranges.h"
 
-// The words in which operations say how control moves between blocks and regions, and which values go along.
+// Describes how control moves between blocks and regions, and which values are passed along.
 
 namespace pyxo {
 
-/// What a branch hands to the arguments of a successor block: first values that it makes while it runs, of
-/// which only the number is known, then some of its operands.
+/// The values that a branch passes to the arguments of a successor block: first those that the operation
+/// produces when it runs, then some of its operands.
 class PYXO_EXPORT SuccessorOperands {
 public:
   explicit SuccessorOperands(MutableOperandRange forwarded) : SuccessorOperands(0, std::move(forwarded)) {}
@@ -21,7 +21,7 @@ public:
   unsigned getProducedCount() const { return producedCount; }
   bool isProduced(unsigned index) const { return index < producedCount; }
   const MutableOperandRange &getForwarded() const { return forwarded; }
-  /// The operand for a block argument, or null for one that is made while the branch runs.
+  /// The operand for a block argument. Null if the operation produces the value.
   Value operator[](unsigned index) const {
     return isProduced(index) ? Value() : forwarded[index - producedCount].get();
   }
@@ -31,8 +31,8 @@ private:
   MutableOperandRange forwarded;
 };
 
-/// Where control leaves for a region, or for what follows the operation that holds the regions: that
-/// operation itself, or a terminator in one of its regions.
+/// The point that control leaves when it enters a region or leaves one: the operation that owns the regions
+/// (the parent), or a terminator in one of its regions.
 class PYXO_EXPORT RegionBranchPoint {
 public:
   static RegionBranchPoint parent() { return RegionBranchPoint(nullptr); }
@@ -41,7 +41,7 @@ public:
   bool isParent() const { return terminator == nullptr; }
   /// Null for the parent.
   Operation *getTerminator() const { return terminator; }
-  /// The region that control leaves, or null for the parent.
+  /// The region that control leaves. Null for the parent.
   Region *getRegion() const;
   friend bool operator==(RegionBranchPoint, RegionBranchPoint) = default;
 
@@ -49,15 +49,15 @@ private:
   Operation *terminator;
 };
 
-/// Where control goes: into a region, whose entry block takes the values as arguments, or back to the
-/// operation that holds the regions, which takes them as results.
+/// The destination of control: a region, whose entry block receives the values as arguments, or the parent
+/// operation, which receives them as results.
 class RegionSuccessor {
 public:
   static RegionSuccessor parent() { return RegionSuccessor(nullptr, true); }
   RegionSuccessor(Region *region) : RegionSuccessor(region, false) {}
 
   bool isParent() const { return toParent; }
-  /// Null for the parent. An operation may also name a region that it does not have.
+  /// Null for the parent. Before verification, an operation may also name a region that it doesn't have.
   Region *getRegion() const { return region; }
   friend bool operator==(RegionSuccessor, RegionSuccessor) = default;
 
@@ -68,10 +68,10 @@ private:
   bool toParent;
 };
 
-/// How often a region runs each time its operation does.
+/// How often a region runs each time its operation runs.
 struct InvocationBounds {
   unsigned lower = 0;
-  /// Nothing when there is no limit.
+  /// Unset if there is no limit.
   std::optional<unsigned> upper;
 
   static InvocationBounds getUnknown() { return {}; }
@@ -80,10 +80,10 @@ struct InvocationBounds {
 
 namespace detail {
 
-/// The block argument that an operand is handed to by the operands for one successor, or nothing.
+/// The block argument that receives an operand. Nothing if the operand isn't passed to this successor.
 PYXO_EXPORT std::optional<BlockArgument> getBranchSuccessorArgument(const SuccessorOperands &operands,
                                                                     unsigned operandIndex, Block *successor);
-/// Holds what a branch hands to one successor against the arguments there.
+/// Checks that a branch passes as many values as the successor has arguments, with matching types.
 PYXO_EXPORT dosk::LogicalResult verifyBranchSuccessorOperands(Operation *op, unsigned index,
                                                               const SuccessorOperands &operands);
 

@@ -7,7 +7,7 @@ namespace pyxo {
 class ConversionTarget;
 class TypeConverter;
 
-/// How the operations and types of a dialect become those of emitc.
+/// Lets a dialect convert its operations and types to the dialect emitc.
 class PYXO_EXPORT ConvertToEmitCPatternInterface
     : public DialectInterface::Base<ConvertToEmitCPatternInterface> {
 public:

@@ -8,7 +8,7 @@ namespace pyxo {
 using dosk::LogicalResult;
 using dosk::TypeSize;
 
-/// What a specification says of the class of a type, in its own order.
+/// The entries of a specification for the class of a type, in the order of the specification.
 static dosk::SmallVector<DataLayoutEntryInterface, 4> getEntriesFor(DataLayoutSpecInterface spec,
                                                                     TypeID typeClass) {
   dosk::SmallVector<DataLayoutEntryInterface, 4> found;
@@ -66,9 +66,9 @@ std::optional<uint64_t> DataLayout::getTypeIndexBitwidth(Type type) const {
                : detail::getDefaultIndexBitwidth(type, *this, {});
 }
 
-// The defaults.
+// Default sizes and alignments.
 
-/// The width of pointers and of positions in memory.
+/// The width of pointers and of `index`.
 constexpr uint64_t pointerBits = 64;
 
 TypeSize detail::divideCeil(TypeSize size, uint64_t divisor) {
@@ -87,17 +87,17 @@ TypeSize detail::getDefaultTypeSizeInBits(Type type, const DataLayout &layout, D
     return TypeSize::getFixed(2 * layout.getTypeSizeInBits(complex.getElementType()).getKnownMinValue());
   if (auto vector = dyn_cast<VectorType>(type)) {
     uint64_t bits = layout.getTypeSizeInBits(vector.getElementType()).getKnownMinValue();
-    // Wrapped around, a vector too large for any memory could seem to be small.
+    // Clamps the size on overflow. Otherwise, a huge vector could seem to be small.
     if (__builtin_mul_overflow(ShapedType::getNumElements(vector.getShape()), bits, &bits))
       bits = UINT64_MAX;
     return TypeSize(bits, vector.isScalable());
   }
-  // A value of any other type is held by what points to it.
+  // Values of other types are stored behind a pointer.
   return TypeSize::getFixed(pointerBits);
 }
 
 uint64_t detail::getDefaultABIAlignment(Type type, const DataLayout &layout, DataLayoutEntryListRef) {
-  // Values lie at multiples of their size, up to that of a pointer.
+  // Alignment is the size, rounded up to a power of two, and at most that of a pointer.
   uint64_t bytes = layout.getTypeSize(type).getKnownMinValue();
   uint64_t alignment = 1;
   while (alignment < bytes && alignment < pointerBits / 8)
@@ -140,9 +140,9 @@ Attribute detail::getDefaultFunctionPointerAlignment(DataLayoutEntryInterface en
 Attribute detail::getDefaultLegalIntWidths(DataLayoutEntryInterface entry) { return getValueOrNull(entry); }
 Attribute detail::getDevicePropertyValue(DataLayoutEntryInterface entry) { return getValueOrNull(entry); }
 
-// Specifications attached to operations.
+// Specifications that are attached to operations.
 
-/// The first discardable attribute with an interface; its name does not matter.
+/// The first discardable attribute that implements the interface, whatever its name.
 template <class Interface>
 static Interface findAttached(Operation *op) {
   for (NamedAttribute attribute : op->getDiscardableAttrs())
@@ -167,7 +167,7 @@ LogicalResult impl::verifyHasDefaultDLTIDataLayoutTrait(Operation *op) {
   return dosk::success();
 }
 
-/// Lets a class of types judge what a specification says of it, by itself and inside the enclosing one.
+/// Lets a type check the entries for its class: by themselves, and against the enclosing specification.
 static LogicalResult verifyEntriesOf(DataLayoutTypeInterface type, Operation *op,
                                      DataLayoutSpecInterface spec, DataLayoutSpecInterface enclosing,
                                      const DataLayoutIdentifiedEntryMap &identified) {

@@ -6,15 +6,15 @@
 
 namespace pyxo {
 
-/// Sizes and alignments of types at some place in the IR: types that know better answer for themselves, all
-/// others are left to the closest operation that has a say, or to the defaults.
+/// Sizes and alignments of types at a position in the IR. Types that implement DataLayoutTypeInterface answer
+/// themselves. For other types, the closest enclosing operation with a layout decides, or else the defaults.
 class PYXO_EXPORT DataLayout {
 public:
-  /// The layout where nobody has a say.
+  /// The default layout.
   DataLayout() = default;
   /// The layout inside an operation.
   explicit DataLayout(DataLayoutOpInterface scope);
-  /// The layout where an operation stands.
+  /// The layout at the position of an operation.
   static DataLayout closest(Operation *op);
 
   /// In bytes.
@@ -22,7 +22,7 @@ public:
   dosk::TypeSize getTypeSizeInBits(Type type) const;
   uint64_t getTypeABIAlignment(Type type) const;
   uint64_t getTypePreferredAlignment(Type type) const;
-  /// Of types that count positions in memory; nothing for others.
+  /// The width of index types. Nothing for other types.
   std::optional<uint64_t> getTypeIndexBitwidth(Type type) const;
 
 private:

@@ -8,7 +8,7 @@
 #include "pyxo/interfaces/TargetSystemSpecInterface.h"
 #include "pyxo/ir/Type.h"
 
-// What the layout of a type is where neither the type nor an enclosing operation says anything else.
+// The default layout of types.
 
 namespace pyxo {
 
@@ -17,7 +17,7 @@ class Operation;
 
 namespace impl {
 
-/// The specification attached to the operation as an attribute, or null.
+/// The specification that is attached to the operation as an attribute. Null if there is none.
 PYXO_EXPORT DataLayoutSpecInterface getDataLayoutSpec(Operation *op);
 PYXO_EXPORT TargetSystemSpecInterface getTargetSystemSpec(Operation *op);
 PYXO_EXPORT dosk::LogicalResult verifyHasDefaultDLTIDataLayoutTrait(Operation *op);
@@ -26,7 +26,7 @@ PYXO_EXPORT dosk::LogicalResult verifyHasDefaultDLTIDataLayoutTrait(Operation *o
 
 namespace detail {
 
-/// Rounds up; a scalable size stays one.
+/// Rounds up. The result is scalable if `size` is.
 PYXO_EXPORT dosk::TypeSize divideCeil(dosk::TypeSize size, uint64_t divisor);
 
 PYXO_EXPORT dosk::TypeSize getDefaultTypeSizeInBits(Type type, const DataLayout &layout,
@@ -38,7 +38,7 @@ PYXO_EXPORT uint64_t getDefaultPreferredAlignment(Type type, const DataLayout &l
 PYXO_EXPORT std::optional<uint64_t> getDefaultIndexBitwidth(Type type, const DataLayout &layout,
                                                             DataLayoutEntryListRef entries);
 
-// Each of these is given by an entry of its own, which may be null.
+// Each function gets the entry for its subject, or null.
 
 PYXO_EXPORT Attribute getDefaultEndianness(DataLayoutEntryInterface entry);
 PYXO_EXPORT Attribute getDefaultMemorySpace(DataLayoutEntryInterface entry);

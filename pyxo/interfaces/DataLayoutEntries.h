@@ -8,9 +8,9 @@ namespace pyxo {
 
 class StringAttr;
 
-/// What a layout specification says of one class of types.
+/// The entries of a layout specification for one class of types.
 using DataLayoutEntryListRef = dosk::ArrayRef<DataLayoutEntryInterface>;
-/// What it says of anything that is no type, by name.
+/// The entries that are identified by a name instead of a type.
 using DataLayoutIdentifiedEntryMap = dosk::MapVector<StringAttr, DataLayoutEntryInterface>;
 
 }  // namespace pyxo

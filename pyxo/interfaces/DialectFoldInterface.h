@@ -7,15 +7,15 @@ namespace pyxo {
 class OpFoldResult;
 class Region;
 
-/// What a dialect has to say about folding.
+/// Lets a dialect take part in folding.
 class PYXO_EXPORT DialectFoldInterface : public DialectInterface::Base<DialectFoldInterface> {
 public:
   explicit DialectFoldInterface(Dialect *dialect) : Base(dialect) {}
 
-  /// Folds an operation of the dialect that did not fold by itself.
+  /// Folds an operation of the dialect whose own `fold` failed.
   virtual dosk::LogicalResult fold(Operation *op, dosk::ArrayRef<Attribute> constants,
                                    dosk::SmallVectorImpl<OpFoldResult> &results) const;
-  /// Whether constants that are found in the region stay there, where they would else move to an outer one.
+  /// Whether constants are created in this region. Otherwise, they are created in an outer region.
   virtual bool shouldMaterializeInto(Region *region) const;
 };
 

@@ -7,45 +7,44 @@ namespace pyxo {
 
 class IRMapping;
 
-/// What a dialect allows when the body of a function takes the place of a call, and how its operations take
-/// it.
+/// Lets a dialect decide what may be inlined, and adapt its operations when that happens.
 class PYXO_EXPORT DialectInlinerInterface : public DialectInterface::Base<DialectInlinerInterface> {
 public:
   explicit DialectInlinerInterface(Dialect *dialect) : Base(dialect) {}
 
-  // May it be done? By default nothing may. `wouldBeCloned` says that the original stays.
+  // Whether inlining is legal; by default, never. `wouldBeCloned`: the original stays.
 
   virtual bool isLegalToInline(Operation *call, Operation *callable, bool wouldBeCloned) const;
   virtual bool isLegalToInline(Region *destination, Region *source, bool wouldBeCloned,
                                IRMapping &mapping) const;
   virtual bool isLegalToInline(Operation *op, Region *destination, bool wouldBeCloned,
                                IRMapping &mapping) const;
-  /// Whether the inliner looks at what is nested in the operation.
+  /// Whether the inliner also checks the operations nested in this one.
   virtual bool shouldAnalyzeRecursively(Operation *op) const;
 
-  // What takes the place of what?
+  // How values and terminators are replaced.
 
-  /// A terminator of a body of several blocks: control goes on in `destination`.
+  /// Replaces a terminator if the body has several blocks. Control continues in `destination`.
   virtual void handleTerminator(Operation *terminator, Block *destination) const;
-  /// The terminator of a body of one block: its operands stand for the results of the call. It is erased
-  /// later.
+  /// Replaces the results of the call by the operands of the terminator, if the body has one block. The
+  /// terminator is erased later.
   virtual void handleTerminator(Operation *terminator, ValueRange valuesToReplace) const;
-  /// Converts an argument or result whose type differs between call and function; null when that can't be
-  /// done, and then the call stays.
+  /// Converts an argument or result whose type differs between call and function. If it returns null, the
+  /// call is not inlined.
   virtual Operation *materializeCallConversion(OpBuilder &builder, Value input, Type resultType,
                                                Location location) const;
-  /// The value to use for an argument, given the attributes that the function has for it.
+  /// The value that replaces an argument, given the attributes that the function has for it.
   virtual Value handleArgument(OpBuilder &builder, Operation *call, Operation *callable, Value argument,
                                DictionaryAttr attributes) const;
   virtual Value handleResult(OpBuilder &builder, Operation *call, Operation *callable, Value result,
                              DictionaryAttr attributes) const;
-  /// The blocks are in their place, the call is still there.
+  /// Called after the blocks were moved, before the call is erased.
   virtual void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const;
-  /// Whether a body of one block may go without blocks of its own, by the second `handleTerminator`.
+  /// Whether a single block may be merged into the caller's, using the second `handleTerminator`.
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> inlinedBlocks) const;
 };
 
-/// For dialects whose operations may be copied into any function.
+/// For dialects whose operations may be inlined everywhere.
 class PYXO_EXPORT UnrestrictedInlinerInterface : public DialectInlinerInterface {
 public:
   using DialectInlinerInterface::DialectInlinerInterface;

@@ -4,7 +4,7 @@
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/interfaces/DialectReductionPatternInterface.h"
 
-// What dialects get that leave a method of their interfaces as it is.
+// The default implementations of dialect interfaces.
 
 namespace pyxo {
 

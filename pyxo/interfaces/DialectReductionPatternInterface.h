@@ -6,14 +6,14 @@ namespace pyxo {
 
 class Tester;
 
-/// Patterns that make a failing test case smaller.
+/// Provides patterns that make a failing test case smaller.
 class PYXO_EXPORT DialectReductionPatternInterface
     : public DialectInterface::Base<DialectReductionPatternInterface> {
 public:
   explicit DialectReductionPatternInterface(Dialect *dialect) : Base(dialect) {}
 
   virtual void populateReductionPatterns(RewritePatternSet &patterns) const = 0;
-  /// Patterns that ask whether the test case still fails.
+  /// Provides patterns that ask `tester` whether the test case still fails.
   virtual void populateReductionPatternsWithTester(RewritePatternSet &patterns, Tester &tester) const;
 };
 

@@ -4,7 +4,8 @@
 
 namespace pyxo {
 
-/// Which layout a dialect uses for its own records in a file. Each dialect that has versions derives its own.
+/// The version of a dialect's encoding in a bytecode file. A dialect that has versions derives a class from
+/// this one.
 class PYXO_EXPORT DialectVersion {
 public:
   virtual ~DialectVersion();

@@ -2,11 +2,11 @@
 
 namespace pyxo {
 
-/// Whether an operation may run although the program might not have got to it.
+/// Whether an operation may be executed although the program might never reach it.
 enum class Speculatability {
   NotSpeculatable,
   Speculatable,
-  /// Only if everything nested in it may.
+  /// Only if all nested operations are speculatable.
   RecursivelySpeculatable,
 };
 

@@ -8,18 +8,18 @@
 
 namespace pyxo {
 
-/// Reads the elements of a constant by position, as values of one C++ type that both sides know. Copied
-/// freely; good as long as the attribute that it came from.
+/// Reads the elements of a constant by position. Both sides must agree on the C++ type of the elements. The
+/// indexer is valid as long as the attribute that returned it.
 class ElementsIndexer {
 public:
-  /// Elements that lie one after the other. Those of a splat are all the first one.
+  /// For elements that are stored consecutively. A splat has a single element.
   template <class T>
   static ElementsIndexer contiguous(bool isSplat, dosk::ArrayRef<T> values) {
     ElementsIndexer indexer(isSplat, values.size());
     indexer.first = values.data();
     return indexer;
   }
-  /// Elements that are made when they are read.
+  /// For elements that are computed when they are read.
   template <class T>
   static ElementsIndexer computed(bool isSplat, size_t count, std::function<T(size_t)> compute) {
     ElementsIndexer indexer(isSplat, count);
@@ -31,7 +31,7 @@ public:
 
   bool isSplat() const { return splat; }
   bool isContiguous() const { return !compute; }
-  /// How many elements there are to read, where the type may promise more.
+  /// The number of elements that can be read. The type may have more.
   size_t size() const { return count; }
 
   template <class T>
@@ -54,7 +54,7 @@ private:
   std::function<void(size_t index, void *result)> compute;
 };
 
-/// The elements of a constant in their order.
+/// The elements of a constant, in order.
 template <class T>
 class ElementsRange {
 public:
@@ -79,8 +79,8 @@ public:
     size_t index;
   };
 
-  /// `elementCount` is what the type has. Of a splat one element is enough; otherwise reading stops at the
-  /// last one.
+  /// `elementCount` is the number of elements of the type. A splat repeats its element that often; otherwise,
+  /// the range ends with the last stored element.
   ElementsRange(ElementsIndexer indexer, size_t elementCount)
       : indexer(std::move(indexer)),
         count(this->indexer.isSplat() && this->indexer.size() > 0

@@ -5,8 +5,7 @@
 
 namespace pyxo::intrange::detail {
 
-// Each form of range inference ends in the other, after which its default is named: a class has its own
-// version of one of them.
+// A class implements one of two methods. The default of each calls the other.
 
 void defaultInferResultRangesFromOptional(Operation *self, dosk::ArrayRef<ConstantIntRanges> operands,
                                           SetIntRangeFn setRange) {

@@ -10,8 +10,8 @@
 
 namespace pyxo {
 
-/// The values that an integer can have at run time, as an interval of its bits read without and with a sign.
-/// The four bounds are of one width; nothing checks that they fit together.
+/// The possible values of an integer at run time: the limits of its bits read as unsigned, and read as
+/// signed. All four have the same width. It isn't checked that they agree.
 class ConstantIntRanges {
 public:
   ConstantIntRanges(dosk::APInt umin, dosk::APInt umax, dosk::APInt smin, dosk::APInt smax)
@@ -33,14 +33,14 @@ private:
   dosk::APInt signedMaximum;
 };
 
-/// A range, or nothing when nothing is known of the value.
+/// A range, or nothing if the value is unknown.
 class IntegerValueRange {
 public:
   IntegerValueRange() = default;
   IntegerValueRange(ConstantIntRanges range) : range(std::move(range)) {}
 
   bool isUninitialized() const { return !range; }
-  /// Only of a known range.
+  /// Only valid if the range is known.
   const ConstantIntRanges &getValue() const { return *range; }
   friend bool operator==(const IntegerValueRange &, const IntegerValueRange &) = default;
 

@@ -8,16 +8,16 @@
 
 namespace pyxo::utils {
 
-/// What a loop does from one step to the next.
+/// How the iterations of a loop depend on each other.
 enum class IteratorType : uint32_t {
-  /// No step depends on another.
+  /// No iteration depends on another one.
   parallel,
-  /// Each step adds to what the one before has left.
+  /// Each iteration combines its result with that of the previous one.
   reduction,
 };
 
 PYXO_EXPORT dosk::StringRef stringifyIteratorType(IteratorType type);
-/// Nothing for a word that names none.
+/// Returns nothing for an unknown word.
 PYXO_EXPORT std::optional<IteratorType> symbolizeIteratorType(dosk::StringRef text);
 
 }  // namespace pyxo::utils

@@ -2,7 +2,7 @@
 
 namespace pyxo::ptr {
 
-/// What other threads may see of an atomic access, from the weakest promise to the strongest.
+/// The memory ordering of an atomic access, from the weakest to the strongest.
 enum class AtomicOrdering {
   NotAtomic,
   Unordered,
@@ -13,7 +13,7 @@ enum class AtomicOrdering {
   SequentiallyConsistent
 };
 
-/// What an atomic update does with the old value and its operand.
+/// How an atomic update combines the old value and its operand.
 enum class AtomicBinOp { Exchange, Add, Subtract, And, Or, Xor, Minimum, Maximum };
 
 }  // namespace pyxo::ptr

@@ -7,18 +7,18 @@
 
 namespace pyxo {
 
-/// A piece of memory behind a pointer.
+/// A piece of memory that a pointer points to.
 struct MemorySlot {
   Value pointer;
   Type elementType;
 };
 
-/// A slot that can be taken apart: the type of each part by the attribute that names it.
+/// A slot that can be split into parts. Each part is identified by an attribute and has a type.
 struct DestructurableMemorySlot : MemorySlot {
   dosk::MapVector<Attribute, Type> subelementTypes;
 };
 
-/// What becomes of an operation that has done without its uses of a slot.
+/// Whether an operation is erased after its uses of a slot have been removed.
 enum class DeletionKind { Keep, Delete };
 
 }  // namespace pyxo

@@ -13,7 +13,7 @@ class NamedAttribute;
 
 namespace linalg {
 
-/// Fills the block of a structured operation, given the attributes that the operation will have.
+/// Creates the body of a structured operation, given the attributes that the operation will have.
 using RegionBuilder = std::function<void(ImplicitLocOpBuilder &builder, Block &block,
                                          dosk::ArrayRef<NamedAttribute> attributes, EmitErrorFn emitError)>;
 

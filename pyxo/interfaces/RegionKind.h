@@ -2,11 +2,11 @@
 
 namespace pyxo {
 
-/// What the order of operations in a region means.
+/// Whether the order of operations in a region matters.
 enum class RegionKind {
-  /// They run one after the other; a value is used after its definition only.
+  /// Operations run in order; a value can only be used after its definition.
   SSACFG,
-  /// It means nothing, and values may be used before their definition.
+  /// The order has no meaning; a value can be used before its definition.
   Graph,
 };
 

@@ -5,7 +5,7 @@
 
 namespace pyxo {
 
-/// The sizes of each result, as attributes or as values of type `index`.
+/// For each result, the sizes of its dimensions: attributes, or values of type `index`.
 using ReifiedRankedShapedTypeDims = dosk::SmallVector<dosk::SmallVector<OpFoldResult, 6>, 1>;
 
 }  // namespace pyxo

@@ -17,7 +17,7 @@ void inferReturnTensorTypes(dosk::ArrayRef<ShapedTypeComponents> components,
   }
 }
 
-// The forms of shape reification rest on one another, from one dimension to all results.
+// A class implements one of three methods. The default of each computes its result by another one.
 
 dosk::FailureOr<dosk::SmallVector<OpFoldResult>> reifyShapeOfResult(Operation *self, OpBuilder &builder,
                                                                     int resultIndex) {

@@ -7,10 +7,10 @@
 
 namespace pyxo {
 
-/// The shape of a result before it has become a type.
+/// The parts of a shaped type, before the type is created.
 class ShapedTypeComponents {
 public:
-  /// Without a rank.
+  /// An unranked shape.
   explicit ShapedTypeComponents(Type elementType = {}) : elementType(elementType) {}
   ShapedTypeComponents(dosk::ArrayRef<int64_t> dims, Type elementType = {}, Attribute attribute = {})
       : dims(dims.begin(), dims.end()), elementType(elementType), attribute(attribute), ranked(true) {}
@@ -31,7 +31,7 @@ private:
   bool ranked = false;
 };
 
-/// Operands as shape inference sees them: their types tell their shapes.
+/// The operands that shapes are inferred from. Their shapes are those of their types.
 class ValueShapeRange : public ValueRange {
 public:
   using ValueRange::ValueRange;
@@ -40,7 +40,7 @@ public:
 
 namespace detail {
 
-/// Tensor types, ranked or not, from components. They replace what the list holds.
+/// Replaces the content of `types` by tensor types with these components, ranked or unranked.
 PYXO_EXPORT void inferReturnTensorTypes(dosk::ArrayRef<ShapedTypeComponents> components,
                                         dosk::SmallVectorImpl<Type> &types);
 

@@ -6,18 +6,17 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Value.h"
 
-// What operations say of themselves beyond their results: an effect of some kind, on a resource, perhaps on
-// one value.
+// Side effects: an effect has a class, a resource that it applies to, and optionally a value.
 
 namespace pyxo {
 
 namespace SideEffects {
 
-/// A kind of effect, such as a read. Each kind is a class with a single object; a family of kinds is a class
-/// between this one and theirs, with a `classof` that knows them.
+/// An effect, such as a read. Each effect is a class with a single object. Effects of one family, such as
+/// memory effects, have a common base class, whose `classof` accepts all of them.
 class PYXO_EXPORT Effect {
 public:
-  /// The base of the kind `Derived`, which belongs to the family `Family`.
+  /// The base of the effect `Derived`, which belongs to the family `Family`.
   template <class Derived, class Family = Effect>
   class Base : public Family {
   public:
@@ -28,7 +27,7 @@ public:
   TypeID getEffectID() const { return id; }
   static bool classof(const Effect *) { return true; }
 
-  /// The one object of a kind.
+  /// The single object of an effect.
   template <class Kind>
   PYXO_EXPORT static Kind *get() {
     static Kind instance;
@@ -43,18 +42,19 @@ protected:
 
 class DefaultResource;
 
-/// What an effect touches. Resources form a tree; those in different branches don't meet.
+/// What an effect applies to, such as memory. Resources form a tree; resources in different branches are
+/// disjoint.
 class PYXO_EXPORT Resource {
 public:
-  /// The base of the resource `Derived`, which is told apart by its class and has a single object.
+  /// The base of the resource `Derived`, which has a single object.
   template <class Derived, class Parent = DefaultResource>
   class Base;
 
   virtual ~Resource();
   virtual dosk::StringRef getName() const = 0;
-  /// Null for the root alone.
+  /// Null only for the root.
   virtual Resource *getParent() const = 0;
-  /// Whether values can point into it.
+  /// Whether pointers can point into the resource.
   virtual bool isAddressable() const { return true; }
 
   TypeID getResourceID() const { return id; }
@@ -82,17 +82,17 @@ protected:
   Base() : Resource(TypeID::get<Derived>()) {}
 };
 
-/// All memory, where nothing more is known.
+/// All memory. Used if nothing more precise is known.
 class PYXO_EXPORT DefaultResource : public Resource::Base<DefaultResource> {
 public:
   dosk::StringRef getName() const override;
   Resource *getParent() const override { return nullptr; }
 };
 
-/// What an effect applies to, if it is one thing: an operand names its value too.
+/// The value or symbol that an effect applies to, if it is known. An operand stands for its value.
 using EffectTarget = std::variant<std::monostate, OpOperand *, OpResult, BlockArgument, SymbolRefAttr>;
 
-/// One effect of one operation. `EffectT` is the family.
+/// An effect of an operation. `EffectT` is the family.
 template <class EffectT>
 class EffectInstance {
 public:
@@ -100,11 +100,11 @@ public:
       : effect(effect), resource(resource) {}
   EffectInstance(EffectT *effect, EffectTarget target, Resource *resource = DefaultResource::get())
       : EffectInstance(effect, target, 0, false, resource) {}
-  /// `stage` orders the effects of one operation; `onFullRegion` says that all of the target is touched.
+  /// `stage` orders the effects of one operation. `onFullRegion` says that the whole target is affected.
   EffectInstance(EffectT *effect, EffectTarget target, int stage, bool onFullRegion,
                  Resource *resource = DefaultResource::get())
       : effect(effect), resource(resource), stage(stage), onFullRegion(onFullRegion) {
-    // No value can point into such a resource, and a missing symbol is nothing to point to.
+    // Ignores a value if no pointer can point into the resource, and a null symbol.
     const SymbolRefAttr *symbol = std::get_if<SymbolRefAttr>(&target);
     if (symbol ? static_cast<bool>(*symbol) : resource->isAddressable())
       this->target = target;
@@ -113,7 +113,7 @@ public:
   EffectT *getEffect() const { return effect; }
   Resource *getResource() const { return resource; }
   const EffectTarget &getTarget() const { return target; }
-  /// The value that it applies to, or null.
+  /// The value that the effect applies to. Null if there is none.
   Value getValue() const {
     if (OpOperand *const *operand = std::get_if<OpOperand *>(&target))
       return (*operand)->get();
@@ -122,7 +122,7 @@ public:
     const BlockArgument *argument = std::get_if<BlockArgument>(&target);
     return argument ? Value(*argument) : Value();
   }
-  /// More about the effect, for families that need it; may be null.
+  /// Additional data, for families of effects that need it. May be null.
   Attribute getParameters() const { return parameters; }
   void setParameters(Attribute newParameters) { parameters = newParameters; }
   int getStage() const { return stage; }
@@ -141,13 +141,13 @@ private:
 
 namespace MemoryEffects {
 
-/// The family of effects on memory.
+/// The family of memory effects.
 class PYXO_EXPORT Effect : public SideEffects::Effect {
 public:
   static bool classof(const SideEffects::Effect *effect);
 };
 
-/// A kind of memory effect is named where one is recorded: `MemoryEffects::Read::get()`.
+/// The base of memory effects. An effect is referred to by its object, as in `MemoryEffects::Read::get()`.
 template <class Kind>
 class MemoryEffect : public SideEffects::Effect::Base<Kind, Effect> {
 public:

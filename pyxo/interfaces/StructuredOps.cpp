@@ -5,8 +5,8 @@
 #include "pyxo/interfaces/LinalgOp.h"
 #include "pyxo/ir/BuiltinTypes.h"
 
-// What follows for an operation with inits, indexing maps and iterator types from these alone. Nothing has
-// checked the maps and types when the verifier asks, so every answer copes with too few of them.
+// Implements methods of structured operations using only their inits, indexing maps and iterator types. The
+// verifier calls these methods before it has checked the attributes, so all of them accept missing entries.
 
 namespace pyxo {
 
@@ -36,8 +36,8 @@ OpResult detail::getTiedOpResult(Operation *self, OpOperand *init) {
   return number < results.size() ? results[number] : OpResult();
 }
 
-/// Inits are asked for while they may still be wrong: the range itself must be sound, and nothing more is
-/// demanded.
+/// Only checks that the range of inits belongs to the operation: other methods are called before the inits
+/// are verified.
 LogicalResult detail::verifyDestinationStyleOpInterface(Operation *self) {
   MutableOperandRange inits = DestinationStyleOpInterface(self).getDpsInitsMutable();
   if (inits.getOwner() != self)
@@ -122,7 +122,7 @@ void detail::getReductionDims(Operation *self, SmallVectorImpl<unsigned> &positi
   positions.append(findLoops(self, IteratorType::reduction));
 }
 
-// The block with the work of one step.
+// The body, which computes one iteration.
 
 Block *detail::getBlock(Operation *self) { return self->getRegion(0).getEntryBlock(); }
 
@@ -217,7 +217,7 @@ bool detail::hasOnlyProjectedPermutations(Operation *self) {
                      [](AffineMap map) { return map && map.isProjectedPermutation(); });
 }
 
-/// The loops stay known as long as the other maps together still lead back to every one of them.
+/// Operands can be dropped if the other maps still determine the range of every loop.
 bool detail::canOpOperandsBeDroppedImpl(Operation *self, ArrayRef<OpOperand *> operands) {
   SmallVector<AffineMap, 4> maps = IndexingMapOpInterface(self).getIndexingMapsArray();
   SmallVector<AffineMap, 4> remaining;
@@ -234,7 +234,7 @@ bool detail::canOpOperandsBeDroppedImpl(Operation *self, ArrayRef<OpOperand *> o
   return joined && inversePermutation(joined);
 }
 
-// Checks.
+// Verification.
 
 LogicalResult detail::verifyStructuredOpInterface(Operation *self) {
   LinalgOp op(self);
@@ -259,8 +259,7 @@ LogicalResult detail::verifyStructuredOpInterface(Operation *self) {
   return dosk::success();
 }
 
-// Both interfaces find their operands by position and give null where there is none, so they demand nothing
-// of the operation: it may be structured or not, and counts its operands itself.
+// Nothing to check: both interfaces find operands by position, and return null if an operand is missing.
 
 LogicalResult detail::verifyConvolutionInterface(Operation *) { return dosk::success(); }
 LogicalResult detail::verifyFillInterface(Operation *) { return dosk::success(); }

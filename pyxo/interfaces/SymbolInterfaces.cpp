@@ -48,7 +48,7 @@ void call_interface_impl::setNamedCallee(Operation *call, CallInterfaceCallable 
 
 namespace {
 
-/// The arguments and the results of a function are judged alike; this is what differs.
+/// Texts and accessors that differ between the arguments and the results of a function.
 struct SignaturePart {
   const char *singular;
   const char *plural;
@@ -60,7 +60,7 @@ constexpr SignaturePart results{"result", "results", &Dialect::verifyRegionResul
 
 }  // namespace
 
-/// Judges what a function says of one of its arguments or results.
+/// Checks the attributes of one argument or result of a function.
 static LogicalResult verifySignatureEntry(Operation *op, const SignaturePart &part, unsigned index,
                                           Attribute entry) {
   auto attributes = dyn_cast<DictionaryAttr>(entry);

@@ -6,14 +6,14 @@
 
 namespace pyxo {
 
-/// The values that a counter runs through.
+/// The range of a loop counter.
 struct Range {
   OpFoldResult offset;
   OpFoldResult size;
   OpFoldResult stride;
 };
 
-/// What does the work of one piece, and the part of each result that it gives.
+/// The operations that compute one tile, and the tile of each result.
 struct TilingResult {
   dosk::SmallVector<Operation *, 4> tiledOps;
   dosk::SmallVector<Value> tiledValues;

@@ -9,13 +9,13 @@
 #include "pyxo/interfaces/ShapeInference.h"
 #include "pyxo/ir/OpHandle.h"
 
-// Traits that stand beside an interface: they supply methods which an operation would else write itself.
+// Traits that implement interface methods, so that operations needn't write them.
 
 namespace pyxo {
 
 namespace detail {
 
-/// Has the usual refinement of result types, for classes whose own one begins or ends with it.
+/// Provides the default refinement of result types, for classes that call it from their own.
 template <class ConcreteOp>
 using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 
@@ -23,7 +23,7 @@ using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 
 namespace OpTrait {
 
-// For ConditionallySpeculatable.
+// Implement ConditionallySpeculatable.
 
 template <class Concrete>
 class AlwaysSpeculatableImplTrait : public TraitBase<Concrete, AlwaysSpeculatableImplTrait> {
@@ -37,7 +37,7 @@ public:
   Speculatability getSpeculatability() const { return Speculatability::RecursivelySpeculatable; }
 };
 
-/// For RegionBranchTerminatorOpInterface: all operands go along, wherever control goes.
+/// Implements RegionBranchTerminatorOpInterface: all operands are passed on, wherever control goes.
 template <class Concrete>
 class ReturnLike : public TraitBase<Concrete, ReturnLike> {
 public:
@@ -46,14 +46,14 @@ public:
   }
 };
 
-/// For RegionKindInterface.
+/// Implements RegionKindInterface.
 template <class Concrete>
 class HasOnlyGraphRegion : public TraitBase<Concrete, HasOnlyGraphRegion> {
 public:
   static RegionKind getRegionKind(unsigned) { return RegionKind::Graph; }
 };
 
-/// Brings NVVM::RequiresSMInterface by itself, so the trait of that interface is not in the list.
+/// Includes NVVM::RequiresSMInterface, so a class doesn't list that interface.
 template <unsigned... versions>
 struct NVVMRequiresSM {
   template <class Concrete>
@@ -68,9 +68,9 @@ struct NVVMRequiresSM {
   };
 };
 
-// For InferTypeOpInterface and InferShapedTypeOpInterface.
+// Implement InferTypeOpInterface and InferShapedTypeOpInterface.
 
-/// Result types are tensors made of the components that the operation infers.
+/// The results are tensors. Their types are made of the components that the operation infers.
 template <class Concrete>
 class InferTensorType : public TraitBase<Concrete, InferTensorType> {
 public:
@@ -87,7 +87,7 @@ public:
   }
 };
 
-/// The operation infers its types from an adaptor.
+/// The operation's `inferReturnTypes` takes an adaptor.
 template <class Concrete>
 class InferTypeOpAdaptor : public TraitBase<Concrete, InferTypeOpAdaptor> {};
 template <class Concrete>
@@ -95,7 +95,7 @@ class InferShapedTypeOpAdaptor : public TraitBase<Concrete, InferShapedTypeOpAda
 
 }  // namespace OpTrait
 
-/// Attributes attached to the operation say what the layout of types is inside it.
+/// The layout of types inside the operation is given by attributes that are attached to it.
 template <class Concrete>
 class HasDefaultDLTIDataLayout : public OpTrait::TraitBase<Concrete, HasDefaultDLTIDataLayout> {
 public:

@@ -4,12 +4,12 @@
 
 namespace pyxo::detail {
 
-/// Reports that given result types are not those that follow, when there is a location to report at; fails.
+/// Reports that the given result types differ from the inferred ones, if there is a location. Always fails.
 PYXO_EXPORT dosk::LogicalResult reportIncompatibleReturnTypes(std::optional<Location> location,
                                                               dosk::StringRef name, TypeRange inferred,
                                                               TypeRange given);
 
-/// Infers the result types afresh and holds the given ones against them.
+/// Infers the result types and compares them with the given ones.
 template <class ConcreteOp>
 dosk::LogicalResult refineReturnTypes(PYXOContext *context, std::optional<Location> location,
                                       ValueRange operands, DictionaryAttr attributes, PropertyRef properties,
@@ -23,7 +23,7 @@ dosk::LogicalResult refineReturnTypes(PYXOContext *context, std::optional<Locati
   return reportIncompatibleReturnTypes(location, ConcreteOp::getOperationName(), inferred, types);
 }
 
-/// Ends the process for a builder that was asked to infer result types from pieces that have none.
+/// Ends the process because a builder couldn't infer the result types.
 [[noreturn]] PYXO_EXPORT void reportFatalInferReturnTypesError(OperationState &state);
 
 }  // namespace pyxo::detail

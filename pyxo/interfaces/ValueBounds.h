@@ -8,28 +8,28 @@
 
 namespace pyxo {
 
-/// Which bound of a number is asked for.
+/// The kind of bound that is requested.
 enum class BoundType {
-  /// The number itself.
+  /// The exact number.
   EQ,
   LB,
   UB,
 };
 
-/// What operations say of the numbers that they make, as comparisons with constants.
+/// Collects bounds that operations state for their values: comparisons with constants.
 class PYXO_EXPORT ValueBoundsConstraintSet {
 public:
   enum ComparisonOperator { LT, LE, EQ, GT, GE };
 
-  /// Something that can be bounded: a number, one dimension of a shaped value, or what a map makes of
-  /// numbers.
+  /// A number that can have bounds: a value, a dimension of a shaped value, or the result of a map over
+  /// values.
   class PYXO_EXPORT Variable {
   public:
     Variable(Value value, std::optional<int64_t> dimension = std::nullopt)
         : operands{value}, dimension(dimension) {}
     Variable(AffineMap map, ValueRange operands) : map(map), operands(operands.begin(), operands.end()) {}
 
-    /// Null where the variable is a value itself, or a dimension of one.
+    /// Null if the variable is a value or a dimension.
     AffineMap getMap() const { return map; }
     dosk::ArrayRef<Value> getOperands() const { return operands; }
     std::optional<int64_t> getDimension() const { return dimension; }

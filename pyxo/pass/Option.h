@@ -11,27 +11,27 @@ namespace pyxo {
 
 class Pass;
 
-/// What the options of a pass have in common, whatever the type of their value.
+/// The base of all options of passes, whatever the type of their value.
 class PYXO_EXPORT PassOptionBase {
 public:
   PassOptionBase &operator=(const PassOptionBase &) = delete;
 
   dosk::StringRef getName() const { return name; }
   dosk::StringRef getHelp() const { return help; }
-  /// What the option takes, for people: "bool", "integer", "string", or the names of an enumeration.
+  /// The type for the help text: "bool", "integer", "string", or the names of an enumeration.
   virtual std::string getTypeText() const = 0;
   virtual std::string getValueText() const = 0;
-  /// One line "NAME: HELP" for each name of an enumeration.
+  /// A line "NAME: HELP" for each name of an enumeration.
   virtual std::vector<std::string> getChoiceTexts() const { return {}; }
 
-  /// Takes the value that the text gives, or leaves everything as it is.
+  /// Sets the option from a text. If the text is invalid, the option keeps its value.
   virtual dosk::LogicalResult parse(dosk::StringRef text) = 0;
-  /// `other` is the same option of another pass of the same class.
+  /// `other` must be the same option of another pass of the same class.
   virtual void copyValueFrom(const PassOptionBase &other) = 0;
 
 protected:
   PassOptionBase(Pass &owner, dosk::StringRef name, dosk::StringRef help);
-  /// A copy belongs to no pass, unless `Pass::clone` copies the pass as a whole.
+  /// The copy isn't registered with a pass. `Pass::clone` copies the values of all options instead.
   PassOptionBase(const PassOptionBase &) = default;
   ~PassOptionBase() = default;
 
@@ -40,7 +40,7 @@ private:
   std::string help;
 };
 
-/// An option of a pass: a member of its class, given its name, help text and default where it is declared.
+/// An option of a pass: a member of its class, declared with its name, help text and default value.
 ///
 ///   Option<int32_t> rounds{*this, "rounds", "How often to run at most", 10};
 template <class T>

@@ -21,7 +21,7 @@ std::unique_ptr<Pass> Pass::clone() const {
   std::unique_ptr<Pass> copy = clonePass();
   copy->options.clear();
   for (PassOptionBase *option : options) {
-    // Options are members, so they lie in both objects at the same place.
+    // Options are members, so each option has the same offset in both objects.
     auto place = reinterpret_cast<const char *>(option) - reinterpret_cast<const char *>(this);
     auto *copied = reinterpret_cast<PassOptionBase *>(reinterpret_cast<char *>(copy.get()) + place);
     copied->copyValueFrom(*option);
@@ -30,7 +30,7 @@ std::unique_ptr<Pass> Pass::clone() const {
   return copy;
 }
 
-/// Takes `NAME=VALUE` from the front of the text. A value in quotes may hold blanks.
+/// Removes `NAME=VALUE` from the front of the text. A value in quotes may contain blanks.
 static std::optional<std::pair<dosk::StringRef, dosk::StringRef>> takeAssignment(dosk::StringRef &text) {
   size_t equals = text.find('=');
   if (equals == dosk::StringRef::npos)
@@ -69,7 +69,7 @@ dosk::LogicalResult Pass::initializeOptions(dosk::StringRef text, ErrorHandler e
   return dosk::success();
 }
 
-/// By argument. Filled while the process starts up, read only afterwards.
+/// Passes by their argument. Only changed while the process starts, then read without a lock.
 static std::map<std::string, PassFactory, std::less<>> &getRegistry() {
   static std::map<std::string, PassFactory, std::less<>> registry;
   return registry;

@@ -13,51 +13,52 @@
 
 namespace pyxo {
 
-/// A transformation or analysis that people can name on a command line. It sees one operation at a time, may
-/// change that operation and what is in it, and nothing else.
+/// A transformation or analysis with a name on the command line. It runs on one operation at a time, and may
+/// only change that operation and what is nested in it.
 class PYXO_EXPORT Pass {
 public:
   template <class T>
   using Option = PassOption<T>;
-  /// Told what is wrong with a text; returns failure.
+  /// Gets an error message. Returns failure.
   using ErrorHandler = dosk::function_ref<dosk::LogicalResult(dosk::StringRef message)>;
 
   virtual ~Pass();
   Pass &operator=(const Pass &) = delete;
 
-  // What a pass says of itself and does.
+  // Implemented by each pass.
 
   /// The name of its class.
   virtual dosk::StringRef getName() const = 0;
-  /// Dialects whose operations it may create. They are loaded before it runs.
+  /// Registers the dialects whose operations the pass may create. They are loaded before it runs.
   virtual void getDependentDialects(DialectRegistry &registry) const;
-  /// The name on a command line.
+  /// The name of the pass on the command line.
   virtual dosk::StringRef getArgument() const { return {}; }
   virtual dosk::StringRef getDescription() const { return {}; }
-  /// Does the work on `getOperation()`. What it reports does not make it fail: `signalPassFailure` does.
+  /// Works on `getOperation()`. An error that is reported doesn't make the pass fail; call
+  /// `signalPassFailure` for that.
   virtual void runOnOperation() = 0;
-  /// A copy of the object. Only `clone` tells it where its options are.
+  /// Copies the object, but not the values of its options: call `clone` for a complete copy.
   virtual std::unique_ptr<Pass> clonePass() const = 0;
   /// Sets options from a text such as `rounds=3 mode="as is"`.
   virtual dosk::LogicalResult initializeOptions(dosk::StringRef text, ErrorHandler emitError);
-  /// Called once before the first operation.
+  /// Called once, before the first operation.
   virtual dosk::LogicalResult initialize(PYXOContext *context);
-  /// Whether it can run on operations of this name.
+  /// Whether the pass can run on operations with this name.
   virtual bool canScheduleOn(dosk::StringRef operationName) const;
 
-  // What the framework asks of it.
+  // Called by the framework.
 
   /// A copy with the same option values.
   std::unique_ptr<Pass> clone() const;
   TypeID getTypeID() const { return passID; }
-  /// The only kind of operation that it runs on; none when it takes any.
+  /// The only kind of operation that the pass runs on. Empty if it runs on any.
   dosk::StringRef getOpName() const { return opName; }
   dosk::ArrayRef<PassOptionBase *> getOptions() const { return options; }
 
 protected:
   /// `opName` must live as long as the pass, as the name of an operation class does.
   explicit Pass(TypeID passID, dosk::StringRef opName = {}) : passID(passID), opName(opName) {}
-  /// The options of `other` are not those of this object, which `clone` finds.
+  /// The list of options starts empty: the options of the new object register themselves.
   Pass(const Pass &other) : passID(other.passID), opName(other.opName) {}
 
   Operation *getOperation() const { return operation; }
@@ -75,7 +76,7 @@ private:
   bool hasFailed = false;
 };
 
-/// The base of passes that run on operations of class `OpT` only; `void` means on any.
+/// The base of passes that only run on operations of class `OpT`. `void` means any operation.
 template <class OpT = void>
 class OperationPass : public Pass {
 protected:
@@ -92,7 +93,7 @@ protected:
   OperationPass(const OperationPass &) = default;
 };
 
-/// What the pass class `Class` need not write itself: its identity, its name and how to copy it.
+/// Implements the identity, the name and the copy function of the pass class `Class`.
 template <class Class, class Base>
 class PassWrapper : public Base {
 public:
@@ -111,14 +112,14 @@ protected:
 
 using PassFactory = std::function<std::unique_ptr<Pass>()>;
 
-/// Makes a pass known under its argument. Whoever comes first keeps the argument.
+/// Registers a pass by its argument. If the argument is taken, the first pass keeps it.
 PYXO_EXPORT void registerPass(PassFactory factory);
-/// A new pass with default options, or null when nobody registered the argument.
+/// A new pass with default options. Null if no pass has the argument.
 PYXO_EXPORT std::unique_ptr<Pass> createRegisteredPass(dosk::StringRef argument);
-/// In ascending order.
+/// In alphabetical order.
 PYXO_EXPORT std::vector<dosk::StringRef> getRegisteredPassArguments();
 
-/// Registers the pass class where it is constructed.
+/// Registers a pass class when it is constructed.
 template <class Class>
 struct PassRegistration {
   PassRegistration() {

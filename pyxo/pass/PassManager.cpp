@@ -17,8 +17,8 @@ void PassManager::addPass(std::unique_ptr<Pass> pass) {
   steps.push_back({std::move(anchors), std::move(pass)});
 }
 
-/// Reads the text of a pipeline from left to right. The anchors that are open stand in a list, so that no
-/// text can be nested too deeply.
+/// Reads the text of a pipeline. Keeps the open anchors in a list instead of using recursion, so that no text
+/// is nested too deeply.
 class PassManager::PipelineReader {
 public:
   PipelineReader(dosk::StringRef text, dosk::StringRef rootName, Pass::ErrorHandler emitError)
@@ -51,7 +51,7 @@ private:
     return text.consume_front(std::string_view(&sign, 1));
   }
 
-  /// A pass, or anchors and the first pass within them.
+  /// Reads a pass, or anchors and the first pass inside them.
   dosk::LogicalResult readElement() {
     dosk::StringRef name = takeName();
     for (; !name.empty() && take('('); name = takeName())
@@ -79,7 +79,7 @@ private:
     return name;
   }
 
-  /// A brace within quotes belongs to the value.
+  /// Ignores braces in quotes: they belong to the value.
   dosk::LogicalResult readOptions(Pass &pass) {
     char quote = 0;
     for (size_t index = 0; index < text.size(); ++index) {
@@ -120,7 +120,7 @@ dosk::LogicalResult PassManager::checkAnchors(PYXOContext *context, Pass::ErrorH
   return dosk::success();
 }
 
-/// A pass may fail without a word, but nothing else does.
+/// Reports a failure if the pass hasn't reported any error.
 static dosk::LogicalResult giveUp(const Pass &pass, Operation *op, const ErrorCounter &errors) {
   if (errors.getCount() == 0)
     op->emitError("pass '" + pass.getArgument().str() + "' failed");
@@ -151,7 +151,8 @@ dosk::LogicalResult PassManager::prepare(Operation *root) {
   return dosk::success();
 }
 
-/// Whether the operation is of the innermost kind and lies within operations of the other kinds.
+/// Whether the operation has the name of the innermost anchor, and is nested in operations with the names of
+/// the others.
 static bool matches(Operation *op, dosk::ArrayRef<OperationName> anchors, Operation *root) {
   size_t open = anchors.size();
   if (op->getName() != anchors[open - 1])

@@ -4,39 +4,40 @@
 
 namespace pyxo {
 
-/// Runs passes one after the other: each on all operations that it is meant for before the next one starts.
+/// Runs passes in order. Each pass runs on all its operations before the next pass starts.
 ///
-/// As text, a pipeline is a list of passes with their options, and `ANCHOR(...)` around those that run on one
+/// As text, a pipeline is a list of passes with their options. `ANCHOR(...)` contains passes that run on one
 /// kind of operation:
 ///
 ///   fold, func.func(count-uses, unroll{factor=4 note="by hand"})
 ///
-/// A pass without an anchor runs on the operation given to `run`. One with anchors runs on every operation of
-/// the innermost kind that lies, at any depth, within one of the next outer kind, and so on.
+/// A pass without an anchor runs on the operation given to `run`. A pass in nested anchors runs on every
+/// operation of the innermost kind that is nested, at any depth, in an operation of the next outer kind, and
+/// so on.
 class PYXO_EXPORT PassManager {
 public:
-  /// `rootName` is the kind of operation that the pipeline as a whole will run on.
+  /// `rootName` is the kind of operation that the whole pipeline will run on.
   explicit PassManager(dosk::StringRef rootName = "builtin.module");
 
-  /// Adds a pass for the operation given to `run` or, when it does not take that kind, for those it takes.
+  /// Adds a pass. It runs on the operation given to `run`, or, if it doesn't accept that kind, on all
+  /// operations of the kind that it accepts.
   void addPass(std::unique_ptr<Pass> pass);
-  /// Adds what the text names. When something in it is wrong, nothing is added.
+  /// Adds the passes of a text. If the text has an error, adds nothing.
   dosk::LogicalResult addPipeline(dosk::StringRef text, Pass::ErrorHandler emitError);
 
-  /// Whether some dialect of the context has each operation that the pipeline names. Where others can be
-  /// meant, which text has in its generic form, nobody need ask.
+  /// Checks that the operation named by each anchor is registered, or could be an unregistered one.
   dosk::LogicalResult checkAnchors(PYXOContext *context, Pass::ErrorHandler emitError) const;
 
-  /// Whether to verify before the first pass and after each; so it is unless told otherwise.
+  /// Whether to verify before the first pass and after each pass. Enabled by default.
   void enableVerifier(bool enable) { isVerifying = enable; }
 
-  /// Stops after the first pass that fails or leaves something that does not verify, and has then said why.
-  /// Who has just verified the operation can say so.
+  /// Stops after the first pass that fails or leaves invalid IR; the reason has been reported then.
+  /// `isVerified` skips the first verification.
   dosk::LogicalResult run(Operation *root, bool isVerified = false);
 
 private:
   struct Step {
-    /// The kinds of operations around the pass, outermost first.
+    /// The names of the anchors around the pass, outermost first.
     std::vector<std::string> anchors;
     std::unique_ptr<Pass> pass;
   };

@@ -4,11 +4,11 @@ using generator::InterfaceSet;
 
 /// Interfaces that the dialect's classes implement, or that hosts attach to them.
 static void defineExternalInterfaces(InterfaceSet &interfaces) {
-  interfaces.op("pyxo::TestEffectOpInterface", "An operation with effects of the dialect's own family.")
+  interfaces.op("pyxo::TestEffectOpInterface", "An operation with the dialect's own kind of effects.")
       .include("test-dialect/behaviour/Effects.h")
       .method("void", "getEffects",
               {{"dosk::SmallVectorImpl<SideEffects::EffectInstance<TestEffects::Effect>> &", "effects"}})
-      .says("Appends its effects.");
+      .says("Appends the effects.");
 
   interfaces.op("pyxo::TestExternalOpInterface", "Arithmetic on the name of an operation.")
       .method("unsigned", "getNameLengthPlusArg", {{"unsigned", "argument"}})
@@ -50,12 +50,12 @@ static void defineExternalInterfaces(InterfaceSet &interfaces) {
   interfaces.type("pyxo::TestExternalFallbackTypeInterface", "The width of a type.")
       .method("unsigned", "getBitwidth");
 
-  interfaces.type("pyxo::TestCyclicTypeInterfaceA", "One of two interfaces that lead to each other.")
+  interfaces.type("pyxo::TestCyclicTypeInterfaceA", "One of two interfaces that refer to each other.")
       .includeAfter("test-dialect/interfaces/TestCyclicTypeInterfaceB.h")
       .forward("class TestCyclicTypeInterfaceB")
       .method("TestCyclicTypeInterfaceB", "returnB");
 
-  interfaces.type("pyxo::TestCyclicTypeInterfaceB", "One of two interfaces that lead to each other.")
+  interfaces.type("pyxo::TestCyclicTypeInterfaceB", "One of two interfaces that refer to each other.")
       .includeAfter("test-dialect/interfaces/TestCyclicTypeInterfaceA.h")
       .forward("class TestCyclicTypeInterfaceA")
       .method("TestCyclicTypeInterfaceA", "returnA");
@@ -63,18 +63,17 @@ static void defineExternalInterfaces(InterfaceSet &interfaces) {
 
 /// A chain of interfaces that build on each other. Each method emits a remark at the given location.
 static void definePrintingInterfaces(InterfaceSet &interfaces) {
-  interfaces.type("test::TestBaseTypeInterfacePrintTypeA", "Reports, in the same way for all types.")
+  interfaces.type("test::TestBaseTypeInterfacePrintTypeA", "Emits a remark, in the same way for all types.")
       .include("pyxo/ir/Diagnostics.h")
       .method("void", "printTypeA", {{"pyxo::Location", "location"}})
       .always("(pyxo::emitRemark(location) << self << \" - TestA\").report()");
 
-  interfaces
-      .type("test::TestBaseTypeInterfacePrintTypeB", "Reports, unless the type has a version of its own.")
+  interfaces.type("test::TestBaseTypeInterfacePrintTypeB", "Emits a remark. A type may have its own version.")
       .base("test::TestBaseTypeInterfacePrintTypeA")
       .method("void", "printTypeB", {{"pyxo::Location", "location"}})
       .byDefault("(pyxo::emitRemark(location) << self << \" - TestB\").report()");
 
-  interfaces.type("test::TestTypeInterface", "Reports what it was given.")
+  interfaces.type("test::TestTypeInterface", "Emits remarks with its arguments.")
       .base("test::TestBaseTypeInterfacePrintTypeB")
       .method("void", "printTypeC", {{"pyxo::Location", "location"}})
       .method("void", "printTypeC", {{"pyxo::Location", "location"}, {"int", "value"}})

@@ -12,7 +12,7 @@ namespace pyxo::bufferization {
 
 BufferizationDialect::BufferizationDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<BufferizationDialect>()) {
-  // Patterns make operations of these dialects without asking whether somebody has loaded them.
+  // Loads the dialects whose operations patterns create.
   context->getOrLoadDialect<cf::ControlFlowDialect>();
   context->getOrLoadDialect<func::FuncDialect>();
   context->getOrLoadDialect<linalg::LinalgDialect>();

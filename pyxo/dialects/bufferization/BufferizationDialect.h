@@ -4,7 +4,8 @@
 
 namespace pyxo::bufferization {
 
-/// Puts tensors into memory. Its interfaces are in pyxo/interfaces; it has no operations of its own.
+/// Bufferization, which converts tensors to buffers in memory. The dialect has no operations; its interfaces
+/// are in pyxo/interfaces.
 class PYXO_EXPORT BufferizationDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "bufferization"; }

@@ -49,7 +49,8 @@ void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueR
 
 namespace {
 
-/// Remembers what goes before its turn, such as what is nested in an operation that has been replaced.
+/// Collects erased operations, which must not be bufferized any more, for example those nested in a replaced
+/// operation.
 struct ErasedOperations : RewriterBase::Listener {
   void notifyOperationErased(Operation *op) override {
     op->walk([&](Operation *nested) { operations.insert(nested); });
@@ -79,7 +80,7 @@ dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &op
     return errors.getCount() == 0 ? op->emitOpError("can't work on buffers") : failure();
   }
 
-  // Whoever came last to a tensor has left its cast behind.
+  // Erases casts whose last user has been replaced.
   root->walk([](Operation *op) {
     if (isa<UnrealizedConversionCastOp>(op) && op->use_empty() && op->getNumOperands() == 1 &&
         isa<BufferLikeType>(op->getOperand(0).getType()))

@@ -5,33 +5,33 @@
 #include "pyxo/interfaces/BufferizableOpInterface.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 
-// What an operation calls when it puts its counterpart on buffers in its place. A tensor whose buffer is
-// known is a cast of that buffer, for as long as somebody uses the tensor.
+// Helpers for operations that replace themselves by an operation on buffers. As long as a tensor has users,
+// it is represented by a cast of its buffer.
 
 namespace pyxo::bufferization {
 
 struct BufferizationOptions {
-  /// The type of buffers for tensors of a type, in a memory space or, without one, in the default space.
+  /// The buffer type for a tensor type in a memory space. A null memory space means the default one.
   std::function<BufferLikeType(TensorLikeType type, Attribute memorySpace,
                                const BufferizationOptions &options)>
       convertTensorType;
 };
 
-/// What is known while a program is bufferized. Operations only pass it on.
+/// The state of a bufferization. Operations only pass it on.
 class BufferizationState {};
 
-/// The buffer that holds a value; silent when it has none yet.
+/// The buffer of a value. Fails without a message if the value has no buffer yet.
 PYXO_EXPORT dosk::FailureOr<Value> getBuffer(RewriterBase &rewriter, Value value,
                                              const BufferizationOptions &options,
                                              const BufferizationState &state);
-/// The type that the buffer of a value will have: the operation that makes the value has the first say.
+/// The type that the buffer of a value will have. The operation that defines the value decides first.
 PYXO_EXPORT dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOptions &options,
                                                           const BufferizationState &state);
-/// Gives the buffers of its results in place of an operation.
+/// Replaces an operation by the buffers of its results.
 PYXO_EXPORT void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueRange values);
 
-/// Puts all operations below one on buffers that know how, one after the other. Stops at the first that
-/// fails; those before it keep their buffers.
+/// Bufferizes all operations nested in `root` that implement BufferizableOpInterface, in order. Stops at the
+/// first failure; earlier operations stay bufferized.
 PYXO_EXPORT dosk::LogicalResult bufferizeAll(Operation *root, const BufferizationOptions &options);
 
 }  // namespace pyxo::bufferization

@@ -4,7 +4,7 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Dialect.h"
 
-// Attributes with which IR says how types lie in memory:
+// Attributes that specify the memory layout of types, as in
 //
 //   #dlti.layout<index = ["size", 32], "endianness" = "little">
 
@@ -29,7 +29,7 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DLTIDialect)
 
 namespace pyxo {
 
-/// One statement: of a class of types, named by one of them, or of something with a name.
+/// An entry of a specification. Its key is a type, which stands for all types of its class, or a name.
 class PYXO_EXPORT DataLayoutEntryAttr
     : public AttributeBase<DataLayoutEntryAttr, detail::DataLayoutEntryAttrStorage,
                            DataLayoutEntryInterface::Trait> {
@@ -43,13 +43,13 @@ public:
   Attribute getKey() const;
   Attribute getValue() const;
 
-  /// "<key = value>".
+  /// Text such as `<key = value>`.
   static Attribute parse(AsmParser &parser, Type type);
   void print(AsmPrinter &printer) const;
 };
 
-/// What is known of the layout inside the operation that carries it. Of entries that speak of the same the
-/// first counts.
+/// The layout inside the operation that has this attribute. If several entries have the same key, the first
+/// one counts.
 class PYXO_EXPORT DataLayoutSpecAttr
     : public AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
                            DataLayoutSpecInterface::Trait> {
@@ -60,7 +60,7 @@ public:
 
   dosk::ArrayRef<DataLayoutEntryInterface> getEntries() const;
 
-  /// "<key = value, key = value>".
+  /// Text such as `<key = value, key = value>`.
   static Attribute parse(AsmParser &parser, Type type);
   void print(AsmPrinter &printer) const;
 };

@@ -21,7 +21,7 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::emitc::EmitCDialect)
 
 namespace pyxo::emitc {
 
-/// A type of C or C++ by its text: !emitc.opaque<"std::string">.
+/// A C or C++ type, given as text: `!emitc.opaque<"std::string">`.
 class PYXO_EXPORT OpaqueType : public TypeBase<OpaqueType, OpaqueTypeStorage> {
 public:
   static constexpr dosk::StringRef name = "emitc.opaque";
@@ -34,7 +34,7 @@ public:
   void print(AsmPrinter &printer) const;
 };
 
-/// What C is written from.
+/// Types for the generation of C code.
 class PYXO_EXPORT EmitCDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "emitc"; }

@@ -4,7 +4,7 @@
 
 namespace pyxo::func {
 
-/// Functions and calls of them.
+/// Functions and calls.
 class PYXO_EXPORT FuncDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "func"; }

@@ -14,7 +14,7 @@ MemRefDialect::MemRefDialect(PYXOContext *context)
   addInterfaces<UnrestrictedInlinerInterface>();
 }
 
-// A slot can do without them where it holds just what they take and give.
+// Memory slot promotion: loads and stores can be removed if they access the whole slot with its type.
 
 using Uses = dosk::SmallPtrSetImpl<OpOperand *>;
 
@@ -32,7 +32,7 @@ DeletionKind LoadOp::removeBlockingUses(const MemorySlot &, const Uses &, OpBuil
 
 bool StoreOp::canUsesBeRemoved(const MemorySlot &slot, const Uses &uses, dosk::SmallVectorImpl<OpOperand *> &,
                                const DataLayout &) {
-  // What stores the memory itself tells others of it.
+  // If the pointer itself is stored, other operations may access the slot through it.
   return uses.size() == 1 && getValue().getType() == slot.elementType;
 }
 

@@ -4,7 +4,7 @@
 
 namespace pyxo::memref {
 
-/// Puts values into memory and takes them out again.
+/// Loads and stores.
 class PYXO_EXPORT MemRefDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "memref"; }

@@ -12,7 +12,7 @@ namespace pyxo::tensor {
 
 TensorDialect::TensorDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<TensorDialect>()) {
-  // Sizes that are known become constants.
+  // Known sizes are folded to constants of this dialect.
   context->getOrLoadDialect<arith::ArithDialect>();
   registerOperations(this);
   addInterfaces<UnrestrictedInlinerInterface>();
@@ -53,7 +53,7 @@ dosk::LogicalResult FromElementsOp::verify() {
 }
 
 OpFoldResult getMixedSize(OpBuilder &builder, Location location, Value value, int64_t dimension) {
-  // A type without rank tells no size.
+  // An unranked type has no known sizes.
   auto type = dyn_cast<ShapedType>(value.getType());
   if (!type)
     return {};

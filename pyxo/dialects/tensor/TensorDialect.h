@@ -4,7 +4,7 @@
 
 namespace pyxo::tensor {
 
-/// What tensors are made of and how large they are.
+/// Creates tensors and asks for their sizes.
 class PYXO_EXPORT TensorDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "tensor"; }

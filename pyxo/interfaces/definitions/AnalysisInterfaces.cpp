@@ -2,7 +2,7 @@
 
 using generator::Parameter;
 
-/// What the questions about types are asked with.
+/// The parameters of all methods that ask a type for its layout.
 static std::vector<Parameter> typeParameters() {
   return {{"Type", "type"}, {"const DataLayout &", "layout"}, {"DataLayoutEntryListRef", "entries"}};
 }
@@ -10,19 +10,20 @@ static std::vector<Parameter> typeParameters() {
 void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
   interfaces
       .op("pyxo::InferIntRangeInterface",
-          "An operation that tells the ranges of its results from those of its operands. A class has a "
-          "version of one "
-          "method; the other ends in it.")
+          "An operation that infers the integer ranges of its results. A class implements one of the two "
+          "methods; the other one calls it.")
       .include("pyxo/interfaces/IntegerRanges.h")
       .method("void", "inferResultRanges",
               {{"dosk::ArrayRef<ConstantIntRanges>", "operands"}, {"SetIntRangeFn", "setRange"}})
-      .says("May also speak of arguments of its blocks, and run again whenever more is known.")
+      .says(
+          "Sets the ranges of results, and possibly of block arguments. Called again when more is known "
+          "about the operands.")
       .byDefaultCalls("intrange::detail::defaultInferResultRangesFromOptional")
       .method("void", "inferResultRangesFromOptional",
               {{"dosk::ArrayRef<IntegerValueRange>", "operands"}, {"SetIntLatticeFn", "setRange"}})
       .byDefaultCalls("intrange::detail::defaultInferResultRanges");
 
-  interfaces.op("pyxo::ValueBoundsOpInterface", "An operation that knows limits of its results.")
+  interfaces.op("pyxo::ValueBoundsOpInterface", "An operation that knows bounds of its results.")
       .include("pyxo/interfaces/ValueBounds.h")
       .method("void", "populateBoundsForIndexValue",
               {{"Value", "value"}, {"ValueBoundsConstraintSet &", "constraints"}})
@@ -31,11 +32,10 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
               {{"Value", "value"}, {"int64_t", "dimension"}, {"ValueBoundsConstraintSet &", "constraints"}})
       .byDefault("");
 
-  interfaces
-      .op("pyxo::DataLayoutOpInterface", "An operation inside which sizes and alignments are as it says.")
+  interfaces.op("pyxo::DataLayoutOpInterface", "An operation that defines the layout of types inside it.")
       .include("pyxo/interfaces/DataLayoutDefaults.h")
       .method("DataLayoutSpecInterface", "getDataLayoutSpec")
-      .says("Null when nothing is said.")
+      .says("Null if there is no specification.")
       .byDefault("impl::getDataLayoutSpec(self)")
       .method("TargetSystemSpecInterface", "getTargetSystemSpec")
       .byDefault("impl::getTargetSystemSpec(self)")
@@ -51,7 +51,7 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
       .staticMethod("std::optional<uint64_t>", "getIndexBitwidth", typeParameters())
       .byDefault("detail::getDefaultIndexBitwidth(type, layout, entries)")
       .staticMethod("Attribute", "getEndianness", {{"DataLayoutEntryInterface", "entry"}})
-      .says("What follows is asked with the entry that speaks of it, or with null.")
+      .says("The following methods get the entry for their subject, or null.")
       .byDefault("detail::getDefaultEndianness(entry)")
       .staticMethod("Attribute", "getDefaultMemorySpace", {{"DataLayoutEntryInterface", "entry"}})
       .byDefault("detail::getDefaultMemorySpace(entry)")
@@ -73,6 +73,6 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("detail::getDevicePropertyValue(entry)")
       .verifiedBy("detail::verifyDataLayoutOp");
 
-  interfaces.op("pyxo::NVVM::RequiresSMInterface", "An operation that needs a device of some version.")
+  interfaces.op("pyxo::NVVM::RequiresSMInterface", "An operation that needs certain versions of a device.")
       .method("dosk::ArrayRef<unsigned>", "getRequiredMinSMVersion");
 }

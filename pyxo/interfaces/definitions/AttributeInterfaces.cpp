@@ -1,22 +1,23 @@
 #include "pyxo/interfaces/definitions/Definitions.h"
 
 void defineAttributeInterfaces(generator::InterfaceSet &interfaces) {
-  interfaces.attribute("pyxo::TypedAttr", "An attribute whose value has a type.")
+  interfaces.attribute("pyxo::TypedAttr", "An attribute that has a type.")
       .include("pyxo/ir/Type.h")
       .method("Type", "getType");
 
-  interfaces.attribute("pyxo::ElementsAttr", "A constant with one value for each element of a shaped type.")
+  interfaces
+      .attribute("pyxo::ElementsAttr", "A constant with one element for each position of a shaped type.")
       .base("pyxo::TypedAttr")
       .include("pyxo/interfaces/ElementsIndexer.h")
       .include("pyxo/interfaces/ShapedType.h")
       .method("ShapedType", "getShapedType")
       .method("bool", "isSplat")
-      .says("Whether all elements have the same value.")
+      .says("Whether all elements are equal.")
       .method("dosk::FailureOr<ElementsIndexer>", "getValuesImpl", {{"TypeID", "valueType"}})
-      .says("Reads the values as those of a C++ type; fails when they are not to be had in that form.")
+      .says("Reads the elements as a C++ type. Fails if the attribute can't provide that type.")
       .members(R"(/// The number of elements that the type has.
 int64_t getNumElements() const { return getShapedType().getNumElements(); }
-/// The values that are there, which may be fewer than the type has.
+/// The stored elements. There may be fewer than the type has.
 template <class T>
 dosk::FailureOr<ElementsRange<T>> getValues() const {
   dosk::FailureOr<ElementsIndexer> indexer = getValuesImpl(TypeID::get<T>());
@@ -25,8 +26,7 @@ dosk::FailureOr<ElementsRange<T>> getValues() const {
   return ElementsRange<T>(std::move(*indexer), getNumElements());
 })");
 
-  interfaces
-      .attribute("pyxo::MemRefLayoutAttrInterface", "Says where in memory the elements of a memref lie.")
+  interfaces.attribute("pyxo::MemRefLayoutAttrInterface", "The layout of a memref's elements in memory.")
       .include("dosk/ArrayRef.h")
       .include("dosk/SmallVector.h")
       .include("pyxo/ir/AffineMap.h")
@@ -39,36 +39,36 @@ dosk::FailureOr<ElementsRange<T>> getValues() const {
                {"dosk::SmallVectorImpl<int64_t> &", "strides"},
                {"int64_t &", "offset"}});
 
-  interfaces.attribute("pyxo::VerifiableTensorEncoding", "A tensor encoding that accepts some tensors only.")
+  interfaces
+      .attribute("pyxo::VerifiableTensorEncoding", "A tensor encoding that is only valid for some tensors.")
       .include("dosk/ArrayRef.h")
       .include("pyxo/ir/Type.h")
       .method("dosk::LogicalResult", "verifyEncoding",
               {{"dosk::ArrayRef<int64_t>", "shape"}, {"Type", "elementType"}, {"EmitErrorFn", "emitError"}});
 
-  interfaces
-      .attribute("pyxo::OpAsmAttrInterface", "An attribute that proposes a short name for itself in text.")
+  interfaces.attribute("pyxo::OpAsmAttrInterface", "An attribute that suggests an alias for itself.")
       .include("pyxo/text/AliasResult.h")
       .method("AliasResult", "getAlias", {{"dosk::raw_ostream &", "stream"}})
-      .says("Writes the name.")
+      .says("Writes the alias.")
       .byDefault("AliasResult::NoAlias");
 
   interfaces
       .attribute("pyxo::SymbolUserAttrInterface",
-                 "An attribute that names symbols and can tell whether they exist and fit.")
+                 "An attribute that refers to symbols, and checks what they are.")
       .forward("class Operation")
       .forward("class SymbolTableCollection")
       .method("dosk::LogicalResult", "verifySymbolUses",
               {{"Operation *", "op"}, {"SymbolTableCollection &", "symbolTables"}})
-      .says("`op` carries the attribute.");
+      .says("`op` is the operation that has the attribute.");
 
-  interfaces.attribute("pyxo::DataLayoutEntryInterface", "One statement of a layout specification.")
+  interfaces.attribute("pyxo::DataLayoutEntryInterface", "An entry of a layout specification.")
       .method("Attribute", "getKey")
-      .says("What it speaks of: a type attribute for a class of types, or a string attribute.")
+      .says("A type attribute, which stands for all types of its class, or a string attribute.")
       .method("Attribute", "getValue");
 
   interfaces
       .attribute("pyxo::DataLayoutSpecInterface",
-                 "What is known of sizes and alignments at some place in the IR.")
+                 "A layout specification: the sizes and alignments of types.")
       .include("dosk/ArrayRef.h")
       .include("pyxo/interfaces/DataLayoutEntryInterface.h")
       .method("dosk::ArrayRef<DataLayoutEntryInterface>", "getEntries");
@@ -77,10 +77,11 @@ dosk::FailureOr<ElementsRange<T>> getValues() const {
       .attribute("pyxo::TargetSystemSpecInterface", "Properties of the devices that the code will run on.")
       .method("Attribute", "getDeviceProperty",
               {{"dosk::StringRef", "device"}, {"dosk::StringRef", "property"}})
-      .says("Null when nothing is known of it.");
+      .says("Null for an unknown device.");
 
   interfaces
-      .attribute("pyxo::ptr::MemorySpaceAttrInterface", "A memory space that says which accesses it allows.")
+      .attribute("pyxo::ptr::MemorySpaceAttrInterface",
+                 "A memory space that says which accesses are allowed.")
       .include("pyxo/interfaces/MemoryAccess.h")
       .include("pyxo/ir/Type.h")
       .forward("class DataLayout")

@@ -3,7 +3,7 @@
 void defineBufferizationInterfaces(generator::InterfaceSet &interfaces) {
   interfaces
       .op("pyxo::bufferization::BufferizableOpInterface",
-          "An operation on tensors that knows its counterpart on buffers.")
+          "An operation on tensors that can be replaced by one on buffers.")
       .include("pyxo/interfaces/BufferLikeType.h")
       .include("pyxo/interfaces/BufferAliasing.h")
       .include("pyxo/ir/BuiltinTypes.h")
@@ -25,20 +25,20 @@ void defineBufferizationInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("isa<UnrankedTensorType>(operand.get().getType())")
       .method("AliasingValueList", "getAliasingValues",
               {{"OpOperand &", "operand"}, {"const AnalysisState &", "state"}})
-      .says("The values that may share the operand's buffer.")
+      .says("The results that may share the operand's buffer.")
       .method("AliasingOpOperandList", "getAliasingOpOperands",
               {{"Value", "value"}, {"const AnalysisState &", "state"}})
       .method("dosk::LogicalResult", "resolveConflicts",
               {{"RewriterBase &", "rewriter"},
                {"const AnalysisState &", "analysis"},
                {"const BufferizationState &", "state"}})
-      .says("Copies what can't be written in place.")
+      .says("Inserts copies of tensors that can't be written in place.")
       .byDefault("BufferizableOpInterface(self).resolveTensorOpOperandConflicts(rewriter, analysis, state)")
       .method("dosk::LogicalResult", "bufferize",
               {{"RewriterBase &", "rewriter"},
                {"const BufferizationOptions &", "options"},
                {"BufferizationState &", "state"}})
-      .says("Puts the counterpart in its place.")
+      .says("Replaces the operation by one on buffers.")
       .method("bool", "isWritable", {{"Value", "value"}, {"const AnalysisState &", "state"}})
       .byDefault("isa<OpResult>(value)")
       .method("bool", "isNotConflicting",
@@ -63,6 +63,6 @@ void defineBufferizationInterfaces(generator::InterfaceSet &interfaces) {
               {{"RewriterBase &", "rewriter"},
                {"const AnalysisState &", "analysis"},
                {"const BufferizationState &", "state"}})
-      .says("What most classes do to resolve conflicts.")
+      .says("The default implementation of `resolveConflicts`.")
       .byDefaultCalls();
 }

@@ -1,14 +1,15 @@
 #include "pyxo/interfaces/definitions/Definitions.h"
 
 void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
-  interfaces.op("pyxo::BranchOpInterface", "A terminator that hands control, and values, to other blocks.")
+  interfaces
+      .op("pyxo::BranchOpInterface", "A terminator that branches to other blocks and passes values to them.")
       .include("pyxo/interfaces/ControlFlow.h")
       .method("SuccessorOperands", "getSuccessorOperands", {{"unsigned", "index"}})
       .method("std::optional<BlockArgument>", "getSuccessorBlockArgument", {{"unsigned", "operandIndex"}})
-      .says("The argument that an operand is handed to, or nothing.")
+      .says("The block argument that receives an operand, or nothing.")
       .byDefaultCalls("detail::findSuccessorBlockArgument")
       .method("Block *", "getSuccessorForOperands", {{"dosk::ArrayRef<Attribute>", "constants"}})
-      .says("The one successor that control goes to when the operands have these values, or null.")
+      .says("The successor that is taken if the operands have these constant values. Null if it isn't known.")
       .byDefault("nullptr")
       .method("bool", "areTypesCompatible", {{"Type", "operand"}, {"Type", "argument"}})
       .byDefault("operand == argument")
@@ -18,21 +19,21 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .op("pyxo::RegionBranchOpInterface", "An operation that says how control moves between its regions.")
       .include("pyxo/interfaces/ControlFlow.h")
       .method("OperandRange", "getEntrySuccessorOperands", {{"RegionSuccessor", "successor"}})
-      .says("The operands that go along where control first goes.")
+      .says("The operands that are passed when control first enters a successor.")
       .byDefault("self->getOperands().take_back(0)")
       .method("void", "getEntrySuccessorRegions",
               {{"dosk::ArrayRef<Attribute>", "constants"},
                {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
-      .says("Where control first goes when the operands have these values.")
+      .says("The possible first successors if the operands have these constant values.")
       .byDefault("RegionBranchOpInterface(self).getSuccessorRegions(RegionBranchPoint::parent(), successors)")
       .method("void", "getSuccessorRegions",
               {{"RegionBranchPoint", "point"}, {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
       .method("void", "getSuccessorRegions",
               {{"Region &", "region"}, {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
-      .says("Where control goes from any terminator of the region.")
+      .says("The successors of all terminators of the region.")
       .byDefaultCalls("detail::appendSuccessorsOfRegion")
       .method("ValueRange", "getSuccessorInputs", {{"RegionSuccessor", "successor"}})
-      .says("What takes the values that go along: results or block arguments.")
+      .says("The results or block arguments that receive the passed values.")
       .byDefault("{}")
       .method(
           "void", "getPredecessors",
@@ -41,7 +42,7 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .method(
           "void", "getPredecessorValues",
           {{"RegionSuccessor", "successor"}, {"int", "index"}, {"dosk::SmallVectorImpl<Value> &", "values"}})
-      .says("All values that the input of this number can have.")
+      .says("All values that the input with this index can receive.")
       .byDefaultCalls("detail::appendRegionPredecessorValues")
       .method("void", "getRegionInvocationBounds",
               {{"dosk::ArrayRef<Attribute>", "constants"},
@@ -57,13 +58,13 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .byDefaultCalls()
       .method("OperandRange", "getSuccessorOperands",
               {{"RegionBranchPoint", "point"}, {"RegionSuccessor", "successor"}})
-      .says("The values that go along from one point to a successor.")
+      .says("The values that are passed from one point to a successor.")
       .byDefaultCalls()
       .verifiedWithRegionsBy("detail::verifyRegionBranchOpInterface");
 
   interfaces
       .op("pyxo::RegionBranchTerminatorOpInterface",
-          "A terminator from which control goes on in or after its parent.")
+          "A terminator that continues in its parent or in another of its regions.")
       .include("pyxo/interfaces/ControlFlow.h")
       .method("MutableOperandRange", "getMutableSuccessorOperands", {{"RegionSuccessor", "successor"}})
       .method("void", "getSuccessorRegions",
@@ -71,7 +72,7 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
                {"dosk::SmallVectorImpl<RegionSuccessor> &", "successors"}})
       .byDefaultCalls("detail::appendSuccessorsOfTerminator");
 
-  interfaces.op("pyxo::LoopLikeOpInterface", "An operation that runs some of its regions again and again.")
+  interfaces.op("pyxo::LoopLikeOpInterface", "A loop: an operation that can run its regions several times.")
       .forward("class RewriterBase")
       .include("dosk/APInt.h")
       .method("bool", "isDefinedOutsideOfLoop", {{"Value", "value"}})
@@ -80,7 +81,7 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .method("void", "moveOutOfLoop", {{"Operation *", "inner"}})
       .byDefault("inner->moveBefore(self)")
       .method("dosk::LogicalResult", "promoteIfSingleIteration", {{"RewriterBase &", "rewriter"}})
-      .says("Puts the body in place of a loop that runs once.")
+      .says("Replaces a loop that runs exactly once by its body.")
       .byDefault("dosk::failure()")
       .method("std::optional<dosk::SmallVector<Value>>", "getLoopInductionVars")
       .byDefault("std::nullopt")
@@ -91,13 +92,13 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .method("std::optional<dosk::SmallVector<OpFoldResult>>", "getLoopUpperBounds")
       .byDefault("std::nullopt")
       .method("MutableOperandRange", "getInitsMutable")
-      .says("The operands that the first iteration starts from.")
+      .says("The initial values of the loop-carried values.")
       .byDefault("MutableOperandRange(self, self->getNumOperands(), 0)")
       .method("dosk::ArrayRef<BlockArgument>", "getRegionIterArgs")
-      .says("The block arguments that change from one iteration to the next.")
+      .says("The block arguments that hold the loop-carried values.")
       .byDefault("{}")
       .method("std::optional<MutableOperandRange>", "getYieldedValuesMutable")
-      .says("What an iteration hands to the next one.")
+      .says("The values that an iteration passes to the next one.")
       .byDefault("std::nullopt")
       .method("std::optional<ResultRange>", "getLoopResults")
       .byDefault("std::nullopt")
@@ -108,7 +109,7 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
                {"dosk::function_ref<dosk::SmallVector<Value>(OpBuilder &, Location, "
                 "dosk::ArrayRef<BlockArgument>)>",
                 "makeYieldedValues"}})
-      .says("Puts a loop in its place that carries more values around.")
+      .says("Replaces the loop by one with more loop-carried values.")
       .byDefault("dosk::failure()")
       .method("std::optional<dosk::APInt>", "getStaticTripCount")
       .byDefault("std::nullopt")

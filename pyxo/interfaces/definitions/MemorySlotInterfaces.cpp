@@ -6,10 +6,10 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
       .include("pyxo/interfaces/MemorySlot.h")
       .method("dosk::SmallVector<MemorySlot, 1>", "getPromotableSlots")
       .method("Value", "getDefaultValue", {{"const MemorySlot &", "slot"}, {"OpBuilder &", "builder"}})
-      .says("What a load gives before anything was stored.")
+      .says("The value that a load returns before anything is stored.")
       .method("void", "handleBlockArgument",
               {{"const MemorySlot &", "slot"}, {"BlockArgument", "argument"}, {"OpBuilder &", "builder"}})
-      .says("A block argument now carries the value of the slot.")
+      .says("Called when a block argument is added that carries the slot's value.")
       .method("std::optional<PromotableAllocationOpInterface>", "handlePromotionComplete",
               {{"const MemorySlot &", "slot"}, {"Value", "defaultValue"}, {"OpBuilder &", "builder"}})
       .says(
@@ -18,7 +18,7 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
 
   interfaces
       .op("pyxo::DestructurableAllocationOpInterface",
-          "An allocation that can be split into one for each part of it.")
+          "An allocation that can be split into one allocation for each part.")
       .include("pyxo/interfaces/MemorySlot.h")
       .method("dosk::SmallVector<DestructurableMemorySlot, 1>", "getDestructurableSlots")
       .method("dosk::MapVector<Attribute, MemorySlot>", "destructure",
@@ -26,27 +26,27 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
                {"const dosk::SmallPtrSetImpl<Attribute> &", "usedIndices"},
                {"OpBuilder &", "builder"},
                {"dosk::SmallVectorImpl<DestructurableAllocationOpInterface> &", "created"}})
-      .says("Makes an allocation for each used part.")
+      .says("Creates an allocation for each part that is used.")
       .method("std::optional<DestructurableAllocationOpInterface>", "handleDestructuringComplete",
               {{"const DestructurableMemorySlot &", "slot"}, {"OpBuilder &", "builder"}})
-      .says("Gives up the slot. The answer is the allocation that remains, if one does.");
+      .says("Removes the slot. Returns the remaining allocation, if there is one.");
 
-  interfaces.op("pyxo::PromotableOpInterface", "An operation that need not stand in the way of a promotion.")
+  interfaces.op("pyxo::PromotableOpInterface", "An operation that uses a slot, and can let it be promoted.")
       .include("pyxo/interfaces/MemorySlot.h")
       .forward("class DataLayout")
       .method("bool", "canUsesBeRemoved",
               {{"const dosk::SmallPtrSetImpl<OpOperand *> &", "blockingUses"},
                {"dosk::SmallVectorImpl<OpOperand *> &", "newBlockingUses"},
                {"const DataLayout &", "layout"}})
-      .says("Whether it can do without the uses, once the new ones that it names are gone too.")
+      .says("Whether the uses can be removed. The operation may add uses that must be removed as well.")
       .method("DeletionKind", "removeBlockingUses",
               {{"const dosk::SmallPtrSetImpl<OpOperand *> &", "blockingUses"}, {"OpBuilder &", "builder"}})
       .method("bool", "requiresReplacedValues")
-      .says("Whether it wants to see what was stored in the slot.")
+      .says("Whether `visitReplacedValues` should be called.")
       .byDefault("false")
       .method("void", "visitReplacedValues",
               {{"dosk::ArrayRef<std::pair<Operation *, Value>>", "definitions"}, {"OpBuilder &", "builder"}})
-      .says("The operations that stored, with the values.")
+      .says("Gets the operations that stored into the slot, with the stored values.")
       .byDefault("");
 
   interfaces.op("pyxo::PromotableMemOpInterface", "An operation that reads or writes a slot.")
@@ -54,7 +54,7 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
       .forward("class DataLayout")
       .method("bool", "loadsFrom", {{"const MemorySlot &", "slot"}})
       .method("Value", "getStored", {{"const MemorySlot &", "slot"}})
-      .says("The value that it writes; null when it writes none.")
+      .says("The stored value. Null if the operation doesn't store.")
       .method("bool", "canUsesBeRemoved",
               {{"const MemorySlot &", "slot"},
                {"const dosk::SmallPtrSetImpl<OpOperand *> &", "blockingUses"},
@@ -65,11 +65,11 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
                {"const dosk::SmallPtrSetImpl<OpOperand *> &", "blockingUses"},
                {"OpBuilder &", "builder"},
                {"Value", "reachingDefinition"}})
-      .says("Takes the value that the slot has here in place of a load.");
+      .says("Replaces a load by the value that the slot has at this point.");
 
   interfaces
       .op("pyxo::PromotableAliaserInterface",
-          "An operation that gives a slot a second name, perhaps of another type.")
+          "An operation whose result points to a slot, possibly as another type.")
       .include("pyxo/interfaces/MemorySlot.h")
       .method("void", "getPromotableSlotAliases",
               {{"OpOperand &", "use"},
@@ -81,7 +81,7 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
                {"const MemorySlot &", "alias"},
                {"Value", "slotValue"},
                {"OpBuilder &", "builder"}})
-      .says("What the alias holds while the slot holds a value.")
+      .says("Computes the alias's value from the slot's value.")
       .byDefault("slotValue")
       .method("Value", "projectAliasValueToSlotValue",
               {{"OpOperand &", "use"},
@@ -90,7 +90,7 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
                {"Value", "aliasValue"},
                {"Value", "reachingDefinition"},
                {"OpBuilder &", "builder"}})
-      .says("What the slot holds once a value was written to the alias.")
+      .says("Computes the slot's value after a store to the alias.")
       .byDefault("aliasValue")
       .verifiedBy("detail::verifyPromotableAliaser");
 }

@@ -2,7 +2,7 @@
 
 using generator::Parameter;
 
-/// What every function that infers result types is given: the pieces of an operation that need not exist yet.
+/// The parameters of all functions that infer result types: the parts of an operation that may not exist yet.
 static std::vector<Parameter> inferenceParameters() {
   return {{"PYXOContext *", "context"},
           {"std::optional<Location>", "location"},
@@ -23,9 +23,9 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
 
   interfaces
       .op("pyxo::OpAsmOpInterface",
-          "An operation with a say in the names that its text gives to what it holds.")
+          "An operation that suggests names for its results, blocks and block arguments.")
       .method("void", "getAsmResultNames", {{"dosk::function_ref<void(Value, dosk::StringRef)>", "setName"}})
-      .says("Proposes names for its results. A name that is taken gets a number.")
+      .says("Suggests names for results. If a name is taken, a number is appended.")
       .byDefault("")
       .method("void", "getAsmBlockArgumentNames",
               {{"Region &", "region"}, {"dosk::function_ref<void(Value, dosk::StringRef)>", "setName"}})
@@ -33,15 +33,15 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
       .method("void", "getAsmBlockNames", {{"dosk::function_ref<void(Block *, dosk::StringRef)>", "setName"}})
       .byDefault("")
       .method("dosk::StringRef", "getDefaultDialect")
-      .says("The dialect whose prefix the names of nested operations leave out; empty for none.")
+      .says("The dialect whose prefix is left out in the names of nested operations. Empty for none.")
       .byDefault("{}");
 
-  interfaces.op("pyxo::InferTypeOpInterface", "An operation whose result types follow from the rest of it.")
+  interfaces.op("pyxo::InferTypeOpInterface", "An operation whose result types can be inferred.")
       .include("pyxo/interfaces/TypeInference.h")
       .staticMethod("dosk::LogicalResult", "inferReturnTypes", inferenceParameters())
-      .says("`types` comes empty. There may be no location, and then nothing is reported.")
+      .says("`types` is empty at first. Without a location, errors are not reported.")
       .staticMethod("dosk::LogicalResult", "refineReturnTypes", inferenceParameters())
-      .says("Holds the given types, of which some may be null, against those that follow.")
+      .says("Compares the given types with the inferred ones, and fills in those that are null.")
       .byDefault(
           "detail::refineReturnTypes<ConcreteOp>(context, location, operands, attributes, properties, "
           "regions, "
@@ -50,18 +50,18 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("inferred == given")
       .verifiedWithRegionsBy("detail::verifyInferredResultTypes");
 
-  interfaces.op("pyxo::MemoryEffectOpInterface", "An operation that says what it does to memory.")
+  interfaces.op("pyxo::MemoryEffectOpInterface", "An operation that states its memory effects.")
       .include("pyxo/interfaces/SideEffects.h")
       .method("void", "getEffects", {{"dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &", "effects"}})
-      .says("Appends its effects; none mean that it has none.");
+      .says("Appends the effects. An operation that appends none has no effects.");
 
   interfaces
       .op("pyxo::ConditionallySpeculatable",
-          "An operation that may run where the program would not have run it.")
+          "An operation that says whether it may be executed speculatively.")
       .include("pyxo/interfaces/EarlyExecution.h")
       .method("Speculatability", "getSpeculatability");
 
-  interfaces.op("pyxo::RegionKindInterface", "An operation that says what order means in its regions.")
+  interfaces.op("pyxo::RegionKindInterface", "An operation that says whether order matters in its regions.")
       .include("pyxo/interfaces/RegionKind.h")
       .staticMethod("RegionKind", "getRegionKind", {{"unsigned", "index"}})
       .method("bool", "hasSSADominance", {{"unsigned", "index"}})
@@ -70,8 +70,8 @@ void defineOperationInterfaces(generator::InterfaceSet &interfaces) {
 
   interfaces
       .op("pyxo::DerivedAttributeOpInterface",
-          "An operation some of whose attributes are worked out when asked for.")
+          "An operation with derived attributes, which are computed and not stored.")
       .staticMethod("bool", "isDerivedAttribute", {{"dosk::StringRef", "name"}})
       .method("DictionaryAttr", "materializeDerivedAttributes")
-      .says("Their present values; may be null.");
+      .says("The current derived attributes. May be null.");
 }

@@ -3,7 +3,7 @@
 void defineShapeInterfaces(generator::InterfaceSet &interfaces) {
   interfaces
       .op("pyxo::InferShapedTypeOpInterface",
-          "An operation that tells the shapes of its results, now or at run time.")
+          "An operation that infers the shapes of its results, or creates operations that compute them.")
       .include("pyxo/interfaces/ShapeInference.h")
       .staticMethod("dosk::LogicalResult", "inferReturnTypeComponents",
                     {{"PYXOContext *", "context"},
@@ -13,13 +13,13 @@ void defineShapeInterfaces(generator::InterfaceSet &interfaces) {
                      {"PropertyRef", "properties"},
                      {"RegionRange", "regions"},
                      {"dosk::SmallVectorImpl<ShapedTypeComponents> &", "components"}})
-      .says("Appends what is known of the type of each result.")
+      .says("Appends the components of each result's type.")
       .byDefault("dosk::failure()")
       .method("dosk::LogicalResult", "reifyReturnTypeShapes",
               {{"OpBuilder &", "builder"},
                {"ValueRange", "operands"},
                {"dosk::SmallVectorImpl<Value> &", "shapes"}})
-      .says("Builds a list of sizes for each result.");
+      .says("Creates operations that compute the shape of each result.");
 
   interfaces
       .op("pyxo::ReifyRankedShapedTypeOpInterface",

@@ -3,7 +3,7 @@
 void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
   interfaces
       .op("pyxo::DestinationStyleOpInterface",
-          "An operation that is given the values which its results start from, as its inits.")
+          "An operation that writes its results into given operands, its inits.")
       .method("MutableOperandRange", "getDpsInitsMutable")
       .verifiedWithRegionsBy("detail::verifyDestinationStyleOpInterface")
       .method("OperandRange", "getDpsInits")
@@ -11,7 +11,7 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .method("unsigned", "getNumDpsInits")
       .byDefault("DestinationStyleOpInterface(self).getDpsInitsMutable().size()")
       .method("dosk::SmallVector<OpOperand *>", "getDpsInputOperands")
-      .says("All operands that are no inits, in order.")
+      .says("All operands that are not inits, in order.")
       .byDefaultCalls()
       .method("unsigned", "getNumDpsInputs")
       .byDefault("self->getNumOperands() - DestinationStyleOpInterface(self).getNumDpsInits()")
@@ -20,13 +20,13 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .method("bool", "isDpsInput", {{"OpOperand *", "operand"}})
       .byDefault("!DestinationStyleOpInterface(self).isDpsInit(operand)")
       .method("OpResult", "getTiedOpResult", {{"OpOperand *", "init"}})
-      .says("The result that starts from an init; null when there is none of that number.")
+      .says("The result that belongs to an init. Null if there is none.")
       .byDefaultCalls();
 
   interfaces
       .op("pyxo::IndexingMapOpInterface",
-          "An operation that loops over its operands and says by a map for each one which element a step "
-          "looks at.")
+          "An operation that loops over its operands. A map for each operand gives the element that an "
+          "iteration uses.")
       .include("pyxo/ir/AffineMap.h")
       .method("ArrayAttr", "getIndexingMaps")
       .says(
@@ -38,19 +38,18 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .method("AffineMap", "getMatchingIndexingMap", {{"OpOperand *", "operand"}})
       .byDefaultCalls()
       .method("AffineMap", "getLoopsToShapesMap")
-      .says("From the counters of the loops to all sizes of all operands.")
+      .says("Maps the loop counters to the indices of all operands, one after the other.")
       .byDefaultCalls()
       .method("AffineMap", "getShapesToLoopsMap")
       .byDefaultCalls()
       .method("dosk::ArrayRef<int64_t>", "getStaticOperandShape", {{"OpOperand *", "operand"}})
-      .says("The sizes of an operand of a shaped type that is no vector; else none.")
+      .says("The sizes of a tensor or memref operand. Empty for other types.")
       .byDefaultCalls()
       .method("dosk::SmallVector<int64_t, 4>", "getStaticLoopRanges")
-      .says("How often each loop runs.")
+      .says("The number of iterations of each loop.")
       .byDefaultCalls();
 
-  interfaces
-      .op("pyxo::linalg::LinalgOp", "A loop nest over operands, with the work of one step as its region.")
+  interfaces.op("pyxo::linalg::LinalgOp", "A loop nest over its operands. Its region computes one iteration.")
       .base("pyxo::DestinationStyleOpInterface")
       .base("pyxo::IndexingMapOpInterface")
       .include("pyxo/interfaces/RegionBuilder.h")
@@ -58,13 +57,13 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .forward("class ImplicitLocOpBuilder")
       .method("dosk::SmallVector<utils::IteratorType>", "getIteratorTypesArray")
       .method("RegionBuilder", "getRegionBuilder")
-      .says("Fills the block of a new operation.")
+      .says("Creates the body of a new operation.")
       .method("std::string", "getLibraryCallName")
-      .says("The library function that does the same; may be empty.")
+      .says("The name of a library function that computes the same. May be empty.")
       .method("bool", "hasIndexSemantics")
-      .says("Whether the region looks at the counters of the loops.")
+      .says("Whether the region uses the loop counters.")
       .method("bool", "canOpOperandsBeDropped", {{"dosk::ArrayRef<OpOperand *>", "operands"}})
-      .says("Whether the loops are still known without these operands.")
+      .says("Whether the remaining operands still determine the range of every loop.")
       .byDefaultCalls("detail::canOpOperandsBeDroppedImpl")
       .method("bool", "hasDynamicIndexingMaps")
       .byDefault("false")
@@ -87,22 +86,22 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .method("bool", "isAllParallelLoops")
       .byDefault("LinalgOp(self).getNumParallelLoops() == LinalgOp(self).getNumLoops()")
       .method("bool", "hasSingleReductionLoop")
-      .says("Whether its only loop is a reduction.")
+      .says("Whether the operation has a single loop, which is a reduction.")
       .byDefault("LinalgOp(self).getNumLoops() == 1 && LinalgOp(self).getNumReductionLoops() == 1")
       .method("Block *", "getBlock")
-      .says("The block of the region, or null.")
+      .says("The body. Null if the region is empty.")
       .byDefaultCalls()
       .method("dosk::ArrayRef<BlockArgument>", "getRegionInputArgs")
       .byDefaultCalls()
       .method("dosk::ArrayRef<BlockArgument>", "getRegionOutputArgs")
       .byDefaultCalls()
       .method("BlockArgument", "getMatchingBlockArgument", {{"OpOperand *", "operand"}})
-      .says("What a step sees of the operand; null when the block has no such argument.")
+      .says("The block argument for the operand's element. Null if the body has no such argument.")
       .byDefaultCalls()
       .method("OpOperand *", "getMatchingOpOperand", {{"BlockArgument", "argument"}})
       .byDefaultCalls()
       .method("OpOperand *", "getMatchingYieldValue", {{"OpOperand *", "init"}})
-      .says("The operand of the terminator that becomes the next value of an init, or null.")
+      .says("The terminator's operand that becomes the next value of an init. Null if there is none.")
       .byDefaultCalls()
       .method("AffineMap", "getIndexingMapMatchingResult", {{"OpResult", "result"}})
       .byDefaultCalls()
@@ -111,7 +110,7 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .method("bool", "payloadUsesValueFromOperand", {{"OpOperand *", "operand"}})
       .byDefaultCalls()
       .method("bool", "isInitTensor", {{"OpOperand *", "operand"}})
-      .says("Whether the operand is an init whose value is looked at.")
+      .says("Whether the operand is an init whose value is used by the body.")
       .byDefaultCalls()
       .method("bool", "isSingleInputOutput")
       .byDefault("LinalgOp(self).getNumDpsInputs() == 1 && LinalgOp(self).getNumDpsInits() == 1")
@@ -123,7 +122,8 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .byDefaultCalls()
       .method("dosk::FailureOr<std::pair<Value, unsigned>>", "mapIterationSpaceDimToOperandDim",
               {{"unsigned", "loop"}})
-      .says("The first operand with a dimension that counts along with a loop, and that dimension.")
+      .says(
+          "The first operand with a dimension that is indexed by the loop counter alone, and that dimension.")
       .byDefaultCalls()
       .method("void", "mapIterationSpaceDimToAllOperandDims",
               {{"unsigned", "loop"}, {"dosk::SmallVectorImpl<std::pair<Value, unsigned>> &", "dimensions"}})
@@ -148,7 +148,7 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("self->getResult(0)")
       .verifiedBy("detail::verifyFillInterface");
 
-  interfaces.op("pyxo::TilingInterface", "An operation that can do its work piece by piece.")
+  interfaces.op("pyxo::TilingInterface", "An operation that can compute a part of its results.")
       .include("pyxo/interfaces/Tiling.h")
       .method("dosk::SmallVector<utils::IteratorType>", "getLoopIteratorTypes")
       .method("dosk::SmallVector<Range>", "getIterationDomain", {{"OpBuilder &", "builder"}})
@@ -156,7 +156,7 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
               {{"OpBuilder &", "builder"},
                {"dosk::ArrayRef<OpFoldResult>", "offsets"},
                {"dosk::ArrayRef<OpFoldResult>", "sizes"}})
-      .says("Builds the operations for one piece.")
+      .says("Creates the operations that compute one tile.")
       .method("dosk::LogicalResult", "getResultTilePosition",
               {{"OpBuilder &", "builder"},
                {"unsigned", "resultNumber"},
@@ -164,7 +164,7 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
                {"dosk::ArrayRef<OpFoldResult>", "sizes"},
                {"dosk::SmallVector<OpFoldResult, 6> &", "resultOffsets"},
                {"dosk::SmallVector<OpFoldResult, 6> &", "resultSizes"}})
-      .says("Which part of a result a piece gives.")
+      .says("The position and size of a tile in a result.")
       .method("dosk::FailureOr<TilingResult>", "generateResultTileValue",
               {{"OpBuilder &", "builder"},
                {"unsigned", "resultNumber"},

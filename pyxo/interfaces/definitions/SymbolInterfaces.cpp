@@ -1,7 +1,7 @@
 #include "pyxo/interfaces/definitions/Definitions.h"
 
 void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
-  interfaces.op("pyxo::SymbolOpInterface", "An operation that others refer to by name.")
+  interfaces.op("pyxo::SymbolOpInterface", "A symbol: an operation that other operations refer to by name.")
       .include("pyxo/ir/SymbolTable.h")
       .method("StringAttr", "getNameAttr")
       .says("Null for a symbol without a name.")
@@ -25,7 +25,7 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .method("void", "setPublic")
       .byDefault("SymbolOpInterface(self).setVisibility(SymbolTable::Visibility::Public)")
       .method("std::optional<SymbolTable::UseRange>", "getSymbolUses", {{"Operation *", "from"}})
-      .says("The uses in `from`; nothing when they can't all be known.")
+      .says("The uses in `from`. Nothing if some of them can't be known.")
       .byDefault("SymbolTable::getSymbolUses(self, from)")
       .method("bool", "symbolKnownUseEmpty", {{"Operation *", "from"}})
       .byDefault("SymbolTable::symbolKnownUseEmpty(self, from)")
@@ -33,7 +33,7 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
               {{"StringAttr", "newName"}, {"Operation *", "from"}})
       .byDefault("SymbolTable::replaceAllSymbolUses(self, newName, from)")
       .method("bool", "isOptionalSymbol")
-      .says("Whether an operation of the class may do without a name.")
+      .says("Whether the name is optional.")
       .byDefault("false")
       .method("bool", "canDiscardOnUseEmpty")
       .byDefault("!SymbolOpInterface(self).isPublic()")
@@ -42,14 +42,14 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .verifiedBy("detail::verifySymbolOpInterface");
 
   interfaces
-      .op("pyxo::SymbolUserOpInterface", "An operation that refers to symbols and can tell whether they fit.")
+      .op("pyxo::SymbolUserOpInterface", "An operation that refers to symbols, and checks what they are.")
       .forward("class SymbolTableCollection")
       .method("dosk::LogicalResult", "verifySymbolUses", {{"SymbolTableCollection &", "symbolTables"}});
 
   interfaces
       .op("pyxo::ArgAndResultAttrsOpInterface",
-          "An operation with a dictionary for each argument and each result. A class that keeps them has the "
-          "attributes \"arg_attrs\" and \"res_attrs\"; others have none.")
+          "An operation that can have a dictionary for each argument and result. They are stored in the "
+          "attributes \"arg_attrs\" and \"res_attrs\", if the class has these.")
       .method("ArrayAttr", "getArgAttrsAttr")
       .byDefault("{}")
       .method("ArrayAttr", "getResAttrsAttr")
@@ -59,12 +59,12 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .method("void", "setResAttrsAttr", {{"ArrayAttr", "attributes"}})
       .byDefault("static_cast<void>(attributes)")
       .method("Attribute", "removeArgAttrsAttr")
-      .says("What was there.")
+      .says("Returns the removed attributes.")
       .byDefault("self->getInherentAttr(\"arg_attrs\") ? self->removeAttr(\"arg_attrs\") : Attribute()")
       .method("Attribute", "removeResAttrsAttr")
       .byDefault("self->getInherentAttr(\"res_attrs\") ? self->removeAttr(\"res_attrs\") : Attribute()");
 
-  interfaces.op("pyxo::CallableOpInterface", "An operation with a region that calls run.")
+  interfaces.op("pyxo::CallableOpInterface", "An operation with a region that can be called.")
       .base("pyxo::ArgAndResultAttrsOpInterface")
       .method("Region *", "getCallableRegion")
       .says("Null for a declaration.")
@@ -79,27 +79,27 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .method("Type", "getFunctionType")
       .method("void", "setFunctionTypeAttr", {{"TypeAttr", "type"}})
       .method("Type", "cloneTypeWith", {{"TypeRange", "inputs"}, {"TypeRange", "results"}})
-      .says("The function's kind of type with other arguments and results.")
+      .says("A type of the same kind with other arguments and results.")
       .method("dosk::LogicalResult", "verifyBody")
       .byDefaultCalls("detail::verifyFunctionBody")
       .method("dosk::LogicalResult", "verifyType")
       .byDefault("dosk::success()")
       .verifiedBy("detail::verifyFunctionOpInterface");
 
-  interfaces.op("pyxo::CallOpInterface", "An operation that runs the region of another one.")
+  interfaces.op("pyxo::CallOpInterface", "A call.")
       .base("pyxo::ArgAndResultAttrsOpInterface")
       .include("pyxo/interfaces/CallInterfaceCallable.h")
       .forward("class SymbolTableCollection")
       .method("CallInterfaceCallable", "getCallableForCallee")
-      .says("The symbol under the name \"callee\", unless the class has another way to name what it calls.")
+      .says("By default, the symbol in the attribute \"callee\".")
       .byDefaultCalls("call_interface_impl::getNamedCallee")
       .method("void", "setCalleeFromCallable", {{"CallInterfaceCallable", "callee"}})
       .byDefaultCalls("call_interface_impl::setNamedCallee")
       .method("OperandRange", "getArgOperands")
-      .says("The operands that are arguments of the call.")
+      .says("The operands that are passed to the callee.")
       .method("MutableOperandRange", "getArgOperandsMutable")
       .method("Operation *", "resolveCallableInTable", {{"SymbolTableCollection *", "symbolTables"}})
-      .says("The operation that is called, or null.")
+      .says("The operation that is called. Null if it isn't known.")
       .byDefault("call_interface_impl::resolveCallable(self, symbolTables)")
       .method("Operation *", "resolveCallable")
       .byDefault("call_interface_impl::resolveCallable(self, nullptr)");

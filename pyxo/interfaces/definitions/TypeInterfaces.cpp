@@ -1,37 +1,38 @@
 #include "pyxo/interfaces/definitions/Definitions.h"
 
 void defineTypeInterfaces(generator::InterfaceSet &interfaces) {
-  interfaces.type("pyxo::ShapedType", "A type of elements of one type, arranged along dimensions.")
+  interfaces.type("pyxo::ShapedType", "A type with a shape and an element type.")
       .include("dosk/ArrayRef.h")
       .method("ShapedType", "cloneWith",
               {{"std::optional<dosk::ArrayRef<int64_t>>", "shape"}, {"Type", "elementType"}})
-      .says("The same kind of type with another element type and, if one is given, another shape.")
+      .says("The same kind of type with another element type and, if given, another shape.")
       .method("Type", "getElementType")
       .method("bool", "hasRank")
       .method("dosk::ArrayRef<int64_t>", "getShape")
-      .says("The size of each dimension; empty as well for a type without rank.")
+      .says("The sizes of the dimensions. Also empty for an unranked type.")
       .members(R"(/// The size of a dimension that is known at run time only.
 static constexpr int64_t kDynamic = std::numeric_limits<int64_t>::min();
 
 static bool isDynamic(int64_t size) { return size == kDynamic; }
-/// The product of the sizes, or the largest number if that is less: 1 without dimensions, `kDynamic` when a size
-/// is dynamic and none is 0.
+/// The product of the sizes, clamped to the largest number; 1 without dimensions; `kDynamic` if a size is
+/// dynamic and none is 0.
 static int64_t getNumElements(dosk::ArrayRef<int64_t> shape);
 
 int64_t getNumElements() const { return getNumElements(getShape()); }
 int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
 int64_t getDimSize(unsigned index) const { return getShape()[index]; }
 bool isDynamicDim(unsigned index) const { return isDynamic(getDimSize(index)); }
-/// Whether it has a rank and all sizes are known.
+/// Whether the type has a rank, and all sizes are known.
 bool hasStaticShape() const;)")
       .include("<limits>")
       .include("<optional>");
 
   interfaces.type("pyxo::bufferization::BufferLikeType",
-                  "A type of memory that a tensor's values can live in.");
+                  "A buffer type: bufferization converts tensors to values of such types.");
 
   interfaces
-      .type("pyxo::bufferization::TensorLikeType", "A type of values that bufferization puts into memory.")
+      .type("pyxo::bufferization::TensorLikeType",
+            "A tensor type: bufferization converts its values to buffers.")
       .include("pyxo/interfaces/BufferLikeType.h")
       .method("dosk::LogicalResult", "verifyCompatibleBufferType",
               {{"BufferLikeType", "bufferType"}, {"pyxo::EmitErrorFn", "emitError"}});
@@ -39,25 +40,21 @@ bool hasStaticShape() const;)")
   interfaces.type("pyxo::MemRefElementTypeInterface",
                   "A type of another dialect that may be the element of a memref.");
 
-  interfaces
-      .type("pyxo::DenseElementType",
-            "A type whose values can be the elements of a dense elements attribute.")
+  interfaces.type("pyxo::DenseElementType", "A type whose values can be elements of a dense constant.")
       .include("dosk/ArrayRef.h")
       .include("dosk/SmallVector.h")
       .method("size_t", "getDenseElementBitSize")
       .method("Attribute", "convertToAttribute", {{"dosk::ArrayRef<char>", "data"}})
       .method("dosk::LogicalResult", "convertFromAttribute",
               {{"Attribute", "attribute"}, {"dosk::SmallVectorImpl<char> &", "data"}})
-      .says("Appends the bytes of one element. Silent when the attribute does not fit.")
+      .says("Appends the bytes of one element. Fails without a message if the attribute doesn't fit.")
       .include("pyxo/ir/Attribute.h");
 
   interfaces.type("pyxo::DOSK::PointerElementTypeInterface", "A type that pointers can point to.")
       .forward("class DataLayout")
       .method("uint64_t", "getSizeInBytes", {{"const DataLayout &", "layout"}});
 
-  interfaces
-      .type("pyxo::DestructurableTypeInterface",
-            "A type of memory that can be taken apart into smaller pieces.")
+  interfaces.type("pyxo::DestructurableTypeInterface", "A memory type that can be split into parts.")
       .include("<optional>")
       .include("dosk/OrderedSet.h")
       .include("pyxo/ir/Attribute.h")
@@ -66,19 +63,19 @@ bool hasStaticShape() const;)")
           "The type of each piece by the attribute that names it; nothing when this very type stays whole.");
 
   interfaces
-      .type("pyxo::OpAsmTypeInterface", "A type with a say in how it and its values are called in text.")
+      .type("pyxo::OpAsmTypeInterface", "A type that suggests names for its values and an alias for itself.")
       .include("pyxo/text/AliasResult.h")
       .method("void", "getAsmName", {{"dosk::function_ref<void(dosk::StringRef)>", "setName"}})
-      .says("Proposes a name for values of the type; the last one counts.")
+      .says("Suggests a name for values of the type. The last suggestion counts.")
       .byDefault("")
       .method("AliasResult", "getAlias", {{"dosk::raw_ostream &", "stream"}})
-      .says("Writes a short name under which the type is printed.")
+      .says("Writes an alias for the type.")
       .byDefault("AliasResult::NoAlias");
 
   interfaces
       .type("pyxo::DataLayoutTypeInterface",
-            "A type that knows its own size and alignment, given what a layout specification says of its "
-            "class.")
+            "A type that computes its own size and alignment, given the entries of the layout specification "
+            "for its class.")
       .include("dosk/TypeSize.h")
       .include("pyxo/interfaces/DataLayoutEntries.h")
       .include("pyxo/ir/Location.h")
@@ -101,7 +98,7 @@ bool hasStaticShape() const;)")
                {"DataLayoutEntryListRef", "newEntries"},
                {"DataLayoutSpecInterface", "newSpec"},
                {"const DataLayoutIdentifiedEntryMap &", "identified"}})
-      .says("Whether a nested specification with the new entries may stand inside one with the old entries.")
+      .says("Whether a nested specification with the new entries is valid inside one with the old entries.")
       .method("dosk::LogicalResult", "verifyEntries",
               {{"DataLayoutEntryListRef", "entries"}, {"Location", "location"}});
 }
