@@ -1,5 +1,5 @@
-// How long it takes to bring a module into its preferred form: against reading it, as it grows, and where
-// each fold has to wait for the one before.
+// Measures canonicalization: compared with reading, as modules grow, and for chains in which each fold
+// depends on the previous one.
 
 #include <benchmark/benchmark.h>
 
@@ -10,7 +10,7 @@ using namespace pyxo;
 
 namespace {
 
-/// Sums of two values each. Every tenth operation folds, and its users take the constant.
+/// Additions of two values each. Every tenth operation folds to a constant, which its users then use.
 std::string makeSums(size_t operations) {
   std::string text =
       "%0 = \"test.constant\"() <{value = 7 : i32}> : () -> i32\n"
@@ -26,7 +26,7 @@ std::string makeSums(size_t operations) {
   return text;
 }
 
-/// Every operation folds to the constant: all at once, or each when the one before has.
+/// All operations fold to the same constant: independently, or each one only after the previous one.
 std::string makeFolds(size_t operations, bool isChain) {
   std::string text = "%0 = \"test.constant\"() <{value = 7 : i32}> : () -> i32\n";
   for (size_t i = 1; i < operations; ++i)
@@ -35,7 +35,7 @@ std::string makeFolds(size_t operations, bool isChain) {
   return text;
 }
 
-/// Equal constants, each with a use of its own.
+/// Equal constants with one use each.
 std::string makeConstants(size_t operations) {
   std::string text;
   for (size_t i = 0; i < operations / 2; ++i)
@@ -45,7 +45,7 @@ std::string makeConstants(size_t operations) {
   return text;
 }
 
-/// Folds whose results all go to one operation.
+/// Operations that fold and whose results are all used by one operation.
 std::string makeWideUse(size_t operations) {
   std::string text = makeFolds(operations, false) + "\"test.return\"(%0";
   std::string types = "i32";

@@ -1,6 +1,5 @@
-// How long it takes to read, verify, print and walk generated modules, as text and as bytecode, and how much
-// memory an operation takes. Each kind of module grows along one axis, and the time an operation takes should
-// stay the same along all of them.
+// Measures reading, verifying, printing and walking, as text and as bytecode, and the memory of an operation.
+// Each kind of module grows in one direction. The time for an operation should stay the same.
 
 #include <benchmark/benchmark.h>
 
@@ -17,7 +16,7 @@ using namespace pyxo::bench;
 
 namespace {
 
-/// A module with the context that it lives in.
+/// A module and its context.
 struct Program {
   explicit Program(std::string text)
       : textSize(text.size()),
@@ -111,7 +110,7 @@ void walk(benchmark::State &state, const std::string &text) {
   count(state, program.operations, text.size());
 }
 
-/// An axis along which modules grow.
+/// A direction in which modules grow.
 struct Axis {
   const char *name;
   std::vector<int64_t> sizes;
@@ -138,7 +137,7 @@ const Work works[] = {{"read", read},   {"read-bytecode", readBytecodeOf},   {"v
 }  // namespace
 
 int main(int argumentCount, char **argumentValues) {
-  // As the host does for large inputs.
+  // The host does the same for large inputs.
   host::prepareHeap(size_t(64) << 20);
   for (const Work &work : works)
     for (const Axis &axis : axes)

@@ -1,4 +1,4 @@
-// How long it takes to put functions in place of their calls, as their number grows.
+// Measures inlining as the number of functions grows.
 
 #include <benchmark/benchmark.h>
 
@@ -9,7 +9,7 @@ using namespace pyxo;
 
 namespace {
 
-/// Functions, and one more that calls each of them.
+/// Functions, and another one that calls each of them.
 std::string makeCalls(size_t functions) {
   std::string text;
   std::string calls;

@@ -10,7 +10,7 @@
 
 namespace pyxo::bench {
 
-/// A line of /proc/self/status, in bytes.
+/// Reads a line of /proc/self/status, in bytes.
 static size_t readStatus(const std::string &name) {
   std::ifstream status("/proc/self/status");
   std::string word;
@@ -27,7 +27,7 @@ static size_t getAllocated() {
 }
 
 MemoryMeter::MemoryMeter() {
-  // What is free goes back to the system, and the high-water mark down to what is left.
+  // Returns free memory to the system, and resets the peak.
   malloc_trim(0);
   std::ofstream("/proc/self/clear_refs") << 5;
   residentAtStart = readStatus("VmRSS:");

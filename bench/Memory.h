@@ -6,14 +6,14 @@
 
 namespace pyxo::bench {
 
-/// Notes how much memory the process takes from now on.
+/// Measures the memory of this process from now on.
 class MemoryMeter {
 public:
   MemoryMeter();
 
-  /// The most that it took at any time, beyond what it had at the start.
+  /// The highest amount of resident memory, minus the amount at the start.
   size_t getPeak() const;
-  /// What is allocated now, beyond what was allocated at the start.
+  /// The currently allocated memory, minus that at the start.
   size_t getHeld() const;
 
 private:
@@ -26,8 +26,8 @@ struct MemoryUse {
   size_t held;
 };
 
-/// What it takes to make something, and to have it. It is made in a process of its own, so that measuring
-/// leaves the heap of this one as it is.
+/// Measures the memory that is needed to create an object and to keep it. Creates it in a process of its own,
+/// so that the heap of this process doesn't change.
 MemoryUse measureMemory(const std::function<std::shared_ptr<void>()> &make);
 
 }  // namespace pyxo::bench

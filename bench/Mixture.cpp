@@ -8,7 +8,7 @@ namespace pyxo::bench {
 
 namespace {
 
-/// Programs that stand beside each other in one module.
+/// Valid programs from the test cases that can be repeated in one module.
 struct Mixture {
   std::string text;
   size_t operations = 0;
@@ -24,13 +24,13 @@ Mixture mixCases() {
   for (const tests::CaseFile &file : tests::readCaseFiles())
     for (const tests::Case &test : file.cases) {
       OwnedOperation module = read(test.input + "\n");
-      // Some say something whenever they are verified.
+      // Skips operations that emit a remark whenever they are verified.
       if (!module || test.input.find("test.verifiers") != std::string::npos || failed(verify(module.get())))
         continue;
       dosk::raw_buffer_ostream output;
       printOperation(module.get(), output);
       std::string text = output.str().str();
-      // Twice, since a module with a name can't stand beside itself.
+      // Tries the text twice in one module: symbols can't be defined twice.
       module = read(text + text);
       if (!module || failed(verify(module.get())))
         continue;

@@ -2,7 +2,7 @@
 
 namespace pyxo::bench {
 
-/// `%N = "bench.op"(%N-2, %N-1)` for each number up to `end`.
+/// Appends `%N = "bench.op"(%N-2, %N-1)` for each N below `end`.
 static void appendChain(std::string &text, size_t end) {
   for (size_t number = 0; number < end; ++number) {
     auto value = [&](size_t distance) { return "%" + std::to_string(number - distance); };

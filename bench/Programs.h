@@ -5,19 +5,19 @@
 
 namespace pyxo::bench {
 
-// Modules as generic text. Most operations have two operands and a result.
+// Generated modules in generic form. Most operations have two operands and a result.
 
 /// All operations in one block.
 std::string makeOneBlock(size_t operations);
-/// The same, and each has attributes.
+/// Like `makeOneBlock`, but each operation has attributes.
 std::string makeAttributes(size_t operations);
 /// Functions of ten operations each.
 std::string makeFunctions(size_t functions);
-/// The given number of operations, each in the region of the one before until `depth` is reached.
+/// Operations that are nested in each other, up to `depth`.
 std::string makeNest(size_t operations, size_t depth);
-/// One value, and that many uses of it.
+/// One value with `uses` uses.
 std::string makeUses(size_t uses);
-/// Operations of all kinds, in their own forms: all sound programs of the test cases, again and again.
+/// Operations of all kinds in their own forms: the valid programs of the test cases, repeated.
 std::string makeMixture(size_t operations);
 
 }  // namespace pyxo::bench

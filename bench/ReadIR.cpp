@@ -1,4 +1,4 @@
-// Reads and verifies a file as pyxo-host does, and writes nothing.
+// Reads and verifies a file like pyxo-host, but writes nothing.
 
 #include <unistd.h>
 

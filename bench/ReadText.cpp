@@ -3,14 +3,14 @@
 #include "pyxo/dialects/AllDialects.h"
 #include "pyxo/text/Parser.h"
 
-// How fast text becomes operations. `items_per_second` counts operations.
+// Measures reading text. `items_per_second` counts operations.
 
 namespace {
 
 constexpr int operationCount = 100000;
 
-/// Reads many lines, each made from a pattern: `@` is the number of the line, `<` and `~` those of the two
-/// before it.
+/// Reads many lines that are made from a pattern: `@` is replaced by the number of the line, `<` and `~` by
+/// the numbers of the two previous lines.
 void readLines(benchmark::State &state, const std::string &pattern) {
   std::string text = "%0 = \"test.op\"() : () -> i32\n%1 = \"test.op\"() : () -> i32\n";
   for (int line = 2; line < operationCount; ++line) {

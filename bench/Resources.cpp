@@ -6,8 +6,8 @@
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/text/Printer.h"
 
-// A constant whose elements are a resource of 100 MB. The yardsticks are what can't be saved: to decode and
-// encode the text, and to copy the bytes.
+// Measures a constant whose elements are a resource of 100 MB. For comparison, also measures the unavoidable
+// work: decoding and encoding the text, and copying the bytes.
 
 namespace {
 
@@ -32,13 +32,13 @@ const Text &getText() {
   return text;
 }
 
-/// In megabytes: the most that was taken at any time, and what the IR keeps.
+/// Reports megabytes: the peak, and what the IR keeps.
 void countMemory(benchmark::State &state, const pyxo::bench::MemoryMeter &memory) {
   state.counters["peak"] = static_cast<double>(memory.getPeak()) / 1e6;
   state.counters["held"] = static_cast<double>(memory.getHeld()) / 1e6;
 }
 
-/// Takes everything and keeps nothing.
+/// A stream that discards everything.
 struct Nowhere : dosk::raw_ostream {
   void writeSlowly(const char *, size_t size) override { flushed += size; }
 };

@@ -5,13 +5,14 @@
 #include "pyxo/text/Parser.h"
 #include "pyxo/text/Printer.h"
 
-// How fast operations become text. `items_per_second` counts operations.
+// Measures printing. `items_per_second` counts operations.
 
 namespace {
 
 constexpr int operationCount = 100000;
 
-/// Writes an operation many times; in the pattern `<` and `~` are the values of the two before it.
+/// Prints many operations. In the pattern, `<` and `~` are replaced by the values of the two previous
+/// operations.
 void writeOperations(benchmark::State &state, const std::string &pattern) {
   std::string text = "%0 = \"test.op\"() : () -> i32\n%1 = \"test.op\"() : () -> i32\n";
   for (int line = 2; line < operationCount; ++line) {
@@ -53,7 +54,7 @@ BENCHMARK_CAPTURE(writeOperations, attributes, "\"test.op\"(<, ~) {a = 1 : i32, 
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(writeOperations, custom, "arith.constant 7 : i32")->Unit(benchmark::kMillisecond);
 
-/// The yardstick: the text of the plain operations, written with nothing but a string and three numbers a
+/// For comparison: writes the text of the plain operations directly, with a string and three numbers for each
 /// line.
 void writeTextAlone(benchmark::State &state) {
   for (auto _ : state) {

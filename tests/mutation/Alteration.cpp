@@ -113,7 +113,8 @@ void Alteration::alterRegion(Operation *op) {
     region.front().addArgument(chooseType(), op->getLoc());
     return;
   case 3:
-    // Behind a terminator it is refused, elsewhere it may be what the text leaves out.
+    // Clones the last operation. A second terminator is invalid; elsewhere, the clone may be something that
+    // the text omits.
     if (!region.front().empty())
       region.front().push_back(region.front().back().clone());
     return;
@@ -123,7 +124,7 @@ void Alteration::alterRegion(Operation *op) {
   }
 }
 
-/// Makes another operation of the kind, with more or less of something.
+/// Replaces an operation by one of the same name with more or fewer operands, results, attributes or regions.
 void Alteration::rebuild(Operation *op) {
   if (!op->use_empty())
     return;

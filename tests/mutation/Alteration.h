@@ -5,14 +5,14 @@
 
 namespace pyxo::tests {
 
-/// Changes a program in memory, as passes and C++ programs can, which also say what no text does.
+/// Changes programs in memory. C++ programs can create IR that no text can express.
 class Alteration {
 public:
   explicit Alteration(Dice &dice) : dice(dice) {}
 
-  /// Attributes and types of the program may turn up in what is altered from now on.
+  /// Collects attributes and types of a program. Later alterations may use them.
   void borrowFrom(Operation *program);
-  /// What comes out may be invalid.
+  /// Changes the program at random. The result may be invalid.
   void alter(Operation *program);
 
 private:

@@ -7,7 +7,7 @@
 #include <cstdio>
 #include <cstdlib>
 
-// The sanitizer's own functions, for which g++ has no header.
+// Functions of the address sanitizer. g++ has no header for them.
 extern "C" {
 int __sanitizer_install_malloc_and_free_hooks(void (*allocated)(const volatile void *, size_t),
                                               void (*released)(const volatile void *));

@@ -4,8 +4,8 @@
 
 namespace pyxo::tests {
 
-/// Ends the process with a word of explanation when this thread holds more memory than `limit` bytes beyond
-/// what it held at the start. Only the address sanitizer can tell; in other builds it does nothing.
+/// Ends the process with a message if this thread allocates more than `limit` bytes. Works only with the
+/// address sanitizer.
 class MemoryWatch {
 public:
   explicit MemoryWatch(size_t limit);

@@ -5,8 +5,7 @@
 
 namespace pyxo::tests {
 
-/// Words with the signs that begin them, strings, single signs, and the blanks between them: joined, they
-/// give the text again.
+/// Splits a text into words, strings, punctuation and blanks. Joined, the tokens give the text again.
 static std::vector<std::string> splitTokens(const std::string &text) {
   auto isWordSign = [](char sign) {
     return std::isalnum(static_cast<unsigned char>(sign)) || sign == '_' || sign == '.';
@@ -49,7 +48,7 @@ std::string Mutator::damageBytecode(std::string bytes, Dice &dice) const {
       damageBytes(bytes, dice);
       continue;
     }
-    // Counts and references are numbers of one to nine bytes, whose first byte says how many follow.
+    // Numbers as bytecode encodes them, with small and very large values.
     static const std::vector<std::string> numbers = {
         std::string("\0", 1), "\1", "\3", "\xFF", std::string("\0\xFF\xFF\xFF\xFF\xFF\xFF\xFF\xFF", 9),
         "\xF8\xFF\xFF\xFF"};
@@ -122,7 +121,7 @@ void Mutator::damageTokens(std::string &text, Dice &dice) const {
     token += dice.choose(vocabulary);
     break;
   case 5: {
-    // Any number, if there is one.
+    // Changes a number.
     for (size_t step = 0; step < tokens.size(); ++step) {
       std::string &candidate = tokens[(position + step) % tokens.size()];
       size_t digit = candidate.find_first_of("0123456789");
@@ -135,7 +134,7 @@ void Mutator::damageTokens(std::string &text, Dice &dice) const {
     break;
   }
   case 6: {
-    // A piece of the text somewhere else.
+    // Copies a part of the text to another position.
     size_t end = position + 1 + dice.roll(std::min<size_t>(tokens.size() - position, 12));
     std::string piece;
     for (size_t index = position; index < end; ++index)
@@ -144,7 +143,7 @@ void Mutator::damageTokens(std::string &text, Dice &dice) const {
     break;
   }
   case 7: {
-    // Far too often; seldom, since it makes for long texts.
+    // Repeats a token, rarely very often, since that makes long texts.
     constexpr size_t longestText = 1 << 20;
     size_t count = dice.roll(20) == 0 ? std::min<size_t>(20'000, longestText / (token.size() + 1)) : 3;
     std::string once = token;

@@ -7,11 +7,10 @@
 
 namespace pyxo::tests {
 
-/// Damages texts in the ways in which people and programs get them wrong, and in some that nobody would think
-/// of.
+/// Damages texts: by mistakes that people and programs make, and by unlikely ones.
 class Mutator {
 public:
-  /// Parts of all `texts` may turn up in the damaged copies of each.
+  /// Damaged texts may contain tokens of all `texts`.
   explicit Mutator(const std::vector<std::string> &texts);
 
   std::string damage(std::string text, Dice &dice) const;
@@ -21,7 +20,7 @@ private:
   void damageBytes(std::string &text, Dice &dice) const;
   void damageTokens(std::string &text, Dice &dice) const;
 
-  /// Every different token of all texts.
+  /// All distinct tokens of all texts.
   std::vector<std::string> vocabulary;
 };
 

@@ -21,7 +21,7 @@ public:
   }
 
 private:
-  /// Null for a text that is no sound program.
+  /// Chooses an operation from a random text. Returns null if the text is no valid program.
   Operation *chooseOperation() {
     source = host::read(builder.getContext(), dice.choose(texts), "input");
     std::vector<Operation *> operations;
@@ -40,7 +40,7 @@ private:
         for (Block &block : region)
           blocks.push_back(&block);
     });
-    // Sometimes the end, sometimes a place in between.
+    // Chooses a random insertion point.
     Block *block = dice.choose(blocks);
     size_t place = dice.roll(block->size() + 1);
     builder.setInsertionPointToStart(block);
@@ -65,7 +65,7 @@ private:
       rename(copy);
   }
 
-  /// Finds something for each value that comes from outside the operation.
+  /// Chooses a value of the program for each operand that is defined outside the operation.
   void findValues(Operation *original, IRMapping &mapping) {
     std::vector<Value> known;
     for (BlockArgument argument : builder.getInsertionBlock()->getArguments())
@@ -93,7 +93,8 @@ private:
     });
   }
 
-  /// Gives an operation the name of an unregistered one, as the roots of many patterns are, if that is sound.
+  /// Gives an operation an unregistered name from another text, if that is valid: many patterns match
+  /// unregistered operations.
   void rename(Operation *op) {
     Operation *other = chooseOperation();
     if (!other || other->isRegistered() || op->getNumSuccessors() != 0)
@@ -121,7 +122,7 @@ private:
   Dice &dice;
   OpBuilder builder;
   OwnedOperation program;
-  /// Holds the operation that was chosen last.
+  /// Owns the operation that was chosen last.
   OwnedOperation source;
 };
 

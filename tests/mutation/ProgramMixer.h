@@ -5,8 +5,8 @@
 
 namespace pyxo::tests {
 
-/// Makes a sound program out of operations that occur in the texts: copies of them, with all that they hold,
-/// stand in each other's regions, use each other's values and go by each other's names.
+/// Creates a valid program from copies of operations in the texts. The copies are nested in each other, use
+/// each other's values and have each other's names.
 OwnedOperation mixProgram(PYXOContext *context, const std::vector<std::string> &texts, Dice &dice);
 
 }  // namespace pyxo::tests

@@ -1,5 +1,5 @@
-// Feeds damaged copies of the inputs of all cases to the host's parts and sees whether they stand it. Each
-// copy has a number that always gives the same text.
+// Runs the host on damaged copies of all cases, and checks that it doesn't crash, hang or use too much
+// memory. Each copy has a number; the same number always gives the same copy.
 
 #include <cstdio>
 #include <cstdlib>
@@ -36,7 +36,7 @@ constexpr const char *usage =
   --passes=1       makes sound programs instead, which passes must leave sound
 )help";
 
-/// A text from a case, with the options that it is run with.
+/// The text of a case, with its options.
 struct Seed {
   std::string text;
   std::vector<std::string> options;
@@ -62,8 +62,8 @@ public:
         texts(getTexts()),
         mutator(texts) {}
 
-  /// Every fourth is bytecode of some version, as far as the case can be written as such, and every fourth
-  /// goes through a pass that its case does not name.
+  /// Every fourth input is bytecode, if the case can be written as bytecode. Every fourth goes through a pass
+  /// that its case doesn't use.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
@@ -93,7 +93,7 @@ public:
   void tryInput(uint64_t number) const {
     Seed seed = makeInput(number);
     constexpr size_t context = 8 << 20, bytesPerByte = 1000;
-    // A pattern that never has enough may make an attribute each time, until its driver cuts it off.
+    // A pattern that applies endlessly may create attributes until the driver stops it.
     size_t rewrites = runsPass(seed) ? 100 << 20 : 0;
     MemoryWatch watch(context + rewrites + bytesPerByte * seed.text.size());
     passOnUnverified(seed.text);
@@ -111,7 +111,7 @@ private:
     });
   }
 
-  /// Programs that no text gave must read back like all others.
+  /// Checks that programs which were changed in memory can be written and read back.
   void alter(uint64_t number) const {
     Dice dice(number);
     std::unique_ptr<PYXOContext> context = makeSilentContext();
@@ -131,8 +131,8 @@ private:
     checkThatNothingIsLost(program.get());
   }
 
-  /// Some texts are printed as they are, without quotes, and sets without any bits as no words at all: they
-  /// may read as something else, or not at all.
+  /// Whether the program contains text that is printed without quotes or an empty set of bits. Such text may
+  /// read back differently, or not at all.
   static bool holdsWhatNoWordSays(Operation *op) {
     static constexpr dosk::StringRef names[] = {
         "test.op_with_bit_enum_prop", "test.op_with_bit_enum_prop_named",
@@ -148,7 +148,7 @@ private:
     });
   }
 
-  /// Whether the program holds operations whose text is meant to say too little for some of what they hold.
+  /// Whether the program contains operations whose text loses something on purpose.
   static bool saysTooLittle(Operation *program) {
     static constexpr dosk::StringRef names[] = {"test.format_custom_directive_regions",
                                                 "test.format_infer_type_all_types_two_operands",
@@ -166,7 +166,7 @@ private:
     return isFound;
   }
 
-  /// Half of them from cases of a pass, which hold what it looks for.
+  /// Half of the texts come from cases of the pass, since they contain operations that it changes.
   std::vector<std::string> chooseTextsFor(dosk::StringRef option, Dice &dice) const {
     dosk::StringRef pass = option.split('=').first;
     std::vector<std::string> chosen;
@@ -180,8 +180,7 @@ private:
   }
 
   static void checkThatItStaysValid(const Seed &seed) {
-    // These do what they are told to, valid or not: the patterns of some operations, and passes that erase a
-    // whole dialect with its terminators, or make operations for any arguments.
+    // Skips passes and patterns that may create invalid IR on purpose.
     for (const char *name : {"test.create_block", "test.replace_non_root", "test.rewrite"})
       if (seed.text.find(name) != std::string::npos)
         return;
@@ -232,7 +231,7 @@ private:
     return context;
   }
 
-  /// Diagnostics and debuggers print what nobody has verified, and bytecode carries it.
+  /// Prints the program without verifying it, as diagnostics and debuggers do, and writes it as bytecode.
   static void passOnUnverified(const std::string &text) {
     std::unique_ptr<PYXOContext> context = makeSilentContext();
     OwnedOperation module = host::read(context.get(), text, "input");
@@ -247,7 +246,7 @@ private:
       return;
     std::unique_ptr<PYXOContext> otherContext = makeSilentContext();
     OwnedOperation copy = host::read(otherContext.get(), bytecode.str().str(), "input");
-    // An operation may lack what its properties can't do without.
+    // An invalid operation may lack something that its properties need, so only valid programs must be equal.
     if (copy ? printGeneric(copy.get()) == printed : failed(verify(module.get())))
       return;
     std::fprintf(stderr, "%s\nbecomes in bytecode:\n%s\n", printed.c_str(),
@@ -264,7 +263,7 @@ private:
     return output.str().str();
   }
 
-  /// What the host writes; nothing after an error.
+  /// The output of the host. Empty after an error.
   static std::string transform(const Seed &seed, bool looksForLoss = false) {
     auto line = host::CommandLine::parse(seed.options, [](dosk::StringRef) { return dosk::failure(); });
     if (failed(line))
@@ -287,7 +286,7 @@ private:
   Mutator mutator;
 };
 
-/// Shows bytes that terminals don't as escapes.
+/// Prints the text, with escapes for bytes that a terminal doesn't show.
 void show(const std::string &text) {
   constexpr size_t most = 4000;
   for (char sign : text.substr(0, most))
@@ -299,7 +298,7 @@ void show(const std::string &text) {
     std::printf("... (%zu bytes)", text.size());
 }
 
-/// The beginning of what the sanitizers say holds what there is to know.
+/// The first lines of a text. Reports of the sanitizers have all the important information there.
 std::string takeLines(const std::string &text, size_t count) {
   size_t end = 0;
   while (count-- != 0 && end != std::string::npos)

@@ -6,12 +6,12 @@
 
 namespace pyxo::tests {
 
-/// Numbers that look random and are the same for the same seed on every machine.
+/// A pseudo-random number generator that gives the same numbers for the same seed on every machine.
 class Dice {
 public:
   explicit Dice(uint64_t seed) : state(seed) {}
 
-  /// Below `end`, which is not 0.
+  /// A number from 0 to `end` - 1. `end` must not be 0.
   size_t roll(size_t end) { return next() % end; }
   template <class T>
   const T &choose(const std::vector<T> &values) {

@@ -17,7 +17,7 @@ namespace pyxo::tests {
 
 namespace {
 
-/// Those that this process may use; `taskset` can leave others to others.
+/// The number of cores that this process may use, which `taskset` can limit.
 size_t countCores() {
   cpu_set_t cores;
   return sched_getaffinity(0, sizeof cores, &cores) == 0 ? static_cast<size_t>(CPU_COUNT(&cores)) : 1;
@@ -27,12 +27,12 @@ double getSeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-/// A process that takes every `step`th input. It shares these words with the supervisor.
+/// A process that runs every `step`th input. The supervisor reads this memory as well.
 struct Worker {
   pid_t process;
-  /// The input that it works on, or would go on with, counted from the first.
+  /// The position of the current or next input, counted from the first one.
   uint64_t index;
-  /// It has come to its end, where leaks are looked for.
+  /// Whether all inputs are done. The process then only looks for memory leaks.
   bool isDone;
   FILE *words;
 };
@@ -78,16 +78,16 @@ private:
   [[noreturn]] void work(Worker &worker) {
     dup2(fileno(worker.words), STDERR_FILENO);
     for (; worker.index < limits.inputCount && getSeconds() < deadline; worker.index += step) {
-      // What earlier inputs said is of no interest.
+      // Deletes the messages of earlier inputs.
       (void)!ftruncate(STDERR_FILENO, 0);
       lseek(STDERR_FILENO, 0, SEEK_SET);
-      // Counts while the process computes, however busy the machine is with others.
+      // Limits the processor time of an input, so that a busy machine makes no difference.
       itimerval timer = {.it_interval = {}, .it_value = {.tv_sec = mostSecondsPerInput, .tv_usec = 0}};
       setitimer(ITIMER_PROF, &timer, nullptr);
       tryInput(limits.firstInput + worker.index);
     }
     worker.isDone = true;
-    // Not `_exit`, so that leaks are found too.
+    // `_exit` would skip the search for memory leaks.
     exit(0);
   }
 

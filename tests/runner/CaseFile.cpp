@@ -24,7 +24,7 @@ std::string showBytes(const std::string &text) {
   return shown;
 }
 
-/// The reverse.
+/// The inverse of `showBytes`.
 static std::string readBytes(std::string shown) {
   for (size_t start = 0; (start = shown.find("\\x{", start)) != std::string::npos; ++start)
     shown.replace(start, 6, 1,
@@ -60,7 +60,8 @@ dosk::FailureOr<CaseFile> CaseFile::read(const std::string &path) {
           file.options = text;
         continue;
       }
-      // A headline that is mistyped fails as IR. Nobody would miss its case otherwise.
+      // A line before the first headline is treated as a case without a name. It fails, so that a misspelled
+      // headline is noticed.
       file.cases.push_back({"", number, "", "", ""});
     }
     Case &current = file.cases.back();
@@ -95,7 +96,7 @@ std::string CaseFile::getText() const {
   return text.str();
 }
 
-/// The examples in a document: each block that begins with "```ir", under the heading above it.
+/// Reads the examples of a document: each block that begins with "```ir", named after the heading above it.
 static CaseFile readDocument(const std::string &path) {
   CaseFile file;
   file.path = path;

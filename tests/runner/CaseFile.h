@@ -7,41 +7,41 @@
 
 namespace pyxo::tests {
 
-/// One case: what goes in, and below it what comes out.
+/// A test case: IR and options, and the expected output.
 struct Case {
   std::string name;
-  /// Where its name stands in the file.
+  /// The line of the case's name in the file.
   size_t line;
-  /// The rest of its line "-- options".
+  /// The text behind "-- options".
   std::string options;
   std::string input;
-  /// Everything from the first other line that begins with "-- "; empty when the input prints as it stands.
+  /// The sections "-- error", "-- prints" and so on. Empty if the input is expected to be printed unchanged.
   std::string expected;
 };
 
-/// A file of cases; README.md describes the format.
+/// A file of cases. README.md describes the format.
 struct CaseFile {
-  /// Within tests/cases.
+  /// Relative to tests/cases.
   std::string path;
-  /// What stands before the first case. An options line in it holds for every case.
+  /// The text before the first case. A line with options in it applies to every case.
   std::string head;
   std::string options;
   std::vector<Case> cases;
 
   static dosk::FailureOr<CaseFile> read(const std::string &path);
-  /// The text of the file, which reads back as the same cases.
+  /// The text of the file. Reading it gives the same cases again.
   std::string getText() const;
 };
 
 std::string getFullPath(const std::string &path);
 
-/// All files of tests/cases, in the order of their names, then the examples in the documents.
+/// Reads all files in tests/cases, in alphabetical order, then the examples in the documents.
 std::vector<CaseFile> readCaseFiles();
 
-/// Bytes that editors and differences don't show as they are, such as NUL, as "\x{00}".
+/// Writes bytes that editors don't show as escapes: NUL becomes "\x{00}".
 std::string showBytes(const std::string &text);
 
-/// Without line breaks at the end.
+/// The text without line breaks at its end.
 std::string trimEnd(std::string text);
 
 }  // namespace pyxo::tests

@@ -8,22 +8,22 @@ namespace pyxo::tests {
 
 namespace {
 
-/// The name that inputs go by in diagnostics.
+/// The name of the input in diagnostics.
 constexpr const char *inputName = "input";
 
-/// What the host makes of a text.
+/// The result of running the host on a text.
 struct HostRun {
   bool hasSucceeded = false;
   std::string printed;
-  /// The diagnostics, each as the section of an expectation.
+  /// The diagnostics, each written as a section of a case.
   std::string said;
-  /// What the text of the program loses; see Comparison.h.
+  /// What the printed text loses, as found by `findLoss`.
   std::string loss;
 };
 
 }  // namespace
 
-/// Words are separated by blanks; quotes, which may begin within a word, hold them together.
+/// Splits the text at blanks, except between quotes.
 static std::vector<std::string> splitOptions(const std::string &text) {
   std::vector<std::string> words;
   char quote = 0;
@@ -86,7 +86,7 @@ static HostRun runHost(const std::string &input, const std::vector<std::string> 
   return run;
 }
 
-/// Leaves out the module that the parser put around the input, so that an expectation looks like its input.
+/// Removes the module that the parser adds, so that the output looks like the input.
 static std::string takeOutOfModule(const std::string &printed) {
   std::string text;
   std::string trimmed = trimEnd(printed);
@@ -111,7 +111,7 @@ static bool isAboutPrinting(const std::string &option) {
   return option.starts_with("--emit=") || option == "--locations";
 }
 
-/// Bytecode must also carry what no text says, so it takes what passes have made from them as it is.
+/// Writes and reads bytecode. Passes run before writing, since their results may not be expressible as text.
 static std::string findBytecodeFault(const std::string &input, const std::vector<std::string> &options,
                                      const std::string &printed) {
   std::vector<std::string> writeOptions = {"--emit=bytecode"}, printOptions;

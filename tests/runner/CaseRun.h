@@ -4,26 +4,26 @@
 
 namespace pyxo::tests {
 
-/// What became of a case.
+/// The result of a case.
 struct CaseResult {
-  /// What came out, written as an expectation.
+  /// The output, in the format of `Case::expected`.
   std::string actual;
-  /// How the printed text failed to read back as the same IR; empty when it did.
+  /// Describes how the printed text differs after reading it back. Empty if it doesn't.
   std::string roundTripFault;
 };
 
-/// The arguments that the host gets for a case.
+/// The command-line arguments of the host for a case.
 std::vector<std::string> getHostOptions(const Case &test, const std::string &commonOptions);
 
-/// Whether its printed text is not meant to read back.
+/// Whether the case has the option `--one-way`: its output can't be read back.
 bool isOneWay(const Case &test, const std::string &commonOptions);
 
-/// Brings what was printed with these options into each form that IR has, and reads that, which must always
-/// print as the same text. Says where it does not; otherwise empty.
+/// Converts printed IR to every format, reads it back and compares the printed texts. Returns a description
+/// of the first difference, or an empty string.
 std::string findRoundTripFault(const std::string &printed, const std::vector<std::string> &options);
 
-/// Runs the input through the host, and what is printed through it again. `commonOptions` precede the case's
-/// own.
+/// Runs the host on the input, then checks that the output reads back. `commonOptions` are added before the
+/// case's own options.
 CaseResult runCase(const Case &test, const std::string &commonOptions);
 
 }  // namespace pyxo::tests

@@ -13,7 +13,8 @@ namespace pyxo::tests {
 
 namespace {
 
-/// A resource that is read twice is two resources, so what refers to one is not compared.
+/// Attributes and types that refer to resources are not compared: reading a resource twice creates two
+/// resources.
 template <class Handle>
 bool isSame(Handle left, Handle right) {
   if (left == right)
@@ -23,8 +24,8 @@ bool isSame(Handle left, Handle right) {
   return left && right && text.str().contains("#test.e1di64_elements<");
 }
 
-/// Functions may keep dictionaries for their arguments and results in which nothing stands: they say as
-/// little as none.
+/// The properties, without lists of empty dictionaries for arguments and results, which mean the same as no
+/// list.
 Attribute getProperties(Operation *op) {
   DictionaryAttr properties = dyn_cast<DictionaryAttr>(op->getPropertiesAsAttribute());
   if (!properties || !isa<FunctionOpInterface>(op))
@@ -44,7 +45,7 @@ Attribute getProperties(Operation *op) {
 
 bool loses(Operation *op, Loss loss) { return isMeantToLose(op->getName().getStringRef(), loss); }
 
-/// Short forms of regions leave out the attributes of the operations in them, too.
+/// If a class omits added attributes, its text may also omit those of the operations in its regions.
 bool leavesOutAttributes(Operation *op) {
   return loses(op, Loss::AddedAttributes) ||
          (op->getParentOp() && loses(op->getParentOp(), Loss::AddedAttributes));
@@ -52,7 +53,8 @@ bool leavesOutAttributes(Operation *op) {
 
 class Comparison {
 public:
-  /// What the operations define is paired before anything is said of its uses, which may come first.
+  /// First pairs the values and blocks that the operations define, then compares the uses, which may come
+  /// before the definitions.
   std::string run(Operation *left, Operation *right) {
     std::string difference = pairOperations(left, right);
     for (size_t i = 0; i < operations.size() && difference.empty(); ++i)
@@ -127,7 +129,7 @@ private:
     if (!leavesOutAttributes(left) &&
         !isSame<Attribute>(left->getDiscardableAttrDictionary(), right->getDiscardableAttrDictionary()))
       return describe("the discardable attributes", left);
-    // An attribute that is absent is one with its default value.
+    // Sets missing attributes to their defaults, since a missing attribute means the default.
     for (Operation *op : {left, right})
       if (op->getName().hasProperties())
         op->getName().getImpl()->populateDefaultProperties(op->getName(), op->getPropertiesStorage());

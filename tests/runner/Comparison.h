@@ -6,11 +6,12 @@
 
 namespace pyxo::tests {
 
-/// Where two programs of one context first differ, locations aside; empty where they are the same.
+/// Describes the first difference between two programs in the same context, ignoring locations. Empty if
+/// there is none.
 std::string findDifference(Operation *left, Operation *right);
 
-/// Prints the operation in its own form and in the generic one and reads both back, which must give the same
-/// program again, not only one that prints alike. Says what became of it otherwise.
+/// Prints the operation in its own form and in the generic form, reads both texts, and compares the programs.
+/// Describes the difference, or returns an empty string.
 std::string findLoss(Operation *module);
 
 }  // namespace pyxo::tests

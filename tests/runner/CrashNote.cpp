@@ -13,7 +13,7 @@ namespace pyxo::tests {
 
 static thread_local const std::string *current = nullptr;
 
-/// Only what a signal handler may do.
+/// Only calls functions that are allowed in a signal handler.
 static void writeNote() {
   if (!current)
     return;
@@ -30,7 +30,7 @@ static void prepareProcess() { __sanitizer_set_death_callback(writeNote); }
 
 #else
 
-/// A stack of its own for the handler, which else could not say that the thread has run out of its stack.
+/// Gives the signal handler its own stack, so that it can also report a stack overflow.
 static void prepareThread() {
   constexpr size_t size = 1 << 16;
   static thread_local std::unique_ptr<char[]> memory;
@@ -46,7 +46,7 @@ static void prepareThread() {
 static void prepareProcess() {
   for (int signal : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) {
     struct sigaction action = {};
-    // The default action follows, since the handler is in force only once.
+    // Raises the signal again: the handler is installed for one call only, so the default action follows.
     action.sa_handler = [](int number) {
       writeNote();
       raise(number);

@@ -4,8 +4,8 @@
 
 namespace pyxo::tests {
 
-/// Says what a thread is doing, for as long as it lives: the words appear on standard error when the process
-/// dies of it, with the sanitizers or without.
+/// Describes what the current thread is doing, as long as the object exists. If the process crashes, the text
+/// is written to standard error.
 class CrashNote {
 public:
   explicit CrashNote(const std::string &words);

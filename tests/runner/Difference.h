@@ -4,8 +4,8 @@
 
 namespace pyxo::tests {
 
-/// The lines of both texts: those they share after a blank, what is only in the first after "-", what is only
-/// in the second after "+".
+/// Compares two texts line by line. Common lines begin with a blank, lines of the first text with "-", and
+/// lines of the second text with "+".
 std::string describeDifference(const std::string &expected, const std::string &actual);
 
 }  // namespace pyxo::tests

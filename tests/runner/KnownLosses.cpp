@@ -11,28 +11,28 @@ struct KnownLoss {
 };
 
 static const KnownLoss knownLosses[] = {
-    // They have no dictionary.
+    // Their text has no attribute dictionary.
     {Loss::AddedAttributes,
      {"test.affine_scope", "test.dialect_custom_format_fallback", "test.dialect_custom_printer",
       "test.dynamic_custom_parser_printer", "test.isolated_region", "test.parse_b64",
       "test.parse_integer_literal", "test.parse_wrapped_keyword", "test.polyfor",
       "test.pretty_printed_region", "test.region_if", "test.single_no_terminator_custom_asm_op",
       "test.wrapping_region"}},
-    // The one gives an attribute the type that is written, the other leaves out cases without a region.
+    // The first replaces an attribute's type by the written one. The second omits cases without a region.
     {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
 
-    // Texts stand as bare words, whatever they are.
+    // Strings are printed without quotes.
     {Loss::Parts,
      {"test.struct", "test.custom_type_string", "test.custom_float", "test.parse_wrapped_keyword",
       "test.parse_custom_operation_name_api"}},
-    // There is a text for all parts together, but not for each without the others.
+    // The text needs either all optional parts or none.
     {Loss::Parts,
      {"test.all_optional_params", "test.region_if", "test.format_optional_result_a_op",
       "test.format_optional_result_b_op", "test.format_optional_result_c_op",
       "test.format_types_match_optional"}},
-    // They show two regions or successors.
+    // Their text has at most two regions or successors.
     {Loss::Parts, {"test.format_custom_directive_regions", "test.format_custom_directive_successors"}},
-    // A number says how many words follow, or only whether it is 0.
+    // The text depends on the value of an integer.
     {Loss::Parts, {"test.custom_type", "test.custom_anchor"}},
 };
 

@@ -4,13 +4,13 @@
 
 namespace pyxo::tests {
 
-/// What texts of a class are meant to leave out or to change.
+/// What the text of a class loses on purpose.
 enum class Loss {
-  /// Attributes that others have added.
+  /// Discardable attributes.
   AddedAttributes,
-  /// Some of its own.
+  /// Inherent attributes.
   OwnAttributes,
-  /// Some of what it is made of, so that its text may not even read back.
+  /// Other parts. The text may even be unreadable.
   Parts,
 };
 

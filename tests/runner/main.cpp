@@ -1,5 +1,5 @@
-// Runs the cases of tests/cases, all in this process, and says which of them give something else than they
-// expect.
+// Runs the cases in tests/cases in this process, and reports those whose output differs from the expected
+// output.
 
 #include <algorithm>
 #include <atomic>
@@ -16,7 +16,7 @@ using namespace pyxo::tests;
 
 namespace {
 
-/// A case that was chosen, with what came of it.
+/// A selected case and its result.
 struct Job {
   const CaseFile &file;
   Case &test;
@@ -28,7 +28,7 @@ struct Job {
 
 }  // namespace
 
-/// Those whose title holds one of the words; all when there is no word.
+/// Selects the cases whose path or name contains one of the words; without words, all cases.
 static std::vector<Job> chooseJobs(std::vector<CaseFile> &files, const std::vector<std::string> &words) {
   std::vector<Job> jobs;
   for (CaseFile &file : files) {
@@ -74,7 +74,7 @@ static size_t update(std::vector<CaseFile> &files, std::vector<Job> &jobs) {
     job.test.expected = job.result.actual;
   }
   for (const CaseFile &file : files) {
-    // Examples in documents are mended by hand.
+    // Examples in documents are not updated automatically.
     if (!file.path.ends_with(".cases"))
       continue;
     auto before = CaseFile::read(file.path);

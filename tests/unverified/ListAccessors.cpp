@@ -1,6 +1,6 @@
-// Reads generated headers and writes a source for a test. "accessors" calls every accessor of every class of
-// operations and its adaptors, and lists the methods of every interface that operations implement; "classes"
-// lists the classes of operations, attributes and types.
+// Reads generated headers and writes C++ for tests. "accessors": calls of every accessor of every operation
+// class and its adaptors, and a list of all interface methods. "classes": a list of the classes of
+// operations, attributes and types.
 
 #include <algorithm>
 #include <fstream>
@@ -16,7 +16,7 @@ using generator::SourceWriter;
 
 namespace {
 
-/// A pair of braces: what stands before it, the declarations in it, and the pairs in it.
+/// A pair of braces: the text before it, its declarations, and the pairs nested in it.
 struct Scope {
   std::string head;
   std::vector<std::string> declarations;
@@ -50,7 +50,7 @@ Scope readScope(const std::string &text, size_t &at) {
   return scope;
 }
 
-/// The first group of the expression in each declaration that it is found in.
+/// Searches each declaration for the expression, and returns its first captured group.
 std::vector<std::string> findNames(const Scope &scope, const std::regex &expression) {
   std::vector<std::string> names;
   std::smatch match;
@@ -69,7 +69,7 @@ public:
       headers.insert(name);
   }
 
-  /// Whether the headers read as expected: every class has accessors, and there are interfaces.
+  /// Whether the headers were understood: every class has accessors, and there are interfaces.
   bool isComplete() {
     return !operations.empty() && !interfaces.empty() && !values.empty() &&
            std::none_of(operations.begin(), operations.end(),
@@ -145,7 +145,7 @@ private:
       values.push_back(nameSpace + name);
   }
 
-  /// What the class, and then its adaptors, can be asked without an argument.
+  /// Writes calls of all getters without parameters, of the class and of its adaptors.
   void writeAccessors(const std::string &operation, SourceWriter &out) {
     std::vector<std::string> ofAdaptors = accessors[operation + "GenericAdaptorBase"];
     const std::vector<std::string> &ofOperands = accessors[operation + "GenericAdaptor"];

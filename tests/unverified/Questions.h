@@ -18,22 +18,22 @@
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 
-// How operations are asked for what they may not have. ListAccessors.cpp lists the questions.
+// Calls accessors and interface methods on invalid operations. ListAccessors.cpp generates the list of calls.
 
 namespace pyxo::tests {
 
 struct Question {
   std::string words;
   void (*ask)(Operation *op);
-  /// The only operation that it is meant for; empty for all.
+  /// The only operation that has the accessor. Empty for all operations.
   dosk::StringRef operationName = {};
-  /// Null for all.
+  /// The interface that the method belongs to. Null for accessors.
   TypeID interface = {};
 };
 extern const std::vector<Question> accessorQuestions;
 extern const std::vector<Question> interfaceQuestions;
 
-/// Looks at all that an answer holds.
+/// Reads everything that a returned object contains.
 template <class T>
 void look(const T &answer) {
   if constexpr (requires { failed(answer); }) {
@@ -60,12 +60,13 @@ void look(const T &answer) {
   }
 }
 
-/// What methods are given: parts of the operation itself where they are meant to be, else anything that does.
+/// Provides arguments for interface methods: parts of the operation if the method expects them, or else any
+/// suitable object.
 class Arguments {
 public:
   explicit Arguments(Operation *op) : op(op), rewriter(op->getContext()) { rewriter.setInsertionPoint(op); }
 
-  /// Whether the operation has what an argument of the type would be.
+  /// Whether the operation has the part that an argument of this type stands for.
   template <class T>
   bool has() {
     using Plain = std::remove_cvref_t<T>;
@@ -138,7 +139,7 @@ private:
     return keep(slot);
   }
 
-  /// One element for each operand, as far as that makes sense.
+  /// One element for each operand, if the type allows it.
   template <class Element>
   dosk::ArrayRef<Element> getOther(std::type_identity<dosk::ArrayRef<Element>>) {
     if constexpr (std::is_same_v<Element, Attribute> || std::is_same_v<Element, IntegerValueRange>)
@@ -175,18 +176,18 @@ private:
   }
 
   Operation *op;
-  /// Then other values are what was stored in it.
+  /// Set for methods about memory slots: other values are then those stored in the slot.
   bool isAboutSlot = false;
   PatternRewriter rewriter;
   std::vector<std::shared_ptr<void>> storage;
 };
 
-/// Bytecode of a file that is being read or written. Files are tried as a whole.
+/// Parameters for bytecode. Methods with such parameters are tested with whole files.
 template <class T>
 constexpr bool isBytecode =
     std::is_same_v<T, DialectBytecodeReader &> || std::is_same_v<T, DialectBytecodeWriter &>;
 
-/// Calls a method with arguments that suit the operation, unless it has none of the kind.
+/// Calls a method with suitable arguments, unless the operation lacks a part that the method needs.
 template <class Result, class... Args, class Call>
 void callWithArguments(Operation *op, std::type_identity<Result(Args...)>, const Call &call) {
   if constexpr (!(isBytecode<Args> || ...)) {
@@ -211,7 +212,7 @@ void callEntry(Operation *op, const void *, Result (*method)(Args...)) {
   callWithArguments(op, std::type_identity<Result(Args...)>(), method);
 }
 
-/// The question that a method of an interface is.
+/// A question that calls a method of an interface.
 template <class Interface, auto entry>
 Question ask(const char *words) {
   auto call = [](Operation *op) {
@@ -222,7 +223,7 @@ Question ask(const char *words) {
   return {words, call, {}, Interface::getInterfaceID()};
 }
 
-/// Calls what ListAccessors.cpp found in the class and its adaptors.
+/// Calls the accessors that ListAccessors.cpp found in a class and its adaptors.
 template <class OpT>
 struct Accessors;
 
@@ -230,7 +231,7 @@ template <class OpT>
 void callAccessors(Operation *op) {
   OpT it(op);
   Accessors<OpT>::call(it);
-  // Those of traits.
+  // Accessors that come from traits.
   if constexpr (requires { it.getOperand(); })
     look(it.getOperand());
   if constexpr (requires { it.getResult(); })

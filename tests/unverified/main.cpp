@@ -1,7 +1,8 @@
-// Asks operations that nothing has verified for everything: each class for operations that lack what it
-// demands, or have it in odd ways. Whoever reads a file and walks what is in it does just that.
+// Calls every accessor and interface method on operations that have not been verified and lack parts that
+// their class needs. This is what a program does that reads a file and walks over its operations.
 //
-// Each question has a number; with that as its argument the program puts this one alone, as for a debugger.
+// Each call has a number. With this number as its argument, the program makes only that call, for use in a
+// debugger.
 
 #include <cstdio>
 
@@ -22,15 +23,15 @@ namespace {
 
 struct Shape {
   const char *words;
-  /// Adds what the operation is made of. `block` is where it will stand.
+  /// Adds operands, results, regions and successors. `block` will contain the operation.
   void (*fill)(OperationState &state, Block *block);
-  /// What its inherent attributes are set to, as far as they take it; null for nothing.
+  /// Creates the attribute that all inherent attributes are set to. Null if they stay unset.
   Attribute (*makeAttribute)(Builder &builder) = nullptr;
 };
 
 void addNothing(OperationState &, Block *) {}
 
-/// Operands that are null, regions without blocks.
+/// Adds null operands and regions without blocks.
 void addEmptyParts(OperationState &state, Block *block) {
   for (unsigned i = 0; i < 4; ++i) {
     state.addOperands(ValueRange{Value()});
@@ -40,7 +41,7 @@ void addEmptyParts(OperationState &state, Block *block) {
   }
 }
 
-/// One of each, of types that few expect, with an empty block.
+/// Adds one of each part, with unusual types and an empty block.
 void addOneOfEach(OperationState &state, Block *block) {
   state.addOperands(block->getArgument(0));
   state.addTypes(block->getArgument(0).getType());
@@ -52,7 +53,7 @@ void addOperands(OperationState &state, Block *block) {
   state.addOperands({block->getArgument(0), block->getArgument(0)});
 }
 
-/// Of a type that every way of making buffers takes.
+/// Adds results of a type that every bufferization accepts.
 void addResults(OperationState &state, Block *) {
   Type buffer = MemRefType::get({2}, Builder(state.getContext()).getI32Type());
   state.addTypes({buffer, buffer});
@@ -117,7 +118,7 @@ const std::vector<Question> hooks = {
     {"canonicalization", [](Operation *op) { runPass("canonicalize", op->getBlock()->getParentOp()); }},
 };
 
-/// A question to an operation of a class, in one of the shapes.
+/// A question for an operation, created with one of the shapes.
 struct Trial {
   OperationName name;
   const Shape *shape;

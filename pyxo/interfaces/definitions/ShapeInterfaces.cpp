@@ -23,9 +23,9 @@ void defineShapeInterfaces(generator::InterfaceSet &interfaces) {
 
   interfaces
       .op("pyxo::ReifyRankedShapedTypeOpInterface",
-          "An operation that builds the sizes of its results. Failures are silent, so that a caller can try "
-          "another way; "
-          "a size may be null, when nothing is known of it alone.")
+          "An operation that creates operations to compute the sizes of its results. Fails without a "
+          "message, "
+          "so that the caller can try another way. A size that can't be computed is null.")
       .include("pyxo/interfaces/ReifiedShapes.h")
       .method("dosk::LogicalResult", "reifyResultShapes",
               {{"OpBuilder &", "builder"}, {"ReifiedRankedShapedTypeDims &", "shapes"}})
