@@ -4,16 +4,16 @@
 
 #include "pyxo/rewrite/DialectConversion.h"
 
-// The patterns of "test-legalize-patterns", by family, and what it takes to write one in a few lines.
+// The patterns of "test-legalize-patterns", by family, and a short way to write such patterns.
 
 namespace test {
 
-/// A conversion pattern that is a function.
+/// A conversion pattern that is a plain function.
 struct ConversionFunction {
-  /// Gets a value for each operand.
+  /// Gets one converted value for each operand.
   using OneToOne = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::Value>,
                                            const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
-  /// Gets as many as the conversion has made of it.
+  /// Gets all values that each operand was converted to.
   using OneToMany = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::ValueRange>,
                                             const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
 
@@ -23,23 +23,23 @@ struct ConversionFunction {
   unsigned benefit = 1;
 };
 
-/// Adds them in order, all with the converter, if there is one.
+/// Adds the functions as patterns, in order. All of them get the converter.
 void addConversions(pyxo::RewritePatternSet &patterns, dosk::ArrayRef<ConversionFunction> functions,
                     const pyxo::TypeConverter *converter = nullptr);
 
-/// Says of each operation what came of it: that it "is legalizable", or not.
+/// Emits a remark on each operation: "op", then the verdict, such as "is legalizable".
 void remarkOn(const dosk::SetVector<pyxo::Operation *> &operations, dosk::StringRef verdict);
 
-/// Changes to regions, blocks and operations in place, most of which must be undone.
+/// Patterns that change regions, blocks and operations in place. The conversion has to undo most of them.
 void addRegionConversions(pyxo::RewritePatternSet &patterns);
-/// Replacements of operations and changes of types, the last one with the converter.
+/// Patterns that replace operations and change types. Only the last one uses the converter.
 void addReplacementConversions(pyxo::RewritePatternSet &patterns, const pyxo::TypeConverter &converter);
-/// Values that become none or several.
+/// Patterns that replace one value by none or by several.
 void addOneToManyConversions(pyxo::RewritePatternSet &patterns, const pyxo::TypeConverter &converter);
 
-/// Makes f64 producers of f32 ones.
+/// Replaces producers of f32 by producers of f64.
 void addProducerF32ToF64(pyxo::RewritePatternSet &patterns);
-/// Makes consumers anew whose operand has become f64.
+/// Creates consumers again after their operand has become f64.
 void addUpdateConsumerType(pyxo::RewritePatternSet &patterns);
 
 }  // namespace test

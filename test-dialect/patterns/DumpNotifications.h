@@ -4,7 +4,7 @@
 
 namespace test {
 
-/// Writes a line to the standard output for each change that a rewriter announces.
+/// Prints a line to standard output for each change that a rewriter reports.
 class DumpNotifications : public pyxo::RewriterBase::Listener {
 public:
   using InsertPoint = pyxo::OpBuilder::InsertPoint;

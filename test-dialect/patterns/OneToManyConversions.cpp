@@ -11,7 +11,7 @@ using dosk::success;
 using Operands = dosk::ArrayRef<Value>;
 using OperandRanges = dosk::ArrayRef<ValueRange>;
 
-/// Converts the signatures of an operation's region before it goes with it.
+/// Converts the signature of the operation's region, then erases the operation.
 static LogicalResult convertAndDropRegion(Operation *op, Operands, const TypeConverter *converter,
                                           ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() == 0 || op->getRegion(0).empty() || !canBeErased(op))
@@ -27,14 +27,14 @@ static LogicalResult convertAndDropRegion(Operation *op, Operands, const TypeCon
 
 static LogicalResult dropOperands(Operation *op, Operands, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
-  // What takes its place ends a block.
+  // The new operation is a terminator.
   if (op->getNextNode())
     return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, ValueRange());
   return success();
 }
 
-/// Keeps each operand one value, if need be by a cast of what has become of it.
+/// If an operand was converted to several values, casts them to one value of the old type.
 static LogicalResult passThrough(Operation *op, OperandRanges operands, const TypeConverter *,
                                  ConversionPatternRewriter &rewriter) {
   dosk::SmallVector<Value, 4> values;
@@ -48,7 +48,7 @@ static LogicalResult passThrough(Operation *op, OperandRanges operands, const Ty
   return success();
 }
 
-/// Replaces an operation by one with two results for each of its own.
+/// Replaces an operation by one that has two results for each old result.
 static Operation *doubleResults(Operation *op, dosk::StringRef name, ConversionPatternRewriter &rewriter) {
   rewriter.setInsertionPointAfter(op);
   OperationState state(op->getLoc(), name);
@@ -69,7 +69,7 @@ static LogicalResult doubleResultsTwice(Operation *op, OperandRanges, const Type
   return success();
 }
 
-/// Puts the second operand, twice, in the place of the first one, for all users or only for marked ones.
+/// Replaces the first operand's value by the second operand's, twice: for all users, or only for marked ones.
 static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
   if (op->getNumOperands() < 2)
@@ -80,7 +80,8 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
   auto isChosen = [&](OpOperand &use) { return !isConditional || use.getOwner()->hasAttr("replace_uses"); };
   Dominance dominance;
   bool comesInTime = true;
-  // Only the rewriter knows which uses are its own.
+  // This call replaces nothing. It only visits the uses, since the rewriter knows which uses it would
+  // replace.
   rewriter.replaceUsesWithIf(replaced, ValueRange(twice), [&](OpOperand &use) {
     comesInTime &= !isChosen(use) || dominance.isDefined(twice[0], use.getOwner());
     return false;
@@ -95,7 +96,7 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
   return success();
 }
 
-/// Is legal only after all that is nested in it.
+/// Makes all nested operations legal, then the operation itself.
 static LogicalResult legalizeNestedFirst(Operation *op, OperandRanges, const TypeConverter *,
                                          ConversionPatternRewriter &rewriter) {
   for (Region &region : op->getRegions())
@@ -117,7 +118,7 @@ struct TestTypeConsumerOpPattern : OpConversionPattern<TestTypeConsumerOp> {
   }
 };
 
-/// Gives a block two arguments for each one, or two values in its place.
+/// Replaces each argument of the first block by two arguments, or by two uses of the operand.
 struct TestConvertBlockArgs : OpConversionPattern<ConvertBlockArgsOp> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;

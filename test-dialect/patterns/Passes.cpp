@@ -2,7 +2,7 @@
 
 namespace test {
 
-// Each stands in the file of its name.
+// Each function is defined in the file with its name.
 void registerTestTraitFolder();
 void registerTestReturnTypeDriver();
 void registerTestDerivedAttributeDriver();

@@ -4,7 +4,7 @@
 
 namespace test {
 
-/// Makes the passes known that drive patterns, with and without dialect conversion. Libraries know it as
+/// Registers the passes that run patterns, with and without dialect conversion. The library exports it as
 /// `pyxo::test::registerPatternsTestPass`.
 TEST_EXPORT void registerPatternsTestPass() __asm__("_ZN4pyxo4test24registerPatternsTestPassEv");
 
@@ -12,10 +12,11 @@ TEST_EXPORT void registerPatternsTestPass() __asm__("_ZN4pyxo4test24registerPatt
 
 namespace pyxo {
 
-/// Makes the pass "test-trait-folder" known.
+/// Registers the pass "test-trait-folder".
 TEST_EXPORT void registerTestTraitsPass();
 
-// Both names are one namespace, so that files that use all of `pyxo` can still say `test`.
+// Makes `pyxo::test` the same namespace as `test`. A separate one would hide `test` in files that use the
+// namespace `pyxo`.
 namespace test = ::test;
 
 }  // namespace pyxo

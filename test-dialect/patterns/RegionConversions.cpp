@@ -10,7 +10,7 @@ using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
 
-/// Puts an operation's blocks, or copies of them, at the end of the region that it stands in.
+/// Moves or copies the blocks of an operation to the end of the region that contains the operation.
 static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
                                    ConversionPatternRewriter &rewriter) {
   Operation *holder = op->getParentOp();
@@ -29,8 +29,8 @@ static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const T
   return success();
 }
 
-/// An operation's likeness under another name, with a region that has taken over its blocks but belongs to
-/// nobody yet.
+/// The state of an operation with another name and the same operands and results. Its region takes over the
+/// blocks of `op`.
 static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> operands, dosk::StringRef name,
                                         ConversionPatternRewriter &rewriter) {
   OperationState state(op->getLoc(), name);
@@ -40,7 +40,7 @@ static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> ope
   return state;
 }
 
-/// Makes all arguments of the first block f64, while its region belongs to no operation.
+/// Converts all arguments of the first block to f64, while its region belongs to no operation.
 static LogicalResult convertDetachedSignature(Operation *op, dosk::ArrayRef<Value> operands,
                                               const TypeConverter *, ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() != 1 || op->getRegion(0).empty())
@@ -87,7 +87,7 @@ static LogicalResult createBlock(Operation *op, PatternRewriter &rewriter, bool 
   return success();
 }
 
-/// Erases the second block together with something illegal that was just put there.
+/// Inserts an illegal operation into the second block, then erases the block.
 static LogicalResult eraseSecondBlock(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
                                       ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())

@@ -17,7 +17,7 @@ static Type getFirstResultType(Operation *op) {
   return op->getNumResults() == 0 ? Type() : op->getResult(0).getType();
 }
 
-/// Returns all that an f32 operand was split into.
+/// Returns all values that an f32 operand was converted to.
 static LogicalResult splitReturnType(Operation *op, OperandRanges operands, const TypeConverter *,
                                      ConversionPatternRewriter &rewriter) {
   if (op->getNumOperands() != 1 || !isa<Float32Type>(op->getOperand(0).getType()))
@@ -44,7 +44,7 @@ static LogicalResult makeF32ProducerF64(Operation *op, Operands, const TypeConve
   return success();
 }
 
-/// Makes what is never legal.
+/// Creates an operation that is never legal.
 static LogicalResult makeProducerBF16(Operation *op, Operands, const TypeConverter *,
                                       ConversionPatternRewriter &rewriter) {
   rewriter.replaceOpWithNewOp<TestTypeProducerOp>(op, Type(BFloat16Type::get(op->getContext())));
@@ -59,7 +59,7 @@ static LogicalResult updateConsumerType(Operation *op, Operands operands, const 
   return success();
 }
 
-/// Replaces an operation and then its replacement.
+/// Replaces an operation, then replaces the new one as well.
 static LogicalResult replaceNonRoot(Operation *op, PatternRewriter &rewriter) {
   Type type = getFirstResultType(op);
   if (!type || endsItsBlock(op))
@@ -73,7 +73,8 @@ static LogicalResult replaceNonRoot(Operation *op, PatternRewriter &rewriter) {
 
 namespace {
 
-/// Counts "depth" down, as often as it takes.
+/// Creates the same operation with a lower "depth", until it is 0. The pattern has declared that this
+/// recursion ends.
 struct TestBoundedRecursiveRewrite : OpRewritePattern<TestRecursiveRewriteOp> {
   explicit TestBoundedRecursiveRewrite(PYXOContext *context) : OpRewritePattern(context) {
     setHasBoundedRewriteRecursion();
@@ -98,7 +99,7 @@ static LogicalResult eraseWithProducer(BlackHoleOp op, PatternRewriter &rewriter
   return success();
 }
 
-/// Makes an operation that the target says nothing about.
+/// Creates an operation whose legality the target doesn't define.
 static LogicalResult createUnknownOp(ILLegalOpG op, PatternRewriter &rewriter) {
   auto constant = rewriter.create<arith::ConstantOp>(op.getLoc(), TypedAttr(rewriter.getI32IntegerAttr(0)));
   rewriter.replaceOpWithNewOp<LegalOpC>(op, Value(constant->getResult(0)));
@@ -122,7 +123,7 @@ static LogicalResult replaceWithValidProducer(Operation *op, Operands, const Typ
   return success();
 }
 
-/// There is one with and one without a converter. The attribute says whose turn it is.
+/// Added twice, with and without a converter. An attribute of the operation says which of the two applies.
 static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
                                               const TypeConverter *converter,
                                               ConversionPatternRewriter &rewriter) {
@@ -135,7 +136,7 @@ static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
 
 static LogicalResult consumeAll(Operation *op, OperandRanges operands, const TypeConverter *,
                                 ConversionPatternRewriter &rewriter) {
-  // What takes its place ends a block.
+  // The new operation is a terminator.
   if (op->getNumOperands() != 1 || isa<TokenType>(op->getOperand(0).getType()) || op->getNextNode())
     return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, operands[0]);

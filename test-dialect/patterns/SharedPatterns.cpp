@@ -51,7 +51,7 @@ LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Whether each block of an operation must end in a terminator.
+/// Whether the blocks of an operation must end in a terminator.
 static bool needsTerminators(Operation *holder) {
   return holder && holder->isRegistered() && !holder->getName().getFacts().hasNoTerminator;
 }
@@ -61,14 +61,14 @@ bool endsItsBlock(Operation *op) {
          (op->isKnownTerminator() || op->getNumSuccessors() > 0 || needsTerminators(op->getParentOp()));
 }
 
-/// Whether a block of `holder` could end with an operation, or be empty.
+/// Whether `last` may be the last operation of a block in `holder`. Null stands for an empty block.
 static bool canEndBlock(Operation *last, Operation *holder) {
   return !needsTerminators(holder) || (last && last->mightBeTerminator());
 }
 
 bool canEndBlockBefore(Operation *op) {
   Operation *last = op->getPrevNode();
-  // Successors mean something only at the end.
+  // An operation with successors would become the last one, where it would be a branch.
   return canEndBlock(last, op->getParentOp()) && !(last && last->hasSuccessors());
 }
 
@@ -123,7 +123,8 @@ bool canHoldBlocks(Operation *holder, Region &region) {
                      [&](Block &block) { return canEndBlock(block.getTerminator(), holder); });
 }
 
-/// Whether nothing that an operation needs is in its parent alone.
+/// Whether an operation can be moved out of its parent: it uses no values from inside, and its symbols keep
+/// their meaning.
 static bool canLeaveParent(Operation *op) {
   Operation *parent = op->getParentOp();
   if (!parent || !parent->getBlock() || isa<FunctionOpInterface>(parent) || op->isKnownTerminator() ||
@@ -133,17 +134,17 @@ static bool canLeaveParent(Operation *op) {
   return SymbolTable::keepsMeaningIn(op, parent->getParentOp(), symbolTables);
 }
 
-/// Whether values that are made beside the parent can be used inside it.
+/// Whether operations inside `parent` can use values from outside.
 static bool canSeeOut(Operation *parent) { return !parent->getName().getFacts().isIsolatedFromAbove; }
 
 bool canMoveAfterParent(Operation *op) {
-  // What comes later can still give its parent values where order means nothing.
+  // The users inside the parent would come before the operation. That is only valid in a graph region.
   return canLeaveParent(op) && (op->use_empty() || (canSeeOut(op->getParentOp()) &&
                                                     !hasSSADominance(*op->getParentOp()->getParentRegion())));
 }
 
 LogicalResult moveBeforeParentOp(Operation *op, PatternRewriter &rewriter) {
-  // What stands before its parent can still give it values, unless that takes none.
+  // The users inside the parent must be able to use a value from outside.
   if (!canLeaveParent(op) || !(op->use_empty() || canSeeOut(op->getParentOp())))
     return failure();
   rewriter.moveOpBefore(op, op->getParentOp());

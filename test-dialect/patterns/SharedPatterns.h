@@ -3,46 +3,45 @@
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "test-dialect/ops/AttributeConstraints.h"
 
-// Patterns that more than one pass uses.
+// Patterns that several passes use, and conditions for changes that must keep the IR valid.
 
 namespace test {
 
-/// Adds the rules of `TestPatterns.cpp`.
+/// Adds the rules in `TestPatterns.cpp`.
 void populateWithGenerated(pyxo::RewritePatternSet &patterns);
-/// Adds one of them, which makes a "test.op_b" of a "test.op_a".
+/// Adds only the rule that replaces "test.op_a" by "test.op_b".
 void addTestNamedPatternRule(pyxo::RewritePatternSet &patterns);
 
-/// Counts an "attr" below 3 up by one.
+/// Increments "attr" if it is below 3.
 dosk::LogicalResult incrementIntAttribute(AnyAttrOfOp op, pyxo::PatternRewriter &rewriter);
 
-/// Puts a marked copy before an operation without that mark, which keeps none itself.
+/// Inserts a copy before an operation. The copy is marked, so that it isn't copied again.
 dosk::LogicalResult cloneOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
-/// Moves an operation out of the one that holds it, which must not be a function.
+/// Moves an operation in front of its parent, unless the parent is a function.
 dosk::LogicalResult moveBeforeParentOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
-/// Puts a new "test.new_op" in an operation's place, or a "test.erase_op" where "create_erase_op" asks for
-/// it.
+/// Replaces an operation by a new "test.new_op", or by a "test.erase_op" if it has the attribute
+/// "create_erase_op".
 dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
 
-/// Whether an operation is to be copied, as "test.clone_me" and "test.clone_region_before" are: it is no
-/// marked copy, nor does it hold many levels of others. There would be twice as many copies with each level.
+/// Whether an operation should be copied: it isn't a copy itself, and not too many nested operations would be
+/// copied, too. The number of copies doubles with each level.
 bool isToBeCloned(pyxo::Operation *op);
-/// Whether an operation is, or may be, the terminator that its block needs: it stays last.
+/// Whether an operation is the terminator of its block, or may be it.
 bool endsItsBlock(pyxo::Operation *op);
-/// Whether an operation could hold the blocks of a region beside those that it has.
+/// Whether the blocks of `region` can be moved into a region of `holder`.
 bool canHoldBlocks(pyxo::Operation *holder, pyxo::Region &region);
-/// Whether the block of an operation could end before it.
+/// Whether the block would be valid if it ended before `op`.
 bool canEndBlockBefore(pyxo::Operation *op);
-/// Whether the rest of its block could do without an operation.
+/// Whether the block would be valid without `op`.
 bool canBeErased(pyxo::Operation *op);
-/// Whether an operation, with all that it holds, needs a value that its parent holds beside it.
+/// Whether an operation, or one nested in it, uses a value that is defined inside its parent.
 bool needsValuesOfParent(pyxo::Operation *op);
-/// Whether the operations of a block would have the values that they need of their region if order meant
-/// something there; `comesBefore` tells whether another block would run first.
+/// Whether all values that a block uses from its own region would be defined before their use. `comesBefore`
+/// says whether another block would run before this one.
 bool findsItsValues(pyxo::Block &block, dosk::function_ref<bool(pyxo::Block *)> comesBefore);
-/// Whether all names in a region would mean the same if its blocks stood in a region of `holder`.
+/// Whether all symbol references in a region would keep their meaning inside `holder`.
 bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *holder);
-/// Whether an operation can stand behind the one that holds it, which is no function: it needs nothing that
-/// is inside, and what inside needs it can wait.
+/// Whether an operation can be moved behind its parent. This is never possible if the parent is a function.
 bool canMoveAfterParent(pyxo::Operation *op);
 
 }  // namespace test

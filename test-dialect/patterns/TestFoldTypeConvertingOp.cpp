@@ -11,7 +11,7 @@ using dosk::APFloat;
 using dosk::APInt;
 using dosk::LogicalResult;
 
-/// -1, 0 or 1; what is no number counts as positive.
+/// Returns -1, 0 or 1. NaN counts as positive.
 static APInt getSign(const APFloat &value) {
   std::partial_ordering order = value.compare(APFloat(0.0f));
   return APInt(32, static_cast<uint64_t>(order < 0 ? -1 : order == 0 ? 0 : 1), true);
@@ -44,7 +44,7 @@ static LogicalResult foldLessThan(LessThanOp op, PatternRewriter &rewriter) {
 
 namespace {
 
-/// Folds operations on floats whose results are integers.
+/// Folds operations that take floats and return integers.
 struct TestFoldTypeConvertingOp : TestPass<TestFoldTypeConvertingOp> {
   static constexpr const char *argument = "test-fold-type-converting-op";
   static constexpr const char *description =

@@ -16,7 +16,7 @@ using dosk::success;
 
 namespace {
 
-/// Puts an operation that folds as soon as it is made in the place of an anchor.
+/// Replaces an anchor by an operation that folds when it is created.
 LogicalResult createFolded(TestOpInPlaceFoldAnchor op, PatternRewriter &rewriter) {
   Value folded =
       rewriter.createOrFold<TestOpInPlaceFold>(op->getLoc(), rewriter.getI32Type(), op->getOperand(0));
@@ -24,7 +24,7 @@ LogicalResult createFolded(TestOpInPlaceFoldAnchor op, PatternRewriter &rewriter
   return success();
 }
 
-/// Puts a constant before others that the driver may have made already.
+/// Creates a constant at the start of the block, before constants that the driver may have created.
 LogicalResult castConstantAtBlockStart(TestCastOp op, PatternRewriter &rewriter) {
   if (!op->hasAttr("test_fold_before_previously_folded_op"))
     return failure();
@@ -36,7 +36,7 @@ LogicalResult castConstantAtBlockStart(TestCastOp op, PatternRewriter &rewriter)
   return success();
 }
 
-/// Relies on the constants among the operands being behind the others.
+/// Works only if the operands of commutative operations are sorted: constants come last.
 LogicalResult useInnerConstant(TestCommutative2Op op, PatternRewriter &rewriter) {
   auto inner = dyn_cast<TestCommutative2Op>(op->getOperand(0).getDefiningOp());
   if (!inner || !matchPattern(inner->getOperand(1), m_Constant()))
@@ -46,7 +46,7 @@ LogicalResult useInnerConstant(TestCommutative2Op op, PatternRewriter &rewriter)
   return success();
 }
 
-/// Moves what a region gives out of it, once it is marked.
+/// Moves the operation whose result the region returns in front of the region's operation, if it is marked.
 LogicalResult hoistEligibleOps(OneRegionOp op, PatternRewriter &rewriter) {
   Region &region = op->getRegion(0);
   Operation *terminator = region.empty() || region.front().empty() ? nullptr : &region.front().back();
@@ -88,7 +88,7 @@ struct TestGreedyPatternDriver : TestPass<TestGreedyPatternDriver> {
     config.maxIterations = maxIterations;
     config.enableFolding = fold;
     config.enableConstantCSE = cseConstants;
-    // Stopping at the limit is no failure.
+    // The pass succeeds even if a limit stopped the driver.
     static_cast<void>(applyPatternsGreedily(getOperation(), patterns, config));
     return success();
   }

@@ -17,8 +17,8 @@ using namespace test;
 
 namespace {
 
-/// Drops some integers, changes others, splits f32 in two and leaves all other types alone. Casts lead from
-/// one to the other.
+/// Converts some integer types to nothing, others to another type, and f32 to two f16. All other types stay
+/// as they are. Materializations are casts.
 class TestTypeConverter : public TypeConverter {
 public:
   TestTypeConverter() {
@@ -49,7 +49,8 @@ private:
   }
 };
 
-/// Drives all patterns of the dialect by a conversion, and says on the IR how that went.
+/// Runs a dialect conversion with all patterns of the dialect, and reports the result by remarks and
+/// attributes.
 struct TestLegalizePatternDriver : TestPass<TestLegalizePatternDriver> {
   enum class ConversionMode { Analysis, Full, Partial };
   using FoldingMode = DialectConversionFoldingMode;

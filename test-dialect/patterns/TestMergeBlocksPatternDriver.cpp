@@ -13,7 +13,7 @@ using dosk::LogicalResult;
 using dosk::success;
 using Operands = dosk::ArrayRef<Value>;
 
-/// Whether the first region starts with two blocks of which one can pass the other what it takes.
+/// Whether the first region begins with two blocks, and the first can pass the arguments of the second.
 static bool hasTwoBlocks(Operation *op) {
   if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())
     return false;
@@ -34,7 +34,7 @@ static LogicalResult mergeBlocks(Operation *op, Operands, const TypeConverter *,
   return success();
 }
 
-/// Merges as well, with something illegal in the second block.
+/// Inserts an illegal operation into the second block, then merges both blocks.
 static LogicalResult mergeIllegalBlocks(Operation *op, Operands operands, const TypeConverter *converter,
                                         ConversionPatternRewriter &rewriter) {
   if (!hasTwoBlocks(op))
@@ -44,7 +44,7 @@ static LogicalResult mergeIllegalBlocks(Operation *op, Operands operands, const 
   return mergeBlocks(op, operands, converter, rewriter);
 }
 
-/// Puts the body of an operation that stands in one of its own kind in its place.
+/// Replaces an operation by its body, if it is nested in an operation of the same class.
 static LogicalResult inlineIntoParent(Operation *op, Operands, const TypeConverter *,
                                       ConversionPatternRewriter &rewriter) {
   if (!op->getParentOfType<SingleBlockImplicitTerminatorOp>() || op->getNumRegions() == 0 ||
@@ -61,7 +61,7 @@ static LogicalResult inlineIntoParent(Operation *op, Operands, const TypeConvert
 
 namespace {
 
-/// Merges blocks within a conversion, and undoes it.
+/// Merges blocks in a dialect conversion, which has to undo some of the merges.
 struct TestMergeBlocksPatternDriver : TestPass<TestMergeBlocksPatternDriver> {
   static constexpr const char *argument = "test-merge-blocks";
   static constexpr const char *description = "Test Merging operation in ConversionPatternRewriter";
@@ -89,7 +89,7 @@ struct TestMergeBlocksPatternDriver : TestPass<TestMergeBlocksPatternDriver> {
     dosk::SetVector<Operation *> unlegalized;
     ConversionConfig config;
     config.unlegalizedOps = &unlegalized;
-    // What comes of it is said about each operation.
+    // The result is reported for each operation, so the pass itself always succeeds.
     static_cast<void>(applyPartialConversion(getOperation(), target, patterns, config));
     remarkOn(unlegalized, "is not legalizable");
     return success();

@@ -5,7 +5,7 @@
 
 namespace test {
 
-/// A pass that tests something: a name, a description and its patterns.
+/// A pass for tests: a name, a description and patterns.
 ///
 ///   struct TestFoldTypeConvertingOp : TestPass<TestFoldTypeConvertingOp> {
 ///     static constexpr const char *argument = "test-fold-type-converting-op";
@@ -13,7 +13,7 @@ namespace test {
 ///     void addPatterns(RewritePatternSet &patterns) override { patterns.add(foldSign).add(foldLessThan); }
 ///   };
 ///
-/// Its file ends with the function that makes it known, which `Passes.cpp` calls.
+/// Its file ends with a function that registers the pass. `Passes.cpp` calls that function.
 template <class Class, class OpT = void>
 class TestPass : public pyxo::PassWrapper<Class, pyxo::OperationPass<OpT>> {
 public:
@@ -22,7 +22,8 @@ public:
 
 protected:
   virtual void addPatterns(pyxo::RewritePatternSet &) {}
-  /// Until none matches any more, unless the pass has its own way. Stopping at a limit is no failure then.
+  /// Applies the patterns until none matches any more. The pass succeeds even if a limit stops the driver. A
+  /// pass may override this.
   virtual dosk::LogicalResult applyPatterns(const pyxo::FrozenRewritePatternSet &patterns) {
     static_cast<void>(pyxo::applyPatternsGreedily(this->getOperation(), patterns));
     return dosk::success();

@@ -25,9 +25,9 @@ using namespace test::rules;
 
 namespace {
 
-// Attributes that rules look for or make.
+// Attributes that rules match or create.
 
-/// The constant `name` of an enumeration with an attribute class of its own.
+/// A case of an enumeration, as an attribute of the class `AttributeT`. `name` is used in messages.
 template <class AttributeT, class Value>
 Constant enumAttr(const char *name, Value value) {
   return {name, [=](Builder &builder) -> Attribute { return AttributeT::get(builder.getContext(), value); }};
@@ -42,7 +42,7 @@ Constant floats(const char *text, std::vector<float> values) {
           }};
 }
 
-/// The number 0, as elements of rank 0.
+/// A constant tensor of rank 0 that contains the integer 0.
 Attribute getZeroElements(Rewrite &rewrite) {
   Builder &builder = rewrite.getBuilder();
   return DenseElementsAttr::get(RankedTensorType::get({}, builder.getI32Type()),
@@ -65,15 +65,15 @@ Attribute getBothAttributes(Rewrite &rewrite) {
   return rewrite.getBuilder().getArrayAttr({root.getAttr1Attr(), root.getAttr2Attr()});
 }
 
-/// Numbers that tell rewritten operations apart, in this process.
+/// A number that is different for each rewritten operation in this process.
 Attribute getNextNumber(Rewrite &rewrite) {
   static std::atomic<int64_t> next = 314159265;
   return rewrite.getBuilder().getIntegerAttr(rewrite.getBuilder().getI32Type(), next++);
 }
 
-// Operands that are judged by code.
+// Operands with conditions that are written in C++.
 
-/// An operand whose operation gives a 32-bit number first.
+/// An operand that is defined by an operation whose first result is an i32.
 Argument firstI32Result(const char *name) {
   return definedBy([=](Match &match, const MatchedOperands &, Operation *definition) {
     if (!definition->getResult(0).getType().isSignlessInteger(32))
@@ -85,7 +85,7 @@ Argument firstI32Result(const char *name) {
   });
 }
 
-/// A known number of 32 bits.
+/// An operand that is an i32 constant.
 Argument i32Constant(const char *name) {
   return definedBy([=, isI32 = integerOf(32)](Match &match, const MatchedOperands &, Operation *definition) {
     Attribute value = getConstantValue(definition->getResult(0));
@@ -105,7 +105,7 @@ Argument i32Constant(const char *name) {
   });
 }
 
-// Properties that follow from others. Numbers wrap around.
+// Properties that are computed from others. Integers wrap around.
 
 TestPropPatternOp1 getInner(Rewrite &rewrite) { return TestPropPatternOp1(rewrite.match.operations.back()); }
 Attribute getTag(Rewrite &rewrite) { return rewrite.getBuilder().getStringAttr(getInner(rewrite).getTag()); }
@@ -133,7 +133,7 @@ Location fuseInnerLocations(Rewrite &rewrite) {
 
 dosk::ArrayRef<NamedRule> getRules() {
   static const NamedRule rules[] = {
-      // A name that is given twice.
+      // Rules that use a name twice: both operands must be the same value.
       match<OpQ>("x", "x").becomes("x").named("TestEqualArgsCheckBeforeUserConstraintsPattern"),
       match<OpN>("a", "a").becomes(make<OpO>("a")).named("TestEqualArgsPattern"),
       match<OpP>("a", "b", "a", "a", "b", "c")
@@ -169,7 +169,7 @@ dosk::ArrayRef<NamedRule> getRules() {
                                        attr("tag", i32(1))))
           .named("GeneratedConvert1"),
 
-      // Chains, and rules that compete.
+      // Chains of operations, and rules that match the same operation.
       match<OpA>(from<OpA>("x")).becomes(make<OpB>("x", attr("attr"))).benefit(2).named("GeneratedConvert2"),
       match<OpD>("x").becomes(make<OpE>("x")).named("GeneratedConvert3"),
       match<OpD>("x").becomes(make<OpF>("x")).benefit(11).named("GeneratedConvert4"),
@@ -185,7 +185,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<OpM>("x", attr("optional_attr", getNextNumber)))
           .named("GeneratedConvert9"),
 
-      // Arguments that are tested but not used, many of them, and attributes among operands.
+      // Operands that are checked but not used, long lists of operands, and attributes between operands.
       match<TestIgnoreArgMatchSrcOp>(any(), "b", typed(32), attr("d", integerOf(64)))
           .becomes(make<TestIgnoreArgMatchDstOp>("b", attr("f")))
           .named("GeneratedConvert10"),
@@ -198,7 +198,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<OpInterleavedOperandAttribute2>("a", "b", attr("attr1"), attr("attr2")))
           .named("GeneratedConvert12"),
 
-      // Parts that are computed.
+      // Attributes and values that C++ functions compute.
       match<OpNativeCodeCall1>("a", "b", attr("choice", boolean(true)))
           .becomes(make<OpNativeCodeCall2>("a", attr("attr", getBothAttributes)))
           .named("GeneratedConvert13"),
@@ -224,7 +224,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<TestOpConstant>(attr("value", i32(97))))
           .named("GeneratedConvert20"),
 
-      // What is made in steps, with names for what the steps share.
+      // Rules that create several operations, which refer to each other by name.
       match<OpSymbolBindingA>("x")
           .where("res_a", "has one use", [](Operation *op) { return op->getResult(0).hasOneUse(); })
           .becomes(make<OpSymbolBindingB>("x").as({"b"}), make<OpSymbolBindingC>("b").as({"c"}),
@@ -234,7 +234,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<OpSymbolBindingB>("x").types({typeOf("x")}).at(getRootLocation).unlisted())
           .named("GeneratedConvert22"),
 
-      // Attributes that may be absent.
+      // Optional attributes.
       match<OpAttrMatch1>(attr("required_attr"), attr("more_attr", AttributeTest{"more constraint", isFour}))
           .becomes(make<OpAttrMatch2>(attr("required_attr"), attr("optional_attr"),
                                       attr("default_valued_attr"), attr("more_attr")))
@@ -250,7 +250,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<I64EnumAttrOp>(attr("attr", i64(10))))
           .named("GeneratedConvert27"),
 
-      // Several results, from one operation or from several.
+      // Several results, of one operation or of several.
       match<ThreeResultOp>(attr("kind", enumCase("kind1", 1)))
           .becomes(make<AnotherThreeResultOp>(attr("kind")))
           .named("GeneratedConvert28"),
@@ -273,7 +273,7 @@ dosk::ArrayRef<NamedRule> getRules() {
                    make<AnotherTwoResultOp>(attr("kind")))
           .named("GeneratedConvert33"),
 
-      // Groups of operands and results as a whole.
+      // Variadic groups as a whole.
       match<OneVResOneVOperandOp1>("inputs")
           .becomes(make<OneVResOneVOperandOp2>("inputs"))
           .named("GeneratedConvert34"),
@@ -288,7 +288,7 @@ dosk::ArrayRef<NamedRule> getRules() {
                                           attr("count", i32(2))))
           .named("GeneratedConvert37"),
 
-      // Operands within groups.
+      // Single operands in variadic groups.
       match<MixedVOperandOp4>(group({"a", "b"}), "c", attr("attr1", i32(0)))
           .becomes(make<MixedVOperandOp5>("a", "b", "c", attr("attr1"),
                                           attr("pattern_name", string("MatchVariadic"))))
@@ -320,7 +320,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<MixedVOperandOp6>("a", "b", attr("attr1")))
           .named("GeneratedConvert44"),
 
-      // Operands in either order.
+      // Operands that match in either order.
       match<TestEitherOpA>(either(typed(32), typed(16, "x")), "y")
           .becomes(make<TestEitherOpB>("x", "y"))
           .named("GeneratedConvert45"),
@@ -353,7 +353,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .benefit(3)
           .named("GeneratedConvert51"),
 
-      // Small graphs, with types from here and there.
+      // Small graphs of operations, with types from different sources.
       match<SourceOp>("x", attr("tag", i32(11)))
           .becomes(make<OpX>(make<OpX>("x").types({integerType(32)})))
           .named("GeneratedConvert52"),
@@ -376,7 +376,7 @@ dosk::ArrayRef<NamedRule> getRules() {
                                   make<OpX>("x").types({typeOf("x")}).at(name("loc2"))))
           .named("GeneratedConvert57"),
 
-      // Ways to something legal, good ones and bad ones.
+      // Rules for dialect conversion: some lead to legal operations, others don't.
       match<ILLegalOpA>()
           .becomes(make<LegalOpA>(attr("status", string("Success"))))
           .named("GeneratedConvert58"),
@@ -402,7 +402,7 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<TestVariadicRewriteDstOp>("b", "c", "a"))
           .named("GeneratedConvert68"),
 
-      // Properties that are no attributes.
+      // Properties that are not attributes.
       match<TestPropPatternOp1>(property("val", "non-negative int64_t",
                                          [](Operation *op) { return TestPropPatternOp1(op).getVal() >= 0; }),
                                 property("cond", "constant 'boolean': false",

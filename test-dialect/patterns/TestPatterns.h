@@ -10,7 +10,7 @@ class RewritePatternSet;
 
 namespace test {
 
-/// Adds the dialect's declarative patterns, after those that are there.
+/// Appends the dialect's rules to the patterns.
 TEST_EXPORT void populateTestReductionPatterns(pyxo::RewritePatternSet &patterns);
 
 }  // namespace test

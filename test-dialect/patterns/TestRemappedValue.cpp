@@ -14,7 +14,7 @@ using dosk::success;
 
 namespace {
 
-/// Asks twice what has become of the operand, and uses both answers.
+/// Asks twice for the converted operand, and uses both values.
 struct OneVResOneVOperandOp1Converter : OpConversionPattern<OneVResOneVOperandOp1> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
@@ -31,8 +31,8 @@ struct OneVResOneVOperandOp1Converter : OpConversionPattern<OneVResOneVOperandOp
   }
 };
 
-/// Puts a region's operations in front of the one that holds them, and what they return in the place of its
-/// results.
+/// Moves the operations of a region in front of its parent, and replaces the results of the parent by the
+/// returned values.
 struct TestRemapValueInRegion : OpConversionPattern<TestRemappedValueRegionOp> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
@@ -54,7 +54,7 @@ struct TestRemapValueInRegion : OpConversionPattern<TestRemappedValueRegionOp> {
   }
 };
 
-/// Asks a conversion, from inside its patterns, what has become of values.
+/// Tests that patterns can ask a conversion for converted values.
 struct TestRemappedValue : TestPass<TestRemappedValue> {
   static constexpr const char *argument = "test-remapped-value";
   static constexpr const char *description =
@@ -63,7 +63,7 @@ struct TestRemappedValue : TestPass<TestRemappedValue> {
   void runOnOperation() override {
     TypeConverter converter;
     converter.addConversion([](Float32Type type) -> Type { return Float64Type::get(type.getContext()); });
-    // Comes first, and leaves nothing for the other one.
+    // Converts each type to itself. This rule is tried first, so the other one is never used.
     converter.addConversion([](Type type) { return type; });
 
     RewritePatternSet patterns(getContext());

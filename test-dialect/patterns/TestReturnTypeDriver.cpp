@@ -9,14 +9,14 @@ using namespace test;
 
 namespace {
 
-/// Makes an operation after `op` for each pair of the function's arguments from which result types follow,
-/// unless its class refuses the pair all the same.
+/// For each pair of the function's arguments: creates an operation behind `op` with this pair as operands, if
+/// the result types can be inferred.
 template <class OpT>
 void createForAllPairs(Operation *op) {
   OpBuilder builder(op->getContext());
   builder.setInsertionPointAfter(op);
   DiagnosticSilence silence;
-  // Properties mean something to their own class only.
+  // Properties can only be passed to the class that they belong to.
   PropertyRef properties = isa<OpT>(op) ? op->getPropertiesStorage() : PropertyRef();
   for (BlockArgument first : op->getBlock()->getArguments())
     for (BlockArgument second : op->getBlock()->getArguments()) {
@@ -61,7 +61,7 @@ void reifyFunctions(Block &body) {
   }
 }
 
-/// Asks operations in functions of two names for the types and shapes of their results.
+/// Tests the inference of result types, in functions with certain names.
 struct TestReturnTypeDriver : TestPass<TestReturnTypeDriver, func::FuncOp> {
   static constexpr const char *argument = "test-return-type";
   static constexpr const char *description = "Run return type functions";

@@ -14,7 +14,7 @@ dosk::LogicalResult makeGeneric(Operation *op, PatternRewriter &rewriter) {
   return dosk::success();
 }
 
-/// Converts operations that are defined while the program runs.
+/// Converts operations that are defined at run time.
 struct TestRewriteDynamicOpDriver : TestPass<TestRewriteDynamicOpDriver> {
   static constexpr const char *argument = "test-rewrite-dynamic-op";
   static constexpr const char *description = "Test rewritting on dynamic operations";

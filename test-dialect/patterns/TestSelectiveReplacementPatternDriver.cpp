@@ -5,7 +5,7 @@
 using namespace pyxo;
 using namespace test;
 
-/// Puts the first of two operands in the place of a cast for terminators, and the second for all others.
+/// Replaces a cast by its first operand in terminators, and by its second operand everywhere else.
 static dosk::LogicalResult replaceSelectively(TestCastOp cast, PatternRewriter &rewriter) {
   if (cast->getNumOperands() != 2)
     return dosk::failure();
@@ -17,7 +17,7 @@ static dosk::LogicalResult replaceSelectively(TestCastOp cast, PatternRewriter &
 
 namespace {
 
-/// Replaces a value for some users by one value and for the rest by another.
+/// Replaces a value by different values for different users.
 struct TestSelectiveReplacementPatternDriver : TestPass<TestSelectiveReplacementPatternDriver> {
   static constexpr const char *argument = "test-pattern-selective-replacement";
   static constexpr const char *description = "Test selective replacement in the PatternRewriter";

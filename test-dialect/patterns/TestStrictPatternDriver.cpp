@@ -16,8 +16,8 @@ using dosk::success;
 
 namespace {
 
-/// Whether whatever goes to `from` can go to `to` as well: branches must pass the same arguments, and all
-/// values must still be there for who needs them.
+/// Whether all branches to `from` could go to `to` instead: the arguments must have the same types, and all
+/// used values must still be defined before their uses.
 bool canGoTo(Block *to, Block *from) {
   dosk::SmallVector<BlockOperand *, 4> uses;
   for (BlockOperand &use : from->getUses()) {
@@ -33,13 +33,13 @@ bool canGoTo(Block *to, Block *from) {
                                    [&](Value operand) { return dominance.isDefined(operand, op); });
     return hasOperands ? WalkResult::Advance : WalkResult::Interrupt;
   });
-  // The latest use comes first.
+  // Restores the uses in reverse order, which keeps the order of the use list.
   for (size_t i = uses.size(); i-- > 0;)
     uses[i]->set(from);
   return result != WalkResult::Interrupt;
 }
 
-/// Leads whatever goes to an operation's first successor to its second one.
+/// Redirects everything that branches to the operation's first successor to its second successor.
 LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() < 2 || op->getSuccessor(0) == op->getSuccessor(1))
     return failure();
@@ -54,13 +54,14 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Whether copies of a region's blocks can stand before the block that holds the region.
+/// Whether copies of the region's blocks can be inserted before `block`, which contains the region's
+/// operation.
 bool canStandBefore(Region &region, Block *block) {
   if (!canHoldBlocks(block->getParentOp(), region))
     return false;
   if (region.empty() || !block->isEntryBlock() || !block->getParentOp()->isRegistered())
     return true;
-  // The first copy takes over as the entry block.
+  // The first copy becomes the entry block of the outer region.
   DominatorTree tree(region);
   return region.getArgumentTypes() == block->getArgumentTypes() &&
          !needsValuesOfParent(region.getParentOp()) &&
@@ -70,7 +71,7 @@ bool canStandBefore(Region &region, Block *block) {
          });
 }
 
-/// Puts copies of an operation's blocks before the one that it stands in.
+/// Copies the blocks of an operation's region, and inserts them before the operation's own block.
 LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
   if (!isToBeCloned(op))
     return failure();
@@ -90,8 +91,8 @@ LogicalResult eraseOp(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Makes an operation lead back to its own block. A strict driver gets to see it only when it is not too
-/// strict.
+/// Changes the first successor to the operation's own block. Depending on its strictness, the driver then
+/// visits other operations as well.
 LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() == 0 || op->getSuccessor(0) == op->getBlock())
     return failure();
@@ -102,8 +103,8 @@ LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
 LogicalResult inlineBlocksIntoParent(Operation *op, PatternRewriter &rewriter) {
   bool changed = false;
   for (Region &region : op->getRegions())
-    // There are no values for arguments, and nothing can follow a terminator. What a block needs of later
-    // ones stays behind.
+    // Only moves blocks without arguments and without a terminator. Stops at a block that uses values of
+    // later blocks.
     while (!region.empty() && region.front().getNumArguments() == 0 &&
            (region.front().empty() || !endsItsBlock(&region.front().back())) &&
            findsItsValues(region.front(), [](Block *) { return false; }) &&
@@ -114,7 +115,7 @@ LogicalResult inlineBlocksIntoParent(Operation *op, PatternRewriter &rewriter) {
   return success(changed);
 }
 
-/// Doubles an operation once: neither it nor the new one is doubled again.
+/// Inserts a copy of an operation. Marks both, so that neither is copied again.
 LogicalResult insertSameOp(Operation *op, PatternRewriter &rewriter) {
   if (op->hasAttr("skip"))
     return failure();
@@ -136,7 +137,7 @@ LogicalResult splitBlockHere(Operation *op, PatternRewriter &rewriter) {
 struct StrictPattern {
   dosk::StringRef root;
   LogicalResult (*function)(Operation *, PatternRewriter &);
-  /// Whether the driver starts from such operations.
+  /// Whether the driver starts with these operations.
   bool isListed = true;
 };
 constexpr StrictPattern strictPatterns[] = {
@@ -152,7 +153,8 @@ constexpr StrictPattern strictPatterns[] = {
     {"test.split_block_here", splitBlockHere},
 };
 
-/// Rewrites a list of operations, and others only as far as it is told to.
+/// Applies patterns to a list of operations. The option `strictness` says which other operations may be
+/// changed.
 struct TestStrictPatternDriver : TestPass<TestStrictPatternDriver, func::FuncOp> {
   static constexpr const char *argument = "test-strict-pattern-driver";
   static constexpr const char *description = "Test strict mode of pattern driver";
@@ -178,7 +180,7 @@ struct TestStrictPatternDriver : TestPass<TestStrictPatternDriver, func::FuncOp>
     config.listener = &listener;
     bool changed = false;
     bool allErased = false;
-    // Stopping at a limit is no failure.
+    // The pass succeeds even if a limit stopped the driver.
     static_cast<void>(applyOpPatternsGreedily(operations, std::move(patterns), config, &changed, &allErased));
     Builder builder(function);
     function->setAttr("pattern_driver_changed", builder.getBoolAttr(changed));

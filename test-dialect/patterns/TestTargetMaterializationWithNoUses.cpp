@@ -7,7 +7,7 @@ using namespace test;
 
 namespace {
 
-/// Puts the converted operand in the place of the result, whatever the types.
+/// Replaces the result by the converted operand, whatever its type.
 struct ForwardOperandPattern : OpConversionPattern<TestTypeChangerOp> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
@@ -18,7 +18,7 @@ struct ForwardOperandPattern : OpConversionPattern<TestTypeChangerOp> {
   }
 };
 
-/// Asks for values of a converted type for results that nobody may use.
+/// Tests materializations for values without uses.
 struct TestTargetMaterializationWithNoUses : TestPass<TestTargetMaterializationWithNoUses> {
   static constexpr const char *argument = "test-target-materialization-with-no-uses";
   static constexpr const char *description =

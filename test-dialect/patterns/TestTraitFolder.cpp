@@ -6,8 +6,8 @@ using namespace test;
 
 namespace {
 
-/// Folds the operations of a function, by their own rules and those of their traits: without patterns, the
-/// driver does that and removes what is dead.
+/// Folds the operations of a function, also by their traits. Without patterns, the greedy driver only folds,
+/// and removes dead operations.
 struct TestTraitFolder : TestPass<TestTraitFolder, func::FuncOp> {
   static constexpr const char *argument = "test-trait-folder";
   static constexpr const char *description = "Run trait folding";

@@ -16,9 +16,9 @@ using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
 
-// The converter.
+// The type converter.
 
-/// The type that every recursive type becomes.
+/// The name of the type that every recursive type is converted to.
 constexpr dosk::StringRef convertedName = "outer_converted_type";
 
 static bool isConverted(Type type) {
@@ -26,7 +26,8 @@ static bool isConverted(Type type) {
   return recursive && recursive.getName() == convertedName;
 }
 
-/// Converts a value of 37 bits as its function says, which adds "increment" bits to each.
+/// Converts a 37-bit integer depending on the function that contains the value: its attribute "increment" is
+/// added to the width.
 static TypeConverter::ConversionResult convertByIncrement(Value value, dosk::SmallVectorImpl<Type> &results) {
   if (!value.getType().isInteger(37))
     return std::nullopt;
@@ -46,7 +47,7 @@ static TypeConverter::ConversionResult convertByIncrement(Value value, dosk::Sma
 
 namespace {
 
-/// Has a rule for each of the things that a converter may do.
+/// Tests every kind of conversion rule.
 class IncrementingConverter : public TypeConverter {
 public:
   IncrementingConverter() {
@@ -57,7 +58,7 @@ public:
                                       : Type();
     });
     addConversion([](IndexType type) -> Type { return type; });
-    // All other integers are dropped.
+    // Converts all other integer types to nothing.
     addConversion([](IntegerType type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
       if (type.getWidth() == 1 || type.getWidth() == 38)
         results.push_back(type);
@@ -77,11 +78,11 @@ public:
   }
 
 private:
-  /// Null is a failure.
+  /// Returns null on failure.
   Type convertRecursive(TestRecursiveType type) {
     if (isConverted(type))
       return type;
-    // Met again inside itself, a type ends in a simple one.
+    // If the type contains itself, its inner occurrence becomes a simple type.
     for (Type outer : underWay)
       if (outer == type)
         return SimpleAType::get(type.getContext());
@@ -104,13 +105,13 @@ private:
     return Value();
   }
 
-  /// Recursive types whose conversion has begun.
+  /// The recursive types that are being converted.
   dosk::SmallVector<Type, 2> underWay;
 };
 
 // The patterns.
 
-/// Gives a consumer its converted operand in place.
+/// Replaces the operand of a consumer by the converted value, in place.
 struct TestTypeConsumerForward : OpConversionPattern<TestTypeConsumerOp> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
@@ -144,7 +145,7 @@ struct TestTypeConversionProducer : OpConversionPattern<TestTypeProducerOp> {
   }
 };
 
-/// Converts a region and then says that it did not match.
+/// Converts a region, then fails.
 struct TestSignatureConversionUndo : OpConversionPattern<TestSignatureConversionUndoOp> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
@@ -155,7 +156,7 @@ struct TestSignatureConversionUndo : OpConversionPattern<TestSignatureConversion
   }
 };
 
-/// Knows a converter, but is no pattern with one.
+/// Uses a converter for a signature, but isn't registered with a converter.
 class TestTestSignatureConversionNoConverter
     : public OpConversionPattern<TestSignatureConversionNoConverterOp> {
 public:
@@ -196,7 +197,7 @@ static LogicalResult replaceOtherProducer(TestAnotherTypeProducerOp op, PatternR
 
 namespace {
 
-/// Converts types in all the ways that a conversion has to get right.
+/// Tests conversions of types.
 struct TestTypeConversionDriver : TestPass<TestTypeConversionDriver> {
   static constexpr const char *argument = "test-legalize-type-conversion";
   static constexpr const char *description =

@@ -7,7 +7,7 @@ using namespace test;
 
 namespace {
 
-/// Is offered every operation, and erases those of the dialect.
+/// Matches every operation, and erases those of the dialect `test`.
 struct RemoveTestDialectOps : RewritePattern {
   explicit RemoveTestDialectOps(PYXOContext *context) : RewritePattern(MatchAnyOpTypeTag(), 1, context) {}
   dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
@@ -19,7 +19,7 @@ struct RemoveTestDialectOps : RewritePattern {
   }
 };
 
-/// Makes a whole dialect illegal, with a pattern that has no root.
+/// Makes a whole dialect illegal. The pattern matches any operation.
 struct TestUnknownRootOpDriver : TestPass<TestUnknownRootOpDriver> {
   static constexpr const char *argument = "test-legalize-unknown-root-patterns";
   static constexpr const char *description =

@@ -11,7 +11,7 @@ using dosk::success;
 
 namespace {
 
-/// Moves an operation behind the one that holds it, and past as many others as "advance" says.
+/// Moves an operation behind its parent, then behind as many following operations as "advance" says.
 LogicalResult moveAfterParentOp(Operation *op, PatternRewriter &rewriter) {
   if (!canMoveAfterParent(op))
     return failure();
@@ -29,7 +29,7 @@ LogicalResult eraseFirstBlock(Operation *op, PatternRewriter &rewriter) {
   for (Region &region : op->getRegions()) {
     if (region.empty())
       continue;
-    // The rewriter keeps a block that others still lead to.
+    // The rewriter doesn't erase a block that is still a successor.
     Block *first = &region.front();
     rewriter.eraseBlock(first);
     return success(region.empty() || &region.front() != first);
@@ -37,7 +37,7 @@ LogicalResult eraseFirstBlock(Operation *op, PatternRewriter &rewriter) {
   return failure();
 }
 
-/// Applies patterns in a single sweep.
+/// Visits each operation once and applies patterns to it.
 struct TestWalkPatternDriver : TestPass<TestWalkPatternDriver> {
   static constexpr const char *argument = "test-walk-pattern-rewrite-driver";
   static constexpr const char *description = "Run test walk pattern rewrite driver";
