@@ -2,6 +2,7 @@
 
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/pass/Pass.h"
+#include "pyxo/rewrite/GreedyPatternDriver.h"
 #include "pyxo/rewrite/Inliner.h"
 
 namespace pyxo {
@@ -15,8 +16,15 @@ static FrozenRewritePatternSet collectPatterns(PYXOContext *context) {
   return patterns;
 }
 
-dosk::LogicalResult canonicalize(Operation *op, GreedyRewriteConfig config) {
-  return applyPatternsGreedily(op, collectPatterns(op->getContext()), config);
+/// Goes top-down: most operations fold when their operands have folded, so they are visited only once.
+static dosk::LogicalResult canonicalize(Operation *op, const FrozenRewritePatternSet &patterns) {
+  GreedyRewriteConfig config;
+  config.useTopDownTraversal = true;
+  return applyPatternsGreedily(op, patterns, config);
+}
+
+dosk::LogicalResult canonicalize(Operation *op) {
+  return canonicalize(op, collectPatterns(op->getContext()));
 }
 
 namespace {
@@ -33,7 +41,7 @@ public:
     return dosk::success();
   }
   // Stopping at a limit is no failure: what has been done stands.
-  void runOnOperation() override { static_cast<void>(applyPatternsGreedily(getOperation(), patterns)); }
+  void runOnOperation() override { static_cast<void>(canonicalize(getOperation(), patterns)); }
 
 private:
   FrozenRewritePatternSet patterns;

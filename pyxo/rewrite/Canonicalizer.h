@@ -1,12 +1,12 @@
 #pragma once
 
-#include "pyxo/rewrite/GreedyPatternDriver.h"
+#include "pyxo/ir/Operation.h"
 
 namespace pyxo {
 
-/// Brings everything nested in an operation into the form that its classes and dialects prefer. Failure means
-/// that a limit came first; the IR is valid all the same.
-PYXO_EXPORT dosk::LogicalResult canonicalize(Operation *op, GreedyRewriteConfig config = {});
+/// Brings all operations nested in `op` into the form that their classes and dialects prefer. Failure means
+/// that a limit was reached; the IR is valid all the same.
+PYXO_EXPORT dosk::LogicalResult canonicalize(Operation *op);
 
 /// The passes "canonicalize" and "inline".
 PYXO_EXPORT void registerTransformPasses();

@@ -7,7 +7,8 @@
 
 namespace pyxo {
 
-/// Advance where the operations inside decide.
+/// Returns `Advance` if the nested operations decide, `Skip` if there is no effect, and `Interrupt`
+/// otherwise.
 static WalkResult judgeMemoryEffects(Operation *op) {
   if (!op->isRegistered())
     return WalkResult::Interrupt;

@@ -4,12 +4,12 @@
 
 namespace pyxo {
 
-/// Whether an operation states that it, with all that is nested in it where that counts, has no effect on
-/// memory. One that says nothing may do anything.
+/// Whether an operation states that it has no effect on memory. Nested operations count if its effects
+/// include theirs. An operation that states nothing may have any effect.
 PYXO_EXPORT bool isMemoryEffectFree(Operation *op);
 
-/// Whether an operation can be removed without anybody noticing: nobody uses its results, it is neither a
-/// terminator nor a symbol, and it has no effect.
+/// Whether an operation can be removed without consequences: its results have no uses, it is neither a
+/// terminator nor a symbol, and it has no effect on memory.
 PYXO_EXPORT bool isOpTriviallyDead(Operation *op);
 
 }  // namespace pyxo

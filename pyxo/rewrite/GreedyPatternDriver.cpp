@@ -1,6 +1,7 @@
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
 #include <algorithm>
+#include <ranges>
 #include <unordered_set>
 
 #include "pyxo/ir/Nesting.h"
@@ -16,16 +17,26 @@ using dosk::LogicalResult;
 
 namespace {
 
-/// An operation that so many rewrites in a row have made or changed, each from the last one's product, is
-/// left alone for the rest of the round.
-constexpr unsigned maxRewriteChain = 10000;
-/// After so many of these the driver gives up: a pattern that makes several operations for it to match would
-/// never let it run out of work.
+/// An operation is left alone for the rest of the round after so many rewrites, those that led to its
+/// creation included. Otherwise a pattern that matches its own product would never end.
+constexpr uint32_t maxGenerations = 10000;
+/// The driver gives up when it has left so many operations alone: their number may grow without end too.
 constexpr unsigned maxCutOffs = 100;
-/// What rewrites nest deeper than this is left alone too: the verifier refuses such a program.
+/// Operations that are nested deeper than this are left alone too: the verifier refuses such a program.
 constexpr unsigned maxDepth = detail::deepestNesting;
-/// An operation with more operands than this is looked at last: each of them may wake it.
-constexpr unsigned manyOperands = 100;
+/// How many operands and uses an operation may have, taken together, before the driver saves visits to it and
+/// to its users.
+constexpr unsigned manyNeighbours = 16;
+
+bool hasManyNeighbours(Operation *op) {
+  size_t count = op->getNumOperands();
+  for (OpResult result : op->getResults())
+    for (auto use = result.getUses().begin(); use != result.getUses().end() && count <= manyNeighbours; ++use)
+      ++count;
+  return count > manyNeighbours;
+}
+
+bool isConstantLike(Operation *op) { return op->getName().getFacts().isConstantLike; }
 
 /// Tries the patterns for an operation until one of them succeeds.
 bool applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op, PatternRewriter &rewriter,
@@ -41,12 +52,14 @@ bool applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op, Pat
   return false;
 }
 
-/// Takes operations from a worklist, removes, folds or rewrites them and puts back what deserves another
-/// look. It hears of every change through its own listener and passes it on to the configured one.
+/// Visits the operations on a worklist until none is left, and removes, folds or rewrites each. The driver
+/// hears of every change as a listener, puts the operations that the change affects on the worklist, and
+/// passes the notification on to the configured listener.
 class GreedyDriver : public ForwardingListener {
 public:
-  GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns,
-               const GreedyRewriteConfig &config, Region *scope)
+  /// Counts `config.maxNumRewrites` down.
+  GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns, GreedyRewriteConfig &config,
+               Region *scope)
       : ForwardingListener(config.listener),
         patterns(patterns),
         config(config),
@@ -54,46 +67,45 @@ public:
         rewriter(context, this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
-  LogicalResult processRegion(Region &region, bool &changed) {
-    for (int64_t round = 0; round < config.maxIterations; ++round) {
-      chainLengths.clear();
-      std::vector<Operation *> operations;
-      if (Region *inScope = getPartInScope(region))
-        inScope->walk([&](Operation *op) { operations.push_back(op); });
-      if (config.useTopDownTraversal)
-        std::reverse(operations.begin(), operations.end());
-      worklist.start(std::move(operations));
-      bool isComplete = processWorklist();
-      changed |= hasChanged;
-      if (!isComplete)
-        return dosk::failure();
-      if (!hasChanged)
+  /// Starts from the given operations. Failure means that a limit came before the end.
+  LogicalResult run(ArrayRef<Operation *> operations) {
+    for (size_t i = 0; i < operations.size(); ++i) {
+      Operation *op = operations[config.useTopDownTraversal ? operations.size() - 1 - i : i];
+      if (isInReach(op))
+        worklist.push(op);
+    }
+    // Merges equal constants from the start of the program, so that each use moves only once.
+    for (Operation *op : operations)
+      if (config.enableFolding && worklist.contains(op) && isConstantLike(op) && !op->use_empty())
+        folder.mergeConstant(op);
+
+    while (cutOffs < maxCutOffs) {
+      if (Operation *op = worklist.pop())
+        waitsForProducers(op) ? waiting.push(op) : visit(op);
+      else if (Operation *changed = modified.pop())
+        addUsers(changed);
+      else if (Operation *last = waiting.pop())
+        visit(last);
+      else
         return dosk::success();
     }
     return dosk::failure();
   }
 
-  LogicalResult processList(ArrayRef<Operation *> ops, bool &changed, bool &allErased) {
-    for (Operation *op : ops) {
-      listed.insert(op);
-      known.insert(op);
-      if (!scope || scope->findAncestorOpInRegion(*op))
-        worklist.push(op);
-    }
-    bool isComplete = processWorklist();
-    changed = hasChanged;
-    allErased = !ops.empty() && listed.empty();
-    return dosk::success(isComplete && cutOffs == 0);
-  }
+  /// The operations of the caller's list that still exist. The strictness may exclude all others.
+  std::unordered_set<Operation *> listed;
+  /// The number of operations that were left alone because of a limit.
+  unsigned cutOffs = 0;
+  bool hasChanged = false;
 
-  // What the driver hears.
+  // Notifications.
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) override {
     ForwardingListener::notifyOperationInserted(op, previous);
     addInserted(op, !previous.isSet());
   }
-  /// Within a region, only the seams get another look: merging one block after the other would take time with
-  /// the square of their number.
+  /// Within a region, only the operations beside the cuts get another visit: merging one block after the
+  /// other would take quadratic time.
   void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override {
     ForwardingListener::notifyOperationsMoved(first, last, previous);
     hasChanged = true;
@@ -118,97 +130,79 @@ public:
     for (Operation &op : *block)
       addProducers(&op);
     for (Operation &op : *block)
-      forgetAll(&op);
+      forget(&op);
   }
   void notifyOperationModified(Operation *op) override {
     ForwardingListener::notifyOperationModified(op);
     hasChanged = true;
     folder.forget(op);
+    if (hasManyNeighbours(op))
+      modified.push(op);
+    else
+      addUsers(op);
     add(op);
   }
   void notifyOperationErased(Operation *op) override {
     ForwardingListener::notifyOperationErased(op);
     hasChanged = true;
     addProducers(op);
-    forgetAll(op);
+    forget(op);
   }
 
 private:
-  /// Whether it came to the end of the list.
-  bool processWorklist() {
-    hasChanged = false;
-    while (Operation *op = cutOffs < maxCutOffs ? worklist.pop() : nullptr)
-      visit(op);
-    return cutOffs < maxCutOffs;
+  /// Whether an operation has many neighbours, and operations that make its operands may still change. If it
+  /// has many operands, each change would lead to another visit. If it has many uses and is replaced by its
+  /// operand, they would move again with each operation further up that is replaced by its own operand.
+  bool waitsForProducers(Operation *op) {
+    return hasManyNeighbours(op) && std::ranges::any_of(op->getOperands(), [&](Value operand) {
+             Operation *producer = operand ? operand.getDefiningOp() : nullptr;
+             return producer && (worklist.contains(producer) || modified.contains(producer));
+           });
   }
 
   void visit(Operation *op) {
-    const unsigned *chain = chainLengths.find(op);
-    currentChain = chain ? *chain : 0;
-    if (currentChain >= maxRewriteChain) {
+    generation = generations[op] + 1;
+    if (generation > maxGenerations)
       ++cutOffs;
-      return;
-    }
-    if (isOpTriviallyDead(op))
+    else if (isOpTriviallyDead(op))
       rewriter.eraseOp(op);
     else if (!config.enableFolding || !fold(op))
       rewrite(op);
   }
 
-  /// Whether the visit is over.
+  /// Returns whether the operation changed or is gone.
   bool fold(Operation *op) {
-    if (op->getName().getFacts().isConstantLike) {
-      Operation *superseded = nullptr;
-      bool isGone = folder.visitConstant(op, superseded);
-      // Its uses move once, when it is known which constant stays.
-      if (superseded && isAllowed(superseded))
-        worklist.pushLate(superseded);
-      return isGone;
-    }
-    // It waits for the operations whose results would take the place of its own: from the end of a chain of
-    // folds, each would hand on the uses of all behind it.
-    auto isPutOff = [&](Value value) {
-      Operation *maker = value.getDefiningOp();
-      return maker && worklist.pushBehind(op, maker);
-    };
+    if (isConstantLike(op))
+      return folder.mergeConstant(op);
     dosk::SmallVector<Value, 4> replacements;
-    switch (folder.fold(op, replacements, isPutOff)) {
-    case FoldOutcome::Unchanged:
-      return false;
-    case FoldOutcome::ChangedInPlace:
-      // It may do so again and again, as a pattern may.
-      ++currentChain;
+    FoldOutcome outcome = folder.fold(op, replacements);
+    if (outcome == FoldOutcome::ChangedInPlace) {
+      generations[op] = generation;
       rewriter.finalizeOpModification(op);
-      return true;
-    case FoldOutcome::PutOff:
-      return true;
-    case FoldOutcome::Replaced:
+    } else if (outcome == FoldOutcome::Replaced) {
       rewriter.replaceOp(op, ValueRange(replacements));
-      return true;
     }
-    return false;
+    return outcome != FoldOutcome::Unchanged;
   }
 
   void rewrite(Operation *op) {
     ArrayRef<const RewritePattern *> candidates = patterns.getPatternsFor(op->getName());
-    if (!candidates.empty() && rewrites == config.maxNumRewrites) {
-      cutOffs = maxCutOffs;
+    if (candidates.empty())
+      return;
+    if (config.maxNumRewrites == 0) {
+      cutOffs = maxCutOffs;  // Ends the run.
       return;
     }
-    // From here on, what the visit makes or changes is the product of a rewrite.
-    ++currentChain;
-    if (!applyPatterns(candidates, op, rewriter, *this))
-      return;
-    hasChanged = true;
-    ++rewrites;
+    // Set first, because the pattern may erase the operation.
+    generations[op] = generation;
+    if (applyPatterns(candidates, op, rewriter, *this)) {
+      hasChanged = true;
+      --config.maxNumRewrites;
+    } else {
+      generations[op] = generation - 1;
+    }
   }
 
-  /// What the region and the scope have in common; null when that is nothing.
-  Region *getPartInScope(Region &region) const {
-    if (!scope || scope->isAncestor(&region))
-      return &region;
-    return region.isAncestor(scope) ? scope : nullptr;
-  }
   /// Whether the operation lies in the driver's scope, and not too deep.
   bool isInReach(Operation *op) {
     unsigned depth = 0;
@@ -220,41 +214,40 @@ private:
         return false;
       }
       Operation *holder = region->getParentOp();
-      // The operation that it is for may never be made. If it is, the driver hears of it.
+      // The pattern has yet to create the region's operation. The driver hears of it then.
       if (!holder)
         return false;
       region = holder->getParentRegion();
     }
     return !scope;
   }
-  /// Whether the strictness lets the driver take it up.
-  bool isAllowed(Operation *op) const {
-    return config.strictness == GreedyRewriteStrictness::AnyOp || known.count(op);
+  bool isAllowed(Operation *op) {
+    return config.strictness == GreedyRewriteStrictness::AnyOp || listed.count(op) ||
+           (config.strictness == GreedyRewriteStrictness::ExistingAndNewOps && generations[op] != 0);
   }
-  /// Puts an operation on the list, or takes it off when it has left the scope. One that waits already is not
-  /// held to be the product of this visit: it would have had its turn anyway.
+  /// Puts an operation on the worklist, or takes it off when it has left the scope.
   void add(Operation *op) {
-    if (!isAllowed(op))
-      return;
     if (!isInReach(op))
-      return worklist.remove(op);
-    bool isNew = op->getNumOperands() > manyOperands ? worklist.pushLate(op) : worklist.push(op);
-    if (!isNew || currentChain == 0)
-      return;
-    unsigned *chain = chainLengths.insert(op, 0).first;
-    *chain = std::max(*chain, currentChain);
+      dequeue(op);
+    else if (isAllowed(op) && !waiting.contains(op))
+      worklist.push(op);
+  }
+  void addUsers(Operation *op) {
+    for (OpResult result : op->getResults())
+      for (Operation *user : result.getUsers())
+        add(user);
   }
   void addInserted(Operation *op, bool isNew) {
     hasChanged = true;
     op->walk([&](Operation *nested) {
-      if (!isNew)
+      if (isNew)
+        generations[nested] = generation;
+      else
         folder.forget(nested);
-      else if (config.strictness == GreedyRewriteStrictness::ExistingAndNewOps)
-        known.insert(nested);
       add(nested);
     });
   }
-  /// Whoever made the operands of something that goes may be dead now.
+  /// The operations that made the operands of an erased operation may be dead now.
   void addProducers(Operation *op) {
     op->walk([&](Operation *nested) {
       for (Value operand : nested->getOperands())
@@ -262,36 +255,39 @@ private:
           add(producer);
     });
   }
-  void forgetAll(Operation *op) {
+  void dequeue(Operation *op) {
+    worklist.remove(op);
+    modified.remove(op);
+    waiting.remove(op);
+  }
+  void forget(Operation *op) {
     op->walk([&](Operation *nested) {
-      worklist.remove(nested);
+      dequeue(nested);
       folder.forget(nested);
-      chainLengths.erase(nested);
-      known.erase(nested);
+      generations[nested] = 0;
       listed.erase(nested);
     });
   }
 
   const FrozenRewritePatternSet &patterns;
-  const GreedyRewriteConfig &config;
+  GreedyRewriteConfig &config;
   Region *scope;
   PatternRewriter rewriter;
   OperationFolder folder;
   detail::Worklist worklist;
-  /// The operations that a strict driver may take up, and those of the caller's list that still exist.
-  std::unordered_set<Operation *> known;
-  std::unordered_set<Operation *> listed;
-  /// How many rewrites in a row led to an operation; none for those that are not here.
-  detail::PointerMap<unsigned> chainLengths;
-  /// The same for what the current visit makes or changes.
-  unsigned currentChain = 0;
-  unsigned cutOffs = 0;
-  int64_t rewrites = 0;
-  /// Whether anything happened since the list was last filled.
-  bool hasChanged = false;
+  /// Changed operations with many neighbours. Their users are visited when the worklist is empty, because
+  /// many rewrites may change the same operation.
+  detail::Worklist modified;
+  /// Operations that are visited last, see `waitsForProducers`.
+  detail::Worklist waiting;
+  /// How many rewrites led to an operation: rewrites of the operation itself, and of the operations that it
+  /// was made from.
+  detail::OperationNumbers generations;
+  /// The same for the operations that the current visit creates.
+  uint32_t generation = 0;
 };
 
-/// Keeps a list of the operations that a sweep has yet to visit.
+/// Keeps a list of the operations that `walkAndApplyPatterns` has yet to visit.
 class SweepListener : public ForwardingListener {
 public:
   using ForwardingListener::ForwardingListener;
@@ -318,12 +314,21 @@ private:
 
 LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns,
                                     GreedyRewriteConfig config, bool *changed) {
-  bool changedHere = false;
-  GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
-  LogicalResult result = driver.processRegion(region, changedHere);
+  bool hasConverged = false;
+  bool hasChanged = false;
+  bool isComplete = true;
+  for (int64_t round = 0; isComplete && !hasConverged && round < config.maxIterations; ++round) {
+    // Each driver starts afresh. If it changes nothing, another run would change nothing either.
+    GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
+    std::vector<Operation *> operations;
+    region.walk([&](Operation *op) { operations.push_back(op); });
+    isComplete = succeeded(driver.run(operations));
+    hasConverged = !driver.hasChanged && driver.cutOffs == 0;
+    hasChanged |= driver.hasChanged;
+  }
   if (changed)
-    *changed = changedHere;
-  return result;
+    *changed = hasChanged;
+  return dosk::success(hasConverged);
 }
 
 LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
@@ -347,7 +352,10 @@ LogicalResult applyOpPatternsGreedily(ArrayRef<Operation *> ops, const FrozenRew
   LogicalResult result = dosk::success();
   if (!ops.empty()) {
     GreedyDriver driver(ops.front()->getContext(), patterns, config, config.scope);
-    result = driver.processList(ops, changedHere, allErasedHere);
+    driver.listed.insert(ops.begin(), ops.end());
+    result = dosk::success(succeeded(driver.run(ops)) && driver.cutOffs == 0);
+    changedHere = driver.hasChanged;
+    allErasedHere = driver.listed.empty();
   }
   if (changed)
     *changed = changedHere;
@@ -363,8 +371,8 @@ void walkAndApplyPatterns(Operation *op, const FrozenRewritePatternSet &patterns
   std::vector<Operation *> order;
   for (Region &region : op->getRegions())
     region.walk([&](Operation *nested) { order.push_back(nested); });
-  std::reverse(order.begin(), order.end());
-  sweep.worklist.start(std::move(order));
+  for (Operation *nested : std::views::reverse(order))
+    sweep.worklist.push(nested);
   while (Operation *current = sweep.worklist.pop())
     if (op->isProperAncestor(current))
       applyPatterns(patterns.getPatternsFor(current->getName()), current, rewriter, sweep);

@@ -6,22 +6,22 @@
 
 namespace pyxo {
 
-/// Which operations a driver that starts from a list may take up besides.
+/// Which operations a driver that starts from a list may change.
 enum class GreedyRewriteStrictness {
-  /// Whatever it comes across.
+  /// Also operations outside the list, when a rewrite affects them.
   AnyOp,
-  /// Those of the list and those that patterns create.
+  /// Operations of the list and operations that patterns create.
   ExistingAndNewOps,
-  /// Those of the list alone.
+  /// Only operations of the list.
   ExistingOps,
 };
 
 struct GreedyRewriteConfig {
   static constexpr int64_t noLimit = -1;
 
-  /// Whether the operations of a region are first visited from its start; otherwise from its end.
+  /// Whether the driver begins with the first operation; otherwise with the last one.
   bool useTopDownTraversal = false;
-  /// How often the whole region is gone through; zero or less means not at all, and that is a failure.
+  /// How often the driver goes through the whole region. If this is zero or less, it fails at once.
   int64_t maxIterations = 10;
   int64_t maxNumRewrites = noLimit;
   GreedyRewriteStrictness strictness = GreedyRewriteStrictness::AnyOp;
@@ -33,8 +33,9 @@ struct GreedyRewriteConfig {
   Region *scope = nullptr;
 };
 
-/// Folds, removes dead operations and applies patterns to everything in the region until nothing applies any
-/// more. Failure means that a limit came first; the IR is valid all the same.
+/// Folds operations, removes dead ones and applies patterns in a region until nothing applies any more. After
+/// success, a second run would change nothing. Failure means that a limit was reached; the IR is valid all
+/// the same.
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns,
                                                       GreedyRewriteConfig config = {},
                                                       bool *changed = nullptr);
@@ -42,7 +43,8 @@ PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Region &region, const Froz
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
                                                       GreedyRewriteConfig config = {},
                                                       bool *changed = nullptr);
-/// The same for a list of operations, gone through once.
+/// The same for a list of operations. The driver goes through the list once, and visits operations again only
+/// if a rewrite affects them.
 PYXO_EXPORT dosk::LogicalResult applyOpPatternsGreedily(dosk::ArrayRef<Operation *> ops,
                                                         const FrozenRewritePatternSet &patterns,
                                                         GreedyRewriteConfig config = {},

@@ -10,8 +10,7 @@ namespace pyxo {
 using dosk::SmallVector;
 using dosk::SmallVectorImpl;
 
-FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements,
-                                  dosk::function_ref<bool(Value)> isPutOff) {
+FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replacements) {
   if (!op->isRegistered())
     return FoldOutcome::Unchanged;
   detail::SavedOperation before(op);
@@ -20,12 +19,6 @@ FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replace
     return FoldOutcome::Unchanged;
   if (answers.empty())
     return before.isUnchanged() ? FoldOutcome::Unchanged : FoldOutcome::ChangedInPlace;
-  bool waits = false;
-  for (OpFoldResult answer : answers)
-    if (Value value = answer.getValue())
-      waits |= isPutOff(value);
-  if (waits)
-    return FoldOutcome::PutOff;
 
   Region *region = getConstantRegion(op);
   Operation *place = region ? region->front().findAncestorOpInBlock(*op) : nullptr;
@@ -115,7 +108,7 @@ static bool comesBefore(Operation *first, Operation *second, Region &region) {
   return !place || first->isBeforeInBlock(place);
 }
 
-bool OperationFolder::visitConstant(Operation *constant, Operation *&superseded) {
+bool OperationFolder::mergeConstant(Operation *constant) {
   if (!mergeConstants || keys.count(constant))
     return false;
   Attribute value = constant->getNumResults() == 1 ? getConstantValue(constant->getResult(0)) : Attribute();
@@ -129,21 +122,16 @@ bool OperationFolder::visitConstant(Operation *constant, Operation *&superseded)
     rewriter.replaceOp(constant, ValueRange(existing->getResults()));
     return true;
   }
-  if (existing && comesBefore(constant, existing, *region))
-    superseded = existing;
-  // One that stands deep inside could take the place of few others.
-  if (!existing || superseded || existing->getBlock() != &region->front())
+  // A constant in a later block could replace few others.
+  if (!existing || existing->getBlock() != &region->front())
     record(constant, key);
   return false;
 }
 
 void OperationFolder::record(Operation *constant, const ConstantKey &key) {
   auto [entry, isNew] = constants.try_emplace(key, constant);
-  if (!isNew) {
-    // The one it takes over from may be merged at its next visit.
-    keys.erase(entry->second);
-    entry->second = constant;
-  }
+  if (!isNew)
+    keys.erase(std::exchange(entry->second, constant));
   keys.insert_or_assign(constant, key);
 }
 

@@ -6,33 +6,29 @@
 
 namespace pyxo {
 
-/// What became of an operation that was asked to fold.
+/// The result of asking an operation to fold.
 enum class FoldOutcome {
-  /// Nothing is known about its results: it stays as it is.
+  /// The operation can't be folded.
   Unchanged,
-  /// It changed itself. Whoever uses its results deserves another look.
+  /// The operation changed itself. The driver visits the users of its results again.
   ChangedInPlace,
-  /// It will have replacements, which themselves may change before that.
-  PutOff,
   /// Every result has a replacement. The caller redirects the uses and erases the operation.
   Replaced,
 };
 
-/// Folds operations, makes constants of what comes out and keeps one constant of a kind for each region.
+/// Folds operations, creates constants for the attributes that they fold to, and merges equal constants of a
+/// region.
 class PYXO_EXPORT OperationFolder {
 public:
   /// Constants stay inside `limit`, or inside the outermost region when it is null.
   OperationFolder(RewriterBase &rewriter, Region *limit, bool mergeConstants)
       : rewriter(rewriter), limit(limit), mergeConstants(mergeConstants) {}
 
-  /// `isPutOff` is asked about all existing values that would replace results, before any constant is made.
-  FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements,
-                   dosk::function_ref<bool(Value)> isPutOff);
+  FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements);
 
-  /// Merges a constant with an equal one that comes before all its uses. True when it is gone. `superseded`
-  /// is set to an equal one that it comes before in turn, and that can be merged with it from now on.
-  bool visitConstant(Operation *constant, Operation *&superseded);
-  /// Must be told of every operation that is about to go, and of those that were moved or changed.
+  /// Replaces a constant by an equal one that comes before all its uses. Returns whether there was one.
+  bool mergeConstant(Operation *constant);
+  /// Must be called for every operation that is about to be erased, and for those that were moved or changed.
   void forget(Operation *op);
 
 private:
@@ -52,7 +48,7 @@ private:
   };
 
   Region *getConstantRegion(Operation *op) const;
-  /// The constant on record, unless somebody has changed it without a word.
+  /// The recorded constant, unless a pattern has changed it without notifying the driver.
   Operation *findConstant(const ConstantKey &key);
   void insertConstants(dosk::ArrayRef<Operation *> made, Region *region);
   void record(Operation *constant, const ConstantKey &key);

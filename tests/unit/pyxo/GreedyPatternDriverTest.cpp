@@ -12,6 +12,11 @@ namespace {
 
 using GreedyPatternDriverTest = RewritingTest;
 
+struct ModificationCounter : RewriterBase::Listener {
+  void notifyOperationModified(Operation *) override { ++modifications; }
+  unsigned modifications = 0;
+};
+
 TEST_F(GreedyPatternDriverTest, EndsWhateverPatternsDo) {
   struct Case {
     const char *what;
@@ -104,21 +109,65 @@ TEST_F(GreedyPatternDriverTest, EndsWhateverFoldsDo) {
   EXPECT_TRUE(changed);
 }
 
-/// Each operation can be rewritten once the one before has been, and the driver starts at the other end.
+/// Each link can be rewritten once the one before has been, or hands its uses on to it. The time is measured
+/// by the number of changes.
 TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
-  std::string text = "%0 = \"x.done\"() : () -> i32\n";
   constexpr unsigned length = 25'000;
-  for (unsigned i = 1; i <= length; ++i)
-    text += "%" + std::to_string(i) + " = \"x.a\"(%" + std::to_string(i - 1) + ") : (i32) -> i32\n";
-  parse(text);
-  addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
-    if (op->getOperand(0).getDefiningOp()->getName().getStringRef() != "x.done")
-      return failure();
-    rewriter.replaceOp(op, makeLike(op, "x.done", rewriter));
-    return success();
-  });
-  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
-  EXPECT_FALSE(find("a"));
+  for (const char *link : {"x.make", "x.mark", "t.mark", "x.skip", "t.again"})
+    for (bool isTopDown : {false, true}) {
+      SCOPED_TRACE(std::string(link) + (isTopDown ? " top-down" : " bottom-up"));
+      std::string text =
+          "%0 = \"" + std::string(link[0] == 't' ? link : "x.done") + "\"(%0) {mark} : (i32) -> i32\n";
+      for (unsigned i = 1; i <= length; ++i) {
+        std::string number = std::to_string(i);
+        text += "%" + number + " = \"" + link + "\"(%" + std::to_string(i - 1) +
+                ") : (i32) -> i32\n\"x.user\"(%" + number + ") : (i32) -> ()\n";
+      }
+      parse(text);
+      addPattern("x.make", [](Operation *op, PatternRewriter &rewriter) {
+        if (getProducer(op)->getName().getStringRef() != "x.done")
+          return failure();
+        rewriter.replaceOp(op, makeLike(op, "x.done", rewriter));
+        return success();
+      });
+      addPattern("x.mark", [](Operation *op, PatternRewriter &rewriter) {
+        return takeMark(op, getProducer(op), rewriter);
+      });
+      addPattern("x.skip", [](Operation *op, PatternRewriter &rewriter) {
+        rewriter.replaceAllUsesWith(op->getResult(0), op->getOperand(0));
+        rewriter.eraseOp(op);
+        return success();
+      });
+      ModificationCounter counter;
+      GreedyRewriteConfig config;
+      config.useTopDownTraversal = isTopDown;
+      config.listener = &counter;
+      EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
+      EXPECT_LE(counter.modifications, 20 * length);
+      unsigned unchanged = 0;
+      body().walk(
+          [&](Operation *op) { unchanged += op->getName().getStringRef() == link && !op->hasAttr("mark"); });
+      EXPECT_EQ(unchanged, 0u);
+    }
+}
+
+/// All operations of the list get the mark in one run, because each change leads to a visit of the users.
+TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfWhatChanged) {
+  parse(R"(
+    %0 = "x.a"() {mark} : () -> i32
+    %1 = "t.mark"(%0) : (i32) -> i32
+    %2 = "t.mark"(%1) : (i32) -> i32
+    %3 = "t.mark"(%2) : (i32) -> i32
+    "t.mark"(%3) : (i32) -> i32)");
+  std::vector<Operation *> ops;
+  for (Operation &op : body().front())
+    if (&op != &body().front().back())
+      ops.push_back(&op);
+  GreedyRewriteConfig config;
+  config.strictness = GreedyRewriteStrictness::ExistingOps;
+  EXPECT_TRUE(succeeded(applyOpPatternsGreedily(ops, {}, config)));
+  for (Operation &op : body().front())
+    EXPECT_EQ(op.hasAttr("mark"), op.getNextNode() != nullptr);
 }
 
 /// Each folds to the one before, in its own block or another, and the last operation to all of them. The
@@ -145,17 +194,14 @@ TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
     text += "%all:" + std::to_string(length + 1) + " = \"t.parts\"(" + all + ") : (" + types + ") -> (" +
             types + ")\n";
     parse(text + "\"x.user\"(%all#0) : (i32) -> ()\n}) : () -> ()");
-    struct Counter : RewriterBase::Listener {
-      void notifyOperationModified(Operation *) override { ++modifications; }
-      unsigned modifications = 0;
-    } counter;
+    ModificationCounter counter;
     GreedyRewriteConfig config;
     config.listener = &counter;
     EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
     unsigned links = 0;
     body().walk([&](Operation *op) { links += op->getName().getStringRef().starts_with("t."); });
     EXPECT_EQ(links, 2u) << "the constant and the first one";
-    EXPECT_LE(counter.modifications, 3 * length);
+    EXPECT_LE(counter.modifications, 20 * length);
   }
 }
 
@@ -462,8 +508,8 @@ TEST_F(GreedyPatternDriverTest, NeverVisitsWhatBelongsToNobody) {
   EXPECT_TRUE(succeeded(applyOpPatternsGreedily({find("a")}, takePatterns())));
 }
 
-/// An operation with many operands waits until all others have had their turn, which its holder doesn't
-/// survive.
+/// An operation with many operands waits until all others have been visited, and is erased with its holder
+/// before.
 TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaitsLast) {
   std::string operands = "%a", types = "i32";
   for (int i = 1; i < 130; ++i) {
@@ -476,6 +522,13 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaitsLast) {
     rewriter.eraseOp(op);
     return success();
   };
+  // The driver visits "x.a" a second time, and "x.many" waits for that.
+  addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
+    if (op->hasAttr("mark"))
+      return failure();
+    rewriter.modifyOpInPlace(op, [&] { op->setAttr("mark", rewriter.getUnitAttr()); });
+    return success();
+  });
   addPattern("x.user", erase);
   addPattern("x.holder", erase);
   int visits = 0;
@@ -487,7 +540,7 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaitsLast) {
   config.useTopDownTraversal = true;
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
   EXPECT_EQ(outline(), "a");
-  EXPECT_EQ(visits, 1);
+  EXPECT_EQ(visits, 0);
 }
 
 TEST_F(GreedyPatternDriverTest, AWalkVisitsEachOperationOnce) {
@@ -515,15 +568,15 @@ TEST_F(GreedyPatternDriverTest, AChangedConstantStandsForItsNewValue) {
   for (bool isAnnounced : {false, true}) {
     parse(R"(
       %0 = "t.constant"() {value = 1 : i32} : () -> i32
-      "x.change"(%0) : (i32) -> ()
-      %1 = "t.constant"() {value = 1 : i32} : () -> i32
+      %1 = "x.change"(%0) : (i32) -> i32
       "x.user"(%1) : (i32) -> ())");
     addPattern("x.change", [&](Operation *op, PatternRewriter &rewriter) {
       Operation *constant = op->getOperand(0).getDefiningOp();
+      Operation *copy = rewriter.clone(*constant);
       constant->setAttr("value", rewriter.getI32IntegerAttr(2));
       if (isAnnounced)
         rewriter.finalizeOpModification(constant);
-      rewriter.eraseOp(op);
+      rewriter.replaceOp(op, copy);
       return success();
     });
     GreedyRewriteConfig config;

@@ -83,6 +83,22 @@ struct GotoOp : SmallOp<GotoOp> {
   }
 };
 
+/// Folds in place: it takes the attribute "mark" of the operation that makes its operand.
+struct MarkOp : SmallOp<MarkOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.mark"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) {
+    Operation *op = getOperation();
+    return takeMark(op, op->getOperand(0).getDefiningOp()) ? op->getResult(0) : Value();
+  }
+  static bool takeMark(Operation *op, Operation *from) {
+    if (!from || !from->hasAttr("mark") || op->hasAttr("mark"))
+      return false;
+    op->setAttr("mark", from->getAttr("mark"));
+    return true;
+  }
+};
+
 /// IR that a test rewrites. Any operation may occur in it; those of dialect "t" fold.
 class RewritingTest : public testing::Test {
 protected:
@@ -91,7 +107,7 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp>();
+      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
@@ -157,6 +173,14 @@ protected:
   static Operation *makeLike(Operation *op, dosk::StringRef name, OpBuilder &builder) {
     return builder.create(op->getLoc(), name, op->getOperands(), op->getResultTypes());
   }
+  /// For patterns that do what "t.mark" does when it folds.
+  static dosk::LogicalResult takeMark(Operation *op, Operation *from, PatternRewriter &rewriter) {
+    if (!MarkOp::takeMark(op, from))
+      return dosk::failure();
+    rewriter.finalizeOpModification(op);
+    return dosk::success();
+  }
+  static Operation *getProducer(Operation *op) { return op->getOperand(0).getDefiningOp(); }
   FrozenRewritePatternSet takePatterns() {
     FrozenRewritePatternSet frozen(std::move(patterns));
     patterns = RewritePatternSet(&context);

@@ -1,0 +1,234 @@
+// Compares the greedy pattern driver with a driver that is slow and obviously right, on random programs.
+
+#include <algorithm>
+
+#include "RewritingTest.h"
+#include "pyxo/ir/Folding.h"
+#include "pyxo/text/Printer.h"
+#include "tests/random-support/Dice.h"
+
+using namespace pyxo;
+using dosk::failure;
+using dosk::success;
+
+namespace {
+
+std::string print(Operation *op) {
+  std::string text;
+  dosk::raw_string_ostream stream(text);
+  printOperation(op, stream);
+  return text;
+}
+
+/// Folds operations and applies patterns, one at a time, and starts over after each change.
+class ReferenceDriver {
+public:
+  ReferenceDriver(Operation *root, const FrozenRewritePatternSet &patterns)
+      : root(root), patterns(patterns), rewriter(root->getContext()) {}
+
+  bool run() {
+    bool hasChanged = false;
+    while (changeFirst())
+      hasChanged = true;
+    return hasChanged;
+  }
+
+private:
+  bool changeFirst() {
+    std::vector<Operation *> operations;
+    root->getRegion(0).walk([&](Operation *op) { operations.push_back(op); });
+    return std::ranges::any_of(operations, [&](Operation *op) { return fold(op) || rewrite(op); });
+  }
+
+  bool fold(Operation *op) {
+    std::string before = print(op);
+    dosk::SmallVector<OpFoldResult, 4> answers;
+    if (!op->isRegistered() || failed(foldWithConstants(op, answers)))
+      return false;
+    if (answers.empty())
+      return print(op) != before;
+    dosk::SmallVector<Value, 4> replacements;
+    for (size_t i = 0; i < answers.size(); ++i) {
+      if (Attribute constant = answers[i].getAttribute()) {
+        Operation *made = makeFoldedConstant(op, constant, op->getResult(i).getType());
+        op->getBlock()->insert(op, made);
+        replacements.push_back(made->getResult(0));
+      } else {
+        replacements.push_back(answers[i].getValue());
+      }
+    }
+    rewriter.replaceOp(op, ValueRange(replacements));
+    return true;
+  }
+
+  bool rewrite(Operation *op) {
+    return std::ranges::any_of(patterns.getPatternsFor(op->getName()), [&](const RewritePattern *pattern) {
+      rewriter.setInsertionPoint(op);
+      return succeeded(pattern->matchAndRewrite(op, rewriter));
+    });
+  }
+
+  Operation *root;
+  const FrozenRewritePatternSet &patterns;
+  PatternRewriter rewriter;
+};
+
+/// Text with nested regions, branches, constants and operations that fold or match a pattern.
+class RandomProgram {
+public:
+  explicit RandomProgram(uint64_t seed) : dice(seed) {
+    std::vector<std::string> values;
+    addValue("x.source", "()", "", "", values);
+    addOperations(values, 0);
+  }
+
+  std::string text;
+
+private:
+  using Values = std::vector<std::string>;
+
+  void addValue(const std::string &name, const std::string &operands, const std::string &attributes,
+                const std::string &types, Values &values) {
+    values.push_back("%" + std::to_string(valueCount++));
+    text += values.back() + " = \"" + name + "\"" + operands + attributes + " : (" + types + ") -> i32\n";
+  }
+
+  void addOperations(Values &values, unsigned depth) {
+    static const std::vector<std::string> unary = {"t.copy",    "t.again", "t.again",   "t.parts",
+                                                   "x.through", "x.mark",  "x.look_up", "x.old"};
+    for (size_t count = 1 + dice.roll(7); count > 0; --count) {
+      const std::string &value = dice.choose(values);
+      switch (dice.roll(8)) {
+      case 0:
+        addValue("x.source", "()", dice.roll(2) ? " {mark}" : "", "", values);
+        break;
+      case 1:
+        addValue("t.constant", "()", " {value = " + std::to_string(dice.roll(2)) + " : i32}", "", values);
+        break;
+      case 2:
+        text += "\"x.use\"(" + value + ", " + dice.choose(values) + ") : (i32, i32) -> ()\n";
+        break;
+      case 3:
+        if (depth < 3)
+          addRegion(values, depth + 1);
+        break;
+      default:
+        addValue(dice.choose(unary), "(" + value + ")", "", "i32", values);
+      }
+    }
+  }
+
+  void addRegion(Values values, unsigned depth) {
+    text += dice.roll(3) ? "\"x.inline\"() ({\n" : "\"x.holder\"() ({\n";
+    size_t firstLabel = labelCount, blocks = 1 + dice.roll(4);
+    labelCount += blocks;
+    auto label = [&](size_t block) { return "^" + std::to_string(firstLabel + block); };
+    bool isBypassed = false;
+    for (size_t block = 0; block < blocks; ++block) {
+      if (block > 0)
+        text += label(block) + ":\n";
+      Values visible = values;
+      addOperations(visible, depth);
+      if (!isBypassed)
+        values = visible;
+      isBypassed = block + 2 < blocks && dice.roll(3) == 0;
+      if (isBypassed && dice.roll(2))
+        text += "\"x.fork\"()[" + label(block + 1) + ", " + label(block + 2) + "] : () -> ()\n";
+      else if (isBypassed)
+        text += "%" + std::to_string(valueCount++) + " = \"t.goto\"()[" + label(block + 1) + ", " +
+                label(block + 2) + "] : () -> i32\n";
+      else if (block + 1 < blocks)
+        text += "\"x.jump\"()[" + label(block + 1) + "] : () -> ()\n";
+    }
+    text += "\"x.end\"() : () -> ()\n}) : () -> ()\n";
+  }
+
+  tests::Dice dice;
+  size_t valueCount = 0;
+  size_t labelCount = 1;
+};
+
+class GreedyReferenceTest : public RewritingTest {
+protected:
+  /// The order in which these patterns are applied makes no difference.
+  void addPatterns() {
+    addRenaming("x.old", "x.new");
+    addPattern("x.through", [](Operation *op, PatternRewriter &rewriter) {
+      rewriter.replaceOp(op, op->getOperands());
+      return success();
+    });
+    addPattern("x.mark", [](Operation *op, PatternRewriter &rewriter) {
+      return takeMark(op, getProducer(op), rewriter);
+    });
+    addPattern("x.look_up", [](Operation *op, PatternRewriter &rewriter) {
+      Operation *producer = getProducer(op);
+      bool stays = producer && producer->getName().getStringRef() == "x.new";
+      return takeMark(op, stays ? getProducer(producer) : nullptr, rewriter);
+    });
+    addPattern("x.jump", [](Operation *op, PatternRewriter &rewriter) {
+      Block *block = op->getBlock(), *next = op->getSuccessor(0);
+      if (std::distance(next->getUses().begin(), next->getUses().end()) != 1)
+        return failure();
+      rewriter.eraseOp(op);
+      rewriter.mergeBlocks(next, block);
+      return success();
+    });
+    addPattern("x.inline", [](Operation *op, PatternRewriter &rewriter) {
+      if (op->getRegion(0).size() != 1)
+        return failure();
+      Block &block = op->getRegion(0).front();
+      rewriter.eraseOp(&block.back());
+      rewriter.inlineBlockBefore(&block, op);
+      rewriter.eraseOp(op);
+      return success();
+    });
+  }
+
+  /// The program with a constant of its own for each use, because drivers may place and merge them
+  /// differently.
+  std::string printNormalized() {
+    auto isConstant = [](Operation *op) { return op && op->getName().getStringRef() == "t.constant"; };
+    std::vector<Operation *> constants;
+    module->walk([&](Operation *op) {
+      if (isConstant(op))
+        constants.push_back(op);
+    });
+    OpBuilder builder(&context);
+    module->walk([&](Operation *op) {
+      for (OpOperand &operand : op->getOpOperands())
+        if (Operation *constant = operand.get().getDefiningOp(); isConstant(constant)) {
+          builder.setInsertionPoint(op);
+          operand.set(builder.clone(*constant)->getResult(0));
+        }
+    });
+    for (Operation *constant : constants)
+      constant->erase();
+    return print(module.get());
+  }
+};
+
+TEST_F(GreedyReferenceTest, FindsTheSameAndLeavesNothing) {
+  addPatterns();
+  FrozenRewritePatternSet frozen = takePatterns();
+  for (uint64_t seed = 0; seed < 2000 && !HasFailure(); ++seed) {
+    std::string text = RandomProgram(seed).text;
+    SCOPED_TRACE("program " + std::to_string(seed) + ":\n" + text);
+    parse(text);
+    ReferenceDriver(module.get(), frozen).run();
+    ASSERT_TRUE(succeeded(verify(module.get())));
+    std::string expected = printNormalized();
+    for (bool isTopDown : {false, true}) {
+      parse(text);
+      GreedyRewriteConfig config;
+      config.useTopDownTraversal = isTopDown;
+      ASSERT_TRUE(succeeded(applyPatternsGreedily(body(), frozen, config)));
+      ASSERT_TRUE(succeeded(verify(module.get())));
+      bool hasChanged = true;
+      EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), frozen, config, &hasChanged)));
+      EXPECT_FALSE(hasChanged) << "the second run changes something";
+      EXPECT_EQ(printNormalized(), expected);
+    }
+  }
+}
+
+}  // namespace
