@@ -150,9 +150,10 @@ public:
   }
 
 private:
-  /// Whether an operation has many neighbours, and operations that make its operands may still change. If it
-  /// has many operands, each change would lead to another visit. If it has many uses and is replaced by its
-  /// operand, they would move again with each operation further up that is replaced by its own operand.
+  /// Whether an operation has many neighbours, and the operations that make its operands are still to be
+  /// visited. Many operands: each of these visits may change the operation and so lead to another visit of
+  /// it. Many uses: where each operation of a chain is replaced by its operand, uses would move along the
+  /// whole chain if the driver began at the end.
   bool waitsForProducers(Operation *op) {
     return hasManyNeighbours(op) && std::ranges::any_of(op->getOperands(), [&](Value operand) {
              Operation *producer = operand ? operand.getDefiningOp() : nullptr;
