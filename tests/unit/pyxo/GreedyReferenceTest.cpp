@@ -97,7 +97,8 @@ private:
     static const std::vector<std::string> unary = {"t.copy",    "t.again", "t.again",   "t.parts",
                                                    "x.through", "x.mark",  "x.look_up", "x.old"};
     for (size_t count = 1 + dice.roll(7); count > 0; --count) {
-      const std::string &value = dice.choose(values);
+      // The first values have many uses.
+      const std::string &value = values[dice.roll(1 + dice.roll(values.size()))];
       switch (dice.roll(8)) {
       case 0:
         addValue("x.source", "()", dice.roll(2) ? " {mark}" : "", "", values);
@@ -111,11 +112,22 @@ private:
       case 3:
         if (depth < 3)
           addRegion(values, depth + 1);
+        else
+          useAll(values);
         break;
       default:
         addValue(dice.choose(unary), "(" + value + ")", "", "i32", values);
       }
     }
+  }
+
+  void useAll(const Values &values) {
+    std::string operands = values.front(), types = "i32";
+    for (size_t i = 1; i < values.size(); ++i) {
+      operands += ", " + values[i];
+      types += ", i32";
+    }
+    text += "\"x.mark\"(" + operands + ") : (" + types + ") -> ()\n";
   }
 
   void addRegion(Values values, unsigned depth) {
