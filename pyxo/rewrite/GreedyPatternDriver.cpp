@@ -1,7 +1,6 @@
 #include "pyxo/rewrite/GreedyPatternDriver.h"
 
 #include <algorithm>
-#include <ranges>
 #include <unordered_set>
 
 #include "pyxo/ir/Nesting.h"
@@ -67,17 +66,23 @@ public:
         rewriter(context, this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
-  /// Starts from the given operations. Failure means that a limit came before the end.
-  LogicalResult run(ArrayRef<Operation *> operations) {
-    for (size_t i = 0; i < operations.size(); ++i) {
-      Operation *op = operations[config.useTopDownTraversal ? operations.size() - 1 - i : i];
-      if (isInReach(op))
-        worklist.push(op);
-    }
+  /// Adds an operation to start from. Unless the driver goes top-down, it visits the last one first.
+  void start(Operation *op) {
+    if (!isInReach(op))
+      return;
+    worklist.push(op);
+    if (config.enableFolding && isConstantLike(op))
+      constants.push_back(op);
+  }
+
+  /// Failure means that a limit came before the end.
+  LogicalResult run() {
+    if (config.useTopDownTraversal)
+      worklist.reverse();
     // Merges equal constants from the start of the program, so that each use moves only once.
-    for (Operation *op : operations)
-      if (config.enableFolding && worklist.contains(op) && isConstantLike(op) && !op->use_empty())
-        folder.mergeConstant(op);
+    for (Operation *constant : constants)
+      if (worklist.contains(constant) && !constant->use_empty())
+        folder.mergeConstant(constant);
 
     while (cutOffs < maxCutOffs) {
       if (Operation *op = worklist.pop())
@@ -275,6 +280,8 @@ private:
   Region *scope;
   PatternRewriter rewriter;
   OperationFolder folder;
+  /// The constants among the operations that the driver starts from. They may be gone after the start.
+  std::vector<Operation *> constants;
   detail::Worklist worklist;
   /// Changed operations with many neighbours. Their users are visited when the worklist is empty, because
   /// many rewrites may change the same operation.
@@ -321,9 +328,8 @@ LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSe
   for (int64_t round = 0; isComplete && !hasConverged && round < config.maxIterations; ++round) {
     // Each driver starts afresh. If it changes nothing, another run would change nothing either.
     GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
-    std::vector<Operation *> operations;
-    region.walk([&](Operation *op) { operations.push_back(op); });
-    isComplete = succeeded(driver.run(operations));
+    region.walk([&](Operation *op) { driver.start(op); });
+    isComplete = succeeded(driver.run());
     hasConverged = !driver.hasChanged && driver.cutOffs == 0;
     hasChanged |= driver.hasChanged;
   }
@@ -354,7 +360,9 @@ LogicalResult applyOpPatternsGreedily(ArrayRef<Operation *> ops, const FrozenRew
   if (!ops.empty()) {
     GreedyDriver driver(ops.front()->getContext(), patterns, config, config.scope);
     driver.listed.insert(ops.begin(), ops.end());
-    result = dosk::success(succeeded(driver.run(ops)) && driver.cutOffs == 0);
+    for (Operation *op : ops)
+      driver.start(op);
+    result = dosk::success(succeeded(driver.run()) && driver.cutOffs == 0);
     changedHere = driver.hasChanged;
     allErasedHere = driver.listed.empty();
   }
@@ -369,11 +377,9 @@ void walkAndApplyPatterns(Operation *op, const FrozenRewritePatternSet &patterns
                           RewriterBase::Listener *listener) {
   SweepListener sweep(listener);
   PatternRewriter rewriter(op->getContext(), &sweep);
-  std::vector<Operation *> order;
   for (Region &region : op->getRegions())
-    region.walk([&](Operation *nested) { order.push_back(nested); });
-  for (Operation *nested : std::views::reverse(order))
-    sweep.worklist.push(nested);
+    region.walk([&](Operation *nested) { sweep.worklist.push(nested); });
+  sweep.worklist.reverse();
   while (Operation *current = sweep.worklist.pop())
     if (op->isProperAncestor(current))
       applyPatterns(patterns.getPatternsFor(current->getName()), current, rewriter, sweep);

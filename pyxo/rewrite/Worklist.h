@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "pyxo/ir/OperationNumbers.h"
@@ -28,6 +29,13 @@ public:
       return op;
     }
     return nullptr;
+  }
+  /// From now on, the first one added comes first.
+  void reverse() {
+    std::reverse(operations.begin(), operations.end());
+    for (uint32_t i = 0; i < operations.size(); ++i)
+      if (operations[i])
+        places[operations[i]] = i + 1;
   }
   void remove(const Operation *op) {
     uint32_t &place = places[op];
