@@ -1,5 +1,6 @@
 #include "dosk/DisplayWidth.h"
 
+#include <algorithm>
 #include <clocale>
 #include <cwchar>
 
@@ -15,6 +16,11 @@ char32_t takeCharacter(StringRef &text) {
     text.remove_prefix(1);
   }
   return character;
+}
+
+size_t countCharacters(StringRef text) {
+  return static_cast<size_t>(
+      std::count_if(text.begin(), text.end(), [](char byte) { return (byte & 0xC0) != 0x80; }));
 }
 
 unsigned getDisplayWidth(char32_t character) {

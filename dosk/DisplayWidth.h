@@ -8,6 +8,9 @@ namespace dosk {
 /// character.
 DOSK_EXPORT char32_t takeCharacter(StringRef &text);
 
+/// The number of characters in a UTF-8 text.
+DOSK_EXPORT size_t countCharacters(StringRef text);
+
 /// The number of terminal columns that a character takes: two for East Asian characters and most emoji, none
 /// for combining marks.
 DOSK_EXPORT unsigned getDisplayWidth(char32_t character);

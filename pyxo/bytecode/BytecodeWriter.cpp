@@ -2,6 +2,7 @@
 #include <array>
 #include <unordered_map>
 
+#include "dosk/DisplayWidth.h"
 #include "dosk/Stream.h"
 #include "pyxo/bytecode/AttrOrTypeText.h"
 #include "pyxo/bytecode/Bytecode.h"
@@ -445,7 +446,7 @@ private:
     if (offset < lineStart || offset - lineStart > near) {
       LineAndColumn place = buffer->getLineAndColumn(offset);
       line = place.line;
-      lineStart = offset + 1 - place.column;
+      lineStart = static_cast<uint64_t>(buffer->getLine(line).data() - buffer->getText().data());
       return place;
     }
     const char *text = buffer->getText().data();
@@ -453,7 +454,8 @@ private:
       lineStart = static_cast<uint64_t>(static_cast<const char *>(end) - text) + 1;
       ++line;
     }
-    return {line, static_cast<uint32_t>(offset - lineStart + 1)};
+    uint64_t column = dosk::countCharacters(buffer->getText().slice(lineStart, offset)) + 1;
+    return {line, static_cast<uint32_t>(column)};
   }
 
   // Resources.

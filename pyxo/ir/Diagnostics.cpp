@@ -180,12 +180,12 @@ std::string makeHarmless(dosk::StringRef text) {
   return harmless;
 }
 
-/// Shows the part of the line that is around the column, with a mark under it: a program may stand in a
+/// Shows the part of the line that is around one of its bytes, with a mark under it: a program may stand in a
 /// single line, and each of its diagnostics would repeat it whole.
-std::string showColumn(dosk::StringRef line, uint32_t column) {
+std::string showMark(dosk::StringRef line, size_t caret) {
   constexpr size_t mostBefore = 200, mostAfter = 200;
   line.consume_back("\r");
-  size_t caret = std::min<size_t>(column - 1, line.size());
+  caret = std::min(caret, line.size());
   size_t start = caret > mostBefore ? caret - mostBefore : 0;
   while (start != caret && (line[start] & 0xC0) == 0x80)
     ++start;
@@ -205,8 +205,9 @@ std::string showSourceLine(Location location) {
   const SourceBuffer *buffer = location.isSourcePlace() ? &SourceBuffer::get(location) : nullptr;
   if (!buffer || buffer->getText().empty())
     return {};
-  LineAndColumn place = buffer->getLineAndColumn(buffer->getOffset(location));
-  return showColumn(buffer->getLine(place.line), place.column);
+  uint64_t offset = std::max(buffer->getOffset(location), buffer->getStart());
+  dosk::StringRef line = buffer->getLine(buffer->getLineAndColumn(offset).line);
+  return showMark(line, offset - static_cast<uint64_t>(line.data() - buffer->getText().data()));
 }
 
 }  // namespace

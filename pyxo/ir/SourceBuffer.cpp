@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <cassert>
-#include <cstring>
 #include <map>
 #include <mutex>
 
+#include "dosk/DisplayWidth.h"
 #include "pyxo/ir/ContextImpl.h"
 
 namespace pyxo {
@@ -30,6 +30,24 @@ struct BufferTable {
 struct SourceBuffer::LineTable {
   std::once_flag isMade;
   std::vector<uint64_t> starts;
+  /// How many characters begin before each block of the text: a program may stand in a single line, which
+  /// can't be counted through for each place in it.
+  std::vector<uint64_t> charactersBefore;
+  static constexpr uint64_t blockSize = 1024;
+
+  void make(dosk::StringRef text, uint64_t start) {
+    starts.push_back(start);
+    for (size_t lineFeed = 0; (lineFeed = text.find('\n', lineFeed)) != dosk::StringRef::npos;)
+      starts.push_back(++lineFeed);
+    charactersBefore.push_back(0);
+    for (uint64_t block = 0; block + blockSize <= text.size(); block += blockSize)
+      charactersBefore.push_back(charactersBefore.back() +
+                                 dosk::countCharacters(text.substr(block, blockSize)));
+  }
+  uint64_t countCharactersBefore(dosk::StringRef text, uint64_t offset) const {
+    uint64_t block = offset / blockSize;
+    return charactersBefore[block] + dosk::countCharacters(text.slice(block * blockSize, offset));
+  }
 };
 
 // The end of a text is a place too.
@@ -40,7 +58,7 @@ SourceBuffer::SourceBuffer(PYXOContext *context, std::string name, std::string t
 }
 
 SourceBuffer::SourceBuffer(PYXOContext *context, uint64_t placeCount)
-    : context(context), placeCount(placeCount), lines(std::make_unique<LineTable>()) {
+    : context(context), placeCount(placeCount), lineTable(std::make_unique<LineTable>()) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
   firstPlace = table.nextPlace;
@@ -73,22 +91,18 @@ const SourceBuffer &SourceBuffer::get(Location location) {
   return *buffer;
 }
 
-const std::vector<uint64_t> &SourceBuffer::getLineStarts() const {
-  std::call_once(lines->isMade, [this] {
-    std::vector<uint64_t> &starts = lines->starts;
-    starts.push_back(0);
-    const char *end = text.data() + text.size();
-    for (const char *at = text.data();
-         (at = static_cast<const char *>(std::memchr(at, '\n', static_cast<size_t>(end - at))));)
-      starts.push_back(static_cast<uint64_t>(++at - text.data()));
-  });
-  return lines->starts;
+const SourceBuffer::LineTable &SourceBuffer::getLines() const {
+  std::call_once(lineTable->isMade, [this] { lineTable->make(text, getStart()); });
+  return *lineTable;
 }
 
 LineAndColumn SourceBuffer::getLineAndColumn(uint64_t offset) const {
-  const std::vector<uint64_t> &starts = getLineStarts();
-  auto next = std::upper_bound(starts.begin(), starts.end(), offset);
-  return {static_cast<uint32_t>(next - starts.begin()), static_cast<uint32_t>(offset - next[-1] + 1)};
+  const LineTable &lines = getLines();
+  offset = std::max(offset, lines.starts.front());
+  auto next = std::upper_bound(lines.starts.begin(), lines.starts.end(), offset);
+  uint64_t column =
+      lines.countCharactersBefore(text, offset) - lines.countCharactersBefore(text, next[-1]) + 1;
+  return {static_cast<uint32_t>(next - lines.starts.begin()), static_cast<uint32_t>(column)};
 }
 
 LocationAttr SourceBuffer::getLocation(uint64_t offset) const {
@@ -97,7 +111,7 @@ LocationAttr SourceBuffer::getLocation(uint64_t offset) const {
 }
 
 dosk::StringRef SourceBuffer::getLine(uint32_t line) const {
-  const std::vector<uint64_t> &starts = getLineStarts();
+  const std::vector<uint64_t> &starts = getLines().starts;
   if (line == 0 || line > starts.size())
     return {};
   return getText().slice(starts[line - 1], line == starts.size() ? text.size() : starts[line] - 1);

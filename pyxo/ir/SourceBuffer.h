@@ -39,6 +39,8 @@ public:
   PYXOContext *getContext() const { return context; }
   dosk::StringRef getName() const { return name; }
   dosk::StringRef getText() const { return text; }
+  /// Where the text begins, behind the mark that some editors put in front to say what its bytes mean.
+  uint64_t getStart() const { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }
 
   /// The place so many bytes into the text.
   Location at(uint64_t offset) const { return Location::atSource(firstPlace + offset); }
@@ -59,14 +61,14 @@ protected:
 
 private:
   struct LineTable;
-  const std::vector<uint64_t> &getLineStarts() const;
+  const LineTable &getLines() const;
 
   PYXOContext *context;
   std::string name;
   std::string text;
   uint64_t firstPlace;
   uint64_t placeCount;
-  std::unique_ptr<LineTable> lines;
+  std::unique_ptr<LineTable> lineTable;
 };
 
 }  // namespace pyxo

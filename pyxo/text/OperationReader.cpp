@@ -97,11 +97,7 @@ OperationReader::OperationReader(PYXOContext *context, SourceBuffer &buffer,
 // Files.
 
 OwnedOperation OperationReader::readProgram() {
-  // Some editors put a mark in front that says what the bytes of a text mean.
-  constexpr StringRef byteOrderMark = "\xEF\xBB\xBF";
-  if (getText().starts_with(byteOrderMark))
-    moveTo(getText().data() + byteOrderMark.size());
-
+  moveTo(getText().data() + buffer.getStart());
   OperationState state(getLocation(SourcePosition()), OperationName("builtin.module", getContext()));
   Region &body = *state.addRegion();
   Block &block = body.emplaceBlock();

@@ -95,6 +95,28 @@ TEST(ContextTest, SourcePlacesBecomeAttributesOnRequest) {
   EXPECT_EQ(buffer.getLine(4), "");
 }
 
+TEST(ContextTest, ColumnsCountCharacters) {
+  PYXOContext context;
+  SourceBuffer &marked = SourceBuffer::add(&context, "file", "\uFEFFab\né\u20ACx");
+  for (auto [offset, line, column] : {std::tuple{0, 1u, 1u},
+                                      {3, 1u, 1u},
+                                      {4, 1u, 2u},
+                                      {6, 2u, 1u},
+                                      {8, 2u, 2u},
+                                      {11, 2u, 3u},
+                                      {12, 2u, 4u}})
+    EXPECT_EQ(marked.at(static_cast<uint64_t>(offset)),
+              Location(FileLineColLoc::get(&context, "file", line, column)))
+        << offset;
+  EXPECT_EQ(marked.getLine(1), "ab");
+
+  std::string line;
+  for (int i = 0; i < 5000; ++i)
+    line += i % 3 ? "é" : "e";
+  SourceBuffer &wide = SourceBuffer::add(&context, "file", "\n" + line);
+  EXPECT_EQ(wide.getLineAndColumn(1 + line.size()).column, 5001u);
+}
+
 TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
   PYXOContext context;
   context.enableMultithreading();

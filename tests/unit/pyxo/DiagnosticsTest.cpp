@@ -122,8 +122,8 @@ TEST_F(DiagnosticsTest, ShowsTheLineWithItsNotes) {
   dosk::raw_string_ostream stream(text);
   diagnostic.print(stream);
   EXPECT_EQ(text,
-            "file:2:5: error: wrong\n\tü second\n\t  ^\n"
-            "file:2:5: note: so\n\tü second\n\t  ^\n"
+            "file:2:4: error: wrong\n\tü second\n\t  ^\n"
+            "file:2:4: note: so\n\tü second\n\t  ^\n"
             "unknown_loc: note: there\n");
 }
 
@@ -187,7 +187,7 @@ TEST_F(DiagnosticsTest, PutsTheMarkUnderTheColumnThatATerminalShows) {
   SourceBuffer &source = SourceBuffer::add(&context, "file", "\"漢字 🙂 e\u0301\" ?");
   Location place = source.at(source.getText().find('?'));
   EXPECT_EQ(print(Diagnostic(place, DiagnosticSeverity::Error)),
-            "file:1:19: error: \n\"漢字 🙂 e\u0301\" ?\n            ^\n");
+            "file:1:11: error: \n\"漢字 🙂 e\u0301\" ?\n            ^\n");
 }
 
 TEST_F(DiagnosticsTest, ShowsControlCharactersToPeopleOnly) {
@@ -196,7 +196,7 @@ TEST_F(DiagnosticsTest, ShowsControlCharactersToPeopleOnly) {
       SourceBuffer::add(&context, "file", std::string("\t\x1B[2J\u009B2J") + '\0' + "?\r\n");
   Diagnostic diagnostic(source.at(source.getText().find('?')), DiagnosticSeverity::Error);
   diagnostic << "\x1B[2J";
-  EXPECT_EQ(print(diagnostic), "file:1:11: error: \uFFFD[2J\n\t\uFFFD[2J\uFFFD2J\uFFFD?\n\t        ^\n");
+  EXPECT_EQ(print(diagnostic), "file:1:10: error: \uFFFD[2J\n\t\uFFFD[2J\uFFFD2J\uFFFD?\n\t        ^\n");
 }
 
 }  // namespace
