@@ -26,6 +26,8 @@ T keepParameter(StorageUniquer::StorageAllocator &allocator, T &&value) {
   } else if constexpr (isArrayRef<T>) {
     using Element = typename T::value_type;
     static_assert(std::is_trivially_destructible_v<Element>, "an array that owns something is a std::vector");
+    if (value.empty())
+      return T();
     Element *kept = allocator.allocate<Element>(value.size());
     for (size_t index = 0; index < value.size(); ++index)
       new (kept + index) Element(keepParameter(allocator, Element(value[index])));

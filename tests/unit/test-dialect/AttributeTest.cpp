@@ -71,6 +71,11 @@ TEST_F(AttributeTest, EqualParametersGiveTheSameAttribute) {
             TestCustomFloatAttr::get(&context, name, dosk::APFloat(0.0f)));
 }
 
+TEST_F(AttributeTest, EmptyArraysHaveNoData) {
+  int none = 0;
+  EXPECT_EQ(ArrayOfIntsAttr::get(&context, dosk::ArrayRef<int>(&none, 0)).getValue().data(), nullptr);
+}
+
 TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
   Attribute format = parseAttribute(
       &context, "#test.attr_with_format<1 : two = \"x\", four = [1] : 2 : i8 : 5 : [7], [1 : i4, 2 : i4]>");
