@@ -380,6 +380,16 @@ ParseResult FormParser::checkLengths() {
   return success();
 }
 
+/// Puts into the properties what the dictionary names, as making the operation would do: result types may be
+/// inferred from it.
+void FormParser::replaceProperties() {
+  if (state.attributes.empty() || !description.properties)
+    return;
+  void *properties = description.properties->lifetime->getOrAdd(state);
+  for (NamedAttribute entry : state.attributes)
+    setInherentAttr(description.properties, properties, entry.getName().getValue(), entry.getValue());
+}
+
 ParseResult FormParser::addResultTypes() {
   if (allResults.isKnown) {
     state.types.append(allResults.types);
@@ -388,11 +398,12 @@ ParseResult FormParser::addResultTypes() {
   Builder builder = parser.getBuilder();
   for (unsigned i = 0; i < results.size(); ++i) {
     const ValueGroup &group = description.results[i];
-    if (isSingleResult(i) && results[i].types.empty() && group.type->build)
+    if (isSingleResult(i) && results[i].isMissing()) {
+      if (!group.type->build)
+        return parser.emitError(parser.getNameLocation())
+               << "the type of result '" << group.name << "' does not follow from the text";
       results[i].types.push_back(group.type->build(builder));
-    if (isSingleResult(i) && results[i].types.empty())
-      return parser.emitError(parser.getNameLocation())
-             << "the type of result '" << group.name << "' does not follow from the text";
+    }
     state.types.append(results[i].types);
   }
   return success();
@@ -403,8 +414,7 @@ ParseResult FormParser::resolveGroup(unsigned group) {
   const ValueGroup &definition = description.operands[group];
   if (definition.kind == GroupKind::Optional && text.operands.empty())
     return success();
-  bool hasNoType = !text.types.isKnown || (text.types.isShared && text.types.types.empty());
-  if (hasNoType && definition.type->build) {
+  if (text.types.isMissing() && definition.type->build) {
     Builder builder = parser.getBuilder();
     return parser.resolveOperands(text.operands, definition.type->build(builder), state.operands);
   }
@@ -479,6 +489,7 @@ ParseResult FormParser::finish(InferTypesFn inferTypes) {
   if (!inferTypes)
     return success();
 
+  replaceProperties();
   dosk::SmallVector<Type> types;
   if (failed(inferTypes(parser.getContext(), state.location, state.operands,
                         state.attributes.getDictionary(parser.getContext()), state.getRawProperties(),

@@ -63,10 +63,12 @@ public:
   /// The types of groups; `types(group)` in a form refers to one of these lists.
   struct TypeList {
     dosk::SmallVector<Type, 1> types;
-    /// Whether text or a relation gave them; otherwise the constraint has to.
+    /// Whether text or a relation gave them. A function type may also say that there are none.
     bool isKnown = false;
     /// Whether one type serves the whole group.
     bool isShared = false;
+    /// Whether the constraint has to give the type: the text neither has it nor has what it follows from.
+    bool isMissing() const { return !isKnown || (isShared && types.empty()); }
   };
   TypeList &operandTypes(unsigned group) { return operands[group].types; }
   TypeList &resultTypes(unsigned group) { return results[group]; }
@@ -217,6 +219,7 @@ private:
 
   void storeSegmentSizes();
   dosk::ParseResult checkLengths();
+  void replaceProperties();
   dosk::ParseResult addResultTypes();
   dosk::ParseResult resolveOperands();
   dosk::ParseResult resolveGroup(unsigned group);
