@@ -480,6 +480,9 @@ void FormParser::addRegions() {
 }
 
 ParseResult FormParser::finish(InferTypesFn inferTypes) {
+  // Before the groups are counted: a type that wasn't read makes them differ.
+  if (parser.verifyTypesAreRead())
+    return failure();
   storeSegmentSizes();
   if (checkLengths() || (!inferTypes && addResultTypes()) || resolveOperands())
     return failure();

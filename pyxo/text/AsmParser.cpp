@@ -225,22 +225,25 @@ ParseResult AsmParser::parseType(Type &result) {
 }
 
 OptionalParseResult AsmParser::parseOptionalType(Type &result) {
-  if (!reader.beginsType())
-    return std::nullopt;
-  return parseType(result);
+  if (reader.beginsType())
+    return parseType(result);
+  reader.noteAbsentType(reader.peek(), reader.peek().begin);
+  return std::nullopt;
 }
 
 ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
+  Type first;
+  OptionalParseResult result = parseOptionalType(first);
   // No form goes on with a parenthesis after its types.
-  if (!reader.beginsType())
+  if (!result.has_value())
     return reader.isNext(TokenKind::LeftParenthesis) ? reader.emitError("expected a type")
                                                      : ParseResult(success());
-  do {
-    Type type;
-    if (parseType(type))
+  if (*result)
+    return failure();
+  types.push_back(first);
+  while (reader.consumeIf(TokenKind::Comma))
+    if (parseType(types.emplace_back()))
       return failure();
-    types.push_back(type);
-  } while (reader.consumeIf(TokenKind::Comma));
   return success();
 }
 

@@ -161,6 +161,14 @@ dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {
   return name;
 }
 
+ParseResult OpAsmParser::verifyTypesAreRead() {
+  if (!reader.isMisspelledType())
+    return success();
+  bool mayOpenOperation =
+      reader.isNext(TokenKind::Keyword) && (reader.isInNewLine() || getReader().opensNextPart());
+  return mayOpenOperation ? success() : reader.reportMisspelledType();
+}
+
 ParseResult OpAsmParser::verifyInherentAttributes(OperationState &state) {
   std::optional<SourcePosition> start = std::exchange(uncheckedDictionary, std::nullopt);
   return start ? getReader().verifyInherentAttributes(state, *start) : success();

@@ -87,6 +87,10 @@ public:
   /// The name of an operation without quotes, whether it is registered or not.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
+  /// Fails when a word is left in this line that stands where a type could, but is none, and that doesn't
+  /// begin the next operation either.
+  dosk::ParseResult verifyTypesAreRead();
+
   /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, that is
   /// left to the verifier of the operation.
   dosk::ParseResult verifyInherentAttributes(OperationState &state);

@@ -60,14 +60,33 @@ Location TextReader::getLocation(SourcePosition position) {
 }
 
 InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine message) {
-  reportedError = true;
-  return pyxo::emitError(getLocation(position), message);
+  InFlightDiagnostic error = pyxo::emitError(getLocation(position), message);
+  if (std::exchange(reportedError, true))
+    return error;
+  // Without its closing quote a string goes on to the next one, and what is wrong seems to stand behind that.
+  if (std::optional<SourcePosition> string = findLongString(position))
+    error.attachNote(getLocation(*string)) << "this string spans several lines";
+  return error;
+}
+
+std::optional<SourcePosition> TextReader::findLongString(SourcePosition position) const {
+  const char *place = text.data() + position.getOffset();
+  const char *line = text.data() + text.take_front(position.getOffset()).rfind('\n') + 1;
+  // Only from the start of the text on it is certain which quotes open a string.
+  Lexer rest(text);
+  Token next = rest.next();
+  while (next.getEnd() < line)
+    next = rest.next();
+  bool isLong = next.begin < line && line < next.getEnd() && next.getEnd() <= place;
+  return isLong ? std::optional(getPosition(next.begin)) : std::nullopt;
 }
 
 dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef others,
                                             std::optional<SourcePosition> open) {
   if (token.is(TokenKind::OpenString))
     return emitError("string has no closing quote");
+  if (isMisspelledType())
+    return reportMisspelledType();
   InFlightDiagnostic error = emitError("expected ") << others << getSpelling(kind);
   if (open && token.is(TokenKind::End))
     error.attachNote(getLocation(*open)) << "this '" << text[open->getOffset()] << "' is still open";
@@ -311,8 +330,10 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
   }
   // The form of an operation may go on with a function type of its own.
   bool isInsideValue = !isBehindAliases || depth > 1;
-  if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue))
+  if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue)) {
+    noteAbsentType(first, token.begin);
     return dosk::success();
+  }
   suffix.begin = token.begin;
   previousEnd = token.getEnd();
   token = first;

@@ -51,6 +51,10 @@ public:
   }
   /// Where the last consumed token ended.
   const char *getPreviousEnd() const { return previousEnd; }
+  /// Whether the next token is the first in its line.
+  bool isInNewLine() const {
+    return dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
+  }
   /// Tokens from the one after the next on, without consuming any.
   Lexer lookAhead() const { return lexer; }
   dosk::ParseResult expect(TokenKind kind) {
@@ -102,6 +106,18 @@ public:
   /// neither.
   bool beginsAttribute() const;
   bool beginsType() const { return beginsType(token, lexer); }
+  /// Remembers a word that stands where an optional type could. Without the type, reading goes on at
+  /// `unread`.
+  void noteAbsentType(const Token &place, const char *unread) {
+    if (place.is(TokenKind::Keyword))
+      misspelledType = {place.begin, unread};
+  }
+  /// Whether reading has come no further than that. If nothing else can read the word, it is a misspelled
+  /// type.
+  bool isMisspelledType() const { return token.begin == misspelledType.unread; }
+  [[gnu::cold]] dosk::ParseResult reportMisspelledType() {
+    return emitError(getPosition(misspelledType.begin), "expected a type");
+  }
   /// Whether it is a location of the framework or an alias of any.
   bool beginsLocation();
   /// What the next token stands for, when it is an alias; else null.
@@ -161,6 +177,9 @@ public:
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 private:
+  /// The last string in front of the place that ends in its line, but begins in an earlier one.
+  std::optional<SourcePosition> findLongString(SourcePosition position) const;
+
   template <class Handle>
   using Alias = AliasesAndResources::Alias<Handle>;
   dosk::ParseResult readAlias();
@@ -211,6 +230,10 @@ private:
   Lexer lexer;
   Token token;
   const char *previousEnd;
+  struct {
+    const char *begin = nullptr;
+    const char *unread = nullptr;
+  } misspelledType;
 
   /// See `readOnce`. Of several texts in one place, the last is known.
   template <class Handle>
