@@ -480,8 +480,7 @@ void FormParser::addRegions() {
 }
 
 ParseResult FormParser::finish(InferTypesFn inferTypes) {
-  // Before the groups are counted: a type that wasn't read makes them differ.
-  if (parser.verifyTypesAreRead())
+  if (parser.verifyEnd())
     return failure();
   storeSegmentSizes();
   if (checkLengths() || (!inferTypes && addResultTypes()) || resolveOperands())

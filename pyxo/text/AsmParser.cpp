@@ -89,7 +89,7 @@ ParseResult AsmParser::parseOptionalDimensionSeparator() {
 ParseResult AsmParser::parseKeyword(const StringRef &word, dosk::Twine extra) {
   if (succeeded(parseOptionalKeyword(word)))
     return success();
-  return reader.emitError("expected '") << word << "'" << extra;
+  return reader.emitExpected("'") << word << "'" << extra;
 }
 
 bool AsmParser::isOptionalKeyword() const {

@@ -37,11 +37,16 @@ ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_re
     return failure();
   if (!suffix.type)
     return success();
-  type = suffix.type;
-  if (canHave(type))
+  if (canHave(suffix.type)) {
+    type = suffix.type;
     return success();
+  }
+  if (isa<FunctionType>(suffix.type)) {
+    reader.moveTo(colon);
+    return success();
+  }
   reader.moveTo(colon + 1);
-  return reader.emitError("a literal of this kind can't have type ") << type;
+  return reader.emitError("a literal of this kind can't have type ") << suffix.type;
 }
 
 /// The literal from `begin` on, as a float of the type, which was found behind it.
@@ -280,6 +285,8 @@ static ParseResult readEntry(TextReader &reader, AsmParser &parser, NamedAttrLis
       return failure();
     name = StringAttr::get(reader.getContext(), text);
   }
+  if (reader.isNext(TokenKind::Colon))
+    return reader.reportMissing(TokenKind::Equal, "',', '}' or ");
   Attribute value;
   if (!reader.consumeIf(TokenKind::Equal))
     value = UnitAttr::get(reader.getContext());
@@ -348,13 +355,15 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   default:
     break;
   }
-  (void)reader.emitError("expected an attribute");
+  (void)reader.emitExpected("an attribute");
   return Attribute();
 }
 
 ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   attribute = reader.readAttribute(Type());
-  if (!attribute || !reader.isNext(TokenKind::Colon))
+  // A function type is mostly that of an operation whose dictionary isn't closed.
+  if (!attribute || !reader.isNext(TokenKind::Colon) ||
+      reader.lookAhead().next().is(TokenKind::LeftParenthesis))
     return success(static_cast<bool>(attribute));
   SourcePosition colon = reader.getPosition();
   reader.consume();

@@ -161,13 +161,7 @@ dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {
   return name;
 }
 
-ParseResult OpAsmParser::verifyTypesAreRead() {
-  if (!reader.isMisspelledType())
-    return success();
-  bool mayOpenOperation =
-      reader.isNext(TokenKind::Keyword) && (reader.isInNewLine() || getReader().opensNextPart());
-  return mayOpenOperation ? success() : reader.reportMisspelledType();
-}
+ParseResult OpAsmParser::verifyEnd() { return getReader().verifyEndOfOperation(); }
 
 ParseResult OpAsmParser::verifyInherentAttributes(OperationState &state) {
   std::optional<SourcePosition> start = std::exchange(uncheckedDictionary, std::nullopt);

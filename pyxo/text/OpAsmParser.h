@@ -87,9 +87,9 @@ public:
   /// The name of an operation without quotes, whether it is registered or not.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
-  /// Fails when a word is left in this line that stands where a type could, but is none, and that doesn't
-  /// begin the next operation either.
-  dosk::ParseResult verifyTypesAreRead();
+  /// Fails when the line goes on with what can't stand behind an operation. Forms that have been read whole
+  /// ask before they count anything, since it may belong there.
+  dosk::ParseResult verifyEnd();
 
   /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, that is
   /// left to the verifier of the operation.

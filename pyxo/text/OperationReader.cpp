@@ -228,6 +228,29 @@ bool OperationReader::opensNextPart() {
   return isLocationWord(word) || opensResources() || beginsOperation(getCustomName(word));
 }
 
+bool OperationReader::canFollowOperation() {
+  switch (peek().kind) {
+  case TokenKind::End:
+  case TokenKind::RightBrace:
+  case TokenKind::AttributeName:
+    return true;
+  case TokenKind::Keyword:
+    return opensNextPart();
+  case TokenKind::String:
+    return lookAhead().next().is(TokenKind::LeftParenthesis);
+  case TokenKind::Value:
+    return opensResultList();
+  case TokenKind::Block:
+    return opensBlock();
+  default:
+    return false;
+  }
+}
+
+ParseResult OperationReader::reportUnreadText() {
+  return isMisspelledType() ? reportMisspelledType() : emitError("expected the end of the operation");
+}
+
 bool OperationReader::opensRegion() const {
   if (beginsRegion(*this))
     return true;
@@ -257,7 +280,7 @@ ParseResult OperationReader::readOperation(Block &block) {
     return failure();
   block.push_back(op);
 
-  if (readOptionalLocation(op))
+  if (readOptionalLocation(op) || verifyEndOfOperation())
     return failure();
   return groups.empty() ? success() : nameResults(op, groups);
 }

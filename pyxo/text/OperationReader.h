@@ -52,6 +52,10 @@ public:
   /// Whether the keyword that comes next belongs to nothing before it: it begins another operation, a
   /// location or the resources.
   bool opensNextPart();
+  /// Fails when the next token is in the line of the operation before it, but can't stand behind that.
+  dosk::ParseResult verifyEndOfOperation() {
+    return isInNewLine() || canFollowOperation() ? dosk::success() : reportUnreadText();
+  }
   /// Whether the brace that comes next opens a region. So does that of `{name}` where the name is an
   /// operation's.
   bool opensRegion() const;
@@ -70,6 +74,8 @@ private:
   };
 
   bool opensResources() const;
+  bool canFollowOperation();
+  [[gnu::cold]] dosk::ParseResult reportUnreadText();
   /// Up to the end of the text, or to the brace that closes the one at `open`.
   dosk::ParseResult readOperations(Region &region, Block *block, TokenKind end, SourcePosition open = {});
   dosk::ParseResult readOperation(Block &block);

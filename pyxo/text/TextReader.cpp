@@ -87,7 +87,7 @@ dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef othe
     return emitError("string has no closing quote");
   if (isMisspelledType())
     return reportMisspelledType();
-  InFlightDiagnostic error = emitError("expected ") << others << getSpelling(kind);
+  InFlightDiagnostic error = emitExpected(others) << getSpelling(kind);
   if (open && token.is(TokenKind::End))
     error.attachNote(getLocation(*open)) << "this '" << text[open->getOffset()] << "' is still open";
   return error;
@@ -175,7 +175,7 @@ Type TextReader::readType() {
     return readFunctionType(*this);
   if (token.is(TokenKind::Keyword))
     return readBuiltinType(*this);
-  (void)emitError("expected a type");
+  (void)emitExpected("a type");
   return Type();
 }
 

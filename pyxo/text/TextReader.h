@@ -86,6 +86,11 @@ public:
   [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) {
     return emitError(getPosition(), message);
   }
+  /// "expected " and what is missing, at the next token. If that is in another line, it mostly is right
+  /// there, and the error is at the end of the last one.
+  [[gnu::cold]] InFlightDiagnostic emitExpected(dosk::StringRef missing) {
+    return emitError(isInNewLine() ? getPosition(previousEnd) : getPosition()) << "expected " << missing;
+  }
   /// Whether any error was reported through this reader: the text is not accepted then, whatever was made of
   /// it.
   bool hasReportedError() const { return reportedError; }
