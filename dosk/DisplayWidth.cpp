@@ -18,6 +18,14 @@ char32_t takeCharacter(StringRef &text) {
   return character;
 }
 
+bool isAscii(StringRef text) {
+  // Without a way out of the loop, the compiler looks at many bytes at once.
+  unsigned char bits = 0;
+  for (char byte : text)
+    bits |= static_cast<unsigned char>(byte);
+  return bits < 0x80;
+}
+
 size_t countCharacters(StringRef text) {
   return static_cast<size_t>(
       std::count_if(text.begin(), text.end(), [](char byte) { return (byte & 0xC0) != 0x80; }));

@@ -8,6 +8,9 @@ namespace dosk {
 /// character.
 DOSK_EXPORT char32_t takeCharacter(StringRef &text);
 
+/// Whether each character of a UTF-8 text is one byte.
+DOSK_EXPORT bool isAscii(StringRef text);
+
 /// The number of characters in a UTF-8 text.
 DOSK_EXPORT size_t countCharacters(StringRef text);
 

@@ -431,6 +431,7 @@ private:
       table = dynamic_cast<const LocationTable *>(buffer);
       tableSearch = {};
       bufferName = StringAttr::get(context, buffer->getName());
+      isAscii = buffer->isAscii();
       lineStart = UINT64_MAX;
     }
     uint64_t offset = buffer->getOffset(location);
@@ -454,8 +455,9 @@ private:
       lineStart = static_cast<uint64_t>(static_cast<const char *>(end) - text) + 1;
       ++line;
     }
-    uint64_t column = dosk::countCharacters(buffer->getText().slice(lineStart, offset)) + 1;
-    return {line, static_cast<uint32_t>(column)};
+    uint64_t column =
+        isAscii ? offset - lineStart : dosk::countCharacters(buffer->getText().slice(lineStart, offset));
+    return {line, static_cast<uint32_t>(column + 1)};
   }
 
   // Resources.
@@ -569,6 +571,7 @@ private:
   LocationTable::Search tableSearch;
   StringAttr bufferName;
   uint64_t lineStart = 0;
+  bool isAscii = true;
   uint32_t line = 0;
 };
 

@@ -31,7 +31,7 @@ struct SourceBuffer::LineTable {
   std::once_flag isMade;
   std::vector<uint64_t> starts;
   /// How many characters begin before each block of the text: a program may stand in a single line, which
-  /// can't be counted through for each place in it.
+  /// can't be counted through for each place in it. Empty where each character is one byte.
   std::vector<uint64_t> charactersBefore;
   static constexpr uint64_t blockSize = 1024;
 
@@ -39,12 +39,16 @@ struct SourceBuffer::LineTable {
     starts.push_back(start);
     for (size_t lineFeed = 0; (lineFeed = text.find('\n', lineFeed)) != dosk::StringRef::npos;)
       starts.push_back(++lineFeed);
+    if (dosk::isAscii(text))
+      return;
     charactersBefore.push_back(0);
     for (uint64_t block = 0; block + blockSize <= text.size(); block += blockSize)
       charactersBefore.push_back(charactersBefore.back() +
                                  dosk::countCharacters(text.substr(block, blockSize)));
   }
   uint64_t countCharactersBefore(dosk::StringRef text, uint64_t offset) const {
+    if (charactersBefore.empty())
+      return offset;
     uint64_t block = offset / blockSize;
     return charactersBefore[block] + dosk::countCharacters(text.slice(block * blockSize, offset));
   }
@@ -104,6 +108,8 @@ LineAndColumn SourceBuffer::getLineAndColumn(uint64_t offset) const {
       lines.countCharactersBefore(text, offset) - lines.countCharactersBefore(text, next[-1]) + 1;
   return {static_cast<uint32_t>(next - lines.starts.begin()), static_cast<uint32_t>(column)};
 }
+
+bool SourceBuffer::isAscii() const { return getLines().charactersBefore.empty(); }
 
 LocationAttr SourceBuffer::getLocation(uint64_t offset) const {
   LineAndColumn place = getLineAndColumn(offset);

@@ -50,6 +50,8 @@ public:
   uint64_t getOffset(Location location) const { return location.getSourcePlace() - firstPlace; }
 
   LineAndColumn getLineAndColumn(uint64_t offset) const;
+  /// Whether each character of the text is one byte.
+  bool isAscii() const;
   /// A line by its number, without its line feed; empty when there is none.
   dosk::StringRef getLine(uint32_t line) const;
   /// The attribute behind a location in this buffer.

@@ -280,7 +280,7 @@ ParseResult OperationReader::readOperation(Block &block) {
     return failure();
   block.push_back(op);
 
-  if (readOptionalLocation(op) || verifyEndOfOperation())
+  if (readOptionalLocation(op))
     return failure();
   return groups.empty() ? success() : nameResults(op, groups);
 }
@@ -339,10 +339,13 @@ bool OperationReader::opensResultList() const {
 
 ParseResult OperationReader::nameResults(Operation *op, ArrayRef<ResultGroup> groups) {
   size_t count = groups.back().getEnd();
-  if (count != op->getNumResults())
+  if (count != op->getNumResults()) {
+    if (verifyEndOfOperation())
+      return failure();
     return emitError(groups.front().position, "operation has ")
            << op->getNumResults() << (op->getNumResults() == 1 ? " result" : " results") << ", but " << count
            << (count == 1 ? " is named" : " are named");
+  }
   for (const ResultGroup &group : groups)
     if (values.define(group.name, group.position, op->getResult(static_cast<unsigned>(group.first)),
                       group.count))

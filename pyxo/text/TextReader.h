@@ -51,9 +51,10 @@ public:
   }
   /// Where the last consumed token ended.
   const char *getPreviousEnd() const { return previousEnd; }
-  /// Whether the next token is the first in its line.
+  /// Whether the next token is the first in its line. Most lines end right behind a token.
   bool isInNewLine() const {
-    return dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
+    return *previousEnd == '\n' ||
+           dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
   }
   /// Tokens from the one after the next on, without consuming any.
   Lexer lookAhead() const { return lexer; }
