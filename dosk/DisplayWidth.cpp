@@ -19,7 +19,7 @@ char32_t takeCharacter(StringRef &text) {
 }
 
 bool isAscii(StringRef text) {
-  // Without a way out of the loop, the compiler looks at many bytes at once.
+  // Without an early exit the compiler can vectorize the loop.
   unsigned char bits = 0;
   for (char byte : text)
     bits |= static_cast<unsigned char>(byte);

@@ -380,9 +380,9 @@ ParseResult FormParser::checkLengths() {
   return success();
 }
 
-/// Puts into the properties what the dictionary names, as making the operation would do: result types may be
-/// inferred from it.
-void FormParser::replaceProperties() {
+/// Copies the inherent attributes of the dictionary into the properties, as `Operation::create` does later:
+/// result types may be inferred from them.
+void FormParser::copyInherentAttributes() {
   if (state.attributes.empty() || !description.properties)
     return;
   void *properties = description.properties->lifetime->getOrAdd(state);
@@ -491,7 +491,7 @@ ParseResult FormParser::finish(InferTypesFn inferTypes) {
   if (!inferTypes)
     return success();
 
-  replaceProperties();
+  copyInherentAttributes();
   dosk::SmallVector<Type> types;
   if (failed(inferTypes(parser.getContext(), state.location, state.operands,
                         state.attributes.getDictionary(parser.getContext()), state.getRawProperties(),

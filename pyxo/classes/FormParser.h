@@ -63,11 +63,11 @@ public:
   /// The types of groups; `types(group)` in a form refers to one of these lists.
   struct TypeList {
     dosk::SmallVector<Type, 1> types;
-    /// Whether text or a relation gave them. A function type may also say that there are none.
+    /// Whether the text or a relation gave the types. A function type may also give none.
     bool isKnown = false;
     /// Whether one type serves the whole group.
     bool isShared = false;
-    /// Whether the constraint has to give the type: the text neither has it nor has what it follows from.
+    /// Whether only the constraint can give the type.
     bool isMissing() const { return !isKnown || (isShared && types.empty()); }
   };
   TypeList &operandTypes(unsigned group) { return operands[group].types; }
@@ -219,7 +219,7 @@ private:
 
   void storeSegmentSizes();
   dosk::ParseResult checkLengths();
-  void replaceProperties();
+  void copyInherentAttributes();
   dosk::ParseResult addResultTypes();
   dosk::ParseResult resolveOperands();
   dosk::ParseResult resolveGroup(unsigned group);

@@ -180,8 +180,8 @@ std::string makeHarmless(dosk::StringRef text) {
   return harmless;
 }
 
-/// Shows the part of the line that is around one of its bytes, with a mark under it: a program may stand in a
-/// single line, and each of its diagnostics would repeat it whole.
+/// Shows the part of the line around the byte at `caret`, with a mark under it. The whole line could be the
+/// whole program.
 std::string showMark(dosk::StringRef line, size_t caret) {
   constexpr size_t mostBefore = 200, mostAfter = 200;
   line.consume_back("\r");

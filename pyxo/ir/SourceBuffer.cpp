@@ -30,8 +30,8 @@ struct BufferTable {
 struct SourceBuffer::LineTable {
   std::once_flag isMade;
   std::vector<uint64_t> starts;
-  /// How many characters begin before each block of the text: a program may stand in a single line, which
-  /// can't be counted through for each place in it. Empty where each character is one byte.
+  /// The number of characters before each block of the text, since counting from the start of a line would be
+  /// slow where the whole program is one line. Empty if each character is one byte.
   std::vector<uint64_t> charactersBefore;
   static constexpr uint64_t blockSize = 1024;
 

@@ -39,7 +39,7 @@ public:
   PYXOContext *getContext() const { return context; }
   dosk::StringRef getName() const { return name; }
   dosk::StringRef getText() const { return text; }
-  /// Where the text begins, behind the mark that some editors put in front to say what its bytes mean.
+  /// The offset of the first character, which may follow a byte order mark.
   uint64_t getStart() const { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }
 
   /// The place so many bytes into the text.

@@ -361,7 +361,7 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
 
 ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   attribute = reader.readAttribute(Type());
-  // A function type is mostly that of an operation whose dictionary isn't closed.
+  // A function type here mostly belongs to the operation, whose dictionary isn't closed.
   if (!attribute || !reader.isNext(TokenKind::Colon) ||
       reader.lookAhead().next().is(TokenKind::LeftParenthesis))
     return success(static_cast<bool>(attribute));

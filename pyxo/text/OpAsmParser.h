@@ -87,8 +87,8 @@ public:
   /// The name of an operation without quotes, whether it is registered or not.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
-  /// Fails when the line goes on with what can't stand behind an operation. Forms that have been read whole
-  /// ask before they count anything, since it may belong there.
+  /// Fails if the line continues with text that can't follow an operation. To be called after the last
+  /// element of a form, before operands and types are compared: the unread text may be what is missing there.
   dosk::ParseResult verifyEnd();
 
   /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, that is

@@ -52,7 +52,7 @@ public:
   /// Whether the keyword that comes next belongs to nothing before it: it begins another operation, a
   /// location or the resources.
   bool opensNextPart();
-  /// Fails when the next token is in the line of the operation before it, but can't stand behind that.
+  /// Fails if the next token is in the same line, but can't follow an operation.
   dosk::ParseResult verifyEndOfOperation() {
     return isInNewLine() || canFollowOperation() ? dosk::success() : reportUnreadText();
   }

@@ -63,7 +63,7 @@ InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine me
   InFlightDiagnostic error = pyxo::emitError(getLocation(position), message);
   if (std::exchange(reportedError, true))
     return error;
-  // Without its closing quote a string goes on to the next one, and what is wrong seems to stand behind that.
+  // If a closing quote is missing, the string continues to the next quote, and the error comes after that.
   if (std::optional<SourcePosition> string = findLongString(position))
     error.attachNote(getLocation(*string)) << "this string spans several lines";
   return error;
@@ -72,7 +72,7 @@ InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine me
 std::optional<SourcePosition> TextReader::findLongString(SourcePosition position) const {
   const char *place = text.data() + position.getOffset();
   const char *line = text.data() + text.take_front(position.getOffset()).rfind('\n') + 1;
-  // Only from the start of the text on it is certain which quotes open a string.
+  // Only from the start of the text is it known which quotes open a string.
   Lexer rest(text);
   Token next = rest.next();
   while (next.getEnd() < line)

@@ -51,7 +51,7 @@ public:
   }
   /// Where the last consumed token ended.
   const char *getPreviousEnd() const { return previousEnd; }
-  /// Whether the next token is the first in its line. Most lines end right behind a token.
+  /// Whether the next token is the first in its line. Most lines end directly after a token.
   bool isInNewLine() const {
     return *previousEnd == '\n' ||
            dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
@@ -87,8 +87,8 @@ public:
   [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) {
     return emitError(getPosition(), message);
   }
-  /// "expected " and what is missing, at the next token. If that is in another line, it mostly is right
-  /// there, and the error is at the end of the last one.
+  /// Reports "expected " and the missing text: at the next token, or at the end of the last one if the next
+  /// one is in another line.
   [[gnu::cold]] InFlightDiagnostic emitExpected(dosk::StringRef missing) {
     return emitError(isInNewLine() ? getPosition(previousEnd) : getPosition()) << "expected " << missing;
   }
@@ -112,13 +112,12 @@ public:
   /// neither.
   bool beginsAttribute() const;
   bool beginsType() const { return beginsType(token, lexer); }
-  /// Remembers a word that stands where an optional type could. Without the type, reading goes on at
-  /// `unread`.
+  /// Remembers the word that was found in place of an optional type. Reading continues at `unread`.
   void noteAbsentType(const Token &place, const char *unread) {
     if (place.is(TokenKind::Keyword))
       misspelledType = {place.begin, unread};
   }
-  /// Whether reading has come no further than that. If nothing else can read the word, it is a misspelled
+  /// Whether nothing was read after that word was found. If nothing else can read it, it is a misspelled
   /// type.
   bool isMisspelledType() const { return token.begin == misspelledType.unread; }
   [[gnu::cold]] dosk::ParseResult reportMisspelledType() {
@@ -183,7 +182,7 @@ public:
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 private:
-  /// The last string in front of the place that ends in its line, but begins in an earlier one.
+  /// The string that ends in the line of the position, before it, and begins in an earlier line.
   std::optional<SourcePosition> findLongString(SourcePosition position) const;
 
   template <class Handle>

@@ -178,7 +178,7 @@ TEST_F(DiagnosticsTest, OutlivesATextThatCantBeRead) {
   ASSERT_EQ(kept.size(), 3u);
   EXPECT_EQ(print(kept[0]), "attribute or type:1:5: error: expected an attribute\n[1, ?\n    ^\n");
   EXPECT_EQ(print(kept[1]),
-            "file:2:1: error: expected '}'\n\n^\n"
+            "file:1:16: error: expected '}'\n%a = \"a.b\"() ({\n               ^\n"
             "file:1:15: note: this '{' is still open\n%a = \"a.b\"() ({\n              ^\n");
   EXPECT_EQ(print(kept[2]), "file:1:1: error: expected an operation\n?\n^\n");
 }
