@@ -101,7 +101,7 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const LibraryDe
       out.line(definition.isAttribute()
                    ? "static pyxo::Attribute parse(pyxo::AsmParser &parser, pyxo::Type type);"
                    : "static pyxo::Type parse(pyxo::AsmParser &parser);");
-      out.line("void print(pyxo::AsmPrinter &printer) const;");
+      out.line("using Base::print;\nvoid print(pyxo::AsmPrinter &printer) const;");
     }
     out.blank();
     emitInterfaceMethods(definition.interfaces, interfaces, out);

@@ -306,6 +306,7 @@ public:
 
   /// The short form: the numbers in square brackets. Defined with the text of builtin values.
   static Attribute parse(AsmParser &parser, Type type);
+  using Base::print;
   void print(AsmPrinter &printer) const;
 };
 

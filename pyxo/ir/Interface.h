@@ -88,7 +88,7 @@ public:
   template <class ValueClass, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
     InterfaceMap &interfaces = prepareAttachment<AbstractClass<ValueT>>(ValueClass::getTypeID(), context);
-    interfaces.insertModel<typename Concrete::template FallbackModel<ConcreteModel>>();
+    interfaces.attachModel<typename Concrete::template FallbackModel<ConcreteModel>>();
   }
 
 private:

@@ -1,5 +1,7 @@
 #include "pyxo/ir/InterfaceMap.h"
 
+#include "dosk/Process.h"
+
 namespace pyxo::detail {
 
 InterfaceMap::~InterfaceMap() {
@@ -13,6 +15,12 @@ void InterfaceMap::insert(TypeID interfaceID, void *table) {
     std::free(table);
   else
     tables.insert(place, Entry(interfaceID, table));
+}
+
+void InterfaceMap::requireBase(TypeID base, dosk::StringRef interfaceName, dosk::StringRef baseName) const {
+  if (!lookup(base))
+    dosk::report_fatal_error("attach '" + baseName.str() + "' before '" + interfaceName.str() +
+                             "', which builds on it");
 }
 
 }  // namespace pyxo::detail

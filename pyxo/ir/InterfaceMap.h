@@ -46,6 +46,15 @@ public:
     insert(Model::Interface::getInterfaceID(), table);
   }
 
+  /// The same for a class that does not list the interface. A base interface that the class lacks is a fatal
+  /// error.
+  template <class Model>
+  void attachModel() {
+    if constexpr (requires { typename Model::Interface::Bases; })
+      requireBases<typename Model::Interface>(typename Model::Interface::Bases());
+    insertModel<Model>();
+  }
+
   void *lookup(TypeID interfaceID) const {
     const Entry *place = findPlace(interfaceID);
     return place != tables.end() && place->first == interfaceID ? place->second : nullptr;
@@ -87,6 +96,12 @@ private:
     static_assert((brings<Traits, Base> || ...),
                   "a class that lists an interface lists those that it builds on, too");
   }
+
+  template <class Interface, class... Bases>
+  void requireBases(InterfaceList<Bases...>) const {
+    (requireBase(Bases::getInterfaceID(), dosk::getTypeName<Interface>(), dosk::getTypeName<Bases>()), ...);
+  }
+  void requireBase(TypeID base, dosk::StringRef interfaceName, dosk::StringRef baseName) const;
 
   dosk::SmallVector<Entry, 3> tables;
 };

@@ -89,7 +89,7 @@ public:
         *name->getDialect(), name->getTypeID(), Concrete::getInterfaceID());
     name->getImpl()
         ->getInterfaceMap()
-        .template insertModel<typename Concrete::template FallbackModel<ConcreteModel>>();
+        .template attachModel<typename Concrete::template FallbackModel<ConcreteModel>>();
   }
 };
 

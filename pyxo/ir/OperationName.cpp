@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dosk/Process.h"
 #include "dosk/Stream.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/OpHandle.h"
@@ -135,6 +136,10 @@ std::optional<RegisteredOperationName> RegisteredOperationName::lookup(TypeID ty
 
 void RegisteredOperationName::insert(std::unique_ptr<OperationName::Impl> model,
                                      dosk::ArrayRef<StringRef> attributeNames) {
+  StringRef dialect = model->getDialect()->getNamespace();
+  if (!model->nameText.starts_with(dialect.str() + "."))
+    dosk::report_fatal_error("the name of operation class '" + model->nameText + "' doesn't begin with '" +
+                             dialect.str() + ".'");
   PYXOContext *context = model->getDialect()->getContext();
   model->name = StringAttr::get(context, model->nameText);
   model->registered = true;
@@ -197,7 +202,7 @@ void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
   auto found = entries.find(model->getNameText());
   if (found != entries.end()) {
     if (found->second->isRegistered())
-      return;
+      dosk::report_fatal_error("two operation classes have the name '" + model->getNameText().str() + "'");
     replaced.push_back(std::move(found->second));
     entries.erase(found);
   }

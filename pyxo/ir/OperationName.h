@@ -182,7 +182,8 @@ public:
   /// The registered name, or nothing.
   static std::optional<RegisteredOperationName> lookup(TypeID typeID, PYXOContext *context);
 
-  /// Registers a model. When the name is taken, the first model stays and the new one is destroyed.
+  /// Registers a model. A name that another class has, or that doesn't begin with the namespace of the
+  /// dialect, is a fatal error.
   static void insert(std::unique_ptr<OperationName::Impl> model,
                      dosk::ArrayRef<dosk::StringRef> attributeNames);
   template <class X>

@@ -18,7 +18,7 @@ public:
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
   /// Names of the dialect that were met before it was loaded belong to it from now on.
   void adoptNames(Dialect &dialect);
-  /// Destroys the model when the name is registered already.
+  /// A name that is registered already is a fatal error.
   void insert(std::unique_ptr<OperationName::Impl> model);
 
 private:

@@ -56,6 +56,9 @@ public:
   /// The record of the class `Concrete`, its functions taken from the members that the class declares.
   template <class Concrete>
   static AbstractClass get(Dialect &dialect) {
+    static_assert(
+        requires(Concrete value, dosk::raw_ostream & stream) { value.print(stream); },
+        "a class with a 'print' of its own needs 'using Base::print;' beside it");
     using Storage = typename Concrete::ImplType;
     WalkFn walk = nullptr;
     ReplaceFn replace = nullptr;

@@ -53,6 +53,7 @@ public:
 
   // Both work on the text behind the word "test_rec".
   static pyxo::Type parse(pyxo::DialectAsmParser &parser);
+  using Base::print;
   void print(pyxo::DialectAsmPrinter &printer) const;
 };
 

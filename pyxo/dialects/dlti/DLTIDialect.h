@@ -45,6 +45,7 @@ public:
 
   /// Text such as `<key = value>`.
   static Attribute parse(AsmParser &parser, Type type);
+  using Base::print;
   void print(AsmPrinter &printer) const;
 };
 
@@ -62,6 +63,7 @@ public:
 
   /// Text such as `<key = value, key = value>`.
   static Attribute parse(AsmParser &parser, Type type);
+  using Base::print;
   void print(AsmPrinter &printer) const;
 };
 

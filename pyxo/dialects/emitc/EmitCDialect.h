@@ -31,6 +31,7 @@ public:
   dosk::StringRef getValue() const;
 
   static Type parse(AsmParser &parser);
+  using Base::print;
   void print(AsmPrinter &printer) const;
 };
 

@@ -66,6 +66,35 @@ TEST(ContextTest, LoadsTheDialectOfAnOperationThatIsBuilt) {
                "building operation 'arith.constant', whose dialect is not loaded");
 }
 
+template <class... Operations>
+struct ShopDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "shop"; }
+  explicit ShopDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<std::type_identity_t<ShopDialect>>()) {
+    addOperations<Operations...>();
+  }
+};
+struct SellOp : Op<SellOp> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "shop.sell"; }
+};
+struct OtherSellOp : Op<OtherSellOp> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "shop.sell"; }
+};
+struct BareOp : Op<BareOp> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "sell"; }
+};
+
+TEST(ContextTest, OperationClassesHaveNamesOfTheirOwn) {
+  PYXOContext context;
+  EXPECT_DEATH((context.getOrLoadDialect<ShopDialect<SellOp, OtherSellOp>>()),
+               "two operation classes have the name 'shop.sell'");
+  EXPECT_DEATH(context.getOrLoadDialect<ShopDialect<BareOp>>(),
+               "the name of operation class 'sell' doesn't begin with 'shop.'");
+}
+
 TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {
   PYXOContext context;
   Type type = IntegerType::get(&context, 32);

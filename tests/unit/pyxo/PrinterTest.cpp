@@ -108,11 +108,12 @@ class LabDialect : public Dialect {
 public:
   static constexpr StringRef getDialectNamespace() { return "lab"; }
 
-  explicit LabDialect(PYXOContext *context, StringRef name = getDialectNamespace(),
-                      TypeID typeID = TypeID::get<LabDialect>())
-      : Dialect(name, context, typeID) {
-    allowUnregisteredOperations();
+  explicit LabDialect(PYXOContext *context)
+      : LabDialect(context, getDialectNamespace(), TypeID::get<LabDialect>()) {
     addOperations<ShadowingOp>();
+  }
+  LabDialect(PYXOContext *context, StringRef name, TypeID typeID) : Dialect(name, context, typeID) {
+    allowUnregisteredOperations();
     addInterfaces<LabText>();
   }
 

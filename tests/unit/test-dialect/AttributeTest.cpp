@@ -34,7 +34,7 @@ protected:
   static std::string print(Value value) {
     std::string text;
     dosk::raw_string_ostream stream(text);
-    stream << value;
+    value.print(stream);
     return text;
   }
   /// The sub-elements in the order of the walk, types among them.
@@ -99,9 +99,8 @@ TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
 }
 
 TEST_F(AttributeTest, WhatIsMissingPrintsToo) {
-  EXPECT_EQ(print(Attribute(TestConditionalAliasAttr::get(&context, {}))),
-            "#test.conditional_alias<<<null>>>");
-  EXPECT_EQ(print(Attribute(TestNestedAliasAttr::get(&context, {}, {}))), "#test.nested_alias<<<null>>>");
+  EXPECT_EQ(print(TestConditionalAliasAttr::get(&context, {})), "#test.conditional_alias<<<null>>>");
+  EXPECT_EQ(print(TestNestedAliasAttr::get(&context, {}, {})), "#test.nested_alias<<<null>>>");
 }
 
 TEST_F(AttributeTest, OnlyCheckedConstructionVerifies) {

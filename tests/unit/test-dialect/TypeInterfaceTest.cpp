@@ -103,6 +103,19 @@ TEST_F(TypeInterfaceTest, ModelsFromOutsideAnswerOverloadsApart) {
   EXPECT_EQ(type.getOverloadedValue(0, 0, 0), 3u);
 }
 
+struct TalkingModel : test::TestTypeInterface::Defaults {
+  using Defaults::printTypeC;
+  static void printTypeC(Type, Location) {}
+  static void printTypeC(Type, Location, int) {}
+};
+
+TEST_F(TypeInterfaceTest, AModelNeedsTheInterfacesThatItsOwnBuildsOn) {
+  EXPECT_DEATH(
+      (test::TestTypeInterface::attachModel<IntegerType, TalkingModel>(&context)),
+      "attach 'test::TestBaseTypeInterfacePrintTypeA' before 'test::TestTypeInterface', which builds "
+      "on it");
+}
+
 TEST(TestEffectsTest, TheFamilyHasItsOwnKindOnly) {
   EXPECT_TRUE(TestEffects::Effect::classof(SideEffects::Effect::get<TestEffects::Concrete>()));
   EXPECT_FALSE(TestEffects::Effect::classof(MemoryEffects::Read::get()));
