@@ -44,12 +44,12 @@ public:
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> inlinedBlocks) const;
 };
 
-/// For dialects whose operations may be inlined everywhere.
+/// For dialects whose operations may be inlined everywhere, except calls with the attribute "noinline".
 class PYXO_EXPORT UnrestrictedInlinerInterface : public DialectInlinerInterface {
 public:
   using DialectInlinerInterface::DialectInlinerInterface;
 
-  bool isLegalToInline(Operation *, Operation *, bool) const override { return true; }
+  bool isLegalToInline(Operation *call, Operation *callable, bool wouldBeCloned) const override;
   bool isLegalToInline(Region *, Region *, bool, IRMapping &) const override { return true; }
   bool isLegalToInline(Operation *, Region *, bool, IRMapping &) const override { return true; }
 };

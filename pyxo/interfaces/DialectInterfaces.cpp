@@ -3,6 +3,7 @@
 #include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/interfaces/DialectReductionPatternInterface.h"
+#include "pyxo/ir/Operation.h"
 
 // The default implementations of dialect interfaces.
 
@@ -38,6 +39,10 @@ Value DialectInlinerInterface::handleResult(OpBuilder &, Operation *, Operation 
 }
 void DialectInlinerInterface::processInlinedCallBlocks(Operation *, ArrayRef<Block *>) const {}
 bool DialectInlinerInterface::allowSingleBlockOptimization(ArrayRef<Block *>) const { return true; }
+
+bool UnrestrictedInlinerInterface::isLegalToInline(Operation *call, Operation *, bool) const {
+  return !call->getAttr("noinline");
+}
 
 void DialectReductionPatternInterface::populateReductionPatternsWithTester(RewritePatternSet &,
                                                                            Tester &) const {}

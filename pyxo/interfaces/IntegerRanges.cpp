@@ -39,12 +39,16 @@ std::unordered_map<Value, ConstantIntRanges> inferIntegerRanges(Operation *root)
     if (auto known = ranges.find(value); known != ranges.end())
       return known->second;
     IntegerAttr constant;
-    if (!matchPattern(value, m_Constant(&constant)))
+    if (matchPattern(value, m_Constant(&constant)))
+      constant = constant.replaceImmediateSubElements({}, getElementTypeOrSelf(value));
+    if (!constant)
       return {};
     const dosk::APInt number = constant.getValue();
-    return ConstantIntRanges(number, number, number, number);
+    return ranges.emplace(value, ConstantIntRanges(number, number, number, number)).first->second;
   };
   root->walk<WalkOrder::PreOrder>([&](Operation *op) {
+    for (OpResult result : op->getResults())
+      lookUp(result);
     auto inference = dyn_cast<InferIntRangeInterface>(op);
     if (!inference)
       return;

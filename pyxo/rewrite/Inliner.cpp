@@ -64,7 +64,7 @@ public:
   /// `budget` is how many operations may still be looked at, and copied; what this call takes is taken off.
   bool prepare(size_t &budget) {
     auto callInterface = dyn_cast<CallOpInterface>(call);
-    if (!callInterface || !call->getBlock() || !call->getParentRegion())
+    if (!callInterface || !call->getParentRegion() || call->isKnownTerminator() || call->hasSuccessors())
       return false;
     callee = callInterface.resolveCallableInTable(&symbolTables);
     auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();

@@ -209,18 +209,16 @@ size_t promoteMemorySlots(Operation *root) {
 
   size_t promoted = 0;
   for (std::optional<PromotableAllocationOpInterface> allocation : allocations) {
-    size_t kept = 0;
-    while (allocation) {
+    // Backwards, so that each slot is tried once, whether those behind it are still listed or not.
+    for (size_t i = allocation->getPromotableSlots().size(); allocation && i-- > 0;) {
       dosk::SmallVector<MemorySlot, 1> slots = allocation->getPromotableSlots();
-      if (kept == slots.size())
-        break;
-      SlotPromotion promotion(*allocation, slots[kept]);
-      if (promotion.isPossible()) {
-        allocation = promotion.run();
-        ++promoted;
-      } else {
-        ++kept;
-      }
+      if (i >= slots.size())
+        continue;
+      SlotPromotion promotion(*allocation, slots[i]);
+      if (!promotion.isPossible())
+        continue;
+      allocation = promotion.run();
+      ++promoted;
     }
   }
   return promoted;

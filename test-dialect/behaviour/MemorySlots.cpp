@@ -80,6 +80,8 @@ dosk::MapVector<Attribute, MemorySlot> TestMultiSlotAlloca::destructure(
   dosk::MapVector<Attribute, MemorySlot> parts;
   for (Attribute index : usedIndices) {
     Type type = slot.subelementTypes.lookup(index);
+    if (!type)
+      continue;
     auto allocation =
         TestMultiSlotAlloca::create(builder, getLoc(), TypeRange(Type(MemRefType::get({}, type))));
     created.push_back(cast<DestructurableAllocationOpInterface>(allocation.getOperation()));

@@ -24,14 +24,17 @@ dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOp
     return failure();
   if (auto buffer = dyn_cast<BufferLikeType>(value.getType()))
     return buffer;
+  dosk::FailureOr<BufferLikeType> type = BufferLikeType();
   auto tensor = dyn_cast<TensorLikeType>(value.getType());
-  if (!tensor || !options.convertTensorType)
-    return emitError(value.getLoc()) << "no buffer type is known for " << value.getType();
-  if (auto definition = dyn_cast<BufferizableOpInterface>(value.getDefiningOp())) {
+  if (tensor && options.convertTensorType) {
+    auto definition = dyn_cast<BufferizableOpInterface>(value.getDefiningOp());
     dosk::SmallVector<Value, 6> invocationStack;
-    return definition.getBufferType(value, options, state, invocationStack);
+    type = definition ? definition.getBufferType(value, options, state, invocationStack)
+                      : options.convertTensorType(tensor, Attribute(), options);
   }
-  return options.convertTensorType(tensor, Attribute(), options);
+  if (succeeded(type) && !*type)
+    return emitError(value.getLoc()) << "no buffer type is known for " << value.getType();
+  return type;
 }
 
 void replaceOpWithBufferizedValues(RewriterBase &rewriter, Operation *op, ValueRange values) {

@@ -11,7 +11,8 @@
 namespace pyxo::bufferization {
 
 struct BufferizationOptions {
-  /// The buffer type for a tensor type in a memory space. A null memory space means the default one.
+  /// The buffer type for a tensor type in a memory space; null if there is none. A null memory space means the
+  /// default one.
   std::function<BufferLikeType(TensorLikeType type, Attribute memorySpace,
                                const BufferizationOptions &options)>
       convertTensorType;

@@ -6,6 +6,7 @@
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/ops/Bounds.h"
 #include "test-dialect/ops/Conversions.h"
+#include "test-dialect/ops/Folding.h"
 
 using namespace pyxo;
 
@@ -102,7 +103,8 @@ TEST_F(BoundsTest, RangesFollowFromThoseBefore) {
     %8 = test.reflect_bounds %7 : i8
     test.with_bounds_region {umin = 7 : i8, umax = 9 : i8, smin = 7 : i8, smax = 9 : i8} %value: i8 {
       %9 = test.reflect_bounds %value : i8
-    })");
+    }
+    %10 = "test.constant"() <{value = 41 : i32}> : () -> i8)");
   ASSERT_TRUE(module);
   auto ranges = inferIntegerRanges(module.get());
   std::vector<std::pair<int, int>> reflected;
@@ -113,6 +115,10 @@ TEST_F(BoundsTest, RangesFollowFromThoseBefore) {
       EXPECT_FALSE(ranges.contains(op->getOperand(0)));
   });
   EXPECT_EQ(reflected, (std::vector<std::pair<int, int>>{{1, 11}, {42, 42}, {7, 9}}));
+  module->walk([&](test::TestOpConstant op) {
+    ASSERT_TRUE(ranges.contains(op->getResult(0)));
+    EXPECT_EQ(ranges.at(op->getResult(0)), ConstantIntRanges(number(41), number(41), number(41), number(41)));
+  });
 }
 
 }  // namespace

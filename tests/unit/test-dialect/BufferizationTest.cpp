@@ -67,6 +67,9 @@ TEST(BufferizationTest, WholeProgramsMoveToBuffers) {
     return dosk::success();
   });
   EXPECT_TRUE(failed(bufferizeAll(module.get(), options)));
+  EXPECT_EQ(std::exchange(errors, ""), "no buffer type is known for tensor<2xf32>");
+  options.convertTensorType = [](auto...) { return BufferLikeType(); };
+  EXPECT_TRUE(failed(bufferizeAll(module.get(), options)));
   EXPECT_EQ(errors, "no buffer type is known for tensor<2xf32>");
 
   options.convertTensorType = [](TensorLikeType type, Attribute space, const BufferizationOptions &) {

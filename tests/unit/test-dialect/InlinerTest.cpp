@@ -8,6 +8,7 @@
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/CallOpInterface.h"
 #include "pyxo/interfaces/CallableOpInterface.h"
+#include "pyxo/interfaces/DialectInlinerInterface.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
 #include "test-dialect/TestDialect.h"
@@ -93,6 +94,43 @@ TEST_F(InlinerTest, TakesTimeWithTheNumberOfCalls) {
   inlineCalls(module.get());
   EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
   module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
+}
+
+/// A call after which control goes on in another block.
+struct InvokeOp
+    : Op<InvokeOp, OpTrait::IsTerminator, ArgAndResultAttrsOpInterface::Trait, CallOpInterface::Trait> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "own.invoke"; }
+  OperandRange getArgOperands() const { return getOperation()->getOperands(); }
+  MutableOperandRange getArgOperandsMutable() const { return MutableOperandRange(getOperation()); }
+  ArrayAttr getArgAttrsAttr() const { return ArrayAttr(); }
+  ArrayAttr getResAttrsAttr() const { return ArrayAttr(); }
+  void setArgAttrsAttr(ArrayAttr) const {}
+  void setResAttrsAttr(ArrayAttr) const {}
+  Attribute removeArgAttrsAttr() const { return Attribute(); }
+  Attribute removeResAttrsAttr() const { return Attribute(); }
+};
+struct InvokeDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "own"; }
+  explicit InvokeDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<InvokeDialect>()) {
+    addOperations<InvokeOp>();
+    addInterfaces<UnrestrictedInlinerInterface>();
+  }
+};
+
+TEST_F(InlinerTest, CallsThatEndTheirBlockStay) {
+  context.getOrLoadDialect<InvokeDialect>();
+  module = parseSourceText(&context, "input", R"(
+    func.func @callee() { "test.return"() : () -> () }
+    func.func @caller() {
+      "own.invoke"()[^next] {callee = @callee} : () -> ()
+    ^next:
+      "test.return"() : () -> ()
+    })");
+  ASSERT_TRUE(module);
+  inlineCalls(module.get());
+  EXPECT_TRUE(succeeded(verify(module.get())));
 }
 
 /// Runs functions, of which nobody knows more than in which order their operations follow each other and what

@@ -89,6 +89,7 @@ TEST_F(MemorySlotTest, OnlyUsedElementsGetMemoryOfTheirOwn) {
   dosk::SmallPtrSetImpl<Attribute> used;
   used.insert(builder.getIndexAttr(2));
   used.insert(builder.getIndexAttr(0));
+  used.insert(builder.getIndexAttr(9));  // Not an element of the slot.
   dosk::SmallVector<DestructurableAllocationOpInterface> created;
   auto parts = interface.destructure(slots[0], used, builder, created);
   ASSERT_EQ(created.size(), 2u);
@@ -250,6 +251,36 @@ memref.store %1, %0 : memref<i32>
 "x.use"(%1) : (i32) -> ()
 )";
   EXPECT_EQ(promote(circle, 0), circle);
+}
+
+/// Lists its slot whether that was promoted or not.
+struct StubbornOp : Op<StubbornOp, PromotableAllocationOpInterface::Trait> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "own.stubborn"; }
+  dosk::SmallVector<MemorySlot, 1> getPromotableSlots() const {
+    return {{getOperation()->getResult(0), IntegerType::get(getContext(), 32)}};
+  }
+  Value getDefaultValue(const MemorySlot &, OpBuilder &) const { return Value(); }
+  void handleBlockArgument(const MemorySlot &, BlockArgument, OpBuilder &) const {}
+  std::optional<PromotableAllocationOpInterface> handlePromotionComplete(const MemorySlot &, Value,
+                                                                         OpBuilder &) const {
+    return cast<PromotableAllocationOpInterface>(getOperation());
+  }
+};
+struct StubbornDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "own"; }
+  explicit StubbornDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<StubbornDialect>()) {
+    addOperations<StubbornOp>();
+  }
+};
+
+TEST_F(PromotionTest, EachSlotIsPromotedOnce) {
+  context.getOrLoadDialect<StubbornDialect>();
+  const std::string kept = R"(
+%0 = "own.stubborn"() : () -> memref<i32>
+)";
+  EXPECT_EQ(promote(kept, 1), kept);
 }
 
 }  // namespace
