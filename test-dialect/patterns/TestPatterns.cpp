@@ -75,19 +75,17 @@ Attribute getNextNumber(Rewrite &rewrite) {
 
 /// An operand that is defined by an operation whose first result is an i32.
 Argument firstI32Result(const char *name) {
-  return definedBy([=](Match &match, const MatchedOperands &, Operation *definition) {
-    if (!definition->getResult(0).getType().isSignlessInteger(32))
-      return match.fail(definition, [](Diagnostic &reason) {
-        reason << "success(getFirstI32Result(op1, arg1_0)) return ::pyxo::failure";
-      });
-    match.bind(name, ValueRange(definition->getResults()).take_front(1));
-    return true;
+  return definedBy(name, [](Match &match, Operation *definition) {
+    return definition->getResult(0).getType().isSignlessInteger(32) ||
+           match.fail(definition, [](Diagnostic &reason) {
+             reason << "success(getFirstI32Result(op1, arg1_0)) return ::pyxo::failure";
+           });
   });
 }
 
 /// An operand that is an i32 constant.
 Argument i32Constant(const char *name) {
-  return definedBy([=, isI32 = integerOf(32)](Match &match, const MatchedOperands &, Operation *definition) {
+  return definedBy(name, [isI32 = integerOf(32)](Match &match, Operation *definition) {
     Attribute value = getConstantValue(definition->getResult(0));
     if (!value)
       return match.fail(definition, [](Diagnostic &reason) {
@@ -95,13 +93,10 @@ Argument i32Constant(const char *name) {
             << "::pyxo::success(::pyxo::matchPattern(op1->getResult(0), ::pyxo::m_Constant(&arg1_0))) return "
                "::pyxo::failure";
       });
-    if (!isI32.accepts(value))
-      return match.failConstraint(definition, isI32.summary, [](Diagnostic &reason) {
-        reason << "operand 0 of native code call '::pyxo::success(::pyxo::matchPattern($_self->getResult(0), "
-                  "::pyxo::m_Constant(&$0)))'";
-      });
-    match.bind(name, ValueRange(definition->getResults()).take_front(1));
-    return true;
+    return isI32.accepts(value) || match.failConstraint(definition, isI32.summary, [](Diagnostic &reason) {
+      reason << "operand 0 of native code call '::pyxo::success(::pyxo::matchPattern($_self->getResult(0), "
+                "::pyxo::m_Constant(&$0)))'";
+    });
   });
 }
 

@@ -60,15 +60,19 @@ const AttributeField *OperationClass::findAttribute(StringRef name) const {
   return nullptr;
 }
 
+const AttributeField &OperationClass::requireAttribute(StringRef name) const {
+  if (const AttributeField *field = findAttribute(name))
+    return *field;
+  refuseRule(getName(), "has no attribute '" + name.str() + "'");
+}
+
 Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {
-  const AttributeField *field = findAttribute(name);
-  if (!field)
-    refuseRule(getName(), "has no attribute '" + name.str() + "'");
-  Attribute value = readAttribute(op, *field);
-  if (value || !field->makeDefault)
+  const AttributeField &field = requireAttribute(name);
+  Attribute value = readAttribute(op, field);
+  if (value || !field.makeDefault)
     return value;
   Builder builder(op);
-  return field->makeDefault(builder);
+  return field.makeDefault(builder);
 }
 
 // What was found.
@@ -137,7 +141,10 @@ Constant unit() {
 
 AttributeTest enumCase(const char *name, int64_t value) {
   return {std::string("case ") + name,
-          [=](Attribute attribute) { return cast<IntegerAttr>(attribute).getInt() == value; }};
+          [=](Attribute attribute) {
+            auto integer = dyn_cast<IntegerAttr>(attribute);
+            return integer && integer.getInt() == value;
+          }};
 }
 AttributeTest integerOf(unsigned width) {
   return {std::to_string(width) + "-bit signless integer attribute", [=](Attribute attribute) {
@@ -149,13 +156,15 @@ AttributeTest integerOf(unsigned width) {
 /// An attribute that is there and passes a test. One that may be absent fails silently when it is.
 static Argument testAttribute(StringRef name, std::string summary,
                               std::function<bool(Attribute, Match &)> accepts) {
-  return {0, [=](Match &match, const MatchedOperands &operands) {
-            Attribute value = operands.operationClass.getAttribute(operands.op, name);
-            const AttributeField &field = *operands.operationClass.findAttribute(name);
-            if (!value)
-              return field.presence == Presence::Required && failMissing(match, operands, field);
-            return accepts(value, match) || failAttribute(match, operands, name, summary);
-          }};
+  Argument argument(0, [=](Match &match, const MatchedOperands &operands) {
+    Attribute value = operands.operationClass.getAttribute(operands.op, name);
+    const AttributeField &field = operands.operationClass.requireAttribute(name);
+    if (!value)
+      return field.presence == Presence::Required && failMissing(match, operands, field);
+    return accepts(value, match) || failAttribute(match, operands, name, summary);
+  });
+  argument.attributeName = name;
+  return argument;
 }
 
 Argument::Argument(NamedAttribute<> attribute)
@@ -182,10 +191,15 @@ Argument property(const char *name, const char *summary, std::function<bool(Oper
 // Operands.
 
 Argument::Argument(const char *name)
-    : Argument(1, [=](Match &match, const MatchedOperands &operands) {
-        match.bind(name, operands.operands);
-        return true;
-      }) {}
+    : Argument(
+          1,
+          [=](Match &match, const MatchedOperands &operands) {
+            match.bind(name, operands.operands);
+            return true;
+          },
+          [=](NameSizes &names, bool isSingle) {
+            names.emplace(name, isSingle ? std::optional<size_t>(1) : std::nullopt);
+          }) {}
 
 Argument any() {
   return {1, [](Match &, const MatchedOperands &) { return true; }};
@@ -193,55 +207,74 @@ Argument any() {
 
 Argument typed(unsigned width, Argument next) {
   std::string summary = std::to_string(width) + "-bit signless integer";
-  return {1, [=](Match &match, const MatchedOperands &operands) {
-            if (!operands.operands.empty() && operands.operands[0].getType().isSignlessInteger(width))
-              return next.test(match, operands);
-            return match.failConstraint(operands.op, summary, [&](Diagnostic &reason) {
-              reason << "operand " << operands.group << " of op '" << operands.operationClass.getName()
-                     << "'";
-            });
-          }};
+  Argument::Test test = [=](Match &match, const MatchedOperands &operands) {
+    if (!operands.operands.empty() && operands.operands[0].getType().isSignlessInteger(width))
+      return next.test(match, operands);
+    return match.failConstraint(operands.op, summary, [&](Diagnostic &reason) {
+      reason << "operand " << operands.group << " of op '" << operands.operationClass.getName() << "'";
+    });
+  };
+  return {1, std::move(test), next.addNames};
+}
+
+/// The names that several arguments bind.
+static Argument::AddNames joinNames(std::vector<Argument> arguments) {
+  return [=](NameSizes &names, bool isSingle) {
+    for (const Argument &argument : arguments)
+      if (argument.addNames)
+        argument.addNames(names, isSingle);
+  };
 }
 
 Argument group(std::vector<Argument> elements) {
-  return {1, [=](Match &match, const MatchedOperands &operands) {
-            if (operands.operands.size() != elements.size())
-              return false;
-            for (unsigned i = 0; i < elements.size(); ++i) {
-              MatchedOperands element = {operands.op,    operands.operationClass,       operands.depth,
-                                         operands.group, operands.operands.slice(i, 1), i};
-              if (!elements[i].test(match, element))
-                return false;
-            }
-            return true;
-          }};
+  Argument::Test test = [=](Match &match, const MatchedOperands &operands) {
+    if (operands.operands.size() != elements.size())
+      return false;
+    for (unsigned i = 0; i < elements.size(); ++i) {
+      MatchedOperands element = {operands.op,    operands.operationClass,       operands.depth,
+                                 operands.group, operands.operands.slice(i, 1), i};
+      if (!elements[i].test(match, element))
+        return false;
+    }
+    return true;
+  };
+  return {1, std::move(test),
+          [addNames = joinNames(elements)](NameSizes &names, bool) { addNames(names, /*isSingle=*/true); }};
 }
 
 Argument either(Argument first, Argument second) {
-  return {
-      2, [=](Match &match, const MatchedOperands &operands) {
-        MatchedOperands next = operands;
-        ++next.group;
-        next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
-        // Messages speak of the places in the rule, whatever stands there.
-        MatchedOperands swapped = operands, swappedNext = next;
-        std::swap(swapped.operands, swappedNext.operands);
-        return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||
-               match.attempt([&] { return first.test(match, swapped) && second.test(match, swappedNext); });
-      }};
+  Argument::Test test = [=](Match &match, const MatchedOperands &operands) {
+    MatchedOperands next = operands;
+    ++next.group;
+    next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
+    // Messages speak of the places in the rule, whatever stands there.
+    MatchedOperands swapped = operands, swappedNext = next;
+    std::swap(swapped.operands, swappedNext.operands);
+    return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||
+           match.attempt([&] { return first.test(match, swapped) && second.test(match, swappedNext); });
+  };
+  return {2, std::move(test), joinNames({first, second})};
 }
 
-Argument definedBy(std::function<bool(Match &, const MatchedOperands &, Operation *)> test) {
-  return {1, [=](Match &match, const MatchedOperands &operands) {
+Argument definedBy(const char *name, std::function<bool(Match &, Operation *)> test) {
+  return {1,
+          [=](Match &match, const MatchedOperands &operands) {
             Operation *definition = findDefinition(match, operands);
-            return definition && test(match, operands, definition);
-          }};
+            if (!definition || !test(match, definition))
+              return false;
+            match.bind(name, ValueRange(definition->getResults()).take_front(1));
+            return true;
+          },
+          [=](NameSizes &names, bool) { names.emplace(name, 1); }};
 }
 
 // Operations.
 
 Argument from(Source source) {
-  return definedBy([=](Match &match, const MatchedOperands &operands, Operation *definition) {
+  Argument::Test test = [=](Match &match, const MatchedOperands &operands) {
+    Operation *definition = findDefinition(match, operands);
+    if (!definition)
+      return false;
     const OperationClass &expected = source.getClass();
     if (definition->getName().getTypeID() != expected.typeID)
       return match.fail(definition, [&](Diagnostic &reason) {
@@ -251,7 +284,8 @@ Argument from(Source source) {
       return false;
     match.operations.push_back(definition);
     return true;
-  });
+  };
+  return {1, std::move(test), [=](NameSizes &names, bool) { source.addNames(names); }};
 }
 
 void refuseRule(StringRef subject, const std::string &mistake) {
@@ -261,10 +295,22 @@ void refuseRule(StringRef subject, const std::string &mistake) {
 Source::Source(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
   size_t groups = 0;
-  for (const Argument &argument : this->arguments)
+  for (const Argument &argument : this->arguments) {
     groups += argument.groups;
+    if (!argument.attributeName.empty())
+      operationClass.requireAttribute(argument.attributeName);
+  }
   if (groups > operationClass.description->operands.size())
     refuseRule(operationClass.getName(), "takes fewer operands");
+}
+
+void Source::addNames(NameSizes &names) const {
+  size_t group = 0;
+  for (const Argument &argument : arguments) {
+    if (argument.addNames)
+      argument.addNames(names, operationClass.description->operands[group].isSingle());
+    group += argument.groups;
+  }
 }
 
 /// What was never verified may lack results that its class promises.

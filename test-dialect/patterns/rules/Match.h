@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 
 #include "pyxo/classes/OperationBuilding.h"
 #include "pyxo/rewrite/PatternRewriter.h"
@@ -22,6 +23,8 @@ struct OperationClass {
   dosk::StringRef getName() const { return description->name; }
   /// Null where the class has none of that name.
   const pyxo::AttributeField *findAttribute(dosk::StringRef name) const;
+  /// The same; a name that the class doesn't have is refused.
+  const pyxo::AttributeField &requireAttribute(dosk::StringRef name) const;
   /// The attribute of an operation of this class, or the default that the class declares.
   pyxo::Attribute getAttribute(pyxo::Operation *op, dosk::StringRef name) const;
 };
@@ -116,11 +119,18 @@ NamedAttribute<T> attr(const char *name, T value = {}) {
   return {name, std::move(value)};
 }
 
+/// How many values each name of a rule stands for; nothing where matches differ in that.
+using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
+
 /// A test of an operation: of its next operands, or of an attribute.
 struct Argument {
   using Test = std::function<bool(Match &, const MatchedOperands &)>;
+  /// Adds the names that the test binds. `isSingle` says that it is about one operand, not a group of any
+  /// size.
+  using AddNames = std::function<void(NameSizes &names, bool isSingle)>;
 
-  Argument(unsigned groups, Test test) : groups(groups), test(std::move(test)) {}
+  Argument(unsigned groups, Test test, AddNames addNames = {})
+      : groups(groups), test(std::move(test)), addNames(std::move(addNames)) {}
   /// Takes any operands and gives them a name.
   Argument(const char *name);
   Argument(NamedAttribute<> attribute);
@@ -130,6 +140,10 @@ struct Argument {
   /// The number of groups of operands that it is about.
   unsigned groups;
   Test test;
+  /// Empty for a test without names.
+  AddNames addNames;
+  /// Empty for a test of operands.
+  dosk::StringRef attributeName = {};
 };
 
 /// Takes any operands.
@@ -140,8 +154,8 @@ Argument typed(unsigned width, Argument next = any());
 Argument group(std::vector<Argument> elements);
 /// Two operands, in this order or the other.
 Argument either(Argument first, Argument second);
-/// An operand from an operation that passes a test, which reports for itself and gives names to values.
-Argument definedBy(std::function<bool(Match &, const MatchedOperands &, pyxo::Operation *)> test);
+/// An operand from an operation that passes a test. The name stands for the first result of that operation.
+Argument definedBy(const char *name, std::function<bool(Match &, pyxo::Operation *)> test);
 /// A property that is no attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
@@ -155,6 +169,7 @@ public:
   Source(OperationClass operationClass, std::vector<Argument> arguments);
   const OperationClass &getClass() const { return operationClass; }
   bool matches(Match &match, pyxo::Operation *op, unsigned depth = 0) const;
+  void addNames(NameSizes &names) const;
 
 private:
   OperationClass operationClass;

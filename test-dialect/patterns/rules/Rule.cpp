@@ -14,13 +14,13 @@ using dosk::StringRef;
 
 // Parts of what is made.
 
-Make::Argument::Argument(const char *name)
-    : getOperands([=](Rewrite &rewrite) { return rewrite.match[name]; }) {}
-Make::Argument::Argument(Make operation)
-    : getOperands([=](Rewrite &rewrite) { return ValueRange(operation.create(rewrite)->getResults()); }),
-      operations(operation.operations) {}
-Make::Argument::Argument(NamedAttribute<> attribute)
-    : attributeName(attribute.name), getAttribute(given(attribute.name)) {}
+ValueSource::ValueSource(Make operation) : operation(std::make_shared<const Make>(std::move(operation))) {}
+
+static ValueRange getValues(const ValueSource &source, Rewrite &rewrite) {
+  return source.operation ? ValueRange(source.operation->create(rewrite)->getResults())
+                          : rewrite.match[source.name];
+}
+
 Make::Argument::Argument(NamedAttribute<Constant> attribute)
     : attributeName(attribute.name),
       getAttribute([get = attribute.value.get](Rewrite &rewrite) { return get(rewrite.getBuilder()); }) {}
@@ -40,18 +40,11 @@ static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) {
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
   operations.push_back(operationClass.getName());
-  size_t groups = 0;
-  for (const Argument &argument : this->arguments) {
-    groups += argument.attributeName.empty();
-    operations.insert(operations.end(), argument.operations.begin(), argument.operations.end());
-    if (!argument.attributeName.empty() && !hasProperty(operationClass, argument.attributeName))
-      refuseRule(operationClass.getName(), "has no attribute '" + argument.attributeName.str() + "'");
-  }
-  const OperationDescription &description = *operationClass.description;
-  bool isEachGiven = areAllSingle(description.operands) ||
-                     (description.properties && description.properties->operandSizes.count > 0);
-  if (isEachGiven && groups > description.operands.size())
-    refuseRule(operationClass.getName(), "takes fewer operands");
+  for (const Argument &argument : this->arguments)
+    if (argument.operands && argument.operands->operation) {
+      const std::vector<StringRef> &nested = argument.operands->operation->operations;
+      operations.insert(operations.end(), nested.begin(), nested.end());
+    }
 }
 
 Make &&Make::types(std::vector<Compute<Type>> types) && {
@@ -88,11 +81,14 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   void *properties = table ? table->lifetime->getOrAdd(state) : nullptr;
   unsigned group = 0;
   for (const Argument &argument : arguments) {
-    if (argument.getAttribute) {
-      setProperty(*table, properties, argument.attributeName, argument.getAttribute(rewrite));
+    if (!argument.operands) {
+      Attribute attribute = argument.getAttribute
+                                ? argument.getAttribute(rewrite)
+                                : rewrite.rootClass.getAttribute(rewrite.getRoot(), argument.attributeName);
+      setProperty(*table, properties, argument.attributeName, attribute);
       continue;
     }
-    ValueRange operands = argument.getOperands(rewrite);
+    ValueRange operands = getValues(*argument.operands, rewrite);
     state.addOperands(operands);
     if (table && table->operandSizes.count > 0)
       table->operandSizes.get(properties)[group++] = static_cast<int32_t>(operands.size());
@@ -114,25 +110,22 @@ static TypeRange getReplacedTypes(const Rewrite &rewrite, dosk::ArrayRef<ValueGr
   return areAllSingle(groups) ? rest.take_front(std::min(groups.size(), rest.size())) : rest;
 }
 
-Replacement::Replacement(const char *name)
-    : apply([=](Rewrite &rewrite) {
-        for (Value value : rewrite.match[name])
-          rewrite.replacements.push_back(value);
-      }) {}
-Replacement::Replacement(Make operation) : operations(operation.getOperations()) {
-  apply = [operation = std::move(operation)](Rewrite &rewrite) {
-    dosk::ArrayRef<const char *> names = operation.getResultNames();
-    if (names.empty()) {
-      Operation *op =
-          operation.create(rewrite, getReplacedTypes(rewrite, operation.getClass().description->results));
-      for (Value result : op->getResults())
-        rewrite.replacements.push_back(result);
-      return;
-    }
-    ValueRange results = operation.create(rewrite)->getResults();
-    for (size_t i = 0; i < names.size(); ++i)
-      rewrite.match.bind(names[i], results.slice(i, 1));
-  };
+/// Makes an operation whose results have names, or adds to what stands for the results of the root.
+static void applyReplacement(const ValueSource &replacement, Rewrite &rewrite) {
+  const Make *made = replacement.operation.get();
+  if (made && !made->getResultNames().empty()) {
+    ValueRange results = made->create(rewrite)->getResults();
+    for (unsigned i = 0; const char *name : made->getResultNames())
+      rewrite.match.bind(name, results.slice(i++, 1));
+    return;
+  }
+  ValueRange values =
+      made
+          ? ValueRange(made->create(rewrite, getReplacedTypes(rewrite, made->getClass().description->results))
+                           ->getResults())
+          : rewrite.match[replacement.name];
+  for (Value value : values)
+    rewrite.replacements.push_back(value);
 }
 
 Compute<Attribute> given(const char *name) {
@@ -151,6 +144,119 @@ Compute<Location> name(const char *text) {
   return [=](Rewrite &rewrite) { return NameLoc::get(rewrite.getBuilder().getStringAttr(text)); };
 }
 
+// What is refused before a rule is applied.
+
+/// Refuses a number of operands or results that the groups can't have. An unknown number fits only where a
+/// group takes any.
+static void checkCount(const OperationClass &operationClass, dosk::ArrayRef<ValueGroup> groups,
+                       std::optional<size_t> count, const std::string &what) {
+  size_t singles = static_cast<size_t>(
+      std::count_if(groups.begin(), groups.end(), [](const ValueGroup &group) { return group.isSingle(); }));
+  bool isFixed = singles == groups.size();
+  if (isFixed ? count == singles : !count || *count >= singles)
+    return;
+  refuseRule(operationClass.getName(), "needs " + std::string(isFixed ? "" : "at least ") +
+                                           std::to_string(singles) + " " + what + (singles == 1 ? "" : "s") +
+                                           ", not " + (count ? std::to_string(*count) : "any number"));
+}
+
+static std::optional<size_t> add(std::optional<size_t> left, std::optional<size_t> right) {
+  return left && right ? std::optional(*left + *right) : std::nullopt;
+}
+
+std::optional<size_t> ValueSource::check(const RuleScope &scope, std::optional<size_t> replaced) const {
+  if (operation)
+    return operation->check(scope, replaced);
+  auto found = scope.names.find(name);
+  if (found == scope.names.end())
+    refuseRule(name, "stands for nothing");
+  return found->second;
+}
+
+std::optional<size_t> Make::check(const RuleScope &scope, std::optional<size_t> replaced) const {
+  const OperationDescription &description = *operationClass.description;
+  if (!description.regions.empty() || description.successorGroups > 0)
+    refuseRule(operationClass.getName(), "has regions or successors, which rules can't make");
+  checkAttributes(scope.rootClass);
+  checkOperands(scope);
+
+  bool isEachSingle = areAllSingle(description.results);
+  std::optional<size_t> count = replaced;
+  if (!resultTypes.empty())
+    count = resultTypes.size();
+  else if (replaced == 0 && !operationClass.inferTypes && !description.results.empty())
+    refuseRule(operationClass.getName(), "needs 'types' for its results");
+  else if (replaced == 0)
+    count = isEachSingle ? std::optional(description.results.size()) : std::nullopt;
+  else if (replaced && isEachSingle)
+    count = std::min(*replaced, description.results.size());
+  checkCount(operationClass, description.results, count, "result");
+  if (count && resultNames.size() > *count)
+    refuseRule(operationClass.getName(), "has fewer results than names");
+  return count;
+}
+
+void Make::checkAttributes(const OperationClass &rootClass) const {
+  for (const Argument &argument : arguments) {
+    if (argument.operands)
+      continue;
+    if (!hasProperty(operationClass, argument.attributeName))
+      operationClass.requireAttribute(argument.attributeName);
+    if (!argument.getAttribute)
+      rootClass.requireAttribute(argument.attributeName);
+  }
+  if (!operationClass.description->properties)
+    return;
+  for (const AttributeField &field : operationClass.description->properties->attributes)
+    if (field.presence == Presence::Required &&
+        std::none_of(arguments.begin(), arguments.end(),
+                     [&](const Argument &argument) { return argument.attributeName == field.name; }))
+      refuseRule(operationClass.getName(), "needs the attribute '" + field.name.str() + "'");
+}
+
+void Make::checkOperands(const RuleScope &scope) const {
+  const OperationDescription &description = *operationClass.description;
+  dosk::ArrayRef<ValueGroup> groups = description.operands;
+  std::optional<size_t> total = 0;
+  std::vector<std::optional<size_t>> counts;
+  for (const Argument &argument : arguments)
+    if (argument.operands) {
+      counts.push_back(argument.operands->check(scope));
+      total = add(total, counts.back());
+    }
+  if (!description.properties || description.properties->operandSizes.count == 0)
+    return checkCount(operationClass, groups, total, "operand");
+
+  // An operation that keeps the size of each group gets them one by one. Those at the end may be left out.
+  if (counts.size() > groups.size())
+    refuseRule(operationClass.getName(), "takes fewer operands");
+  counts.resize(groups.size(), 0);
+  for (size_t i = 0; i < groups.size(); ++i)
+    checkCount(operationClass, groups.slice(i, 1), counts[i], "'" + groups[i].name.str() + "' operand");
+}
+
+void Rule::check() const {
+  RuleScope scope = {source.getClass()};
+  source.addNames(scope.names);
+  dosk::ArrayRef<ValueGroup> results = scope.rootClass.description->results;
+  std::optional<size_t> given = 0;
+  for (const ValueSource &replacement : replacements) {
+    if (replacement.operation && !replacement.operation->getResultNames().empty()) {
+      replacement.check(scope);
+      for (const char *name : replacement.operation->getResultNames())
+        if (!scope.names.emplace(name, 1).second)
+          refuseRule(name, "stands for two things");
+      continue;
+    }
+    std::optional<size_t> rest;
+    if (areAllSingle(results) && given)
+      rest = results.size() - std::min(*given, results.size());
+    given = add(given, replacement.check(scope, rest));
+  }
+  if (!results.empty())
+    checkCount(scope.rootClass, results, given, "result");
+}
+
 // The rule.
 
 Rule &&Rule::where(const char *entities, const char *summary, std::function<bool(Operation *)> holds) && {
@@ -164,8 +270,10 @@ Rule &&Rule::benefit(unsigned value) && {
 
 std::vector<StringRef> Rule::getGeneratedNames() const {
   std::vector<StringRef> names;
-  for (const Replacement &replacement : replacements)
-    names.insert(names.end(), replacement.operations.begin(), replacement.operations.end());
+  for (const ValueSource &replacement : replacements)
+    if (replacement.operation)
+      names.insert(names.end(), replacement.operation->getOperations().begin(),
+                   replacement.operation->getOperations().end());
   std::sort(names.begin(), names.end());
   names.erase(std::unique(names.begin(), names.end()), names.end());
   return names;
@@ -187,8 +295,8 @@ dosk::LogicalResult Rule::matchAndRewrite(Operation *op, PatternRewriter &rewrit
   for (Operation *matched : match.operations)
     locations.push_back(matched->getLoc());
   Rewrite rewrite = {match, source.getClass(), rewriter.getFusedLoc(locations)};
-  for (const Replacement &replacement : replacements)
-    replacement.apply(rewrite);
+  for (const ValueSource &replacement : replacements)
+    applyReplacement(replacement, rewrite);
   if (op->getNumResults() > 0)
     rewriter.replaceOp(op, ValueRange(rewrite.replacements));
   else
@@ -200,21 +308,26 @@ namespace {
 
 class RulePattern final : public RewritePattern {
 public:
-  RulePattern(const Rule &rule, PYXOContext *context)
-      : RewritePattern(rule.getSource().getClass().getName(), rule.getBenefit(), context,
-                       rule.getGeneratedNames()),
-        rule(rule) {}
+  RulePattern(std::shared_ptr<const Rule> rule, PYXOContext *context)
+      : RewritePattern(rule->getSource().getClass().getName(), rule->getBenefit(), context,
+                       rule->getGeneratedNames()),
+        rule(std::move(rule)) {}
   dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
-    return rule.matchAndRewrite(op, rewriter);
+    return rule->matchAndRewrite(op, rewriter);
   }
 
 private:
-  const Rule &rule;
+  std::shared_ptr<const Rule> rule;
 };
 
 }  // namespace
 
-NamedRule Rule::named(const char *name) && { return {name, std::move(*this)}; }
+NamedRule Rule::named(const char *name) && {
+  if (replacements.empty())
+    refuseRule(name, "has no 'becomes'");
+  check();
+  return {name, std::make_shared<const Rule>(std::move(*this))};
+}
 
 void addRules(dosk::ArrayRef<NamedRule> rules, RewritePatternSet &patterns, StringRef name) {
   for (const NamedRule &entry : rules) {

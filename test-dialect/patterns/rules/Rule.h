@@ -38,6 +38,25 @@ Compute<pyxo::Type> typeOf(const char *name);
 /// A location that is just a name.
 Compute<pyxo::Location> name(const char *text);
 
+/// What is known of a rule before it is applied.
+struct RuleScope {
+  const OperationClass &rootClass;
+  NameSizes names = {};
+};
+
+/// Values that a rule uses: those that a name stands for, or all results of an operation that is made first.
+struct ValueSource {
+  ValueSource(const char *name) : name(name) {}
+  ValueSource(class Make operation);
+
+  /// Refuses what can't work in any match. Returns the number of values where it is known. `replaced` is the
+  /// number of results of the root that they may stand for.
+  std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced = 0) const;
+
+  const char *name = nullptr;
+  std::shared_ptr<const Make> operation = nullptr;
+};
+
 /// An operation to make. Its attributes are given by name, its operands in groups: each is a name, or an
 /// operation that is made first and gives all its results.
 ///
@@ -46,20 +65,19 @@ Compute<pyxo::Location> name(const char *text);
 class Make {
 public:
   struct Argument {
-    Argument(const char *name);
-    Argument(Make operation);
-    Argument(NamedAttribute<> attribute);
+    Argument(const char *name) : operands(name) {}
+    Argument(Make operation) : operands(std::move(operation)) {}
+    Argument(NamedAttribute<> attribute) : attributeName(attribute.name) {}
     Argument(NamedAttribute<Constant> attribute);
     template <class Function>
     Argument(NamedAttribute<Function> attribute)
         : attributeName(attribute.name), getAttribute(attribute.value) {}
 
-    // Either operands or an attribute.
-    Compute<pyxo::ValueRange> getOperands;
+    /// Absent for an attribute.
+    std::optional<ValueSource> operands;
     dosk::StringRef attributeName;
+    /// Empty for the attribute of the root.
     Compute<pyxo::Attribute> getAttribute;
-    /// Those that are made first.
-    std::vector<dosk::StringRef> operations = {};
   };
 
   Make(OperationClass operationClass, std::vector<Argument> arguments);
@@ -77,8 +95,13 @@ public:
   const std::vector<dosk::StringRef> &getOperations() const { return operations; }
   /// `replacedTypes` are those of the results that it stands for.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
+  /// Like `ValueSource::check`, for the results.
+  std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced) const;
 
 private:
+  void checkAttributes(const OperationClass &rootClass) const;
+  void checkOperands(const RuleScope &scope) const;
+
   OperationClass operationClass;
   std::vector<Argument> arguments;
   std::vector<Compute<pyxo::Type>> resultTypes;
@@ -92,16 +115,6 @@ Make make(Args &&...arguments) {
   return Make(getOperationClass<OpT>(), {Make::Argument(std::forward<Args>(arguments))...});
 }
 
-/// What stands for results of the root: a value by its name, or an operation.
-struct Replacement {
-  Replacement(const char *name);
-  Replacement(Make operation);
-
-  std::function<void(Rewrite &)> apply;
-  /// Those that are made.
-  std::vector<dosk::StringRef> operations = {};
-};
-
 struct NamedRule;
 
 class Rule {
@@ -110,8 +123,10 @@ public:
 
   /// A condition on the root, tested when everything else has matched. Messages name what it is about.
   Rule &&where(const char *entities, const char *summary, std::function<bool(pyxo::Operation *)> holds) &&;
+  /// What stands for the results of the root, in their order.
   template <class... Args>
   Rule &&becomes(Args &&...args) && {
+    static_assert(sizeof...(args) > 0, "a rule says what takes the place of the operation");
     (replacements.push_back(std::forward<Args>(args)), ...);
     return std::move(*this);
   }
@@ -126,6 +141,8 @@ public:
   dosk::LogicalResult matchAndRewrite(pyxo::Operation *op, pyxo::PatternRewriter &rewriter) const;
 
 private:
+  void check() const;
+
   struct Condition {
     dosk::StringRef entities;
     dosk::StringRef summary;
@@ -134,13 +151,13 @@ private:
 
   Source source;
   std::vector<Condition> conditions;
-  std::vector<Replacement> replacements;
+  std::vector<ValueSource> replacements;
   unsigned patternBenefit = 1;
 };
 
 struct NamedRule {
   const char *name;
-  Rule rule;
+  std::shared_ptr<const Rule> rule;
 };
 
 template <class OpT, class... Args>
@@ -148,7 +165,7 @@ Rule match(Args &&...arguments) {
   return Rule(Source(getOperationClass<OpT>(), {Argument(std::forward<Args>(arguments))...}));
 }
 
-/// Adds the rules, or only those of a name, in their order. They have to outlive the patterns.
+/// Adds the rules, or only those of a name, in their order.
 ///
 ///   void addPatterns(pyxo::RewritePatternSet &patterns) override {  // of a TestPass
 ///     static const NamedRule rules[] = {

@@ -2,46 +2,50 @@
 
 #include <gtest/gtest.h>
 
-#include "pyxo/ir/DialectRegistry.h"
-#include "pyxo/rewrite/GreedyPatternDriver.h"
-#include "pyxo/text/Parser.h"
-#include "test-dialect/TestDialect.h"
 #include "test-dialect/ops/Patterns.h"
+#include "test-dialect/ops/Regions.h"
+#include "test-dialect/ops/ValueGroups.h"
 
-using namespace pyxo;
 using namespace test;
 using namespace test::rules;
 
 namespace {
 
-/// Tries a rule on a "test.op_d".
-void apply(Rule rule) {
-  DialectRegistry registry;
-  registerTestDialect(registry);
-  PYXOContext context(registry);
-  context.allowUnregisteredDialects();
-  OwnedOperation module = parseSourceText(&context, "input",
-                                          "%0 = \"a.b\"() : () -> i32\n"
-                                          "%1 = \"test.op_d\"(%0) : (i32) -> i32\n"
-                                          "\"a.c\"(%1) : (i32) -> ()\n");
-  const NamedRule rules[] = {std::move(rule).named("Rule")};
-  RewritePatternSet patterns(&context);
-  addRules(rules, patterns);
-  (void)applyPatternsGreedily(module.get(), std::move(patterns));
-}
+void finish(Rule rule) { std::move(rule).named("Rule"); }
 
+/// Each rule is refused when it is written, whether anything would ever match it or not.
 TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
-  EXPECT_DEATH(apply(match<OpD>("x").becomes("y")), "'y' stands for nothing");
-  // Only what stands behind a result can use it.
-  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpE>("y"), make<OpE>("x").as({"y"}))),
+  EXPECT_DEATH(finish(match<OpD>("x")), "'Rule' has no 'becomes'");
+
+  // Names.
+  EXPECT_DEATH(finish(match<OpD>("x").becomes("y")), "'y' stands for nothing");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpE>("y"), make<OpE>("x").as({"y"}))),
                "'y' stands for nothing");
-  EXPECT_DEATH(apply(match<OpD>("x", attr("atr")).becomes("x")), "'test.op_d' has no attribute 'atr'");
-  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpB>("x", attr("attr")))),
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpE>("x").as({"x"}), "x")), "'x' stands for two things");
+
+  // Attributes.
+  EXPECT_DEATH(finish(match<OpD>("x", attr("atr")).becomes("x")), "'test.op_d' has no attribute 'atr'");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x", attr("attr")))),
                "'test.op_d' has no attribute 'attr'");
-  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpB>("x", attr("atr", i32(1))))),
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x", attr("atr", i32(1))))),
                "'test.op_b' has no attribute 'atr'");
-  EXPECT_DEATH(apply(match<OpD>("x", "y").becomes("x")), "'test.op_d' takes fewer operands");
-  EXPECT_DEATH(apply(match<OpD>("x").becomes(make<OpE>("x", "x"))), "'test.op_e' takes fewer operands");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x"))), "'test.op_b' needs the attribute 'attr'");
+
+  // Operands.
+  EXPECT_DEATH(finish(match<OpD>("x", "y").becomes("x")), "'test.op_d' takes fewer operands");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpE>("x", "x"))), "'test.op_e' needs 1 operand, not 2");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpN>("x"))), "'test.op_n' needs 2 operands, not 1");
+  EXPECT_DEATH(finish(match<OneVResOneVOperandOp1>("inputs").becomes(make<OpN>("inputs"))),
+               "'test.op_n' needs 2 operands, not any number");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<AttrSizedOperandOp>("x", "x"))),
+               "'test.attr_sized_operands' needs 1 'c' operand, not 0");
+
+  // Results and regions.
+  EXPECT_DEATH(finish(match<OpD>("x").becomes("x", "x")), "'test.op_d' needs 1 result, not 2");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpX>(make<OpX>("x")))),
+               "'test.op_x' needs 'types' for its results");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OneRegionOp>())),
+               "'test.one_region_op' has regions or successors, which rules can't make");
 }
 
 }  // namespace
