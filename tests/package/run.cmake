@@ -66,13 +66,15 @@ builtin.module {
   %0 = money.price 2230 : !money.amount<"EUR">
   %1 = "shop.shipping"() : () -> !money.amount<"EUR">
   %2 = "money.add"(%0, %1) : (!money.amount<"EUR">, !money.amount<"EUR">) -> !money.amount<"EUR">
-  "shop.pay"(%2) : (!money.amount<"EUR">) -> ()
+  %3 = money.price 200 {note = "for the driver"} : !money.amount<"EUR">
+  "shop.pay"(%2, %3) : (!money.amount<"EUR">, !money.amount<"EUR">) -> ()
 }
 builtin.module {
   %0 = arith.constant 2230 : i64
   %1 = "shop.shipping"() : () -> i64
   %2 = "money.add"(%0, %1) : (i64, i64) -> i64
-  "shop.pay"(%2) : (i64) -> ()
+  %3 = arith.constant 200 : i64
+  "shop.pay"(%2, %3) : (i64, i64) -> ()
 }
 ]])
 

@@ -11,6 +11,7 @@
 #include "pyxo/interfaces/MemoryEffectOpInterface.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Traits.h"
+#include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/PassManager.h"
 #include "pyxo/rewrite/DialectConversion.h"
 #include "pyxo/rewrite/GreedyPatternDriver.h"
@@ -45,7 +46,7 @@ struct MoneyOp : Op<Concrete, OpTrait::OneResult, MemoryEffectOpInterface::Trait
   void getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &) {}
 };
 
-/// money.price 250 : !money.amount<"EUR">
+/// money.price 250 {note = "a gift"} : !money.amount<"EUR">
 struct PriceOp : MoneyOp<PriceOp, OpTrait::ZeroOperands, OpTrait::ConstantLike> {
   using MoneyOp::MoneyOp;
   static StringRef getOperationName() { return "money.price"; }
@@ -55,19 +56,25 @@ struct PriceOp : MoneyOp<PriceOp, OpTrait::ZeroOperands, OpTrait::ConstantLike> 
   }
   IntegerAttr getCents() { return getOperation()->getAttrOfType<IntegerAttr>("cents"); }
   OpFoldResult fold(ArrayRef<Attribute>) { return getCents(); }
-  LogicalResult verify() { return getCents() ? success() : emitOpError("has no cents"); }
+  LogicalResult verify() {
+    bool isNumber = getCents() && getCents().getType().isSignlessInteger(64);
+    return isNumber ? success() : emitOpError("needs cents of i64");
+  }
 
   static dosk::ParseResult parse(OpAsmParser &parser, OperationState &state) {
     int64_t cents;
     Type type;
-    if (parser.parseInteger(cents) || parser.parseColon() || parser.parseType(type))
+    if (parser.parseInteger(cents) || parser.parseOptionalAttributeDictionary(state.attributes) ||
+        parser.parseColon() || parser.parseType(type))
       return dosk::failure();
     state.addTypes(type);
     state.addAttribute("cents", parser.getBuilder().getI64IntegerAttr(cents));
     return success();
   }
   void print(OpAsmPrinter &printer) {
-    printer << ' ' << getCents().getInt() << " : " << getOperation()->getResult(0).getType();
+    printer << ' ' << getCents().getInt();
+    printer.printOptionalAttributeDictionary(getOperation()->getAttrs(), {"cents"});
+    printer << " : " << getOperation()->getResult(0).getType();
   }
 };
 
@@ -127,7 +134,9 @@ struct MoneyDialect : Dialect {
     return AmountType::get(getContext(), currency);
   }
   void printType(Type type, DialectAsmPrinter &printer) const override {
-    printer << "amount<\"" << cast<AmountType>(type).getCurrency() << "\">";
+    printer << "amount<";
+    printer.printString(cast<AmountType>(type).getCurrency());
+    printer << ">";
   }
   /// For operations that fold.
   Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) override {
@@ -223,7 +232,8 @@ int main() {
         : (!money.amount<"EUR">, !money.amount<"EUR">) -> !money.amount<"EUR">
     %total = "money.add"(%parcel, %shipping)
         : (!money.amount<"EUR">, !money.amount<"EUR">) -> !money.amount<"EUR">
-    "shop.pay"(%total) : (!money.amount<"EUR">) -> ()
+    %tip = money.price 200 {note = "for the driver"} : !money.amount<"EUR">
+    "shop.pay"(%total, %tip) : (!money.amount<"EUR">, !money.amount<"EUR">) -> ()
   )");
   if (!module)
     return 1;
@@ -241,7 +251,7 @@ int main() {
   if (failed(writeBytecode(module.get(), stream)))
     return 1;
   module = readBytecode(BytecodeBuffer::own(bytes), "shop.bc", &context);
-  if (!module || failed(convertToNumbers(module.get())))
+  if (!module || failed(verify(module.get())) || failed(convertToNumbers(module.get())))
     return 1;
   printOperation(module.get(), dosk::outs());
 }
