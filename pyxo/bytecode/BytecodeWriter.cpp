@@ -601,6 +601,8 @@ const DialectVersion *DialectBytecodeWriter::dialectVersion(StringRef dialect) c
 }
 
 LogicalResult writeBytecode(Operation *op, dosk::raw_ostream &stream, const BytecodeWriterOptions &options) {
+  if (!op)
+    return failure();
   if (options.formatVersion < BytecodeWriterOptions::oldestVersion ||
       options.formatVersion > BytecodeWriterOptions::currentVersion)
     return op->emitError() << "can't write bytecode version " << options.formatVersion;

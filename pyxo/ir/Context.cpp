@@ -53,6 +53,11 @@ Dialect *PYXOContext::getOrLoadDialect(StringRef name, TypeID dialectID,
   std::unique_ptr<Dialect> made = construct();
   std::erase(impl->loadingDialects, name.str());
   Dialect *dialect = made.get();
+  if (name.empty() || name.contains('.'))
+    dosk::report_fatal_error("the namespace of a dialect is one word, not '" + name.str() + "'");
+  if (dialect->getNamespace() != name || dialect->getTypeID() != dialectID)
+    dosk::report_fatal_error("the constructor of dialect '" + name.str() +
+                             "' gives its base another namespace or TypeID");
   impl->dialects.emplace(name.str(), std::move(made));
   impl->loadedDialects.push_back(dialect);
   impl->operationNames.adoptNames(*dialect);

@@ -1,5 +1,6 @@
 #include "pyxo/ir/Dialect.h"
 
+#include "dosk/Process.h"
 #include "pyxo/ir/ContextImpl.h"
 
 namespace pyxo {
@@ -39,11 +40,19 @@ DialectInterface *Dialect::getInterface(TypeID interfaceID) const {
   return nullptr;
 }
 
+void Dialect::checkClassName(StringRef className) const {
+  if (!className.starts_with(name + "."))
+    dosk::report_fatal_error("the name of class '" + className.str() + "' doesn't begin with '" + name +
+                             ".'");
+}
+
 void Dialect::addAttribute(TypeID typeID, AbstractAttribute &&record) {
+  checkClassName(record.getName());
   context->getImpl().attributeClasses.insert(typeID.getAsOpaquePointer(),
                                              std::make_unique<AbstractAttribute>(std::move(record)));
 }
 void Dialect::addType(TypeID typeID, AbstractType &&record) {
+  checkClassName(record.getName());
   context->getImpl().typeClasses.insert(typeID.getAsOpaquePointer(),
                                         std::make_unique<AbstractType>(std::move(record)));
 }

@@ -98,6 +98,10 @@ public:
   PYXOContext *getContext() const { return context; }
   TypeID getTypeID() const { return dialectID; }
 
+  /// The name of an operation, attribute or type class that doesn't begin with the namespace is a fatal
+  /// error.
+  void checkClassName(dosk::StringRef className) const;
+
   bool allowsUnregisteredOperations() const { return unregisteredOperationsAllowed; }
   void allowUnregisteredOperations(bool allow = true) { unregisteredOperationsAllowed = allow; }
 

@@ -290,6 +290,9 @@ namespace detail {
 template <class X>
 constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
   if constexpr (requires(X concrete, OpAsmPrinter & printer) { concrete.print(printer); }) {
+    using Inherited = std::integral_constant<decltype(&OpState::parse), &OpState::parse>;
+    static_assert(!std::is_same_v<std::integral_constant<decltype(&OpState::parse), &X::parse>, Inherited>,
+                  "an operation with a 'print' of its own needs a 'parse' that reads the text back");
     return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
   } else {
     // Every class has that of `OpState`, unless it hides it by its own.
@@ -370,6 +373,9 @@ public:
 
 template <class X>
 void RegisteredOperationName::insert(Dialect &dialect) {
+  static_assert(std::is_same_v<decltype(X::castFrom(nullptr)), X>,
+                "the base of an operation X is Op<X, ...>");
+  static_assert(std::is_constructible_v<X, Operation *>, "an operation class needs 'using Op::Op;'");
   if constexpr (requires { X::description; })
     registerOperation(dialect, X::description, operationHooks<X>);
   else

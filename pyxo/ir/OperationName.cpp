@@ -136,10 +136,7 @@ std::optional<RegisteredOperationName> RegisteredOperationName::lookup(TypeID ty
 
 void RegisteredOperationName::insert(std::unique_ptr<OperationName::Impl> model,
                                      dosk::ArrayRef<StringRef> attributeNames) {
-  StringRef dialect = model->getDialect()->getNamespace();
-  if (!model->nameText.starts_with(dialect.str() + "."))
-    dosk::report_fatal_error("the name of operation class '" + model->nameText + "' doesn't begin with '" +
-                             dialect.str() + ".'");
+  model->getDialect()->checkClassName(model->nameText);
   PYXOContext *context = model->getDialect()->getContext();
   model->name = StringAttr::get(context, model->nameText);
   model->registered = true;

@@ -56,6 +56,11 @@ public:
   /// The record of the class `Concrete`, its functions taken from the members that the class declares.
   template <class Concrete>
   static AbstractClass get(Dialect &dialect) {
+    static_assert(std::is_base_of_v<Handle, Concrete>, "'addAttributes' takes attributes, 'addTypes' types");
+    static_assert(std::is_same_v<decltype(Concrete::castFrom(Handle())), Concrete>,
+                  "the base of a class X is AttributeBase<X, ...> or TypeBase<X, ...>");
+    static_assert(std::is_constructible_v<Concrete, const UniquedStorage<Handle> *>,
+                  "an attribute or type class needs 'using Base::Base;'");
     static_assert(
         requires(Concrete value, dosk::raw_ostream & stream) { value.print(stream); },
         "a class with a 'print' of its own needs 'using Base::print;' beside it");
@@ -225,7 +230,9 @@ struct HandleUniquer {
   static Concrete get(PYXOContext *context, Args &&...arguments) {
     using Storage = typename Concrete::ImplType;
     TypeID typeID = Concrete::getTypeID();
-    if constexpr (std::is_same_v<Storage, RootStorage>)
+    constexpr bool hasParameters = !std::is_same_v<Storage, RootStorage>;
+    static_assert(hasParameters == (sizeof...(arguments) > 0), "'get' takes the parameters of the class");
+    if constexpr (!hasParameters)
       return Concrete(AbstractClass<Handle>::lookup(typeID, context).getSingleton());
     else
       return Concrete(getUniquer(context).template get<Storage>(

@@ -324,6 +324,8 @@ std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
 }
 
 LogicalResult verify(Operation *op) {
+  if (!op)
+    return failure();
   if (Verification::isRunningOn(op) || Verification::isRepeatedTooOften(op))
     return success();
   return Verification(op).verify(op);

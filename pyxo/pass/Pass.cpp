@@ -3,10 +3,15 @@
 #include <algorithm>
 #include <map>
 
+#include "dosk/Process.h"
+
 namespace pyxo {
 
 PassOptionBase::PassOptionBase(Pass &owner, dosk::StringRef name, dosk::StringRef help)
     : name(name), help(help) {
+  for (const PassOptionBase *other : owner.options)
+    if (other->name == this->name)
+      dosk::report_fatal_error("a pass has two options with the name '" + this->name + "'");
   owner.options.push_back(this);
 }
 
@@ -76,7 +81,10 @@ static std::map<std::string, PassFactory, std::less<>> &getRegistry() {
 }
 
 void registerPass(PassFactory factory) {
-  std::string argument = factory()->getArgument();
+  std::unique_ptr<Pass> pass = factory();
+  std::string argument = pass->getArgument();
+  if (argument.empty())
+    dosk::report_fatal_error("registering the pass '" + pass->getName().str() + "', which has no argument");
   getRegistry().try_emplace(std::move(argument), std::move(factory));
 }
 

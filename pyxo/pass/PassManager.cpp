@@ -123,7 +123,8 @@ dosk::LogicalResult PassManager::checkAnchors(PYXOContext *context, Pass::ErrorH
 /// Reports a failure if the pass hasn't reported any error.
 static dosk::LogicalResult giveUp(const Pass &pass, Operation *op, const ErrorCounter &errors) {
   if (errors.getCount() == 0)
-    op->emitError("pass '" + pass.getArgument().str() + "' failed");
+    op->emitError("pass '" + (pass.getArgument().empty() ? pass.getName() : pass.getArgument()).str() +
+                  "' failed");
   return dosk::failure();
 }
 
@@ -196,7 +197,7 @@ dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
 }
 
 dosk::LogicalResult PassManager::run(Operation *root, bool isVerified) {
-  if (failed(prepare(root)) || (isVerifying && !isVerified && failed(verify(root))))
+  if (!root || failed(prepare(root)) || (isVerifying && !isVerified && failed(verify(root))))
     return dosk::failure();
   for (Step &step : steps) {
     if (failed(run(step, root)))

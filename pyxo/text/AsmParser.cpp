@@ -438,11 +438,12 @@ void AsmParser::endCyclicParse() { reader.cyclicTypes.pop_back(); }
 // Dialects without attributes or types.
 
 Attribute Dialect::parseAttribute(DialectAsmParser &parser, Type) const {
-  (void)(parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' has no attributes");
+  (void)(parser.emitError(parser.getNameLocation(), "dialect '")
+         << getNamespace() << "' can't read attributes");
   return Attribute();
 }
 Type Dialect::parseType(DialectAsmParser &parser) const {
-  (void)(parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' has no types");
+  (void)(parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' can't read types");
   return Type();
 }
 

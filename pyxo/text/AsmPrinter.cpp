@@ -222,10 +222,14 @@ dosk::LogicalResult AsmPrinter::startCyclicPrint(Type type) {
 }
 void AsmPrinter::endCyclicPrint() { writer.cyclicTypes.pop_back(); }
 
-// A dialect whose values have no text of their own need not say so.
+// A dialect without text for its attributes or types prints the names of their classes.
 
-void Dialect::printAttribute(Attribute, DialectAsmPrinter &) const {}
-void Dialect::printType(Type, DialectAsmPrinter &) const {}
+void Dialect::printAttribute(Attribute attribute, DialectAsmPrinter &printer) const {
+  printer << attribute.getAbstractClass().getName().drop_front(name.size() + 1);
+}
+void Dialect::printType(Type type, DialectAsmPrinter &printer) const {
+  printer << type.getAbstractClass().getName().drop_front(name.size() + 1);
+}
 
 // What can be done with a value that stands alone.
 

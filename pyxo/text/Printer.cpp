@@ -7,6 +7,10 @@
 namespace pyxo {
 
 void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options) {
+  if (!op) {
+    stream << "<<null operation>>\n";
+    return;
+  }
   PrintOptions checkedOptions = options;
   checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
   detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);

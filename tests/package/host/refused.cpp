@@ -43,3 +43,32 @@ struct LoopOp : Op<LoopOp, linalg::LinalgOp::Trait> {
   using Op::Op;
 };
 detail::InterfaceMap getInterfaces() { return LoopOp::getInterfaceMap(); }
+
+struct HiddenType : TypeBase<HiddenType, TypeStorage> {
+  using Base::Base;
+  static constexpr dosk::StringRef name = "refused.hidden";
+  void print(DialectAsmPrinter &printer) const;
+};
+struct CopiedType : TypeBase<HiddenType, TypeStorage> {
+  using Base::Base;
+  static constexpr dosk::StringRef name = "refused.copied";
+};
+struct CopiedOp : Op<ShowOp> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "refused.copied"; }
+};
+struct BareOp : Op<BareOp> {
+  static dosk::StringRef getOperationName() { return "refused.bare"; }
+};
+struct MuteOp : Op<MuteOp> {
+  using Op::Op;
+  static dosk::StringRef getOperationName() { return "refused.mute"; }
+  void print(OpAsmPrinter &printer);
+};
+struct RefusedDialect : Dialect {
+  explicit RefusedDialect(PYXOContext *context) : Dialect("refused", context, TypeID::get<RefusedDialect>()) {
+    addTypes<HiddenType, CopiedType>();
+    addAttributes<HiddenType>();
+    addOperations<CopiedOp, BareOp, MuteOp>();
+  }
+};

@@ -92,7 +92,25 @@ TEST(ContextTest, OperationClassesHaveNamesOfTheirOwn) {
   EXPECT_DEATH((context.getOrLoadDialect<ShopDialect<SellOp, OtherSellOp>>()),
                "two operation classes have the name 'shop.sell'");
   EXPECT_DEATH(context.getOrLoadDialect<ShopDialect<BareOp>>(),
-               "the name of operation class 'sell' doesn't begin with 'shop.'");
+               "the name of class 'sell' doesn't begin with 'shop.'");
+}
+
+/// Misspells its own namespace.
+struct GardenDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "garden"; }
+  explicit GardenDialect(PYXOContext *context) : Dialect("gardn", context, TypeID::get<GardenDialect>()) {}
+};
+struct DottedDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "my.garden"; }
+  explicit DottedDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<DottedDialect>()) {}
+};
+
+TEST(ContextTest, DialectsAreFoundByTheirNamespace) {
+  PYXOContext context;
+  EXPECT_DEATH(context.getOrLoadDialect<GardenDialect>(),
+               "dialect 'garden' gives its base another namespace");
+  EXPECT_DEATH(context.getOrLoadDialect<DottedDialect>(), "is one word, not 'my.garden'");
 }
 
 TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "dosk/Stream.h"
+#include "pyxo/bytecode/Bytecode.h"
+#include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Parser.h"
+#include "pyxo/text/Printer.h"
 
 using namespace pyxo;
 
@@ -59,6 +63,14 @@ struct NeverReady : PassWrapper<NeverReady, OperationPass<>> {
   dosk::StringRef getArgument() const override { return "never-ready"; }
   dosk::LogicalResult initialize(PYXOContext *) override { return dosk::failure(); }
   void runOnOperation() override { visited.push_back("never"); }
+};
+
+struct Forgetful : PassWrapper<Forgetful, OperationPass<>> {
+  void runOnOperation() override {}
+  Option<bool> loud{*this, "loud", ""};
+};
+struct Repetitive : Forgetful {
+  Option<bool> loudAgain{*this, "loud", ""};
 };
 
 class PassManagerTest : public testing::Test {
@@ -135,6 +147,23 @@ TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
 TEST_F(PassManagerTest, NamesTheReasonForAPassThatIsMissing) {
   PassManager passes;
   EXPECT_DEATH(passes.addPass(createRegisteredPass("unheard-of")), "has somebody registered its argument");
+}
+
+TEST_F(PassManagerTest, RefusesPassesThatTextCantName) {
+  EXPECT_DEATH(PassRegistration<Forgetful>(), "Forgetful', which has no argument");
+  EXPECT_DEATH(Repetitive(), "a pass has two options with the name 'loud'");
+}
+
+/// As after a text that could not be read.
+TEST_F(PassManagerTest, FailsWithoutAProgram) {
+  PassManager passes;
+  passes.addPass(std::make_unique<Visit>());
+  EXPECT_TRUE(failed(passes.run(nullptr)));
+  EXPECT_TRUE(failed(verify(nullptr)));
+  dosk::raw_buffer_ostream stream;
+  EXPECT_TRUE(failed(writeBytecode(nullptr, stream)));
+  printOperation(nullptr, stream);
+  EXPECT_EQ(stream.str(), "<<null operation>>\n");
 }
 
 TEST_F(PassManagerTest, PassesSeeOnlyWhatWasVerified) {
