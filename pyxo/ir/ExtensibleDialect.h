@@ -144,8 +144,8 @@ private:
   std::vector<Trait> traits;
 };
 
-/// A dialect that can be given operations, attributes and types while the program runs. Of definitions with
-/// the same name the first stays.
+/// A dialect that can be given operations, attributes and types while the program runs. Of attributes or
+/// types with one name the first stays; two operations with one name are a fatal error.
 class PYXO_EXPORT ExtensibleDialect : public Dialect {
 public:
   ~ExtensibleDialect() override;

@@ -33,9 +33,9 @@ struct CompletionRequest {
 /// Reads a whole text. The result is its one "builtin.module", or a new one around everything else; null
 /// after an error. Diagnostics call the text `name`.
 ///
-/// Passes, verifier and bytecode writer fail on null, so that a program may check their results alone.
 /// The result is not verified: call `verify` (ir/Verifier.h) before anything folds or rewrites it, since
-/// folds and patterns expect verified operations. A `PassManager` does that by itself.
+/// folds and patterns expect verified operations. A `PassManager` does that by itself. Both fail on null, so
+/// that a program may check their results alone.
 PYXO_EXPORT OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::string text,
                                            const CompletionRequest *completion = nullptr);
 

@@ -140,8 +140,7 @@ Constant unit() {
 }
 
 AttributeTest enumCase(const char *name, int64_t value) {
-  return {std::string("case ") + name,
-          [=](Attribute attribute) {
+  return {std::string("case ") + name, [=](Attribute attribute) {
             auto integer = dyn_cast<IntegerAttr>(attribute);
             return integer && integer.getInt() == value;
           }};
@@ -238,8 +237,12 @@ Argument group(std::vector<Argument> elements) {
     }
     return true;
   };
-  return {1, std::move(test),
-          [addNames = joinNames(elements)](NameSizes &names, bool) { addNames(names, /*isSingle=*/true); }};
+  auto addNames = [=, addElements = joinNames(elements)](NameSizes &names, bool isSingle) {
+    if (isSingle && elements.size() != 1)
+      refuseRule("group", "tests several operands where the operation has one");
+    addElements(names, /*isSingle=*/true);
+  };
+  return {1, std::move(test), addNames};
 }
 
 Argument either(Argument first, Argument second) {

@@ -33,6 +33,8 @@ TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
 
   // Operands.
   EXPECT_DEATH(finish(match<OpD>("x", "y").becomes("x")), "'test.op_d' takes fewer operands");
+  EXPECT_DEATH(finish(match<OpN>(group({"x", "y"}), "z").becomes("x")),
+               "'group' tests several operands where the operation has one");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpE>("x", "x"))), "'test.op_e' needs 1 operand, not 2");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpN>("x"))), "'test.op_n' needs 2 operands, not 1");
   EXPECT_DEATH(finish(match<OneVResOneVOperandOp1>("inputs").becomes(make<OpN>("inputs"))),
