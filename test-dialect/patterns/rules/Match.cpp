@@ -32,7 +32,7 @@ bool failAttribute(Match &match, const MatchedOperands &operands, StringRef name
   });
 }
 
-/// The operation that an operand comes from; null, and a report, when there is none.
+/// The operation that defines an operand. Reports a match failure and returns null if there is none.
 Operation *findDefinition(Match &match, const MatchedOperands &operands) {
   if (operands.operands.empty())
     return nullptr;
@@ -75,7 +75,7 @@ Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {
   return field.makeDefault(builder);
 }
 
-// What was found.
+// The result of matching.
 
 ValueRange Match::operator[](StringRef name) const {
   for (const Binding &binding : bindings)
@@ -85,7 +85,7 @@ ValueRange Match::operator[](StringRef name) const {
 }
 
 bool Match::isConsistent() {
-  // From the last one back; the names of repeated operands are numbered in that order.
+  // Compares in reverse order: messages number repeated operands from the last one.
   for (size_t i = bindings.size(); i-- > 0;) {
     const Binding &binding = bindings[i];
     ValueRange first = (*this)[binding.name];
@@ -152,7 +152,8 @@ AttributeTest integerOf(unsigned width) {
           }};
 }
 
-/// An attribute that is there and passes a test. One that may be absent fails silently when it is.
+/// Matches an attribute that passes the condition. If the attribute is optional and missing, fails without a
+/// reason.
 static Argument testAttribute(StringRef name, std::string summary,
                               std::function<bool(Attribute, Match &)> accepts) {
   Argument argument(0, [=](Match &match, const MatchedOperands &operands) {
@@ -216,7 +217,7 @@ Argument typed(unsigned width, Argument next) {
   return {1, std::move(test), next.addNames};
 }
 
-/// The names that several arguments bind.
+/// Adds the names of all arguments.
 static Argument::AddNames joinNames(std::vector<Argument> arguments) {
   return [=](NameSizes &names, bool isSingle) {
     for (const Argument &argument : arguments)
@@ -250,7 +251,7 @@ Argument either(Argument first, Argument second) {
     MatchedOperands next = operands;
     ++next.group;
     next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
-    // Messages speak of the places in the rule, whatever stands there.
+    // Messages give the positions in the rule, so only the operands are swapped.
     MatchedOperands swapped = operands, swappedNext = next;
     std::swap(swapped.operands, swappedNext.operands);
     return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||
@@ -316,7 +317,7 @@ void Source::addNames(NameSizes &names) const {
   }
 }
 
-/// What was never verified may lack results that its class promises.
+/// Whether all single results exist. An operation that wasn't verified may have fewer.
 static bool hasAllResults(Operation *op, dosk::ArrayRef<ValueGroup> groups) {
   return op->getNumResults() >= std::count_if(groups.begin(), groups.end(),
                                               [](const ValueGroup &group) { return group.isSingle(); });
@@ -330,7 +331,7 @@ bool Source::matches(Match &match, Operation *op, unsigned depth) const {
   for (const Argument &argument : arguments) {
     if (argument.groups > 0)
       operands.operands = getOperandGroup(op, description, operands.group);
-    // The same goes for operands.
+    // Operands can be missing for the same reason.
     bool isComplete = argument.groups == 0 || !description.operands[operands.group].isSingle() ||
                       !operands.operands.empty();
     if (!isComplete || !argument.test(match, operands))

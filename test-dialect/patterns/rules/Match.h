@@ -7,25 +7,25 @@
 #include "pyxo/classes/OperationBuilding.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 
-// The first half of a rule: the operations that have to be there. See Rule.h.
+// The first half of a rule: the operations that it matches. See Rule.h.
 
 namespace test::rules {
 
-/// What rules know of a class of operations.
+/// What rules know about an operation class.
 struct OperationClass {
   pyxo::TypeID typeID;
   const pyxo::OperationDescription *description;
-  /// As in "test::OpA".
+  /// The C++ name, as in "test::OpA".
   dosk::StringRef className;
-  /// Null where the types of results don't follow from the rest.
+  /// Null if the class can't infer result types.
   pyxo::InferReturnTypesFn inferTypes = nullptr;
 
   dosk::StringRef getName() const { return description->name; }
-  /// Null where the class has none of that name.
+  /// Null if the class has no attribute with this name.
   const pyxo::AttributeField *findAttribute(dosk::StringRef name) const;
-  /// The same; a name that the class doesn't have is refused.
+  /// Like `findAttribute`, but a missing attribute is a fatal error.
   const pyxo::AttributeField &requireAttribute(dosk::StringRef name) const;
-  /// The attribute of an operation of this class, or the default that the class declares.
+  /// The attribute of an operation of this class. If it is missing, the default from the definition.
   pyxo::Attribute getAttribute(pyxo::Operation *op, dosk::StringRef name) const;
 };
 
@@ -37,7 +37,7 @@ OperationClass getOperationClass() {
   return result;
 }
 
-/// What one attempt to match a rule has found.
+/// The result of matching a rule: the operations, and the values that the names of the rule stand for.
 class Match {
 public:
   using WriteText = dosk::function_ref<void(pyxo::Diagnostic &)>;
@@ -45,21 +45,21 @@ public:
   Match(pyxo::Operation *root, pyxo::PatternRewriter &rewriter) : rewriter(rewriter), operations({root}) {}
 
   pyxo::PatternRewriter &rewriter;
-  /// The root, then the operations below it, each after those below itself.
+  /// The root first. Each other operation comes after the operations that define its operands.
   dosk::SmallVector<pyxo::Operation *, 4> operations;
 
   pyxo::Operation *getRoot() const { return operations.front(); }
 
   void bind(dosk::StringRef name, pyxo::ValueRange values) { bindings.push_back({name, values}); }
-  /// What the name stands for.
+  /// The values that a name stands for.
   pyxo::ValueRange operator[](dosk::StringRef name) const;
-  /// Whether each name stands for the same values wherever it is given.
+  /// Whether each name stands for the same values wherever the rule uses it.
   bool isConsistent();
 
-  /// Runs a test of which nothing remains when it fails.
+  /// Runs a test. If the test fails, removes the names and operations that it added.
   bool attempt(dosk::function_ref<bool()> test);
 
-  /// Always false. The reason is put into words only if somebody listens.
+  /// Returns false. `writeReason` is only called if a listener wants the reason.
   bool fail(pyxo::Operation *where, WriteText writeReason);
   bool failConstraint(pyxo::Operation *where, dosk::StringRef summary, WriteText writeSubject);
 
@@ -72,21 +72,22 @@ private:
   dosk::SmallVector<Binding, 8> bindings;
 };
 
-/// What a test looks at: an operation, and a group of its operands or one of them.
+/// The part of an operation that an argument of a rule is tested on: a group of operands, or one operand of a
+/// group.
 struct MatchedOperands {
   pyxo::Operation *op;
   const OperationClass &operationClass;
-  /// How far the operation lies below the root.
+  /// The distance from the root.
   unsigned depth;
   unsigned group = 0;
   pyxo::ValueRange operands = {};
-  /// The number of the operand in its group, when it is one of several.
+  /// The index of the operand in its group. Unset if the whole group is tested.
   std::optional<unsigned> element = {};
 };
 
-/// A value that an attribute is compared with, or gets.
+/// A constant attribute, to compare with or to set.
 struct Constant {
-  /// As messages write it.
+  /// The text for messages.
   std::string text;
   std::function<pyxo::Attribute(pyxo::Builder &)> get;
 };
@@ -102,13 +103,13 @@ struct AttributeTest {
   std::string summary;
   std::function<bool(pyxo::Attribute)> accepts;
 };
-/// A case of an enumeration, by its number.
+/// A case of an enumeration, given by its integer.
 AttributeTest enumCase(const char *name, int64_t value);
-/// Any number of this width, without sign.
+/// A signless integer of this width.
 AttributeTest integerOf(unsigned width);
 
-/// Something about the attribute of that name. Without a value it has to be there, in a match, and is taken
-/// from the root, in what is made.
+/// An attribute in a rule, with an optional value. Without a value: in `match`, the attribute must exist; in
+/// `make`, it is copied from the root.
 template <class T = std::nullptr_t>
 struct NamedAttribute {
   const char *name;
@@ -119,51 +120,51 @@ NamedAttribute<T> attr(const char *name, T value = {}) {
   return {name, std::move(value)};
 }
 
-/// How many values each name of a rule stands for; nothing where matches differ in that.
+/// The number of values that each name stands for. Unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
 
 /// A test of an operation: of its next operands, or of an attribute.
 struct Argument {
   using Test = std::function<bool(Match &, const MatchedOperands &)>;
-  /// Adds the names that the test binds. `isSingle` says that it is about one operand, not a group of any
-  /// size.
+  /// Adds the names that the test binds. `isSingle` says that the test gets exactly one operand.
   using AddNames = std::function<void(NameSizes &names, bool isSingle)>;
 
   Argument(unsigned groups, Test test, AddNames addNames = {})
       : groups(groups), test(std::move(test)), addNames(std::move(addNames)) {}
-  /// Takes any operands and gives them a name.
+  /// Matches any operands, and binds them to a name.
   Argument(const char *name);
   Argument(NamedAttribute<> attribute);
   Argument(NamedAttribute<Constant> attribute);
   Argument(NamedAttribute<AttributeTest> attribute);
 
-  /// The number of groups of operands that it is about.
+  /// The number of operand groups that the argument takes.
   unsigned groups;
   Test test;
-  /// Empty for a test without names.
+  /// Empty for a test that binds no names.
   AddNames addNames;
   /// Empty for a test of operands.
   dosk::StringRef attributeName = {};
 };
 
-/// Takes any operands.
+/// Matches any operands.
 Argument any();
-/// A number of this width, without sign.
+/// Matches a signless integer of this width.
 Argument typed(unsigned width, Argument next = any());
-/// A group of exactly these operands.
+/// Matches a variadic group with exactly these operands.
 Argument group(std::vector<Argument> elements);
-/// Two operands, in this order or the other.
+/// Matches two operands in either order.
 Argument either(Argument first, Argument second);
-/// An operand from an operation that passes a test. The name stands for the first result of that operation.
+/// Matches an operand whose defining operation passes a test. The name stands for the first result of that
+/// operation.
 Argument definedBy(const char *name, std::function<bool(Match &, pyxo::Operation *)> test);
-/// A property that is no attribute.
+/// Matches a property that is not an attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
-/// Ends the program, because whoever wrote a rule made a mistake. `subject` is a rule or an operation.
+/// Ends the process because a rule is wrong. `subject` is the name of a rule or of an operation.
 [[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);
 
-/// An operation with its arguments. Those are tested as written; then, all attributes that its class requires
-/// have to be there. Operands at the end may be left out.
+/// An operation that a rule matches. Tests the arguments in order, then whether all required attributes
+/// exist. Arguments for the last operands can be left out.
 class Source {
 public:
   Source(OperationClass operationClass, std::vector<Argument> arguments);
@@ -176,7 +177,7 @@ private:
   std::vector<Argument> arguments;
 };
 
-/// An operand from such an operation.
+/// Matches an operand that is defined by such an operation.
 Argument from(Source source);
 template <class OpT, class... Args>
 Argument from(Args &&...arguments) {

@@ -12,7 +12,7 @@ namespace test::rules {
 
 using dosk::StringRef;
 
-// Parts of what is made.
+// Values and operations that a rule creates.
 
 ValueSource::ValueSource(Make operation) : operation(std::make_shared<const Make>(std::move(operation))) {}
 
@@ -25,7 +25,7 @@ Make::Argument::Argument(NamedAttribute<Constant> attribute)
     : attributeName(attribute.name),
       getAttribute([get = attribute.value.get](Rewrite &rewrite) { return get(rewrite.getBuilder()); }) {}
 
-/// Whether operations of the class store something of that name, as an attribute or not.
+/// Whether the class has an attribute or another property with this name.
 static bool hasProperty(const OperationClass &operationClass, StringRef name) {
   const PropertyTable *table = operationClass.description->properties;
   return operationClass.findAttribute(name) ||
@@ -64,7 +64,7 @@ Make &&Make::unlisted() && {
   return std::move(*this);
 }
 
-/// Sets an attribute, or a property that is stored as something else.
+/// Sets a property from an attribute, also if the property has another type.
 static void setProperty(const PropertyTable &table, void *properties, StringRef name, Attribute value) {
   for (const PropertyField &field : table.properties)
     if (field.name == name)
@@ -75,7 +75,7 @@ static void setProperty(const PropertyTable &table, void *properties, StringRef 
 
 Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   const OperationDescription &description = *operationClass.description;
-  // Operands may have to be made first, in front of it.
+  // The operands may be new operations, which are inserted before this one.
   OperationState state(location ? location(rewrite) : rewrite.location, description.name);
   const PropertyTable *table = description.properties;
   void *properties = table ? table->lifetime->getOrAdd(state) : nullptr;
@@ -104,13 +104,14 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   return rewrite.getBuilder().create(state);
 }
 
-/// The types of those results of the root that an operation with these groups of results will stand for.
+/// The types of the root's results that an operation with these result groups will replace.
 static TypeRange getReplacedTypes(const Rewrite &rewrite, dosk::ArrayRef<ValueGroup> groups) {
   TypeRange rest = TypeRange(rewrite.getRoot()->getResultTypes()).drop_front(rewrite.replacements.size());
   return areAllSingle(groups) ? rest.take_front(std::min(groups.size(), rest.size())) : rest;
 }
 
-/// Makes an operation whose results have names, or adds to what stands for the results of the root.
+/// Creates an operation, or looks up a name. Binds the results if they have names; otherwise, they replace
+/// the next results of the root.
 static void applyReplacement(const ValueSource &replacement, Rewrite &rewrite) {
   const Make *made = replacement.operation.get();
   if (made && !made->getResultNames().empty()) {
@@ -144,10 +145,10 @@ Compute<Location> name(const char *text) {
   return [=](Rewrite &rewrite) { return NameLoc::get(rewrite.getBuilder().getStringAttr(text)); };
 }
 
-// What is refused before a rule is applied.
+// Checks of a rule, before it is used.
 
-/// Refuses a number of operands or results that the groups can't have. An unknown number fits only where a
-/// group takes any.
+/// Refuses a number of operands or results that the groups can't have. An unknown number needs a variadic
+/// group.
 static void checkCount(const OperationClass &operationClass, dosk::ArrayRef<ValueGroup> groups,
                        std::optional<size_t> count, const std::string &what) {
   size_t singles = static_cast<size_t>(
@@ -227,7 +228,8 @@ void Make::checkOperands(const RuleScope &scope) const {
   if (!description.properties || description.properties->operandSizes.count == 0)
     return checkCount(operationClass, groups, total, "operand");
 
-  // An operation that keeps the size of each group gets them one by one. Those at the end may be left out.
+  // If the operation stores the size of each group, each argument is one group. Arguments for the last groups
+  // can be left out.
   if (counts.size() > groups.size())
     refuseRule(operationClass.getName(), "takes fewer operands");
   counts.resize(groups.size(), 0);
@@ -257,7 +259,7 @@ void Rule::check() const {
     checkCount(scope.rootClass, results, given, "result");
 }
 
-// The rule.
+// Matching and rewriting.
 
 Rule &&Rule::where(const char *entities, const char *summary, std::function<bool(Operation *)> holds) && {
   conditions.push_back({entities, summary, std::move(holds)});
@@ -290,7 +292,7 @@ dosk::LogicalResult Rule::matchAndRewrite(Operation *op, PatternRewriter &rewrit
                << condition.summary << "'";
       });
 
-  // From here on nothing fails.
+  // Nothing fails from here on, so the operations can be changed.
   dosk::SmallVector<Location, 4> locations;
   for (Operation *matched : match.operations)
     locations.push_back(matched->getLoc());

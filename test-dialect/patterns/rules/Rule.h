@@ -2,66 +2,67 @@
 
 #include "test-dialect/patterns/rules/Match.h"
 
-// Rewrite patterns said as data: the operations that have to be there, and what takes their place.
+// Rewrite patterns as data: the operations that a rule matches, and what it replaces them by.
 //
 //   match<OpA>(from<OpA>("x")).becomes(make<OpB>("x", attr("attr"))).benefit(2).named("JoinOpA")
 //
-// An `op_a` of what comes from an `op_a` of x becomes an `op_b` of x, with the attribute of the outer one;
-// and that is tried before patterns of benefit 1. Names stand for operands. One that is given twice stands
-// for the same value both times.
+// This rule matches an `op_a` whose operand is defined by another `op_a`. It creates an `op_b` with the
+// operand of the inner operation and the attribute "attr" of the outer one. With benefit 2, it is tried
+// before patterns with benefit 1. Names stand for operands. If a name is used twice, both operands must be
+// the same value.
 
 namespace test::rules {
 
-/// A rewrite under way: what has matched, and what was made of it so far.
+/// A rewrite in progress: the match, and the values that were created so far.
 struct Rewrite {
   Match &match;
   const OperationClass &rootClass;
-  /// The places of all operations that matched, as one.
+  /// The fused location of all matched operations.
   pyxo::Location location;
-  /// What gets the uses of the root's results, from the first on.
+  /// The values that replace the results of the root, in order.
   dosk::SmallVector<pyxo::Value, 4> replacements = {};
 
   pyxo::Operation *getRoot() const { return match.getRoot(); }
   pyxo::OpBuilder &getBuilder() const { return match.rewriter; }
 };
 
-/// A part that is found when the rule is applied.
+/// A part of the new operation that is computed when the rule is applied.
 template <class T>
 using Compute = std::function<T(Rewrite &)>;
 
-/// The attribute of the root.
+/// The attribute of the root with this name.
 Compute<pyxo::Attribute> given(const char *name);
-/// The known value of an operand.
+/// The value of a constant operand.
 Compute<pyxo::Attribute> constantOf(const char *name);
 Compute<pyxo::Type> integerType(unsigned width);
 Compute<pyxo::Type> typeOf(const char *name);
-/// A location that is just a name.
+/// A location that consists of a name.
 Compute<pyxo::Location> name(const char *text);
 
-/// What is known of a rule before it is applied.
+/// The names that can be used at some point of a rule, for checking it.
 struct RuleScope {
   const OperationClass &rootClass;
   NameSizes names = {};
 };
 
-/// Values that a rule uses: those that a name stands for, or all results of an operation that is made first.
+/// Values that a rule uses: those of a name, or the results of a new operation.
 struct ValueSource {
   ValueSource(const char *name) : name(name) {}
   ValueSource(class Make operation);
 
-  /// Refuses what can't work in any match. Returns the number of values where it is known. `replaced` is the
-  /// number of results of the root that they may stand for.
+  /// Refuses what can never work. Returns the number of values, if it is known. `replaced` is the number of
+  /// the root's results that the values may replace.
   std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced = 0) const;
 
   const char *name = nullptr;
   std::shared_ptr<const Make> operation = nullptr;
 };
 
-/// An operation to make. Its attributes are given by name, its operands in groups: each is a name, or an
-/// operation that is made first and gives all its results.
+/// A new operation. Its attributes are given by name. Its operands are given by group: each group is a name
+/// or a new operation, whose results it takes.
 ///
-/// Results that stand for some of the root have their types. Other types follow from the operation, unless
-/// given.
+/// Results that replace results of the root have their types. Other types are inferred, unless they are given
+/// by `types`.
 class Make {
 public:
   struct Argument {
@@ -73,10 +74,10 @@ public:
     Argument(NamedAttribute<Function> attribute)
         : attributeName(attribute.name), getAttribute(attribute.value) {}
 
-    /// Absent for an attribute.
+    /// Unset for an attribute.
     std::optional<ValueSource> operands;
     dosk::StringRef attributeName;
-    /// Empty for the attribute of the root.
+    /// Empty if the attribute is copied from the root.
     Compute<pyxo::Attribute> getAttribute;
   };
 
@@ -84,16 +85,16 @@ public:
 
   Make &&types(std::vector<Compute<pyxo::Type>> types) &&;
   Make &&at(Compute<pyxo::Location> newLocation) &&;
-  /// Names the results, which then don't stand for those of the root.
+  /// Binds the results to names. They don't replace results of the root then.
   Make &&as(std::vector<const char *> names) &&;
-  /// Leaves it out when the pattern says what it makes.
+  /// Leaves the operation out of the list of operations that the pattern declares to create.
   Make &&unlisted() &&;
 
   const OperationClass &getClass() const { return operationClass; }
   dosk::ArrayRef<const char *> getResultNames() const { return resultNames; }
-  /// Itself, if it is listed, and those that are made for it.
+  /// The names of this operation and of those created for its operands, except unlisted ones.
   const std::vector<dosk::StringRef> &getOperations() const { return operations; }
-  /// `replacedTypes` are those of the results that it stands for.
+  /// `replacedTypes` are the types of the root's results that the operation replaces.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
   /// Like `ValueSource::check`, for the results.
   std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced) const;
@@ -121,9 +122,10 @@ class Rule {
 public:
   explicit Rule(Source source) : source(std::move(source)) {}
 
-  /// A condition on the root, tested when everything else has matched. Messages name what it is about.
+  /// Adds a condition on the root, which is tested after everything else has matched. `entities` and
+  /// `summary` are used in messages.
   Rule &&where(const char *entities, const char *summary, std::function<bool(pyxo::Operation *)> holds) &&;
-  /// What stands for the results of the root, in their order.
+  /// The values that replace the results of the root, in order.
   template <class... Args>
   Rule &&becomes(Args &&...args) && {
     static_assert(sizeof...(args) > 0, "a rule says what takes the place of the operation");
@@ -131,12 +133,12 @@ public:
     return std::move(*this);
   }
   Rule &&benefit(unsigned value) &&;
-  /// Comes last. The name is that of the class that the pattern says it has.
+  /// Ends the rule. The name is the class name that the pattern reports.
   NamedRule named(const char *name) &&;
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }
-  /// The operations that the rule makes, each once, by name.
+  /// The names of all operations that the rule creates, sorted.
   std::vector<dosk::StringRef> getGeneratedNames() const;
   dosk::LogicalResult matchAndRewrite(pyxo::Operation *op, pyxo::PatternRewriter &rewriter) const;
 
@@ -165,7 +167,7 @@ Rule match(Args &&...arguments) {
   return Rule(Source(getOperationClass<OpT>(), {Argument(std::forward<Args>(arguments))...}));
 }
 
-/// Adds the rules, or only those of a name, in their order.
+/// Adds the rules in order, or only those with a certain name.
 ///
 ///   void addPatterns(pyxo::RewritePatternSet &patterns) override {  // of a TestPass
 ///     static const NamedRule rules[] = {
