@@ -2,13 +2,13 @@
 
 namespace pyxo {
 
-/// What somebody who was asked to name an attribute or type has answered.
+/// The answer of an alias hook to the request for an alias.
 enum class AliasResult {
-  /// Nothing was written: the value prints in full.
+  /// The hook suggests no alias. Without any alias, the attribute or type is printed in full.
   NoAlias,
-  /// The name that was written serves, unless another source has one too.
+  /// The hook suggests an alias, which another hook may replace.
   OverridableAlias,
-  /// No other source may replace the name that was written.
+  /// The hook suggests an alias, which no other hook may replace.
   FinalAlias,
 };
 

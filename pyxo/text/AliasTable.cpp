@@ -64,13 +64,14 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   auto waiting = leadingOut.find(value.getAsOpaquePointer());
   if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
     return {};
-  // In its own definition the value prints in full.
+  // The definition itself contains the full text.
   if (openTypes.empty())
     indices.insert(value.getAsOpaquePointer(), none);
   else
     leadingOut[value.getAsOpaquePointer()] = openTypes.back().getAsOpaquePointer();
 
-  // Where the definition may turn out to be none, a name is taken only when it is complete.
+  // Inside the body of a recursive type, it isn't known yet whether there will be a definition. The name is
+  // claimed when the text is complete.
   std::string alias = openTypes.empty() ? sign + std::string(names.claim(wish)) : std::string();
   dosk::raw_buffer_ostream definition;
   TextWriter writer(definition, user, &document);

@@ -17,12 +17,12 @@ namespace pyxo::detail {
 class PrintedDocument;
 class TextWriter;
 
-/// Those who want aliases for attributes and types: the values themselves, and dialects.
+/// The sources of aliases: interfaces of the attributes and types, and dialects.
 class AliasSources {
 public:
   explicit AliasSources(PYXOContext *context);
 
-  /// What they would like a value to be called; empty when it has no alias.
+  /// The suggested alias. Empty if no source suggests one.
   template <class ValueT>
   std::string findWish(ValueT value) const;
 
@@ -30,27 +30,27 @@ private:
   std::vector<OpAsmDialectInterface *> dialects;
 };
 
-/// The names that stand for attributes and types in a text, with their definitions.
+/// The aliases of a text, with their definitions.
 ///
-/// Each value is judged when it is first printed, so only aliases that somebody uses are defined; the
-/// definitions are put in front of the text when it is complete. The definition of a value is written before
-/// it is used, also in other definitions, since it is complete before the value that met it goes on printing.
+/// An alias is defined when its attribute or type is first printed, so there are no unused definitions.
+/// Definitions are written in front of the text when the text is complete. An alias is defined before its
+/// first use, also if another definition uses it.
 class AliasTable {
 public:
   AliasTable(PYXOContext *context, PrintedDocument &document) : document(document), sources(context) {}
 
-  /// The alias with its sign, as `#name` or `!name`; empty when the value prints in full.
+  /// The alias with its prefix, as in `#name` or `!name`. Empty if the attribute or type is printed in full.
   ///
-  /// What leads back to types whose bodies `user` is writing is not defined there: a definition stands alone,
-  /// and would have to repeat the types around it, which then repeat each other.
+  /// A type that refers to a recursive type whose body `user` is printing gets no alias: its definition would
+  /// have to repeat the whole recursive type, which would repeat the definition.
   dosk::StringRef find(Attribute attribute, TextWriter &user) { return findAlias(attribute, '#', user); }
   dosk::StringRef find(Type type, TextWriter &user) { return findAlias(type, '!', user); }
 
-  /// One line for each alias, each before its first use.
+  /// One line for each alias.
   dosk::StringRef getDefinitions() const { return definitions; }
 
 private:
-  /// Index of a value whose definition is being written: there it prints in full.
+  /// The index for an attribute or type without an alias, also while its definition is being printed.
   static constexpr uint32_t none = 0;
 
   template <class ValueT>
@@ -59,9 +59,11 @@ private:
   PrintedDocument &document;
   AliasSources sources;
   PointerMap<uint32_t> indices;
-  /// The values met last for which nobody wants an alias, which are most values of most programs.
+  /// Recently printed attributes and types without an alias. Most attributes and types have none, and this
+  /// lookup is fast.
   std::array<const void *, 1024> nameless{};
-  /// Values that have no definition as long as the body of a type is being written that they lead back to.
+  /// Types that refer to a recursive type which is being printed. They have no alias until its body is
+  /// complete.
   std::unordered_map<const void *, const void *> leadingOut;
   NameSet names{/*allowsDots=*/false};
   std::deque<std::string> aliases{std::string()};

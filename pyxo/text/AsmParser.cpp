@@ -26,7 +26,7 @@ bool contains(ArrayRef<StringRef> words, StringRef word) {
   return std::find(words.begin(), words.end(), word) != words.end();
 }
 
-/// A quoted name in front of "(" is the next operation.
+/// Whether a string comes next that isn't the name of the next operation: such a name is followed by "(".
 bool isOptionalString(const detail::TextReader &reader, bool isInOperation) {
   return reader.isNext(TokenKind::String) &&
          !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
@@ -42,7 +42,7 @@ constexpr std::pair<TokenKind, TokenKind> delimiters[] = {
     {TokenKind::LeftBrace, TokenKind::RightBrace},
 };
 
-/// The next token, or nothing where the words are wanted that could stand there.
+/// Reads the next token as a keyword. If code completion was requested here, returns an empty keyword.
 ParseResult takeKeyword(detail::TextReader &reader, StringRef *keyword) {
   if (reader.isCompletionWanted()) {
     *keyword = "";
@@ -58,7 +58,7 @@ ParseResult takeKeyword(detail::TextReader &reader, StringRef *keyword) {
 PYXOContext *AsmParser::getContext() const { return reader.getContext(); }
 Builder AsmParser::getBuilder() const { return Builder(reader.getContext()); }
 
-// Places and messages.
+// Positions and messages.
 
 SourcePosition AsmParser::getCurrentLocation() const { return reader.getPosition(); }
 SourcePosition AsmParser::getNameLocation() const { return reader.nameLocation; }
@@ -234,7 +234,7 @@ OptionalParseResult AsmParser::parseOptionalType(Type &result) {
 ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
   Type first;
   OptionalParseResult result = parseOptionalType(first);
-  // No form goes on with a parenthesis after its types.
+  // A parenthesis can only begin a type here: in no form does another parenthesis follow a list of types.
   if (!result.has_value())
     return reader.isNext(TokenKind::LeftParenthesis) ? reader.emitError("expected a type")
                                                      : ParseResult(success());
@@ -282,7 +282,7 @@ OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type ty
   const char *begin = reader.peek().begin;
   if (parseAttribute(result, type))
     return failure();
-  // A location may follow any operation, and some dialects have their own.
+  // Leaves a location unread: it is the location of the operation.
   if (!isInOperation || !isa<LocationAttr>(result))
     return success();
   result = Attribute();
@@ -303,7 +303,7 @@ OptionalParseResult AsmParser::parseOptionalAttribute(SymbolRefAttr &result, Typ
 }
 
 OptionalParseResult AsmParser::parseOptionalAttributeOfClass(Attribute &result, Type type) {
-  // So may a dictionary, and no class but that of dictionaries begins with a brace.
+  // A brace begins the dictionary of the operation: attributes of this class don't begin with a brace.
   if (isInOperation && reader.isNext(TokenKind::LeftBrace))
     return std::nullopt;
   return parseOptionalAttribute(result, type);
@@ -322,7 +322,7 @@ ParseResult AsmParser::reportWrongOptionalAttribute(SourcePosition start, Attrib
 ParseResult AsmParser::parseSymbolName(StringAttr &result) {
   if (succeeded(parseOptionalSymbolName(result)))
     return success();
-  // A name that is there but malformed has been reported.
+  // The lexer found an invalid symbol name, which has been reported.
   if (reader.isNext(TokenKind::Symbol))
     return failure();
   return reader.emitError("expected valid '@'-identifier for symbol name");
@@ -335,7 +335,7 @@ ParseResult AsmParser::parseOptionalSymbolName(StringAttr &result) {
   return success(static_cast<bool>(result));
 }
 
-/// Reads the body of a value that stands without prefix; null after an error.
+/// Reads the body of an attribute or type that is written without its prefix. Returns null after an error.
 template <class Read>
 static auto readBareBody(detail::TextReader &reader, const Read &read) -> decltype(read()) {
   detail::TextReader::NestedLevel level(reader, /*isBody=*/true);
@@ -345,7 +345,8 @@ static auto readBareBody(detail::TextReader &reader, const Read &read) -> declty
 ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
                                                   dosk::function_ref<Attribute(AsmParser &, Type)> parseBody,
                                                   bool isDenseArray) {
-  // Every full form and every alias begins with "#", but for dense arrays, whose bare form begins with "[".
+  // A full attribute or an alias begins with "#". Only dense arrays have another full form; their short form
+  // begins with "[".
   bool isFull =
       isDenseArray ? !reader.isNext(TokenKind::LeftSquare) : reader.isNext(TokenKind::AttributeName);
   result = isFull ? reader.readAttribute(type) : readBareBody(reader, [&] { return parseBody(*this, type); });
@@ -361,7 +362,7 @@ Type AsmParser::parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody) {
   return readBareBody(reader, [&] { return parseBody(*this); });
 }
 
-// Lists and what may follow an operation.
+// Lists, and parts that may follow an operation.
 
 ParseResult AsmParser::parseCommaSeparatedList(ListDelimiter delimiter,
                                                dosk::function_ref<ParseResult()> parseElement) {
@@ -424,7 +425,7 @@ dosk::FailureOr<AsmDialectResourceHandle> AsmParser::parseResourceHandle(StringR
   return reader.getResourceHandle(dialect, key, start);
 }
 
-// Types that contain themselves.
+// Recursive types.
 
 dosk::LogicalResult AsmParser::startCyclicParse(Type type) {
   auto &types = reader.cyclicTypes;

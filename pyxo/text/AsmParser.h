@@ -41,8 +41,8 @@ constexpr bool isDenseArray<DenseArrayAttrImpl<T>> = true;
 
 }  // namespace detail
 
-/// What became of a read that may find nothing: absent, and nothing was consumed; or success; or a failure
-/// that has been reported.
+/// The result of reading something optional: absent (nothing was read), success, or a failure that has been
+/// reported.
 class [[nodiscard]] OptionalParseResult {
 public:
   OptionalParseResult() = default;
@@ -59,9 +59,9 @@ private:
   std::optional<dosk::ParseResult> result;
 };
 
-/// What stands around a list whose elements are separated by commas.
+/// The delimiters of a list whose elements are separated by commas.
 enum class ListDelimiter {
-  /// Nothing; at least one element.
+  /// No delimiters. The list has at least one element.
   None,
   Square,
   /// Square brackets, or no list at all.
@@ -71,12 +71,12 @@ enum class ListDelimiter {
   Braces,
 };
 
-/// Reads attributes, types and the pieces they are made of. It only refers to the reader that holds the text
-/// and its place in it.
+/// Reads attributes, types and their parts. The parser refers to a reader, which holds the text and the
+/// position.
 ///
-/// Required reads report what is missing. Optional ones consume nothing when it is absent; for single tokens
-/// success means that the token was there. "Here" in a message is the next token. Nothing that was read is
-/// ever undone.
+/// Functions for required elements report an error if the element is missing. Functions for optional elements
+/// then read nothing. For single tokens, success means that the token was present. An error without a
+/// position is reported at the next token. Text that was read can't be read again.
 class PYXO_EXPORT AsmParser {
 public:
   explicit AsmParser(detail::TextReader &reader, bool isInOperation = false)
@@ -87,16 +87,17 @@ public:
   PYXOContext *getContext() const;
   Builder getBuilder() const;
 
-  // Places and messages.
+  // Positions and messages.
 
-  /// Where the next token begins.
+  /// The start of the next token.
   SourcePosition getCurrentLocation() const;
-  /// Where the name of the operation stands, or where the attribute or type begins.
+  /// The start of the operation's name, or of the attribute or type.
   SourcePosition getNameLocation() const;
   Location getLocation(SourcePosition position) const;
   [[gnu::cold]] InFlightDiagnostic emitError(SourcePosition position, dosk::Twine text = {});
 
-  /// Builds a verified attribute or type; what its verifier says stands at the position. Null after an error.
+  /// Creates an attribute or type and verifies it. Errors are reported at `position`. Returns null after an
+  /// error.
   template <class T, class... Args>
   T getChecked(SourcePosition position, Args &&...arguments) {
     return T::getChecked([&] { return emitError(position); }, std::forward<Args>(arguments)...);
@@ -106,7 +107,8 @@ public:
     return getChecked<T>(getNameLocation(), std::forward<Args>(arguments)...);
   }
 
-  // Punctuation: `parseComma`, which reports a comma that is missing, `parseOptionalComma`, and so on.
+  // Punctuation. For each token: `parseComma` reports an error if the comma is missing, `parseOptionalComma`
+  // doesn't.
 
 #define PYXO_PARSE(KIND)                                                          \
   dosk::ParseResult parse##KIND() { return parseToken(detail::TokenKind::KIND); } \
@@ -131,22 +133,22 @@ public:
   PYXO_PARSE(Ellipsis)
 #undef PYXO_PARSE
 
-  /// The "x" between two sizes, also when it is glued to what follows, as in `x3` or `xf32`.
+  /// The "x" between two sizes. Other characters may follow directly, as in `x3` or `xf32`.
   dosk::ParseResult parseDimensionSeparator();
   dosk::ParseResult parseOptionalDimensionSeparator();
 
-  // Words. A keyword is read whole: `a.b` is not `a`.
+  // Keywords. A keyword is always read as a whole: `a.b` doesn't begin with the keyword `a`.
 
-  /// That word; `extra` is added to the message when it is missing.
+  /// Reads this keyword. `extra` is appended to the error message if it is missing.
   dosk::ParseResult parseKeyword(const dosk::StringRef &word, dosk::Twine extra = {});
   dosk::ParseResult parseOptionalKeyword(const dosk::StringRef &word);
-  /// Any keyword.
+  /// Reads any keyword.
   dosk::ParseResult parseKeyword(dosk::StringRef *keyword);
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword);
-  /// Whoever wants to read into a variable passes its address. One that holds the expected word is const.
+  /// To read a keyword, pass an address. An expected word in a variable must be const.
   dosk::ParseResult parseKeyword(dosk::StringRef &) = delete;
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef &) = delete;
-  /// A keyword that is none of the allowed words stays where it is.
+  /// Only reads the keyword if it is one of the allowed words.
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword,
                                          dosk::ArrayRef<dosk::StringRef> allowedWords);
   dosk::ParseResult parseKeywordOrString(std::string &text);
@@ -156,17 +158,17 @@ public:
 
   // Numbers, strings and bytes.
 
-  /// A number that does not fit is an error. For `bool`: `true`, `false`, 1 or 0.
+  /// Reads an integer. It is an error if it doesn't fit. A `bool` is `true`, `false`, 1 or 0.
   template <std::integral T>
   dosk::ParseResult parseInteger(T &result) {
     OptionalParseResult read = parseOptionalInteger(result);
     if (read.has_value())
       return *read;
     reportMissingInteger();
-    // The compiler sees that nothing uses the result then.
+    // Returns failure here, so that the compiler sees that `result` is not used.
     return dosk::failure();
   }
-  /// The same for an element of an integer type without sign: in eight bits, 255 and -1 are one number.
+  /// Reads an integer of a signless type: for eight bits, 255 and -1 are the same.
   template <std::integral T>
   dosk::ParseResult parseSignlessInteger(T &result) {
     OptionalParseResult read = parseIntegerAs(result, /*isDecimal=*/false, /*isSignless=*/true);
@@ -179,7 +181,7 @@ public:
   OptionalParseResult parseOptionalInteger(T &result) {
     return parseIntegerAs(result, /*isDecimal=*/false);
   }
-  /// Reads no further than the decimal digits: `1x2` is 1, "x" and 2.
+  /// Reads decimal digits only: `1x2` is read as 1, and "x2" stays unread.
   template <std::integral T>
   OptionalParseResult parseOptionalDecimalInteger(T &result) {
     return parseIntegerAs(result, /*isDecimal=*/true);
@@ -193,7 +195,7 @@ public:
 
   dosk::ParseResult parseType(Type &result);
   OptionalParseResult parseOptionalType(Type &result);
-  /// A type of the class `T`; any other is an error where it begins.
+  /// Reads a type of the class `T`. For any other type, reports an error at its start.
   template <class T>
   dosk::ParseResult parseType(T &result) {
     SourcePosition start = getCurrentLocation();
@@ -203,18 +205,19 @@ public:
     result = dyn_cast<T>(type);
     return result ? dosk::success() : reportWrongType(start, type, getNameOfClass<T>());
   }
-  /// Zero or more types joined by ",".
+  /// Reads types separated by ",". There may be none.
   dosk::ParseResult parseTypeList(dosk::SmallVectorImpl<Type> &types);
-  /// ":" and at least one type.
+  /// Reads ":" and at least one type.
   dosk::ParseResult parseColonTypeList(dosk::SmallVectorImpl<Type> &types);
-  /// "->", then one type or any number in parentheses.
+  /// Reads "->", then one type, or any number of types in parentheses.
   dosk::ParseResult parseArrowTypeList(dosk::SmallVectorImpl<Type> &types);
 
-  // Attributes. `type` is the type expected of the attribute: literals take it, and the type none keeps ":"
+  // Attributes. `type` is the expected type: literals take it, and the type `none` leaves a following ":"
   // unread.
 
   dosk::ParseResult parseAttribute(Attribute &result, Type type = {});
-  /// An attribute of the class `T`; any other is an error where it begins, and the result is null.
+  /// Reads an attribute of the class `T`. For any other attribute, reports an error at its start and sets the
+  /// result to null.
   template <class T>
   dosk::ParseResult parseAttribute(T &result, Type type = {}) {
     SourcePosition start = getCurrentLocation();
@@ -226,7 +229,7 @@ public:
     return result ? dosk::success() : reportWrongAttribute(start);
   }
   OptionalParseResult parseOptionalAttribute(Attribute &result, Type type = {});
-  /// Absent unless a string or a symbol follows.
+  /// Absent unless the next token is a string or a symbol.
   OptionalParseResult parseOptionalAttribute(StringAttr &result, Type type = {});
   OptionalParseResult parseOptionalAttribute(SymbolRefAttr &result, Type type = {});
   template <class T>
@@ -239,11 +242,12 @@ public:
     result = dyn_cast<T>(attribute);
     return result ? dosk::success() : reportWrongOptionalAttribute(start, attribute, getNameOfClass<T>());
   }
-  /// "@" and a name.
+  /// Reads "@" and a name.
   dosk::ParseResult parseSymbolName(StringAttr &result);
   dosk::ParseResult parseOptionalSymbolName(StringAttr &result);
 
-  /// The full form or an alias; else the bare body, which `parseBody` reads. The body may be empty.
+  /// Reads an attribute in its full form or as an alias. Otherwise, `parseBody` reads its short form, which
+  /// has no prefix and may be empty.
   template <class T>
   dosk::ParseResult parseCustomAttributeWithFallback(
       T &result, Type type, dosk::function_ref<Attribute(AsmParser &, Type)> parseBody) {
@@ -264,7 +268,8 @@ public:
     result = dyn_cast<T>(type);
     return result ? dosk::success() : reportWrongType(start, type, getNameOfClass<T>());
   }
-  /// The same, with the static `parse` of the class; a class without one has no bare body.
+  /// Uses the static function `parse` of the class for the short form. A class without this function has no
+  /// short form.
   template <class T>
   dosk::ParseResult parseCustomAttributeWithFallback(T &result, Type type = {}) {
     if constexpr (requires(AsmParser & parser) { T::parse(parser, type); })
@@ -282,23 +287,23 @@ public:
       return parseType(result);
   }
 
-  /// A type that stands without prefix, in a place where no other form may stand. Null after an error.
+  /// Reads a type in its short form, where no other form is allowed. Returns null after an error.
   Type parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody);
 
-  // Lists and what may follow an operation.
+  // Lists, and parts that may follow an operation.
 
   dosk::ParseResult parseCommaSeparatedList(ListDelimiter delimiter,
                                             dosk::function_ref<dosk::ParseResult()> parseElement);
   dosk::ParseResult parseCommaSeparatedList(dosk::function_ref<dosk::ParseResult()> parseElement) {
     return parseCommaSeparatedList(ListDelimiter::None, parseElement);
   }
-  /// Appends the entries of a dictionary, if one follows.
+  /// Appends the entries of a dictionary, if there is one.
   dosk::ParseResult parseOptionalAttributeDictionary(NamedAttrList &attributes);
-  /// The same after the keyword `attributes`.
+  /// The same, if the keyword `attributes` comes before the dictionary.
   dosk::ParseResult parseOptionalAttributeDictionaryWithKeyword(NamedAttrList &attributes);
   dosk::ParseResult parseOptionalLocationSpecifier(std::optional<Location> &result);
 
-  /// The key of a resource. The first time a key is met its dialect declares it.
+  /// Reads the key of a resource. When a key is read for the first time, its dialect declares the resource.
   template <class HandleT>
   dosk::FailureOr<HandleT> parseResourceHandle() {
     SourcePosition start = getCurrentLocation();
@@ -312,29 +317,28 @@ public:
   }
   dosk::FailureOr<AsmDialectResourceHandle> parseResourceHandle(dosk::StringRef dialectName);
 
-  /// For types that contain themselves: fails when the type is being read already. Each success needs its
-  /// `endCyclicParse`.
+  /// For recursive types. Fails if the type is being read already. After success, call `endCyclicParse` at
+  /// the end of the body.
   dosk::LogicalResult startCyclicParse(Type type);
   void endCyclicParse();
 
-  /// Tells whoever asked for the words possible at some place which ones these are. Does nothing anywhere
-  /// else.
+  /// For code completion: offers the words that are possible here. Does nothing without a request.
   void offerExpectedTokens(dosk::ArrayRef<dosk::StringRef> words);
 
 protected:
   dosk::ParseResult parseToken(detail::TokenKind kind);
   dosk::ParseResult parseOptionalToken(detail::TokenKind kind);
-  /// Whether a keyword comes next that can belong here.
+  /// Whether a keyword follows that doesn't begin the next operation.
   bool isOptionalKeyword() const;
 
   detail::TextReader &reader;
-  /// Whether the next operation may follow, which optional reads must then leave alone.
+  /// Whether optional reads must not consume the beginning of the next operation.
   const bool isInOperation;
-  /// Where the last dictionary began, until its entries are checked.
+  /// The start of the last dictionary, until its entries are checked.
   std::optional<SourcePosition> uncheckedDictionary;
 
 private:
-  /// Negative results come as two's complement.
+  /// Returns negative numbers as two's complement.
   OptionalParseResult parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
                                           uint64_t &result);
   OptionalParseResult parseBoolean(int64_t minimum, bool isDecimal, bool &result);
@@ -356,7 +360,7 @@ private:
     }
   }
 
-  /// The name that messages quote; views and base classes have none.
+  /// The name of a class for messages. Empty for views and base classes.
   template <class T>
   static dosk::StringRef getNameOfClass() {
     if constexpr (requires { dosk::StringRef(T::name); })
@@ -376,20 +380,20 @@ private:
   dosk::ParseResult parseTypeWithFallback(Type &result, dosk::function_ref<Type(AsmParser &)> parseBody);
 };
 
-/// What the hooks of a dialect read its attributes and types with.
+/// The parser for the hooks by which a dialect reads its attributes and types.
 class PYXO_EXPORT DialectAsmParser : public AsmParser {
 public:
   explicit DialectAsmParser(detail::TextReader &reader) : AsmParser(reader) {}
 };
 
-/// Reads one optional keyword and acts on it:
+/// Reads an optional keyword and calls the function of its case:
 ///
 ///   return KeywordSwitch<Type>(parser)
 ///       .Case("pair", [&] { return PairType::parse(parser); })
 ///       .Default([&](dosk::StringRef keyword) { return Type(); });
 ///
-/// The first case with the word decides. Without any keyword the result is value-initialised, and nothing is
-/// said.
+/// The first matching case counts. If there is no keyword, the result is value-initialised and no error is
+/// reported.
 template <class ResultT>
 class KeywordSwitch {
 public:
@@ -400,7 +404,7 @@ public:
   KeywordSwitch &Case(dosk::StringRef word, Then &&then) {
     if (isDecided || !hasKeyword)
       return *this;
-    // Only a request for completion is answered by an empty keyword.
+    // An empty keyword means a completion request.
     if (keyword.empty()) {
       offeredWords.push_back(word);
     } else if (keyword == word) {

@@ -19,7 +19,8 @@ namespace {
 
 constexpr dosk::StringRef nullText = "<<null>>";
 
-/// A value that is being written, unless it lies too deep or is one too many.
+/// Counts an attribute or type against the printer's limits while it is printed, and prints a substitute if a
+/// limit is exceeded.
 class WrittenAttrOrType {
 public:
   explicit WrittenAttrOrType(detail::TextWriter &writer) : writer(writer) {
@@ -40,7 +41,8 @@ bool isBuiltin(ValueT value) {
   return value.getDialect().getTypeID() == TypeID::get<BuiltinDialect>();
 }
 
-/// The type to write after an attribute, or null: some attributes have none, and booleans show theirs.
+/// The type that is printed after an attribute. Null if the attribute has none, or is a boolean, whose type
+/// is clear.
 Type getTypeToPrint(Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || isa<BoolAttr>(attribute))
@@ -69,10 +71,10 @@ void AsmPrinter::printNewline() {
 void AsmPrinter::increaseIndentation() { ++writer.indentation; }
 void AsmPrinter::decreaseIndentation() { --writer.indentation; }
 
-// Values.
+// Attributes and types.
 
 void AsmPrinter::printType(Type type) {
-  // The text of a type that is part of another one may depend on it.
+  // Inside another type, the text may depend on that type, so it isn't cached.
   if (!type || !writer.document || writer.isInType)
     return printTypeAnew(type);
   detail::TypeTexts &texts = writer.document->typeTexts;
@@ -167,7 +169,7 @@ void AsmPrinter::printArrowTypeList(TypeRange results) {
   stream << ')';
 }
 
-// Texts and numbers.
+// Strings and numbers.
 
 void AsmPrinter::printString(dosk::StringRef text) {
   stream << '"';
@@ -192,7 +194,7 @@ void AsmPrinter::printFloat(const dosk::APFloat &value) {
     stream << value.toText();
     return;
   }
-  // The bits of NaNs and infinities, all of them.
+  // NaNs and infinities are printed by their bits.
   dosk::APInt bits = value.bitcastToAPInt();
   constexpr char digits[] = "0123456789ABCDEF";
   stream << "0x";
@@ -207,7 +209,7 @@ void AsmPrinter::printResourceHandle(const AsmDialectResourceHandle &handle) {
     printKeywordOrString(dialectInterface->getResourceKey(handle));
 }
 
-// Types that contain themselves.
+// Recursive types.
 
 dosk::LogicalResult AsmPrinter::startCyclicPrint(Type type) {
   auto &types = writer.cyclicTypes;
@@ -231,7 +233,7 @@ void Dialect::printType(Type type, DialectAsmPrinter &printer) const {
   printer << type.getAbstractClass().getName().drop_front(name.size() + 1);
 }
 
-// What can be done with a value that stands alone.
+// Printing a single attribute or type.
 
 template <class Handle>
 std::string detail::getTextAlone(Handle value, uint64_t mostText) {
@@ -241,7 +243,7 @@ std::string detail::getTextAlone(Handle value, uint64_t mostText) {
   writer.printLimit.mostText = mostText;
   AsmPrinter printer(writer);
   printer << value;
-  // The last value may be long itself.
+  // Checks the limit again: the last part may have exceeded it.
   writer.printLimit.enter(stream.tell());
   if (dosk::StringRef failure = writer.printLimit.getFailure(); !failure.empty())
     text = failure.str();
@@ -258,7 +260,7 @@ template <class Handle>
 void detail::UniquedHandle<Handle>::dump() const {
   writeToErrors(*this);
 }
-// The handles are no exported classes themselves, so that each instance must say that it is.
+// `UniquedHandle` isn't exported as a class, so each function is exported here.
 template PYXO_EXPORT void detail::UniquedHandle<Attribute>::print(dosk::raw_ostream &) const;
 template PYXO_EXPORT void detail::UniquedHandle<Attribute>::dump() const;
 template PYXO_EXPORT void detail::UniquedHandle<Type>::print(dosk::raw_ostream &) const;

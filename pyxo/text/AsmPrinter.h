@@ -24,17 +24,17 @@ namespace detail {
 class TextWriter;
 }
 
-/// Writes attributes and types. This is what their `print` members and the hooks of dialects are given; it
-/// only refers to the writer that holds the text, the names and the aliases.
+/// Prints attributes and types. `print` functions of classes and hooks of dialects get this printer. It
+/// refers to a writer, which holds the text, the names and the aliases.
 class PYXO_EXPORT AsmPrinter {
 public:
   explicit AsmPrinter(detail::TextWriter &writer);
   AsmPrinter(const AsmPrinter &) = delete;
   AsmPrinter &operator=(const AsmPrinter &) = delete;
 
-  /// All text goes through this stream.
+  /// The stream that all text is written to.
   dosk::raw_ostream &getStream() const { return stream; }
-  /// Runs the function and says whether it wrote anything.
+  /// Calls the function and returns whether it wrote any text.
   bool writesText(dosk::function_ref<void()> print);
 
   // Layout. A new line begins with the current indentation.
@@ -43,44 +43,45 @@ public:
   void increaseIndentation();
   void decreaseIndentation();
 
-  // Values. Each prints as its alias when it has one; null prints as `<<null>>`.
+  // Attributes and types. If there is an alias, it is printed. Null is printed as `<<null>>`.
 
   void printType(Type type);
   void printAttribute(Attribute attribute);
-  /// Leaves out " : " and the type that follows some attributes.
+  /// Doesn't print the " : " and the type that follow some attributes.
   void printAttributeWithoutType(Attribute attribute);
-  /// Writes the attribute and all that is in it in full, whatever has an alias.
+  /// Prints the attribute and everything in it in full, without aliases.
   void printAttributeWithoutAliases(Attribute attribute);
-  /// Fails, having written nothing, when there is no alias.
+  /// Fails, without printing anything, if there is no alias.
   dosk::LogicalResult printAlias(Attribute attribute);
   dosk::LogicalResult printAlias(Type type);
-  /// The alias, else the bare body that the class's `print` writes, else the full form, which alone shows the
-  /// type of an attribute. Lists are joined by ", ".
+  /// Prints the alias, or the short form that the `print` function of the class writes. If the class has no
+  /// such function, prints the full form, which also shows the type of an attribute. Elements of lists are
+  /// separated by ", ".
   template <class T>
   void printStrippedAttrOrType(const T &value);
   /// Whether " : " and a type follow the attribute.
   static bool isTypeShown(Attribute attribute);
   static bool isTypeShown(Type) { return false; }
-  /// "(inputs) -> results".
+  /// Prints "(inputs) -> results".
   void printFunctionalType(TypeRange inputs, TypeRange results);
-  /// " -> results"; a single result stands without parentheses unless it is a function type.
+  /// Prints " -> results". A single result has no parentheses, unless it is a function type.
   void printArrowTypeList(TypeRange results);
 
-  // Texts and numbers.
+  // Strings and numbers.
 
-  /// In quotes, with escapes for whatever would not read back.
+  /// Prints the text in quotes, with escapes where they are needed.
   void printString(dosk::StringRef text);
-  /// Bare when it is a keyword, else in quotes.
+  /// Prints a keyword without quotes, and any other text in quotes.
   void printKeywordOrString(dosk::StringRef text);
-  /// "@" and the name.
+  /// Prints "@" and the name.
   void printSymbolName(dosk::StringRef name);
-  /// Digits that read back bit for bit, without the type.
+  /// Prints digits that read back as the same bits, without the type.
   void printFloat(const dosk::APFloat &value);
-  /// The key of the resource, whose data then follows after the operations.
+  /// Prints the key of the resource. Its data is printed after the operations.
   void printResourceHandle(const AsmDialectResourceHandle &handle);
 
-  /// For types that contain themselves: fails when the type is being printed already, and then only its short
-  /// form may be written. Each success needs its `endCyclicPrint`.
+  /// For recursive types. Fails if the type is being printed already: then, only print its short form. After
+  /// success, call `endCyclicPrint` at the end of the body.
   dosk::LogicalResult startCyclicPrint(Type type);
   void endCyclicPrint();
 
@@ -94,7 +95,7 @@ private:
   dosk::raw_ostream &stream;
 };
 
-/// What the hooks of a dialect print its attributes and types with.
+/// The printer for the hooks by which a dialect prints its attributes and types.
 class PYXO_EXPORT DialectAsmPrinter : public AsmPrinter {
 public:
   using AsmPrinter::AsmPrinter;
@@ -115,9 +116,9 @@ void printJoined(const Range &range, AsmPrinter &printer, PrintElement printElem
 
 }  // namespace detail
 
-/// Attributes and types print as `printAttribute` and `printType` do, bytes as numbers, everything else as
-/// its own operator for streams has it, and ranges without one as their elements joined by ", ". The result
-/// is the printer as it was given, so that an `OpAsmPrinter` stays one.
+/// Prints attributes and types like `printAttribute` and `printType`, bytes as numbers, and the elements of
+/// ranges separated by ", ". Everything else is printed by its stream operator. Returns the printer with its
+/// own type, so that an `OpAsmPrinter` can print operands next.
 template <std::derived_from<AsmPrinter> Printer, class T>
 requires(!std::derived_from<T, AsmPrinter>) Printer &operator<<(Printer &printer, const T &value) {
   if constexpr (std::is_convertible_v<const T &, Type>)
@@ -137,7 +138,7 @@ requires(!std::derived_from<T, AsmPrinter>) Printer &operator<<(Printer &printer
 
 template <class T>
 void AsmPrinter::printStrippedAttrOrType(const T &value) {
-  // Some attributes are ranges too.
+  // Some attributes are ranges, too, but are printed as attributes.
   if constexpr (requires { std::begin(value); } && !std::is_convertible_v<const T &, Attribute>) {
     detail::printJoined(value, *this, [&](const auto &element) { printStrippedAttrOrType(element); });
   } else {

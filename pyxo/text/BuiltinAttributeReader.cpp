@@ -21,10 +21,10 @@ namespace detail {
 
 namespace {
 
-// Literals. See `AsmParser::parseAttribute` for what becomes of the expected type.
+// Literals. `AsmParser::parseAttribute` describes how the expected type is used.
 
-/// The type written after a literal, else the expected one; null when neither is there. An expected type that
-/// the literal can't have is left out, a written one is an error.
+/// The type of a literal: the written one, or else the expected one, or null. If the literal can't have a
+/// type, an expected type is ignored, and a written type is an error.
 ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_ref<bool(Type)> canHave,
                             Type &type) {
   bool isTaken = expected && !isa<NoneType>(expected) && canHave(expected);
@@ -49,7 +49,7 @@ ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_re
   return reader.emitError("a literal of this kind can't have type ") << suffix.type;
 }
 
-/// The literal from `begin` on, as a float of the type, which was found behind it.
+/// Reads the literal at `begin` again as a float, since the type behind it is a float type.
 Attribute readFloatOfType(TextReader &reader, const char *begin, FloatType type) {
   const char *end = reader.getPreviousEnd();
   reader.moveTo(begin);
@@ -75,7 +75,7 @@ Attribute readInteger(TextReader &reader, Type expected) {
   SourcePosition start = reader.getPosition();
   const char *begin = reader.peek().begin;
   IntegerLiteral literal = readIntegerLiteral(reader);
-  // In base 16 it can be the bits of a float.
+  // A hexadecimal literal can also be the bits of a float.
   bool mayBeFloat = literal.isHexadecimal;
   auto canHave = [mayBeFloat](Type type) {
     return type.isIntOrIndex() || (mayBeFloat && isa<FloatType>(type));
@@ -87,7 +87,7 @@ Attribute readInteger(TextReader &reader, Type expected) {
     return readFloatOfType(reader, begin, floatType);
   if (!type)
     type = IntegerType::get(reader.getContext(), 64);
-  // Nearly all numbers fit, whatever the highest bit means.
+  // The usual case: a number that fits, whether the type is signed or not.
   unsigned width = type.isIndex() ? 64 : type.getIntOrFloatBitWidth();
   if (!literal.isTooLarge && !literal.isNegative && width - 1 < 64 && literal.magnitude >> (width - 1) == 0)
     return IntegerAttr::get(type, static_cast<int64_t>(literal.magnitude));
@@ -105,7 +105,7 @@ Attribute readString(TextReader &reader, Type expected) {
                                       : StringAttr::get(reader.getContext(), text);
 }
 
-// Containers and references.
+// Arrays, dictionaries and symbol references.
 
 Attribute readArray(TextReader &reader) {
   AsmParser parser(reader);
@@ -140,7 +140,7 @@ Attribute readTypeAttribute(TextReader &reader) {
   return type ? Attribute(TypeAttr::get(type)) : Attribute();
 }
 
-// What begins with a word.
+// Attributes that begin with a keyword.
 
 Attribute readDense(TextReader &reader, AsmParser &parser, Type expected) {
   if (!reader.isNext(TokenKind::Less)) {
@@ -164,7 +164,7 @@ constexpr std::pair<StringRef, Attribute (*)(AsmParser &, Type)> denseArrays[] =
     {"f64", DenseF64ArrayAttr::parse},
 };
 
-/// `dense_array<i32, [1, 2]>`.
+/// Reads text such as `dense_array<i32, [1, 2]>`.
 Attribute readDenseArray(TextReader &, AsmParser &parser, Type) {
   if (parser.parseLess())
     return Attribute();
@@ -317,7 +317,7 @@ static DictionaryAttr readEntries(TextReader &reader) {
 }
 
 static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
-  // The first brace that closes mostly is its own.
+  // Most dictionaries contain no other dictionary, so they end at the first closing brace.
   return reader.readOnce<DictionaryAttr>('}', 256, [&] { return readEntries(reader); });
 }
 
@@ -361,7 +361,7 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
 
 ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   attribute = reader.readAttribute(Type());
-  // A function type here mostly belongs to the operation, whose dictionary isn't closed.
+  // A function type here usually belongs to the operation, and the dictionary lacks its closing brace.
   if (!attribute || !reader.isNext(TokenKind::Colon) ||
       reader.lookAhead().next().is(TokenKind::LeftParenthesis))
     return success(static_cast<bool>(attribute));
@@ -411,7 +411,7 @@ bool beginsDictionary(const TextReader &reader) {
 
 namespace {
 
-/// Reads sums of inputs, each with a factor, and constants.
+/// Reads sums of constants and inputs, where each input can have a factor.
 class AffineMapReader {
 public:
   explicit AffineMapReader(TextReader &reader) : reader(reader), parser(reader) {}
@@ -425,7 +425,7 @@ public:
   }
 
 private:
-  /// Dimensions are called d0, d1 and so on, symbols s0, s1; dimensions come first.
+  /// Dimensions are named d0, d1 and so on, symbols s0, s1. Dimensions come first.
   ParseResult readInput() {
     std::string dimension = "d" + std::to_string(dimensions);
     std::string symbol = "s" + std::to_string(symbols);
@@ -452,7 +452,7 @@ private:
     return success();
   }
 
-  /// `d0`, `2 * d0` or `2`.
+  /// Reads `d0`, `2 * d0` or `2`.
   ParseResult readTerm() {
     AffineTerm term = {results, AffineTerm::constant, 1};
     OptionalParseResult hasFactor = parser.parseOptionalInteger(term.factor);
@@ -472,7 +472,7 @@ private:
   std::optional<unsigned> findInput(StringRef name) const {
     bool isDimension = name.starts_with("d");
     unsigned number = 0;
-    // The comparison refuses what is no number, and numbers with leading zeros.
+    // Compares the name with the number that was read, which also refuses leading zeros and other characters.
     if (!name.empty())
       std::from_chars(name.data() + 1, name.data() + name.size(), number);
     if (number >= (isDimension ? dimensions : symbols) ||
@@ -497,7 +497,7 @@ AffineMap readAffineMap(TextReader &reader) { return AffineMapReader(reader).rea
 
 template <class T>
 Attribute DenseArrayAttrImpl<T>::parse(AsmParser &parser, Type) {
-  // A list of booleans has no array to point to in std::vector.
+  // Not std::vector: std::vector<bool> stores no array of bool.
   SmallVector<T, 16> values;
   ParseResult result = parser.parseCommaSeparatedList(ListDelimiter::Square, [&]() -> ParseResult {
     if constexpr (std::is_floating_point_v<T>) {

@@ -10,7 +10,7 @@ using dosk::StringRef;
 
 namespace {
 
-/// Classes without parameters print as their name alone, as in "builtin.f32".
+/// The name without "builtin.". It is the whole text of classes without parameters, such as `f32`.
 template <class ValueT>
 StringRef getShortName(ValueT value) {
   return value.getAbstractClass().getName().drop_front(sizeof("builtin.") - 1);
@@ -25,7 +25,7 @@ void printSize(int64_t size, AsmPrinter &printer) {
     printer << size;
 }
 
-/// Each size with the "x" behind it; scalable ones in square brackets.
+/// Prints "x" after each size, and scalable sizes in square brackets.
 void printShape(ArrayRef<int64_t> shape, AsmPrinter &printer, ArrayRef<bool> scalable = {}) {
   for (size_t index = 0; index < shape.size(); ++index) {
     bool isScalable = index < scalable.size() && scalable[index];
@@ -36,7 +36,7 @@ void printShape(ArrayRef<int64_t> shape, AsmPrinter &printer, ArrayRef<bool> sca
   }
 }
 
-/// A number that reads back as it is goes without its type.
+/// Signless 64-bit numbers are printed without their type.
 void printMemorySpace(Attribute space, AsmPrinter &printer) {
   if (!space)
     return;
@@ -53,7 +53,7 @@ void printMemRefType(MemRefType type, AsmPrinter &printer) {
   printShape(type.getShape(), printer);
   printer << type.getElementType();
 
-  // A lone attribute that could be a layout is read as one.
+  // Otherwise, such a memory space would read back as the layout.
   if (!type.hasIdentityLayout() || isa<MemRefLayoutAttrInterface>(type.getMemorySpace()))
     printer << ", " << type.getLayout();
   printMemorySpace(type.getMemorySpace(), printer);
@@ -115,7 +115,7 @@ void printInteger(const dosk::APInt &value, Type type, AsmPrinter &printer) {
     printer << value.getZExtValue();
 }
 
-/// Elements in their order, in a pair of square brackets for each list of the shape.
+/// Prints the elements in order, with square brackets for each dimension.
 template <class Values, class PrintElement>
 void printElements(const Values &values, ArrayRef<int64_t> shape, size_t &next, AsmPrinter &printer,
                    PrintElement printElement) {
@@ -132,7 +132,7 @@ void printElements(const Values &values, ArrayRef<int64_t> shape, size_t &next, 
 
 template <class T, class PrintElement>
 void printElementsAs(DenseElementsAttr elements, AsmPrinter &printer, PrintElement printElement) {
-  // One element stands for all, and one pair of brackets for all lists without any.
+  // A splat prints as one element, an empty constant as `[]`.
   constexpr int64_t noElements[] = {0};
   ArrayRef<int64_t> shape = elements.getShapedType().getShape();
   if (elements.isSplat())
@@ -176,7 +176,7 @@ void printDictionary(DictionaryAttr dictionary, AsmPrinter &printer) {
   detail::printEntries(printer, "{", dictionary.getValue(), {}, "}");
 }
 
-/// Whether it was a location with parameters.
+/// False unless a location was printed.
 bool printLocation(Attribute attribute, AsmPrinter &printer) {
   if (auto source = dyn_cast<FileLineColLoc>(attribute)) {
     printer << "source_loc<";

@@ -3,15 +3,16 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/text/AsmPrinter.h"
 
-// The text of the attributes and types that belong to the framework itself. Theirs has no prefix.
+// The text of the framework's own attributes and types, which have no prefix.
 
 namespace pyxo::detail {
 
 void printBuiltinType(Type type, AsmPrinter &printer);
-/// Without the " : " and type that follows some of them.
+/// Doesn't print the " : " and the type that follow some attributes.
 void printBuiltinAttribute(Attribute attribute, AsmPrinter &printer);
 
-/// The entries of a dictionary between `before` and `after`, or nothing at all when every entry is elided.
+/// Prints the entries of a dictionary between `before` and `after`. If all entries are elided, prints
+/// nothing.
 void printEntries(AsmPrinter &printer, dosk::StringRef before, dosk::ArrayRef<NamedAttribute> attributes,
                   dosk::ArrayRef<dosk::StringRef> elidedNames, dosk::StringRef after,
                   bool spellsLoneUnit = false);

@@ -4,31 +4,30 @@
 
 #include "pyxo/text/TextReader.h"
 
-// The text of the attributes and types that belong to the framework itself. Theirs has no prefix. All readers
-// begin at the next token and give null, or failure, after an error.
+// Reads the framework's own attributes and types, which have no prefix. All functions start at the next
+// token. After an error, they return null or failure.
 
 namespace pyxo::detail {
 
 /// Whether the keyword is a type, or begins one.
 bool isBuiltinTypeWord(dosk::StringRef keyword);
 Type readBuiltinType(TextReader &reader);
-/// The type of integers that a keyword means; null for any other.
+/// The integer type with this name. Null for any other keyword.
 Type getIntegerType(PYXOContext *context, dosk::StringRef keyword);
-/// "(inputs) -> results".
+/// Reads "(inputs) -> results".
 Type readFunctionType(TextReader &reader);
 
-/// Whether the keyword begins an attribute that is no type.
+/// Whether the keyword begins an attribute that is not a type.
 bool isBuiltinAttributeWord(dosk::StringRef keyword);
 /// Whether the keyword begins a location.
 bool isLocationWord(dosk::StringRef keyword);
-/// Any attribute but those of dialects and aliases.
+/// Reads any attribute except aliases and attributes of dialects.
 Attribute readBuiltinAttribute(TextReader &reader, Type expected);
-/// An attribute where nothing but the end of a list, a comma or another definition can follow.
+/// Reads an attribute that can only be followed by the end of a list, a comma, or another definition.
 dosk::ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute);
-/// "{name = value, ...}"; a name alone is the unit attribute.
+/// Reads "{name = attribute, ...}". A name without "=" has the unit attribute.
 dosk::ParseResult readDictionary(TextReader &reader, NamedAttrList &entries);
-/// Whether the brace that comes next can only open a region, or only a dictionary. `{}` and `{name}` can be
-/// either.
+/// Whether the next brace can only begin a region, or only a dictionary. `{}` and `{name}` can be both.
 bool beginsRegion(const TextReader &reader);
 bool beginsDictionary(const TextReader &reader);
 
@@ -37,7 +36,7 @@ AffineMap readAffineMap(TextReader &reader);
 // Literals.
 
 struct IntegerLiteral {
-  /// With its sign and base, as written.
+  /// The literal as it is written, with its sign and the prefix "0x".
   dosk::StringRef text;
   uint64_t magnitude = 0;
   bool isNegative = false;
@@ -46,14 +45,15 @@ struct IntegerLiteral {
   bool isTooLarge = false;
 };
 
-/// The next token must be an integer. A decimal one ends with its digits; otherwise `0x1F` is one number.
+/// Reads an integer, which must be the next token. If `isDecimal`, `0x1F` is read as 0.
 IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal = false);
-/// The next token must be a float or an integer; one written in base 16 gives the bits of the number.
+/// Reads a float or an integer, which must be the next token. A hexadecimal integer gives the bits of the
+/// float.
 dosk::ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &semantics,
                                    dosk::APFloat &result);
-/// The next token must be a string.
+/// Reads a string, which must be the next token.
 dosk::ParseResult readStringLiteral(TextReader &reader, std::string &text);
-/// The next token must be a symbol.
+/// Reads a symbol, which must be the next token.
 StringAttr readSymbolName(TextReader &reader);
 
 }  // namespace pyxo::detail

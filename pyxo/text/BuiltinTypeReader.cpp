@@ -34,7 +34,7 @@ Type readTupleType(AsmParser &parser) {
   return TupleType::get(parser.getContext(), types);
 }
 
-/// One size; false when none follows.
+/// Reads a size, if one follows.
 OptionalParseResult readSize(AsmParser &parser, int64_t &size) {
   if (succeeded(parser.parseOptionalQuestion())) {
     size = ShapedType::kDynamic;
@@ -47,7 +47,7 @@ OptionalParseResult readSize(AsmParser &parser, int64_t &size) {
   return read;
 }
 
-/// The shape of a tensor or memref, with an "x" behind each size; `*x` means that there is none.
+/// Reads the shape of a tensor or memref, with an "x" after each size. `*x` means that the type is unranked.
 ParseResult readOptionalRank(AsmParser &parser, SmallVector<int64_t> &shape, bool &isRanked) {
   isRanked = failed(parser.parseOptionalStar());
   if (!isRanked)
@@ -79,7 +79,8 @@ Type readTensorType(AsmParser &parser) {
   return parser.getChecked<RankedTensorType>(shape, elementType, encoding);
 }
 
-/// Behind the element type come the layout and the memory space. One alone is the layout when it can be one.
+/// The layout and the memory space follow the element type. A single attribute is the layout if it can be
+/// one.
 Type readMemRefType(AsmParser &parser) {
   SmallVector<int64_t> shape;
   bool isRanked = true;
@@ -105,7 +106,7 @@ Type readMemRefType(AsmParser &parser) {
   return parser.getChecked<MemRefType>(shape, elementType, first, second);
 }
 
-/// Sizes of scalable dimensions stand in square brackets.
+/// Scalable sizes are written in square brackets.
 Type readVectorType(AsmParser &parser) {
   SmallVector<int64_t> shape;
   SmallVector<bool> scalable;
@@ -159,7 +160,7 @@ constexpr TypeWord typeWords[] = {
 
 constexpr uint64_t tooWide = uint64_t(UINT32_MAX) + 1;
 
-/// The width that `i32`, `si32` and `ui32` say; nothing for any other word of a text.
+/// The width in `i32`, `si32` or `ui32`. Nothing for any other keyword.
 std::optional<uint64_t> getIntegerWidth(StringRef keyword) {
   const char *letter = keyword.begin() + (keyword[0] == 's' || keyword[0] == 'u');
   if (*letter != 'i')

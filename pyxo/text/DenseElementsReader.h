@@ -4,12 +4,13 @@
 
 namespace pyxo::detail {
 
-/// Brings an integer as it was written to the width of a type: an integer type or `index`. What doesn't fit
-/// is an error at `start`.
+/// Converts an integer literal to the width of a type, which is an integer type or `index`. If it doesn't
+/// fit, reports an error at `start`.
 dosk::ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const IntegerLiteral &literal,
                                    Type type, dosk::APInt &value);
 
-/// The elements between "<" and ">" of `dense<...>`, for a type that is known from behind them.
+/// Reads the elements between "<" and ">" of `dense<...>`. The type follows the elements in the text, and has
+/// been read before.
 Attribute readDenseElements(TextReader &reader, Type type);
 
 }  // namespace pyxo::detail

@@ -4,8 +4,8 @@
 
 namespace pyxo {
 
-/// How a parameter or property of the C++ type `T` is read. Enumerations and classes of their own kind
-/// specialise it; what the framework knows stands below.
+/// Reads a parameter or property of the C++ type `T`. Specialise it for your own classes; the specialisations
+/// for types of the framework are below.
 template <class T, class Second = T>
 struct FieldParser;
 
@@ -31,7 +31,7 @@ struct FieldParser<std::string, std::string> {
   }
 };
 
-/// The bytes live as long as the context.
+/// The text is stored as long as the context exists.
 template <>
 struct FieldParser<dosk::StringRef, dosk::StringRef> {
   template <class ParserT>
@@ -43,7 +43,8 @@ struct FieldParser<dosk::StringRef, dosk::StringRef> {
   }
 };
 
-/// Attributes and types with a body of their own may stand without prefix; all others stand in full.
+/// An attribute or type whose class has a `parse` function can be written without its prefix. All others are
+/// written in full.
 template <class T>
 requires std::derived_from<T, Attribute>
 struct FieldParser<T, T> {
@@ -67,7 +68,7 @@ struct FieldParser<T, T> {
   }
 };
 
-/// The key of a resource.
+/// Reads the key of a resource.
 template <std::derived_from<AsmDialectResourceHandle> T>
 struct FieldParser<T, T> {
   template <class ParserT>
@@ -76,7 +77,7 @@ struct FieldParser<T, T> {
   }
 };
 
-/// Nothing, when no integer or attribute follows.
+/// Returns nothing if no integer or attribute follows.
 template <class T>
 requires(std::integral<T> ||
          std::derived_from<T, Attribute>) struct FieldParser<std::optional<T>, std::optional<T>> {
@@ -96,7 +97,7 @@ requires(std::integral<T> ||
   }
 };
 
-/// One or more elements, separated by commas.
+/// Reads one or more elements, separated by commas.
 template <class ContainerT>
 requires requires(ContainerT &container, typename ContainerT::value_type element) {
   container.push_back(std::move(element));
@@ -119,7 +120,7 @@ struct FieldParser<ContainerT, ContainerT> {
   }
 };
 
-/// A view has to have something to look at: the caller keeps the list.
+/// Reads into a list, which the caller owns: ArrayRef only refers to elements.
 template <class T>
 struct FieldParser<dosk::ArrayRef<T>, dosk::ArrayRef<T>> : FieldParser<dosk::SmallVector<T>> {};
 

@@ -12,7 +12,7 @@ using dosk::success;
 
 namespace {
 
-/// Types with a dictionary for each.
+/// Types, with a dictionary for each.
 struct TypesWithAttributes {
   SmallVector<Type> types;
   SmallVector<Attribute> dictionaries;
@@ -33,7 +33,7 @@ struct TypesWithAttributes {
 };
 
 struct Signature {
-  /// Only a function with a body names its arguments.
+  /// Only used if the function has a body.
   SmallVector<OpAsmParser::UnresolvedOperand> names;
   TypesWithAttributes arguments;
   TypesWithAttributes results;
@@ -72,7 +72,7 @@ struct Signature {
                  ? failure()
                  : success();
     }
-    // What follows a bare type may be the body.
+    // A single type without parentheses has no attributes: a brace behind it begins the body.
     results.dictionaries.push_back(DictionaryAttr::get(parser.getContext()));
     return parser.parseType(results.types.emplace_back());
   }
@@ -119,7 +119,7 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   FunctionHead head;
   if (parseFunctionOp(parser, state, allowVariadic, buildType, head))
     return failure();
-  // Where the attributes repeat a name, they count.
+  // If the attributes contain an entry with the same name, that entry counts.
   for (auto [name, value] :
        {std::pair<dosk::StringRef, Attribute>(SymbolTable::getSymbolAttrName(), head.name),
         {SymbolTable::getVisibilityAttrName(), head.visibility},

@@ -4,19 +4,18 @@
 
 namespace pyxo::function_interface_impl {
 
-/// Makes the type of a function of its argument and result types. Null refuses them, for the reason in
-/// `error`.
+/// Creates the type of a function. May return null to refuse the types, and set `error` to the reason.
 using FunctionTypeBuilder = dosk::function_ref<Type(
     dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool isVariadic, std::string &error)>;
 
-/// Reads what `printFunctionOp` writes. `allowVariadic` lets "..." end the arguments. The three names are
-/// those of the attributes that take the type and the dictionaries of arguments and results.
+/// Reads the text that `printFunctionOp` writes. `allowVariadic` allows "..." at the end of the arguments.
+/// The names are those of the attributes that store the type and the dictionaries of arguments and results.
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
                                               StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                                               StringAttr argumentAttributesName,
                                               StringAttr resultAttributesName);
 
-/// What the text of a function says before its attributes; null where it says nothing.
+/// The part of a function before its attributes. Missing parts are null.
 struct FunctionHead {
   ArrayAttr argumentAttributes;
   TypeAttr type;
@@ -24,7 +23,7 @@ struct FunctionHead {
   StringAttr name;
   StringAttr visibility;
 };
-/// The same for whoever keeps the head himself.
+/// The same, for callers that store the parts themselves.
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
                                               FunctionTypeBuilder buildType, FunctionHead &head);
 

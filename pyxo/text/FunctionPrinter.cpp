@@ -14,7 +14,7 @@ bool hasAttributes(Attribute dictionary) {
   return attributes && !attributes.empty();
 }
 
-/// The dictionary of one argument or result, if it has one with anything in it.
+/// Prints the dictionary of an argument or result, unless it is empty.
 void printElementAttributes(ArrayAttr dictionaries, unsigned index, OpAsmPrinter &printer) {
   if (!dictionaries || index >= dictionaries.size())
     return;
@@ -41,7 +41,7 @@ void printArguments(FunctionOpInterface function, FunctionType type, bool isVari
 void printResults(FunctionOpInterface function, FunctionType type, OpAsmPrinter &printer) {
   if (type.getResults().empty())
     return;
-  // Only attributes need the parentheses around a single result.
+  // A single result only needs parentheses if it has attributes.
   ArrayAttr dictionaries = function.getResAttrsAttr();
   if (!dictionaries || std::none_of(dictionaries.begin(), dictionaries.end(), hasAttributes))
     return printer.printArrowTypeList(type.getResults());

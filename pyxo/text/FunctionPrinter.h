@@ -5,14 +5,14 @@
 
 namespace pyxo::function_interface_impl {
 
-/// Writes a function after its name:
+/// Prints a function after its name:
 ///   private @name(%a: i32 {test.x}, %b: f32) -> (i32 {test.y}) attributes {test.z} { ... }
-/// A declaration has types instead of arguments. The three names are those of the attributes that the rest of
-/// the text already shows.
+/// A declaration has types instead of arguments. The three names are those of attributes that this text
+/// already contains.
 PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function, bool isVariadic,
                                  dosk::StringRef typeAttributeName, StringAttr argumentAttributesName,
                                  StringAttr resultAttributesName);
-/// For what `parseFunctionOp` reads under the usual names.
+/// Uses the usual names of these attributes.
 PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function);
 
 }  // namespace pyxo::function_interface_impl

@@ -2,7 +2,7 @@
 
 #include "dosk/StringRef.h"
 
-// What a name may look like when it stands in text without quotes.
+// The syntax of keywords: names without quotes.
 
 namespace pyxo {
 class OperationName;
@@ -12,7 +12,7 @@ namespace pyxo::detail {
 
 constexpr bool isLetter(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 constexpr bool isDigit(char c) { return c >= '0' && c <= '9'; }
-/// -1 for a character that is no digit of base 16.
+/// The value of a hexadecimal digit; -1 for any other character.
 constexpr int getHexDigitValue(char c) {
   if (isDigit(c))
     return c - '0';
@@ -22,7 +22,7 @@ constexpr int getHexDigitValue(char c) {
 constexpr bool beginsKeyword(char c) { return isLetter(c) || c == '_'; }
 constexpr bool continuesKeyword(char c) { return beginsKeyword(c) || isDigit(c) || c == '$' || c == '.'; }
 
-/// Whether the text is read back whole as one bare word.
+/// Whether the text is a single keyword.
 inline bool isKeyword(dosk::StringRef text) {
   if (text.empty() || !beginsKeyword(text[0]))
     return false;
@@ -32,7 +32,7 @@ inline bool isKeyword(dosk::StringRef text) {
   return true;
 }
 
-/// Whether a text may begin an operation with that name, without quotes.
+/// Whether an operation in its own form can begin with this name.
 bool beginsOperation(OperationName name);
 
 }  // namespace pyxo::detail

@@ -26,8 +26,8 @@ constexpr std::array<uint8_t, 256> characterFlags = [] {
   return flags;
 }();
 
-/// What a token is by its first character, or may be: numbers begin as integers, and each sign as what stands
-/// behind it most often.
+/// The kind of a token by its first character. If a character can begin several kinds, this is the most
+/// common one: for example, a number begins as an integer.
 constexpr std::array<TokenKind, 256> beginnings = [] {
   std::array<TokenKind, 256> kinds{};
   kinds.fill(TokenKind::Unknown);
@@ -48,7 +48,7 @@ constexpr std::array<TokenKind, 256> beginnings = [] {
   return kinds;
 }();
 
-/// The text ends with a zero byte, which has no flags, so this needs no limit.
+/// Skips characters with this flag. Needs no limit: the text ends with a zero byte, which has no flags.
 const char *skip(const char *position, CharacterFlag flag) {
   while (characterFlags[static_cast<unsigned char>(*position)] & flag)
     ++position;
@@ -69,12 +69,12 @@ Token Lexer::next() {
   const char *begin = skip(position, Blank);
   position = begin + 1;
   TokenKind kind = beginnings[static_cast<unsigned char>(*begin)];
-  // Most tokens.
+  // Punctuation, the most common kind of token.
   if (kind >= TokenKind::Colon)
     return finish(kind, begin);
   switch (kind) {
   case TokenKind::Keyword: {
-    // Between sizes, as in `4x4xf32`, an "x" stands for itself.
+    // An "x" behind a digit separates sizes, as in `4x4xf32`.
     bool isSeparator = *begin == 'x' && begin != start && isDigit(begin[-1]);
     if (!isSeparator)
       position = skip(position, KeywordPart);
@@ -83,7 +83,7 @@ Token Lexer::next() {
   case TokenKind::Integer:
     return readNumber(begin);
   case TokenKind::String:
-    // Most are names.
+    // Most strings are names, so this looks for the end of a name first.
     position = skip(position, KeywordPart);
     if (*position != '"')
       return readString(kind, begin);
@@ -130,7 +130,7 @@ Token Lexer::next() {
   }
 }
 
-/// Digits, and for a float a point with digits after it, then perhaps an exponent.
+/// Reads digits. A float has a point with digits behind it, and an optional exponent.
 Token Lexer::readNumber(const char *begin) {
   position = skip(position, Digit);
   if (position[0] != '.' || !isDigit(position[1]))
@@ -146,9 +146,10 @@ Token Lexer::readNumber(const char *begin) {
   return finish(TokenKind::Float, begin);
 }
 
-/// Any byte may stand in a string, line feeds and zeros included.
+/// A string can contain any byte, including line feeds and zeros.
 Token Lexer::readString(TokenKind kind, const char *begin) {
-  // It may hold megabytes: the next quote is looked for once, and then what is escaped before it.
+  // A string may have megabytes, so this searches for the next quote first, and only then for escapes before
+  // it.
   auto find = [](const char *from, const char *to, char c) {
     const void *found = std::memchr(from, c, static_cast<size_t>(to - from));
     return found ? static_cast<const char *>(found) : to;

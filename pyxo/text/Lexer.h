@@ -5,11 +5,10 @@
 
 namespace pyxo::detail {
 
-/// Cuts a text into tokens, one at a time. It has no state but its place, so reading again from an earlier
-/// place costs nothing but the reading.
+/// Splits a text into tokens. Its only state is the position, so a copy can read the following tokens again.
 class Lexer {
 public:
-  /// A zero byte must follow the text.
+  /// The text must be followed by a zero byte.
   explicit Lexer(dosk::StringRef text)
       : start(text.data()), end(text.data() + text.size()), position(text.data()) {}
 
@@ -18,12 +17,12 @@ public:
   Token next();
 
 private:
-  // Apart, so that nothing has to be saved for the others.
+  // A separate function, so that `next` needs to save no registers.
   [[gnu::noinline]] Token nextAfterComments();
   Token finish(TokenKind kind, const char *begin) const { return Token(kind, begin, position); }
   Token readNumber(const char *begin);
   [[gnu::noinline]] Token readString(TokenKind kind, const char *begin);
-  /// `kind` when a name follows the sign.
+  /// Returns `kind` if a name follows the sign.
   Token readName(TokenKind kind, const char *begin);
 
   const char *start;

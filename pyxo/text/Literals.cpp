@@ -5,7 +5,7 @@
 #include "pyxo/text/Keyword.h"
 #include "pyxo/text/StringLiteral.h"
 
-// Numbers, strings and names, as attributes and operations write them.
+// Reads numbers, strings and names.
 
 namespace pyxo::detail {
 
@@ -15,7 +15,8 @@ using dosk::success;
 
 namespace {
 
-/// The digits behind "0x", which is a zero and something else to the lexer; empty when there are none.
+/// The digits after "0x". For the lexer, these are an integer 0 and a separate token. Empty if there are
+/// none.
 StringRef getHexDigits(const TextReader &reader) {
   const char *begin = reader.peek().getEnd();
   if (*begin != 'x')
@@ -59,7 +60,7 @@ ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &seman
     reader.consume();
     if (!dosk::APFloat::fromText(semantics, text, result))
       return reader.emitError(start, "invalid floating-point value");
-    // Whoever means infinity writes its bits.
+    // Infinity must be written in hexadecimal.
     return result.isInfinity() ? reader.emitError(start, "floating-point value too large") : success();
   }
   bool isNegative = *reader.peek().begin == '-';

@@ -7,8 +7,7 @@
 
 namespace pyxo::detail {
 
-/// A map from names in a text to small values, in the order in which they came: nothing is copied and nothing
-/// removed.
+/// A map from names in a text to small values. The names are not copied, and entries can't be removed.
 template <class ValueT>
 class NameMap {
 public:
@@ -19,7 +18,7 @@ public:
     return index == none ? nullptr : &entries[index].value;
   }
 
-  /// The value of the name, made on first sight. Stays where it is until the next new name.
+  /// The value for a name. Creates it if it is new. The reference is valid until another name is added.
   ValueT &operator[](dosk::StringRef name) {
     if ((entries.size() + 1) * 2 > slots.size()) [[unlikely]]
       grow();
@@ -45,13 +44,14 @@ private:
     dosk::StringRef name;
     ValueT value;
   };
-  /// Open addressing. Different names seldom need comparing.
+  /// Open addressing. The hash is compared first, so names are seldom compared.
   struct Slot {
     uint32_t hash = 0;
     uint32_t index = none;
   };
 
-  /// Names that differ only in their last character lie side by side, since programs number theirs.
+  /// Names that differ only in the last character get neighbouring slots: programs number their names, so
+  /// this uses the cache well.
   static uint32_t getHash(dosk::StringRef name) {
     if (name.empty())
       return 0;
@@ -67,7 +67,7 @@ private:
   [[gnu::noinline]] void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    // All names differ, so it is enough to look for one that none is.
+    // Names are unique: searching for the empty name just finds a free slot.
     for (Slot moved : old)
       if (moved.index != none)
         findSlot({}, moved.hash) = moved;

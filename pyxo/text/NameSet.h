@@ -10,23 +10,22 @@
 
 namespace pyxo::detail {
 
-/// The names in use, for values, blocks or aliases. Whatever name is wished for, it hands out a valid one
-/// that nobody else has.
+/// The names that are in use for values, blocks or aliases. `claim` turns any text into a valid, unused name.
 ///
-/// Characters that no keyword has become "_", and "_" goes before a leading digit. The first to wish for a
-/// name gets it; the next ones get 1, 2 and so on appended, after a "_" when the name ends in a digit.
+/// Characters that a keyword can't contain become "_", and "_" is inserted before a digit at the start. If
+/// the name is taken, a number is appended: 1, 2 and so on, after a "_" if the name ends in a digit.
 class NameSet {
 public:
-  /// Aliases have no dots in their names: a dot tells the form of a dialect from them.
+  /// Aliases can't contain a dot: a dot marks the name of a dialect.
   explicit NameSet(bool allowsDots = true) : allowsDots(allowsDots) {}
 
-  /// The text stays valid as long as the set.
+  /// The returned text is valid as long as the set.
   dosk::StringRef claim(dosk::StringRef wish);
-  /// Takes a name that comes from elsewhere, so that nobody in the scope gets it.
+  /// Marks a name as used.
   void reserve(dosk::StringRef name);
 
-  /// Names claimed in a scope are free again when it is closed. In an isolated one all outer names are free
-  /// too.
+  /// When a scope is closed, the names that were claimed in it are free again. In an isolated scope, all
+  /// outer names are free as well.
   struct Scope {
     size_t firstChange;
     uint32_t world;
@@ -36,9 +35,9 @@ public:
 
 private:
   struct Use {
-    /// The isolated scope that it counts in.
+    /// The isolated scope in which the name was last claimed.
     uint32_t world = 0;
-    /// What to append for the next one who wishes for the name; 0 while it is free.
+    /// The number to append when the name is claimed again; 0 if the name is free.
     uint32_t nextNumber = 0;
   };
   using Names = std::unordered_map<std::string, Use, std::hash<dosk::StringRef>, std::equal_to<>>;
@@ -47,7 +46,7 @@ private:
     Use before;
   };
 
-  /// Closing a scope frees the names but keeps the entries, since somebody may still hold their text.
+  /// Closing a scope frees names but keeps their entries, since other objects may refer to the text.
   Names::value_type &find(std::string_view name);
   bool isFree(const Names::value_type &name) const {
     return name.second.world != world || name.second.nextNumber == 0;

@@ -24,8 +24,8 @@ bool isEmptyDictionary(Attribute attribute) {
   return dictionary && dictionary.getValue().empty();
 }
 
-/// Whether `{name}` would be read as a region, behind such an operation or because an operation has that
-/// name.
+/// Whether `{name}` behind the operation would be read as a region, because a region can follow or because
+/// the name is that of an operation.
 bool looksLikeRegion(Operation *op, ArrayRef<NamedAttribute> attributes) {
   if (!op || op->hasTrait<OpTrait::ZeroRegions>())
     return false;
@@ -38,14 +38,14 @@ bool looksLikeRegion(Operation *op, ArrayRef<NamedAttribute> attributes) {
          std::any_of(attributes.begin(), attributes.end(), isOperation);
 }
 
-/// Whether the text would lose something without the header of the first block.
+/// Whether the header of the first block must be printed, so that the region reads back unchanged.
 bool needsEntryHeader(Block &block, bool showsArguments, bool showsEmptyBlock) {
   if (!block.use_empty() || (block.empty() && !block.getParent()->hasOneBlock()))
     return true;
   return block.args_empty() ? block.empty() && showsEmptyBlock : showsArguments;
 }
 
-/// The dialect whose prefix may be left out in the region, or nothing.
+/// The dialect whose name is omitted in the region. Empty for none.
 StringRef getDefaultDialect(Region &region, const detail::PrintedDocument &document) {
   if (!document.options.isVerified)
     return {};
@@ -79,7 +79,7 @@ void detail::printEntries(AsmPrinter &printer, StringRef before, ArrayRef<NamedA
   printer << after;
 }
 
-// Names.
+// Names of values and blocks.
 
 void OpAsmPrinter::printOperand(Value value) { printOperand(value, getStream()); }
 void OpAsmPrinter::printOperand(Value value, dosk::raw_ostream &other) {
@@ -217,7 +217,7 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
     getStream() << '}';
     return;
   }
-  // Only programs that nobody has verified get here.
+  // This can only happen if the program wasn't verified.
   if (writer.regionsAround == detail::mostLevels) {
     getStream() << "<<nested too deeply>>}";
     return;
@@ -257,11 +257,11 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
   getStream() << '}';
 }
 
-// The text of operations whose class has no form of its own.
+// Operations whose class has no form.
 
 void OpState::printOpName(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) {
   OperationName name = op->getName();
-  // A name with a dot is taken for a full one.
+  // A name with a dot would be read as a complete name.
   bool isShort = !defaultDialect.empty() && name.getDialectNamespace() == defaultDialect &&
                  !name.stripDialect().contains('.');
   printer << (isShort ? name.stripDialect() : name.getStringRef());

@@ -7,15 +7,15 @@
 
 namespace pyxo {
 
-/// Writes operations. Their `print` members are given one after their name has been written.
+/// Prints operations. The `print` function of an operation gets this printer after its name has been printed.
 class PYXO_EXPORT OpAsmPrinter : public AsmPrinter {
 public:
   using AsmPrinter::AsmPrinter;
   using AsmPrinter::printFunctionalType;
 
-  // Names. Null prints too: as `<<null>>`, which does not read back.
+  // Names of values and blocks. Null is printed as `<<null>>`, which can't be read back.
 
-  /// `%name`, or `%name#N` for one of a group of results.
+  /// Prints `%name`, or `%name#N` for a result in a group.
   void printOperand(Value value);
   void printOperand(Value value, dosk::raw_ostream &other);
   void printOperands(ValueRange values);
@@ -23,46 +23,45 @@ public:
 
   // Regions.
 
-  /// "{", the operations, "}".
+  /// Prints "{", the operations and "}".
   ///
-  /// Without `entryArguments` those of the first block are left out: the parser of the operation names them
-  /// itself. Without `terminators` the last operation of each block is left out if it is a
-  /// terminator: the parser puts it back. `emptyBlock` shows the header of an only block without operations,
-  /// which would otherwise read back as a region without blocks; pass false when the parser adds the block
-  /// itself.
+  /// If `entryArguments` is false, omits the arguments of the first block: the parser of the operation must
+  /// define them. If `terminators` is false, omits a terminator at the end of each block: the parser must add
+  /// it. `emptyBlock` prints the header of an empty block, if it is the only one; otherwise, the region would
+  /// read back without blocks. Pass false if the parser adds the block.
   void printRegion(Region &region, bool entryArguments = true, bool terminators = true,
                    bool emptyBlock = true);
-  /// From now on the entry arguments print under the names of these values. Only an isolated operation may
-  /// ask for that: elsewhere, the region could use both.
+  /// Prints the region's arguments under the names of these values from now on. Only allowed if the operation
+  /// is isolated from above: otherwise, the region could use both.
   void shadowRegionArguments(Region &region, ValueRange values);
-  /// `%name`, or `%name: type`.
+  /// Prints `%name`, or `%name: type`.
   void printRegionArgument(BlockArgument argument, bool withType = true);
 
-  // The parts of an operation.
+  // Parts of an operation.
 
-  /// " {a = 1 : i32}"; nothing when every attribute is elided.
+  /// Prints " {a = 1 : i32}". If all attributes are elided, prints nothing.
   void printOptionalAttributeDictionary(dosk::ArrayRef<NamedAttribute> attributes,
                                         dosk::ArrayRef<dosk::StringRef> elidedNames = {});
-  /// " attributes {a = 1 : i32}"; nothing when every attribute is elided.
+  /// Prints " attributes {a = 1 : i32}". If all attributes are elided, prints nothing.
   void printOptionalAttributeDictionaryWithKeyword(dosk::ArrayRef<NamedAttribute> attributes,
                                                    dosk::ArrayRef<dosk::StringRef> elidedNames = {});
-  /// A blank and the location. Any other attribute prints in its place too, null as nothing.
+  /// Prints a blank and the location. Also accepts other attributes; for null, prints nothing.
   void printOptionalLocationSpecifier(Attribute location);
-  /// The types of its operands and results.
+  /// Prints the types of the operation's operands and results.
   void printFunctionalType(Operation *op);
 
   // Whole operations.
 
-  /// As a line of a region: the results, and the operation in its own form where that can be relied on.
+  /// Prints the results and the operation, in its own form if the operation is valid.
   void printOperation(Operation *op);
-  /// The generic form with the quoted name, without results.
+  /// Prints the generic form, with the name in quotes and without the results.
   void printGenericOperation(Operation *op);
 
 private:
   void printBlockHeader(Block &block, bool showsArguments);
 };
 
-/// Values and blocks print under their names; for all else see AsmPrinter.h.
+/// Prints values and blocks by their names. AsmPrinter.h has the operator for everything else.
 template <class T>
 requires std::is_convertible_v<const T &, Value> OpAsmPrinter &operator<<(OpAsmPrinter &printer,
                                                                           const T &value) {
@@ -74,7 +73,7 @@ inline OpAsmPrinter &operator<<(OpAsmPrinter &printer, Block *block) {
   return printer;
 }
 
-/// Sizes joined by "x", "?" for a dynamic one; `[]` for none.
+/// Prints sizes separated by "x", with "?" for a dynamic size; `[]` without sizes.
 PYXO_EXPORT void printDimensionList(OpAsmPrinter &printer, Operation *op, dosk::ArrayRef<int64_t> dimensions);
 
 }  // namespace pyxo

@@ -17,7 +17,7 @@ using dosk::SmallVector;
 using dosk::StringRef;
 using dosk::success;
 
-/// The blocks of the region that is being read, by name, and what was true outside of it.
+/// The named blocks of the region that is being read. Restores the state of the outer region at its end.
 class OperationReader::RegionScope {
 public:
   explicit RegionScope(OperationReader &reader)
@@ -40,17 +40,17 @@ public:
     reader.resultGroups = outerGroups;
   }
 
-  /// How many there are in the text, this one included.
+  /// The number of nested regions, including this one.
   const unsigned regionsAround;
 
-  /// The block of that name, which is made on first sight.
+  /// The block with this name. Creates it if it isn't defined yet.
   Block *use(StringRef name, SourcePosition position) {
     NamedBlock &entry = blocks[name];
     if (!entry.block)
       entry = {new Block(), position, false};
     return entry.block;
   }
-  /// The same for the block's header. Null when it has one already.
+  /// Called for the header of a block. Returns null if the block already has a header.
   Block *define(StringRef name) {
     NamedBlock &entry = blocks[name];
     if (entry.isDefined)
@@ -60,7 +60,7 @@ public:
     entry.isDefined = true;
     return entry.block;
   }
-  /// Gives a name to the first block, which stands in the region already.
+  /// Names the first block, which already exists.
   void nameEntry(StringRef name, Block *entry) { blocks[name] = {entry, SourcePosition(), true}; }
   ParseResult checkBlocks() {
     std::optional<std::pair<SourcePosition, StringRef>> first;
@@ -107,7 +107,7 @@ OwnedOperation OperationReader::readProgram() {
       values.leave() || hasReportedError())
     return nullptr;
 
-  // A text that is one module needs no other around it.
+  // If the text consists of one module, that module is the result.
   bool isModule = !block.empty() && &block.front() == &block.back() && block.front().getName() == state.name;
   Operation *op = isModule ? &block.front() : Operation::create(state);
   if (isModule)
@@ -139,7 +139,7 @@ ParseResult OperationReader::readRegion(Region &target, ArrayRef<Argument> argum
     if (values.defineArgument(argument.name, value))
       return failure();
   }
-  // Its arguments are known, so that a header can only say what the block is called.
+  // The arguments of the block are known already, so the header can only name the block.
   if (entry && isNext(TokenKind::Block)) {
     scope.nameEntry(peek().getName(), entry);
     consume();
@@ -216,7 +216,7 @@ bool OperationReader::opensBlock() const {
   return next.is(TokenKind::Colon) || next.is(TokenKind::LeftParenthesis);
 }
 
-// What comes next.
+// Look-ahead.
 
 bool OperationReader::opensResources() const {
   return isNext(TokenKind::Keyword) && peek().getText() == "resources" &&
@@ -261,7 +261,7 @@ bool OperationReader::opensRegion() const {
   if (!first.is(TokenKind::Keyword) || !first.getText().contains('.') ||
       !rest.next().is(TokenKind::RightBrace))
     return false;
-  // Only a dictionary has the rest of the operation behind it.
+  // If the operation continues after the brace, this is a dictionary.
   Token next = rest.next();
   return !next.is(TokenKind::LeftBrace) && !next.is(TokenKind::Colon) &&
          beginsOperation(OperationName(first.getText(), getContext()));
@@ -393,7 +393,7 @@ Operation *OperationReader::readGenericOperation() {
   if (readOperandsInParentheses(operands))
     return nullptr;
   Location location = buffer.at(start.getOffset());
-  // Most operations are no more than operands and types.
+  // The most common operations only have operands and types.
   if (isNext(TokenKind::Colon)) {
     SmallVector<Value, 4> operandValues;
     FunctionType type = readTypes(operands, operandValues);
@@ -473,7 +473,7 @@ FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
   if (expect(TokenKind::Colon))
     return FunctionType();
   SourcePosition typeStart = getPosition();
-  // Mostly it ends with the line, and long ones differ before.
+  // The type usually ends with the line. Types longer than this usually differ.
   FunctionType type = readOnce<FunctionType>('\n', 48, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))
@@ -544,7 +544,7 @@ OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dial
 }
 
 OperationName OperationReader::getCustomName(StringRef name) {
-  // A name with a dot is a full one.
+  // A name with a dot is complete.
   return findName(name, name.contains('.') ? StringRef() : defaultDialect);
 }
 
@@ -553,8 +553,8 @@ StringRef OperationReader::getDefaultDialect(OperationName name) {
     return {};
   auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
   if (isNew) {
-    // Only operations can answer, and the one in question is still being read: one without anything stands in
-    // for it.
+    // Only an operation can be asked, but the one in the text is not complete yet. So this asks an empty
+    // operation with the same name.
     OperationState state(getLocation(nameLocation), name);
     OwnedOperation stand(Operation::create(state));
     if (OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(stand.get()))

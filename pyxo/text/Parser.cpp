@@ -8,7 +8,7 @@ OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::stri
                                const CompletionRequest *completion) {
   auto buffer = std::make_unique<SourceBuffer>(context, std::move(name), std::move(text));
   OwnedOperation program = detail::OperationReader(context, *buffer, completion).readProgram();
-  // Of a text that can't be read nothing stays but diagnostics, which look after themselves.
+  // If reading failed, the buffer isn't needed any more: diagnostics keep what they need.
   if (program)
     SourceBuffer::add(std::move(buffer));
   return program;
@@ -16,7 +16,7 @@ OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::stri
 
 namespace {
 
-/// Reads a whole text, behind which the reader wants a zero byte.
+/// Reads a whole text. Copies it, because the reader needs a zero byte at its end.
 template <class Result, class Read>
 Result readAlone(PYXOContext *context, const std::string &text, detail::AliasesAndResources *names,
                  Read read) {

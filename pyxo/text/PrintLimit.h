@@ -5,29 +5,30 @@
 
 namespace pyxo::detail {
 
-/// How deep a printer is inside of an attribute or type, and how much it has written of it. Values may hold
-/// each other as often as they like, so that a few small ones stand for more text than any memory holds.
+/// Limits the depth and the size of the printed text of an attribute or type. Attributes and types can refer
+/// to each other many times, so a few small ones can have a text that is larger than the memory.
 class PrintLimit {
 public:
-  /// Whoever prints for people wants no more than they read.
+  /// The maximum length of the text. Diagnostics set a lower limit.
   uint64_t mostText = UINT64_MAX;
 
-  /// Begins a value behind so much text. What comes back, unless it is empty, is to be written instead of it.
+  /// Begins an attribute or type after `textLength` bytes. If a limit is exceeded, returns the text to print
+  /// instead; otherwise, returns an empty text.
   dosk::StringRef enter(uint64_t textLength) {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // What a value holds itself lies in memory as often as it is written. What its parts hold may be there
-    // once.
+    // Doesn't count direct parts: they exist in memory as often as they are printed. Only parts of parts can
+    // be shared.
     values += levels > 2;
     return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }
   void leave() { values = --levels == 0 ? 0 : values; }
 
-  /// What was last written instead of a value, or nothing.
+  /// The last substitute that was printed. Empty if no limit was exceeded.
   dosk::StringRef getFailure() const { return failure; }
 
 private:
-  /// Some hundred megabytes of text.
+  /// Corresponds to several hundred megabytes of text.
   static constexpr uint64_t mostValues = uint64_t(1) << 25;
 
   unsigned levels = 0;

@@ -15,7 +15,7 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
   checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
   detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
 
-  // Aliases are defined in front of the text that turns out to use them.
+  // Prints the operation first, since the definitions of the aliases that it uses come before it.
   dosk::raw_buffer_ostream body;
   detail::TextWriter writer(body, &document);
   OpAsmPrinter printer(writer);
@@ -27,7 +27,7 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
   if (document.unprintable && checkedOptions.isVerified)
     document.unprintable->emitOpError("has an attribute or type that is too large to be printed");
 
-  // Resources name no aliases, and may be too large to be kept waiting.
+  // Resources are written directly to the stream: they may be too large for a buffer, and use no aliases.
   detail::TextWriter resourceWriter(stream, &document);
   OpAsmPrinter resourcePrinter(resourceWriter);
   detail::printResourceSection(op, document, resourcePrinter);
@@ -35,7 +35,7 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
 
 namespace {
 
-/// For readers of logs and diagnostics: every value in full, without what belongs to a whole file.
+/// Prints for debugging: everything in full, without aliases and resources.
 void printAlone(Operation *op, dosk::raw_ostream &stream) {
   PrintOptions options;
   options.isVerified = detail::holdsInvariants(op);

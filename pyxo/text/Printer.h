@@ -3,24 +3,24 @@
 #include "dosk/Stream.h"
 #include "pyxo/Export.h"
 
-// How hosts turn IR into text. A single attribute or type is written by its own `print(stream)`: in full,
-// without aliases, so that the text can be read on its own.
+// Prints IR as text. To print a single attribute or type, call its `print(stream)`: it uses no aliases, so
+// that the text can be read on its own.
 
 namespace pyxo {
 
 class Operation;
 
 struct PrintOptions {
-  /// Every operation in generic form.
+  /// Prints every operation in generic form.
   bool genericForm = false;
-  /// A location after every operation.
+  /// Prints the location of every operation.
   bool locations = false;
-  /// The caller has just verified the operation. Otherwise the printer does it, since the own forms of
-  /// operations may rely on what their verifiers promise; what does not verify prints in generic form.
+  /// Says that the operation has just been verified. Otherwise, the printer verifies it: an invalid operation
+  /// is printed in generic form, since the code for its own form may rely on the verifier.
   bool isVerified = false;
 };
 
-/// Writes the operation with the aliases and resources that it uses, and a line feed.
+/// Prints the operation, the aliases and resources that it uses, and a line feed.
 PYXO_EXPORT void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions &options = {});
 
 }  // namespace pyxo

@@ -3,7 +3,7 @@
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OperationReader.h"
 
-// `resources {dialect = {key = [alignment, "base64"]}}`.
+// Reads the end of a file: `resources {dialect = {key = [alignment, "base64"]}}`.
 
 namespace pyxo::detail {
 
@@ -20,7 +20,7 @@ public:
 
   dosk::StringRef getKey() const final { return key; }
   dosk::FailureOr<AsmResourceBlob> parseAsBlob() const final {
-    // The data is there once, for whoever asks.
+    // Shares the data instead of copying it.
     return AsmResourceBlob(blob->getData(), blob->getDataAlignment(),
                            [blob = blob](const char *, size_t, size_t) {});
   }
@@ -30,7 +30,7 @@ private:
   std::shared_ptr<AsmResourceBlob> blob;
 };
 
-/// Decodes straight from the text into memory of its own.
+/// Decodes the text directly into the memory of the resource.
 ParseResult readBlob(TextReader &reader, AsmParser &parser, uint32_t alignment, AsmResourceBlob &blob) {
   if (std::string missing; !reader.isNext(TokenKind::String))
     return parser.parseString(missing);

@@ -39,7 +39,7 @@ public:
     hasDialects = hasEntries = true;
     printer.printKeywordOrString(key);
     printer << " = [" << dataAlignment << ", \"";
-    // Piece by piece, so that no second copy of all the data comes into being.
+    // Encodes the data in pieces, so that no second copy of all data is needed.
     constexpr size_t pieceSize = 3 << 14;
     for (dosk::StringRef rest(data.data(), data.size()); !rest.empty();) {
       size_t size = std::min(rest.size(), pieceSize);
@@ -71,7 +71,7 @@ void printResourceSection(Operation *op, const PrintedDocument &document, OpAsmP
 
 namespace pyxo {
 
-// A dialect may leave out whatever does not concern it.
+// The default implementations.
 
 AsmResourceBuilder::~AsmResourceBuilder() = default;
 AsmParsedResourceEntry::~AsmParsedResourceEntry() = default;

@@ -8,11 +8,12 @@ namespace pyxo::detail {
 
 namespace {
 
-/// A verifier may report the very operation that it judges, and so come here again.
+/// Set while this thread verifies. A verifier may print the operation that it checks, which would call this
+/// function again.
 thread_local bool isJudging = false;
 
-/// Verifiers take it for granted that whatever an operation refers to is there. Half-built and half-erased
-/// ones lack some.
+/// Whether all operands, types and successors exist. Operations that are being built or erased may lack some,
+/// and verifiers would crash on them.
 bool hasEverything(Operation *op) {
   TypeRange resultTypes = op->getResultTypes();
   return std::all_of(resultTypes.begin(), resultTypes.end(),

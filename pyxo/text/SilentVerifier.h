@@ -4,8 +4,8 @@
 
 namespace pyxo::detail {
 
-/// Whether the operation and all that it holds keep what their classes promise, so that their own forms and
-/// naming hooks can be used. Says nothing to anybody.
+/// Whether the operation and everything nested in it is valid, so that the forms and hooks of their classes
+/// can be used. Reports no errors.
 bool holdsInvariants(Operation *op);
 
 }  // namespace pyxo::detail

@@ -4,7 +4,7 @@
 
 namespace pyxo {
 
-/// A place in the text that is being read: so many bytes from its start.
+/// A position in the text that is being read: the number of bytes before it.
 class SourcePosition {
 public:
   constexpr SourcePosition() = default;

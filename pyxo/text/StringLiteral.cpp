@@ -10,7 +10,7 @@ namespace {
 
 constexpr char hexDigits[] = "0123456789ABCDEF";
 
-/// For each byte, whether it is written as it is.
+/// Whether a byte is written without an escape.
 constexpr std::array<bool, 256> plainBytes = [] {
   std::array<bool, 256> plain = {};
   for (int byte = ' '; byte <= '~'; ++byte)

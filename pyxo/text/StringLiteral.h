@@ -6,15 +6,15 @@
 #include "dosk/Stream.h"
 #include "dosk/StringRef.h"
 
-// String literals carry any bytes: `\"`, `\\`, `\n`, `\t`, and a backslash with two hexadecimal digits for
-// every other byte that is no printable ASCII character.
+// String literals can contain any byte. Escapes are `\"`, `\\`, `
+// `, `\t`, and a backslash with two hexadecimal digits for every other byte that isn't printable ASCII.
 
 namespace pyxo::detail {
 
-/// Writes what stands between the quotes.
+/// Writes the text between the quotes.
 void writeEscaped(dosk::StringRef bytes, dosk::raw_ostream &stream);
 
-/// Reads what stands between the quotes; nothing when there is an escape that does not exist.
+/// Decodes the text between the quotes. Returns nothing if it contains an unknown escape.
 std::optional<std::string> decodeEscaped(dosk::StringRef literal);
 
 }  // namespace pyxo::detail

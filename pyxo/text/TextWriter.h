@@ -12,10 +12,10 @@
 
 namespace pyxo::detail {
 
-/// What all the text of one printed operation shares, its alias definitions included.
+/// The state that is shared by all text of a printed operation, including its alias definitions.
 class PrintedDocument {
 public:
-  /// Operations may use their own forms and hooks only where their verifiers have agreed.
+  /// `options.isVerified` allows the forms and hooks of operations.
   PrintedDocument(PYXOContext *context, const PrintOptions &options, bool usesAliases)
       : options(options), names(/*asksHooks=*/options.isVerified) {
     if (usesAliases)
@@ -26,22 +26,21 @@ public:
   ValueNames names;
   std::optional<AliasTable> aliases;
   TypeTexts typeTexts;
-  /// The place of the outermost type that was met again while its body was being written.
+  /// The index, in `cyclicTypes`, of the outermost recursive type that was reached again inside its own body.
   size_t outermostReached = 0;
-  /// The first operation with a value that couldn't be written whole.
+  /// The first operation with an attribute or type that exceeded a limit.
   Operation *unprintable = nullptr;
   /// In the order in which they were printed.
   dosk::SetVector<AsmDialectResourceHandle> resources;
 };
 
-/// Where text is being written: a stream, with what depends on the place in it. Printers refer to one of
-/// these.
+/// A stream, with the state that depends on the current position. Printers refer to a writer.
 class TextWriter {
 public:
-  /// A value that stands alone belongs to no document.
+  /// `document` is null when a single attribute or type is printed.
   explicit TextWriter(dosk::raw_ostream &stream, PrintedDocument *document = nullptr)
       : stream(stream), document(document), resources(document ? &document->resources : nullptr) {}
-  /// For a part of what `outer` is writing that goes elsewhere first.
+  /// Writes a part of the text of `outer` to another stream.
   TextWriter(dosk::raw_ostream &stream, TextWriter &outer, PrintedDocument *document)
       : stream(stream),
         document(document),
@@ -55,28 +54,28 @@ public:
   dosk::raw_ostream &stream;
   PrintedDocument *const document;
   PrintLimit &printLimit = ownPrintLimit;
-  /// Where the handles that are printed are remembered; null when nobody asks.
+  /// Collects the resource handles that are printed. May be null.
   dosk::SetVector<AsmDialectResourceHandle> *resources;
   unsigned indentation = 0;
-  /// How many regions are being written.
+  /// The number of regions that are open.
   unsigned regionsAround = 0;
-  /// Whether the text belongs to a type or to the definition of an alias.
+  /// Whether the text is part of a type or of an alias definition.
   bool isInType = false;
-  /// The types whose bodies are being written.
+  /// The recursive types whose bodies are being printed.
   dosk::SmallVector<Type, 4> cyclicTypes;
   Operation *currentOperation = nullptr;
-  /// The dialect whose prefix operations may leave out here.
+  /// The dialect whose name operations omit at this position.
   dosk::StringRef defaultDialect;
 
 private:
   PrintLimit ownPrintLimit;
 };
 
-/// The full text of an attribute or type. One that can't be written whole is shown as what is wrong with it.
+/// The full text of an attribute or type. If a limit is exceeded, a text that says so.
 template <class Handle>
 std::string getTextAlone(Handle value, uint64_t mostText = UINT64_MAX);
 
-/// A line of its own, for whoever looks for a fault.
+/// Prints a line to standard error, for debugging.
 template <class T>
 void writeToErrors(T &value) {
   value.print(dosk::errs());
@@ -84,7 +83,7 @@ void writeToErrors(T &value) {
   dosk::errs().flush();
 }
 
-/// Writes the data behind the handles that were printed, dialect by dialect; nothing when there is none:
+/// Prints the data of all resources that were referred to, by dialect. Prints nothing if there are none:
 ///   resources {test = {key = [8, "AAECAw=="]}}
 void printResourceSection(Operation *op, const PrintedDocument &document, OpAsmPrinter &printer);
 

@@ -6,21 +6,21 @@
 
 namespace pyxo::detail {
 
-/// What a piece of text is, before anybody knows what it means.
+/// The kinds of tokens.
 enum class TokenKind : uint8_t {
   End,
-  /// No token begins so; the lexer leaves it to the parser to complain.
+  /// A character that can't begin a token. The parser reports it.
   Unknown,
-  /// A string whose closing quote is missing.
+  /// A string without a closing quote.
   OpenString,
 
   Keyword,
   Integer,
   Float,
   String,
-  /// `%name`, `^name`, `@name`, `#name` and `!name`; the sign is part of the token.
+  /// `%name`, `^name`, `@name`, `#name` and `!name`. The sign is part of the token.
   Value,
-  /// The `#1` that picks a result out of a group.
+  /// The `#1` that selects a result of a group.
   ResultNumber,
   Block,
   Symbol,
@@ -30,7 +30,7 @@ enum class TokenKind : uint8_t {
   Arrow,
   Ellipsis,
   Slash,
-  // From here on, one character is the whole token.
+  // The following tokens are single characters.
   Colon,
   Comma,
   Equal,
@@ -48,14 +48,14 @@ enum class TokenKind : uint8_t {
   VerticalBar,
 };
 
-/// What `Arrow` and the kinds behind it begin with.
+/// The first characters of `Arrow` and the following kinds, in order.
 constexpr dosk::StringRef punctuation = "-./:,=<>()[]{}?+*|";
 constexpr TokenKind getPunctuationKind(size_t index) {
   return static_cast<TokenKind>(static_cast<size_t>(TokenKind::Arrow) + index);
 }
 static_assert(getPunctuationKind(punctuation.size() - 1) == TokenKind::VerticalBar);
 
-/// A token is a view of the text it was read from. It fits into two registers.
+/// A token, as a view of the text. Small enough to be passed in two registers.
 struct Token {
   Token() = default;
   Token(TokenKind kind, const char *begin, const char *end)
@@ -68,7 +68,7 @@ struct Token {
   bool is(TokenKind other) const { return kind == other; }
   const char *getEnd() const { return begin + size; }
   dosk::StringRef getText() const { return {begin, size}; }
-  /// Without the sign that names begin with, or without the quotes of a string.
+  /// The text without the sign at the beginning, or without the quotes of a string.
   dosk::StringRef getName() const { return getText().drop_front(); }
   dosk::StringRef getStringLiteral() const { return getText().drop_front().drop_back(); }
 };

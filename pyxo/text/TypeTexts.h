@@ -8,21 +8,21 @@
 
 namespace pyxo::detail {
 
-/// The texts of the types printed last. Nearly all types in a program are one of a few, and most are short.
+/// A cache of the texts of recently printed types. Most programs use few different types.
 class TypeTexts {
 public:
-  /// Empty when the text is not known.
+  /// Empty if the type isn't in the cache.
   dosk::StringRef find(Type type) const {
     const Entry &entry = getEntry(type);
     return entry.type == type ? dosk::StringRef(entry.text, entry.size) : dosk::StringRef();
   }
-  /// Prints the type with the function and remembers its text.
+  /// Prints the type with the function, and stores its text if it is short.
   template <class Print>
   dosk::StringRef add(Type type, Print print) {
     scratch.clear();
     print(scratch);
     dosk::StringRef text = scratch.str();
-    // What has several lines depends on the indentation.
+    // A text with several lines isn't stored, since it depends on the indentation.
     if (text.size() <= sizeof(Entry::text) && !text.contains('\n')) {
       Entry &entry = const_cast<Entry &>(getEntry(type));
       entry.type = type;

@@ -55,7 +55,7 @@ void ValueNames::write(char sign, uint32_t name, dosk::raw_ostream &stream) cons
     stream << name;
 }
 
-// Looking up names, and giving numbers.
+// Looking up and creating names.
 
 ValueNames::Name ValueNames::get(Value value) {
   if (OpResult::classof(value)) {
@@ -100,7 +100,7 @@ void ValueNames::numberBlocks(Region &region) {
     blocks.insert(&block, number++);
 }
 
-// Suggestions.
+// Names that operations suggest.
 
 uint32_t ValueNames::addText(dosk::StringRef text) {
   texts.push_back(text);
@@ -128,7 +128,7 @@ void ValueNames::nameResults(Operation *op) {
     return;
   operations[op] = static_cast<uint32_t>(start) | topBit;
 
-  // A named result opens a group, which takes in the unnamed ones after it.
+  // A named result begins a group, which includes the unnamed results behind it.
   Name *results = &resultNames[start];
   for (unsigned first = 0, end = 1; first < count; first = end++) {
     for (; end < count && results[end].position == alone; ++end)
@@ -145,8 +145,8 @@ void ValueNames::shadow(BlockArgument argument, Value value) {
 }
 
 void ValueNames::nameArguments(Region &region, Operation *op) {
-  // Arguments that shadow outer values have their names already; in an isolated region nobody else may get
-  // them.
+  // Arguments that were printed before the region already have names. Reserves these names in an isolated
+  // region.
   for (BlockArgument argument : region.getArguments()) {
     const Name *name = arguments.find(argument.getAsOpaquePointer());
     if (!name)
@@ -170,7 +170,7 @@ void ValueNames::nameBlocks(Region &region, Operation *op) {
   OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(op);
   if (!hooks)
     return;
-  // The names of blocks belong to their region.
+  // Names of blocks are unique in their region only.
   NameSet::Scope scope = blockNames.openScope(/*isIsolated=*/true);
   hooks.getAsmBlockNames([&](Block *block, dosk::StringRef wish) {
     if (block && block->getParent() == &region && !wish.empty() && !blocks.find(block))
@@ -193,8 +193,8 @@ ValueNames::Scope ValueNames::open(Region &region) {
   bool isIsolated = asksHooks && op && op->getName().getFacts().isIsolatedFromAbove;
   Scope scope{names.openScope(isIsolated), nextNumber, isIsolated};
   if (isIsolated) {
-    // Arguments that were printed ahead of the region, as those of functions are, took numbers that nobody
-    // else inside or outside needs.
+    // Arguments that were printed before the region, as for functions, used the first numbers. No other value
+    // in the outer region uses these numbers, so they become free again.
     if (lastArguments.region == &region && lastArguments.first + lastArguments.count == nextNumber)
       scope.nextNumber = lastArguments.first;
     nextNumber = 0;

@@ -9,30 +9,30 @@
 
 namespace pyxo::detail {
 
-/// The names under which values and blocks print.
+/// The names by which values and blocks are printed.
 ///
-/// Operations suggest names for what they define; a suggestion is fixed when the region that holds the value
-/// is opened, before any of its text is written, so that outer names go before inner ones. Everything else
-/// gets a number the first time it is printed.
+/// Operations suggest names for the values that they define. All suggestions in a region are used when the
+/// region is opened, before any of its text is written, so that outer names come before inner ones. All other
+/// values get a number when they are first printed.
 class ValueNames {
 public:
-  /// Hooks may only be asked for names when the operations have been verified.
+  /// `asksHooks` may only be set if the operations have been verified.
   explicit ValueNames(bool asksHooks) : asksHooks(asksHooks) {}
 
-  /// `%name`, or `%name#N` for one of a group of results.
+  /// Prints `%name`, or `%name#N` for a result in a group.
   void print(Value value, dosk::raw_ostream &stream);
   void print(Block *block, dosk::raw_ostream &stream);
-  /// The names that the results are defined under: `%a, %b:2`.
+  /// Prints the results of an operation at its definition, as in `%a, %b:2`.
   void printResults(Operation *op, dosk::raw_ostream &stream);
 
   void nameResults(Operation *op);
-  /// From now on the argument prints under the name of the value.
+  /// Prints the argument under the name of the value from now on.
   void shadow(BlockArgument argument, Value value);
 
-  /// Names the arguments of a region that print ahead of it.
+  /// Names the arguments of a region that are printed before the region.
   void announce(Region &region);
 
-  /// Opens a region: names what is defined in it.
+  /// Opens a region, and names the values defined in it.
   struct Scope {
     NameSet::Scope names;
     uint32_t nextNumber;
@@ -42,13 +42,14 @@ public:
   void close(Scope scope);
 
 private:
-  /// A number, or with the top bit set the index of a text; and the position in a group of results.
+  /// `name` is a number, or, with the highest bit set, the index of a text. `position` is the index in a
+  /// group of results.
   struct Name {
     uint32_t name;
     uint32_t position;
   };
   static constexpr uint32_t topBit = 1u << 31;
-  /// Belongs to a group that gets its number when it is first printed.
+  /// For results of a group that gets its number when it is first printed.
   static constexpr uint32_t noNumberYet = ~0u;
   static constexpr uint32_t alone = ~0u;
 
@@ -65,14 +66,14 @@ private:
   bool asksHooks;
   const Region *announced = nullptr;
   uint32_t nextNumber = 0;
-  /// The region whose arguments got the last numbers that arguments got.
+  /// The region whose arguments were numbered last.
   struct {
     const Region *region = nullptr;
     uint32_t first = 0;
     uint32_t count = 0;
   } lastArguments;
-  /// For an operation without suggestions the number of its results, plus one. For one with suggestions the
-  /// top bit and where the names of its results begin.
+  /// For an operation without suggested names: the number of its results plus one. Otherwise: the highest
+  /// bit, and the index of its first result in `resultNames`.
   OperationNumbers operations;
   std::vector<Name> resultNames;
   PointerMap<Name> arguments;

@@ -12,12 +12,12 @@
 
 namespace pyxo::detail {
 
-/// An operand as it stands in the text, without "%".
+/// The text of an operand without "%".
 static std::string getName(const ValueScopes::Operand &operand) {
   return operand.name.str() + (operand.number ? "#" + std::to_string(operand.number) : "");
 }
 
-/// Reading a small text takes less time than asking the system for memory.
+/// Small arrays come from the heap, since `mmap` would take longer than reading a small text.
 static bool isFromHeap(size_t size) { return size < 1 << 16; }
 
 ValueScopes::Entry *ValueScopes::allocateEntries(size_t count) {
@@ -41,7 +41,7 @@ void ValueScopes::FreeEntries::operator()(Entry *entries) const {
 
 ValueScopes::ValueScopes(TextReader &reader)
     : reader(reader),
-      // A definition takes some bytes of text, so there are fewer values than that.
+      // A definition needs at least eight bytes of text, so there are no more values than that.
       numberLimit(reader.getText().size() / 8 + 1),
       numbered(allocateEntries(numberLimit), FreeEntries{numberLimit}) {}
 

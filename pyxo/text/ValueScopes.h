@@ -11,10 +11,10 @@
 
 namespace pyxo::detail {
 
-/// The names of values at the place that is being read.
+/// The names of values that are visible at the current position.
 ///
-/// Names belong to a region. The scope of a region sees the names outside; a scope that hides them may define
-/// them anew, and only what it has left undefined at its end means the outer value. A use before the
+/// A name belongs to a region and is visible in nested regions. A region that is isolated from above may
+/// define an outer name again; if it doesn't, the name means the outer value. A value that is used before its
 /// definition gets a placeholder, which the definition replaces.
 class ValueScopes {
 public:
@@ -22,12 +22,13 @@ public:
 
   explicit ValueScopes(TextReader &reader);
 
-  /// Each call needs its `leave`, unless reading has failed.
+  /// Opens a scope. Call `leave` at its end, unless reading has failed.
   void enter(bool hidesOuter);
-  /// Uses that have found no definition go on to the scope outside; in the outermost one they are errors.
+  /// Closes the scope. Uses without a definition are passed to the outer scope; in the outermost scope, they
+  /// are errors.
   dosk::ParseResult leave();
 
-  /// Gives a name to `count` results of one operation from `first` on, or to one argument.
+  /// Defines a name for an argument, or for `count` results of an operation that begin with `first`.
   dosk::ParseResult define(dosk::StringRef name, SourcePosition position, Value first, uint32_t count = 1) {
     Entry &entry = getEntry(name);
     if (isCurrent(entry))
@@ -37,10 +38,10 @@ public:
     entry.countOrUse = count;
     return dosk::success();
   }
-  /// Gives an argument the name of the operand that it stands for. Behind "%0#1", only that one of the group
-  /// is hidden.
+  /// Gives an argument the name of an operand, which it hides. For `%0#1`, only this result of the group is
+  /// hidden.
   dosk::ParseResult defineArgument(const Operand &operand, Value argument);
-  /// The value, or null after an error.
+  /// The value with this name. Returns null after an error.
   Value use(const Operand &operand, Type type) {
     const Entry &entry = getEntry(operand.name);
     if (entry.first && operand.number == 0 && entry.depth >= firstSeenDepth && isCurrent(entry) &&
@@ -52,33 +53,32 @@ public:
 private:
   static constexpr uint32_t none = ~uint32_t(0);
 
-  /// What a name means in the scope that it was last seen in. Entries of scopes that have ended stay behind
-  /// and are told by their scope's number.
+  /// The meaning of a name in the scope that used it last. Entries of closed scopes stay in the table. Their
+  /// scope number shows that they aren't valid any more.
   struct Entry {
-    /// Null while there are only uses.
+    /// Null if the name is only used so far.
     detail::ValueImpl *first = nullptr;
     uint32_t scope = 0;
     uint32_t depth = 0;
-    /// How many results there are; an argument is the last of as many. While there are only uses, the last of
-    /// them.
+    /// The number of results. While the name is only used: the index of its last use.
     uint32_t countOrUse = 0;
   };
   struct Scope {
     uint32_t number = none;
-    /// The depth of the outermost scope whose names are seen at once.
+    /// The depth of the outermost scope whose names are visible directly.
     uint32_t firstSeenDepth = 0;
     size_t firstHiddenEntry = 0;
     size_t firstUsedName = 0;
   };
-  /// A use before the definition; those of one name form a list.
+  /// A use before the definition. The uses of a name are linked.
   struct EarlyUse {
     Operand operand;
     Value placeholder;
     uint32_t previous;
   };
 
-  /// Numbers index an array: programs number their values densely. A number that is out of proportion to the
-  /// text is a name like any other.
+  /// Numbers are indices of an array, since programs number their values without gaps. A number that is too
+  /// large for the length of the text is treated like any other name.
   Entry &getEntry(dosk::StringRef name) {
     uint32_t number = 0;
     const char *end = name.data();
@@ -96,29 +96,28 @@ private:
   static Entry *allocateEntries(size_t count);
 
   Value useSlowly(const Operand &operand, Type type);
-  /// The value behind a defined entry, or null after an error.
+  /// The value that an operand refers to. Returns null after an error.
   Value pick(const Entry &entry, const Operand &operand, Type type);
   void addEarlyUse(uint32_t use);
   dosk::ParseResult settle(const Entry &entry, uint32_t lastUse);
-  /// Makes the name's entry one of the current scope.
+  /// Moves the entry of a name to the current scope.
   void claim(dosk::StringRef name, Entry &entry);
   void open(Entry &entry) const {
     entry.scope = scopes[depth].number;
     entry.depth = depth;
   }
-  /// The same where the name is known, from outside or from a use.
+  /// Defines a name that has an entry already, from an outer scope or from an earlier use.
   dosk::ParseResult defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry, Value first,
                                 uint32_t count);
 
   TextReader &reader;
-  /// By depth. Those that have ended stay until others take their place; around the outermost lies one that
-  /// has no names.
+  /// Indexed by depth. Closed scopes are reused. The first one has no names.
   std::vector<Scope> scopes = std::vector<Scope>(1);
   uint32_t depth = 0;
   uint32_t firstSeenDepth = 0;
   uint32_t scopeCount = 0;
 
-  /// Made at once. That of a large text comes from the system, so that untouched memory costs nothing.
+  /// Allocated at once. For a large text it is mapped memory, of which unused parts cost nothing.
   size_t numberLimit;
   struct FreeEntries {
     size_t count;
@@ -127,14 +126,14 @@ private:
   std::unique_ptr<Entry[], FreeEntries> numbered;
   NameMap<Entry> named;
 
-  /// Entries of outer scopes that inner ones have covered, to be put back.
+  /// Entries of outer scopes that were replaced, to be restored when the scope is closed.
   std::vector<std::pair<dosk::StringRef, Entry>> hiddenEntries;
-  /// The names of arguments that stand for one of a group, such as "0#1".
+  /// Names of arguments that hide a single result of a group, such as "0#1".
   std::deque<std::string> memberNames;
-  /// Names that were used before their definition, those of inner scopes last.
+  /// Names that were used before their definition. Those of inner scopes come last.
   std::vector<dosk::StringRef> usedNames;
   std::vector<EarlyUse> earlyUses;
-  /// Holds the placeholders, as its arguments.
+  /// Owns the placeholders, which are its arguments.
   Block placeholders;
 };
 
