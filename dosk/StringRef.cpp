@@ -13,7 +13,7 @@ int StringRef::compare_insensitive(StringRef other) const {
 std::vector<StringRef> splitAtEach(StringRef text, StringRef separator) {
   std::vector<StringRef> pieces;
   for (;;) {
-    size_t position = text.find(separator);
+    size_t position = separator.empty() ? StringRef::npos : text.find(separator);
     pieces.push_back(text.substr(0, position));
     if (position == StringRef::npos)
       return pieces;

@@ -76,7 +76,8 @@ public:
 /// The type of text arguments of diagnostics.
 using Twine = StringRef;
 
-/// The pieces between the separators, including empty ones. An empty text gives one empty piece.
+/// The pieces between the separators, including empty ones. An empty text gives one empty piece, and an empty
+/// separator separates nothing.
 DOSK_EXPORT std::vector<StringRef> splitAtEach(StringRef text, StringRef separator);
 
 template <class Range>

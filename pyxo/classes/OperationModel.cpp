@@ -29,7 +29,8 @@ public:
   }
   int getOpPropertyByteSize() override { return static_cast<int>(table->lifetime->size); }
   void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) override {
-    if (initial)
+    // A builder of another class with the same name fills properties of its own.
+    if (initial.getTypeID() == propertiesTypeID)
       table->lifetime->copyConstruct(storage.getStorage(), initial.getStorage());
     else
       table->lifetime->construct(storage.getStorage());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "dosk/Process.h"
 #include "dosk/Stream.h"
 #include "pyxo/interfaces/ShapedType.h"
 #include "pyxo/ir/BuiltinDialect.h"
@@ -83,6 +84,9 @@ int64_t AffineExpr::evaluate(ArrayRef<int64_t> inputs) const {
 AffineMap AffineMap::get(PYXOContext *context, unsigned dimensions, unsigned symbols, unsigned results,
                          ArrayRef<AffineTerm> terms) {
   using detail::AffineMapStorage;
+  for (const AffineTerm &term : terms)
+    if (term.result >= results || (term.input >= dimensions + symbols && term.input != AffineTerm::constant))
+      dosk::report_fatal_error("a term of an affine map names an input or result that the map doesn't have");
   dosk::SmallVector<AffineTerm, 8> sorted(terms);
   std::stable_sort(sorted.begin(), sorted.end(), isBefore);
   size_t count = 0;
@@ -160,6 +164,8 @@ std::optional<unsigned> AffineMap::getResultPosition(unsigned dimension) const {
 }
 
 dosk::SmallVector<int64_t> AffineMap::compose(ArrayRef<int64_t> inputs) const {
+  if (inputs.size() < getNumInputs())
+    dosk::report_fatal_error("an affine map is given fewer inputs than it has");
   dosk::SmallVector<int64_t> results;
   for (unsigned i = 0; i < getNumResults(); ++i)
     results.push_back(getResult(i).evaluate(inputs));

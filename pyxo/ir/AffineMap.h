@@ -53,7 +53,7 @@ public:
   explicit AffineMap(const detail::AffineMapStorage *impl) : impl(impl) {}
 
   /// The inputs are the dimensions and, after them, the symbols. Terms come in any order; what names the same
-  /// input of the same result is added up.
+  /// input of the same result is added up. Inputs and results that the map doesn't have are a fatal error.
   static AffineMap get(PYXOContext *context, unsigned dimensions, unsigned symbols, unsigned results,
                        dosk::ArrayRef<AffineTerm> terms);
   static AffineMap getMultiDimIdentityMap(unsigned dimensions, PYXOContext *context);
@@ -78,7 +78,7 @@ public:
   bool isProjectedPermutation() const;
   /// Which result passes on the dimension.
   std::optional<unsigned> getResultPosition(unsigned dimension) const;
-  /// The results for given inputs.
+  /// The results for given inputs. Fewer than the map has are a fatal error.
   dosk::SmallVector<int64_t> compose(dosk::ArrayRef<int64_t> inputs) const;
 
   void print(dosk::raw_ostream &stream) const;

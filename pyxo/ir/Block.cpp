@@ -78,12 +78,21 @@ size_t Block::size() const {
   return count;
 }
 
+static bool holdsBlocks(const Operation *op) {
+  dosk::MutableArrayRef<Region> regions = op->getRegions();
+  return std::any_of(regions.begin(), regions.end(), [](const Region &region) { return !region.empty(); });
+}
+
 void Block::insert(Operation *before, Operation *op) {
   if (op->getBlock()) [[unlikely]]
     dosk::report_fatal_error("putting an operation into a block that is in a block already");
-  // As happens where a builder still stands in the block that it has just made for the operation.
-  if (getParentOp() == op) [[unlikely]]
-    dosk::report_fatal_error("putting an operation into a region of its own");
+  // As happens where a builder still stands in a block that it has just made for the operation.
+  if (holdsBlocks(op))
+    detail::checkHolders(getParentOp(), [op](const Operation &holder) { return &holder == op; });
+  link(before, op);
+}
+
+void Block::link(Operation *before, Operation *op) {
   operations.insertBefore(before, op);
   op->sharedBlock = sharedBlock;
   numberOperation(op);
@@ -148,13 +157,12 @@ void Block::spreadNumbers(Operation *op) {
 
 // Moving many.
 
-void Block::take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *from,
-                 Operation *to) {
+void Block::take(Operation *before, Block *source, Operation *from, Operation *to) {
   while (from != to) {
     Operation *next = from->getNextNode();
-    source.remove(from);
-    from->sharedBlock = &none;
-    insert(before, from);
+    if (source)
+      source->operations.remove(from);
+    link(before, from);
     from = next;
   }
 }
@@ -180,10 +188,17 @@ bool Block::isMost(const Block &source, Operation *from, Operation *to) const {
 }
 
 void Block::splice(Operation *before, Block &source, Operation *from, Operation *to) {
-  if (from == to || (&source == this && (before == from || before == to)))
+  operations.check(before);
+  source.operations.check(from);
+  source.operations.check(to);
+  auto isMoving = [&](const Operation &op) {
+    return op.getBlock() == &source && !op.isBeforeInBlock(from) && (!to || op.isBeforeInBlock(to));
+  };
+  if (from == to || (&source == this && before == to) || (before && isMoving(*before)))
     return;
+  detail::checkHolders(getParentOp(), isMoving);
   if (&source == this || !isMost(source, from, to))
-    return take(before, source.operations, from, to);
+    return take(before, &source, from, to);
 
   // It is less work to take over all operations of the other block and to give back those that should have
   // stayed.
@@ -192,16 +207,17 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
     for (Operation &op : source)
       op.sharedBlock = source.sharedBlock;
   }
-  detail::IntrusiveList<Operation> own = std::exchange(operations, std::exchange(source.operations, {}));
+  Operation *own = operations.getFirst();
+  operations = std::exchange(source.operations, {});
   Block **free = sharedBlock == &self ? &source.self : sharedBlock;
   sharedBlock = std::exchange(source.sharedBlock, free);
   *sharedBlock = this;
   *source.sharedBlock = &source;
 
-  source.take(nullptr, operations, operations.getFirst(), from);
-  source.take(nullptr, operations, to, nullptr);
-  take(from, own, own.getFirst(), before);
-  take(nullptr, own, before, nullptr);
+  source.take(nullptr, this, operations.getFirst(), from);
+  source.take(nullptr, this, to, nullptr);
+  take(from, nullptr, own, before);
+  take(nullptr, nullptr, before, nullptr);
 }
 
 Block *Block::splitBlock(Operation *before) {

@@ -105,12 +105,16 @@ public:
 
 private:
   friend class BlockOperand;
+  friend class detail::IntrusiveList<Block>;
   friend class Operation;
   friend class Region;
 
+  /// The list of blocks that it is in, or null.
+  const detail::IntrusiveList<Block> *getList() const;
   void renumberArgumentsFrom(unsigned index);
-  /// Moves operations one by one out of a list that belongs to another block, or to none any more.
-  void take(Operation *before, detail::IntrusiveList<Operation> &source, Operation *from, Operation *to);
+  void link(Operation *before, Operation *op);
+  /// Moves operations one by one out of another block, or out of a chain that is in none (`source` is null).
+  void take(Operation *before, Block *source, Operation *from, Operation *to);
   bool isMost(const Block &source, Operation *from, Operation *to) const;
   /// Gives a newly linked operation a number between its neighbours'.
   void numberOperation(Operation *op);

@@ -131,9 +131,10 @@ Operation *OpBuilder::create(Location location, StringRef name, ValueRange opera
 OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef name) {
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
     return OperationState(location, *registered);
-  // The dialect may be recorded, and is loaded with its name then.
-  if (OperationName recorded(name, context); recorded.getTypeID() == typeID)
-    return OperationState(location, recorded);
+  // The dialect may be recorded, and is loaded with its name then. The name may also be registered for
+  // another class, to which the operation belongs then.
+  if (OperationName known(name, context); known.isRegistered())
+    return OperationState(location, known);
   dosk::report_fatal_error("building operation '" + name.str() +
                            "', whose dialect is not loaded in this context");
 }

@@ -58,16 +58,16 @@ StringAttr StringAttr::get(StringRef text, Type type) { return Base::get(type.ge
 // Dictionaries and arrays.
 
 DictionaryAttr DictionaryAttr::get(PYXOContext *context, ArrayRef<NamedAttribute> entries) {
-  auto isAscending = [](const NamedAttribute &left, const NamedAttribute &right) { return !(left < right); };
-  if (std::adjacent_find(entries.begin(), entries.end(), isAscending) == entries.end())
+  auto isNotAscending = [](const NamedAttribute &left, const NamedAttribute &right) {
+    return !(left < right);
+  };
+  if (std::adjacent_find(entries.begin(), entries.end(), isNotAscending) == entries.end())
     return getWithSorted(context, entries);
   dosk::SmallVector<NamedAttribute, 8> sorted(entries.begin(), entries.end());
   std::stable_sort(sorted.begin(), sorted.end());
-  auto isSameName = [](const NamedAttribute &left, const NamedAttribute &right) {
-    return left.getName() == right.getName();
-  };
+  // Those that don't ascend now have the same text as their name, whatever its type.
   sorted.truncate(
-      static_cast<size_t>(std::unique(sorted.begin(), sorted.end(), isSameName) - sorted.begin()));
+      static_cast<size_t>(std::unique(sorted.begin(), sorted.end(), isNotAscending) - sorted.begin()));
   return getWithSorted(context, sorted);
 }
 DictionaryAttr DictionaryAttr::getWithSorted(PYXOContext *context, ArrayRef<NamedAttribute> entries) {

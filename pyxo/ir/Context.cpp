@@ -31,6 +31,13 @@ Dialect *PYXOContext::getLoadedDialect(StringRef name) {
   return found == impl->dialects.end() ? nullptr : found->second.get();
 }
 
+Dialect *PYXOContext::getLoadedDialect(StringRef name, TypeID dialectID) {
+  Dialect *dialect = getLoadedDialect(name);
+  if (dialect && dialect->getTypeID() != dialectID)
+    dosk::report_fatal_error("two dialects have the namespace '" + name.str() + "'");
+  return dialect;
+}
+
 Dialect *PYXOContext::getOrLoadDialect(StringRef name) {
   if (Dialect *dialect = getLoadedDialect(name))
     return dialect;
@@ -42,11 +49,8 @@ Dialect *PYXOContext::getOrLoadDialect(StringRef name) {
 
 Dialect *PYXOContext::getOrLoadDialect(StringRef name, TypeID dialectID,
                                        dosk::function_ref<std::unique_ptr<Dialect>()> construct) {
-  if (Dialect *dialect = getLoadedDialect(name)) {
-    if (dialect->getTypeID() != dialectID)
-      dosk::report_fatal_error("two dialects have the namespace '" + name.str() + "'");
+  if (Dialect *dialect = getLoadedDialect(name, dialectID))
     return dialect;
-  }
   if (!impl->canLoadDialects())
     dosk::report_fatal_error("dialect '" + name.str() + "' is not loaded, and other threads use the context");
   impl->loadingDialects.push_back(name.str());

@@ -30,9 +30,11 @@ public:
 
   /// The loaded dialect, or null.
   Dialect *getLoadedDialect(dosk::StringRef name);
+  /// The same for a dialect of the given class. Another class with the same namespace is a fatal error.
+  Dialect *getLoadedDialect(dosk::StringRef name, TypeID dialectID);
   template <class T>
   T *getLoadedDialect() {
-    return static_cast<T *>(getLoadedDialect(T::getDialectNamespace()));
+    return static_cast<T *>(getLoadedDialect(T::getDialectNamespace(), TypeID::get<T>()));
   }
   /// The dialect, loaded if it is recorded; null when nobody knows it.
   Dialect *getOrLoadDialect(dosk::StringRef name);

@@ -12,6 +12,7 @@
 #include "pyxo/ir/Context.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Dialect.h"
+#include "pyxo/ir/LateProperties.h"
 #include "pyxo/ir/OperationNameRegistry.h"
 #include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/ir/StorageUniquer.h"
@@ -37,6 +38,7 @@ public:
   std::vector<std::string> loadingDialects;
 
   detail::OperationNameRegistry operationNames;
+  detail::LateProperties lateProperties;
   StorageUniquer uniquer;
   /// Values that reading text asks for with nearly every operation, found without a look-up.
   Attribute emptyDictionary;

@@ -1,6 +1,7 @@
 #include "pyxo/ir/DialectResources.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
 #include <mutex>
 #include <new>
@@ -38,7 +39,14 @@ AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t al
 }
 
 struct DialectResourceBlobManager::Impl {
+  /// Takes the data for an entry.
+  void setBlob(BlobEntry &entry, AsmResourceBlob &&blob) {
+    entry.blob = &blobs.emplace_back(std::move(blob));
+  }
+
   std::mutex mutex;
+  /// All data that any entry has or had.
+  std::deque<AsmResourceBlob> blobs;
   /// Its nodes never move, so handles can point to them.
   std::map<std::string, BlobEntry, std::less<>> entries;
   /// By key, the last number that was appended to it: the lower ones are all taken.
@@ -63,14 +71,15 @@ DialectResourceBlobManager::BlobEntry &DialectResourceBlobManager::insert(
       free = std::string(key) + "_" + std::to_string(++number);
   BlobEntry &entry = impl->entries[free];
   entry.key = free;
-  entry.blob = std::move(blob);
+  if (blob)
+    impl->setBlob(entry, std::move(*blob));
   return entry;
 }
 
 void DialectResourceBlobManager::update(dosk::StringRef key, AsmResourceBlob &&blob) {
   std::lock_guard lock(impl->mutex);
   if (auto entry = impl->entries.find(key); entry != impl->entries.end())
-    entry->second.blob = std::move(blob);
+    impl->setBlob(entry->second, std::move(blob));
 }
 
 }  // namespace pyxo

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -87,12 +88,12 @@ public:
   class BlobEntry {
   public:
     dosk::StringRef getKey() const { return key; }
-    const AsmResourceBlob *getBlob() const { return blob ? &*blob : nullptr; }
+    const AsmResourceBlob *getBlob() const { return blob; }
 
   private:
     friend class DialectResourceBlobManager;
     std::string key;
-    std::optional<AsmResourceBlob> blob;
+    std::atomic<const AsmResourceBlob *> blob = nullptr;
   };
 
   DialectResourceBlobManager();
@@ -102,7 +103,8 @@ public:
   BlobEntry *lookup(dosk::StringRef key);
   /// A new entry, under a changed key when this one is taken.
   BlobEntry &insert(dosk::StringRef key, std::optional<AsmResourceBlob> blob = std::nullopt);
-  /// Replaces the data behind an existing key; without such a key nothing happens.
+  /// Replaces the data behind an existing key; without such a key nothing happens. The old data stays as long
+  /// as the manager, since others may be reading it.
   void update(dosk::StringRef key, AsmResourceBlob &&blob);
 
 private:

@@ -3,6 +3,8 @@
 #include <cstddef>
 #include <iterator>
 
+#include "dosk/Process.h"
+
 namespace pyxo::detail {
 
 /// The links that an element carries itself: a list of operations or blocks allocates nothing of its own.
@@ -60,6 +62,8 @@ private:
 };
 
 /// A doubly linked list through its elements. It links only; who owns the elements is the holder's affair.
+/// `T::getList()` tells the list of an element, which the holder records after linking and before unlinking
+/// it. Positions and elements of another list are fatal errors, since linking them would damage both lists.
 template <class T>
 class IntrusiveList {
 public:
@@ -71,8 +75,15 @@ public:
   T *getFirst() const { return first; }
   T *getLast() const { return last; }
 
+  /// Ends the process if the element is not in this list. Null stands for the end, which every list has.
+  void check(const T *element) const {
+    if (element && element->getList() != this) [[unlikely]]
+      dosk::report_fatal_error("the operation is not in this block, or the block not in this region");
+  }
+
   /// Links `node` before `position`, or at the end when that is null.
   void insertBefore(T *position, T *node) {
+    check(position);
     Node &links = *node;
     links.next = position;
     links.previous = position ? asNode(position).previous : last;
@@ -81,26 +92,22 @@ public:
   }
 
   void remove(T *node) {
+    check(node);
     Node &links = *node;
     (links.previous ? asNode(links.previous).next : first) = links.next;
     (links.next ? asNode(links.next).previous : last) = links.previous;
     links.previous = links.next = nullptr;
   }
 
-  /// Moves the elements from `from` up to, not including, `to` (null: to the end) out of `source`.
-  void splice(T *position, IntrusiveList &source, T *from, T *to) {
-    if (!from || from == to)
-      return;
-    T *tail = to ? asNode(to).previous : source.last;
-    T *before = asNode(from).previous;
-    (before ? asNode(before).next : source.first) = to;
-    (to ? asNode(to).previous : source.last) = before;
-
+  /// Moves all elements out of another list, which must have some.
+  void takeAll(T *position, IntrusiveList &source) {
+    check(position);
     T *previous = position ? asNode(position).previous : last;
-    asNode(from).previous = previous;
-    asNode(tail).next = position;
-    (previous ? asNode(previous).next : first) = from;
-    (position ? asNode(position).previous : last) = tail;
+    asNode(source.first).previous = previous;
+    asNode(source.last).next = position;
+    (previous ? asNode(previous).next : first) = source.first;
+    (position ? asNode(position).previous : last) = source.last;
+    source.first = source.last = nullptr;
   }
 
 private:

@@ -13,7 +13,7 @@ Attribute NamedAttrList::get(dosk::StringRef name) const {
 
 Attribute NamedAttrList::set(StringAttr name, Attribute value) {
   for (NamedAttribute &entry : entries) {
-    if (entry.getName() != name)
+    if (entry.getName().getValue() != name.getValue())
       continue;
     Attribute old = entry.getValue();
     entry.setValue(value);
@@ -42,7 +42,7 @@ std::optional<NamedAttribute> NamedAttrList::findDuplicate() const {
   std::stable_sort(sorted.begin(), sorted.end());
   auto found = std::adjacent_find(sorted.begin(), sorted.end(),
                                   [](const NamedAttribute &left, const NamedAttribute &right) {
-                                    return left.getName() == right.getName();
+                                    return left.getName().getValue() == right.getName().getValue();
                                   });
   if (found == sorted.end())
     return std::nullopt;

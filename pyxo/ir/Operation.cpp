@@ -6,6 +6,7 @@
 #include <string>
 
 #include "dosk/Process.h"
+#include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/ir/RegionCloner.h"
@@ -30,8 +31,9 @@ inline Operation::Operation(Location location, OperationName name, DictionaryAtt
       numResults(numResults),
       numSuccessors(std::min(numSuccessors, countedElsewhere) & countedElsewhere),
       numRegions(std::min(numRegions, countedElsewhere) & countedElsewhere),
-      offsetInChunk(offsetInChunk & 0x7FFF),
-      hasGrownOperands(false) {}
+      hasGrownOperands(false),
+      isOlderThanClass(!name.isRegistered()),
+      offsetInChunk(offsetInChunk & 0x3FFF) {}
 
 Operation *Operation::create(Location location, OperationName name, ArrayRef<Type> types,
                              ArrayRef<Value> values, DictionaryAttr discardable, PropertyRef properties,
@@ -126,8 +128,12 @@ Operation *Operation::create(OperationState &state) {
 Operation::~Operation() {
   for (Region &region : getRegions())
     region.~Region();
-  if (name.hasProperties())
-    name.getImpl()->deleteProperties(getPropertiesStorage());
+  if (name.hasProperties()) {
+    if (isOlderThanClass) [[unlikely]]
+      getContext()->getImpl().lateProperties.destroy(this);
+    else
+      name.getImpl()->deleteProperties(getPropertiesStorage());
+  }
   for (BlockOperand &successor : getBlockOperands())
     successor.~BlockOperand();
   for (OpOperand &operand : getOpOperands())
@@ -284,6 +290,8 @@ void Operation::setInherentAttr(StringAttr attributeName, Attribute value) {
 
 void Operation::setDiscardableAttrs(DictionaryAttr attributes) {
   NamedAttrList entries(attributes);
+  // The inherent ones among the old attributes stay, also if the operation is older than its class.
+  (void)getPropertiesStorage();
   discardable = takeInherentAttributes(this, entries);
 }
 
@@ -324,12 +332,16 @@ Attribute Operation::removeAttr(StringRef attributeName) {
 DictionaryAttr Operation::getAttrDictionary() const {
   if (!name.hasProperties())
     return discardable;
-  NamedAttrList attributes(discardable);
+  NamedAttrList attributes(getDiscardableAttrDictionary());
   name.getImpl()->populateInherentAttrs(const_cast<Operation *>(this), attributes);
   return attributes.getDictionary(getContext());
 }
 
 // Properties.
+
+PropertyRef Operation::getLateProperties() const {
+  return getContext()->getImpl().lateProperties.get(const_cast<Operation *>(this));
+}
 
 Attribute Operation::getPropertiesAsAttribute() const {
   return name.hasProperties() ? name.getImpl()->getPropertiesAsAttr(const_cast<Operation *>(this))
@@ -420,4 +432,36 @@ InFlightDiagnostic Operation::emitOpError(dosk::Twine text) {
   return emitError() << "'" << name << "' op " << text;
 }
 
+namespace detail {
+
+PropertyRef LateProperties::find(const Operation *op) const {
+  auto found = storages.find(op);
+  return found == storages.end() ? PropertyRef()
+                                 : PropertyRef(op->getName().getPropertiesTypeID(), found->second.get());
+}
+
+PropertyRef LateProperties::get(Operation *op) {
+  std::lock_guard lock(mutex);
+  if (PropertyRef known = find(op))
+    return known;
+  OperationName name = op->getName();
+  size_t size = name.getFacts().propertyBytes / sizeof(std::max_align_t) + 1;
+  storages.emplace(op, std::make_unique<std::max_align_t[]>(size));
+  PropertyRef properties = find(op);
+  name.getImpl()->initProperties(name, properties, PropertyRef());
+  // Moves the inherent attributes into the properties.
+  op->setDiscardableAttrs(op->getDiscardableAttrDictionary());
+  return properties;
+}
+
+void LateProperties::destroy(Operation *op) {
+  std::lock_guard lock(mutex);
+  PropertyRef properties = find(op);
+  if (!properties)
+    return;
+  op->getName().getImpl()->deleteProperties(properties);
+  storages.erase(op);
+}
+
+}  // namespace detail
 }  // namespace pyxo

@@ -164,10 +164,18 @@ public:
   /// The inherent attribute, or none when the class does not answer for the name. The answer may be null.
   std::optional<Attribute> getInherentAttr(dosk::StringRef attributeName) const;
   void setInherentAttr(StringAttr attributeName, Attribute value);
-  Attribute getDiscardableAttr(dosk::StringRef attributeName) const { return discardable.get(attributeName); }
+  Attribute getDiscardableAttr(dosk::StringRef attributeName) const {
+    return getDiscardableAttrDictionary().get(attributeName);
+  }
   /// The stored dictionary: discardable attributes alone.
-  DictionaryAttr getDiscardableAttrDictionary() const { return discardable; }
-  dosk::ArrayRef<NamedAttribute> getDiscardableAttrs() const { return discardable.getValue(); }
+  DictionaryAttr getDiscardableAttrDictionary() const {
+    if (isOlderThanClass && name.hasProperties()) [[unlikely]]
+      getLateProperties();
+    return discardable;
+  }
+  dosk::ArrayRef<NamedAttribute> getDiscardableAttrs() const {
+    return getDiscardableAttrDictionary().getValue();
+  }
   /// Replaces them all. Those that turn out to be inherent go into the properties.
   void setDiscardableAttrs(DictionaryAttr attributes);
 
@@ -220,6 +228,7 @@ public:
 
 private:
   friend class Block;
+  friend class detail::IntrusiveList<Operation>;
   friend class Region;
 
   /// How many successors and regions there are when that is `countedElsewhere` or more.
@@ -233,6 +242,11 @@ private:
   Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
             unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned offsetInChunk);
   ~Operation();
+  /// The list of operations that it is in, or null.
+  const detail::IntrusiveList<Operation> *getList() const {
+    const Block *block = getBlock();
+    return block ? &block->operations : nullptr;
+  }
   OperationLayout getLayout() const;
   char *at(size_t offset) const { return reinterpret_cast<char *>(const_cast<Operation *>(this)) + offset; }
   detail::ValueImpl *getFirstResult() const {
@@ -245,6 +259,7 @@ private:
   }
   unsigned getOperandCapacity() const;
   PartCounts &getPartCounts() const;
+  [[gnu::cold]] PropertyRef getLateProperties() const;
 
   /// Where all operations of its block find that block.
   Block *const *sharedBlock;
@@ -259,9 +274,12 @@ private:
   uint32_t numResults;
   uint32_t numSuccessors : 8;
   uint32_t numRegions : 8;
-  /// See OperationArena; 0 for one that has its memory to itself.
-  uint32_t offsetInChunk : 15;
   uint32_t hasGrownOperands : 1;
+  /// Whether its name was not registered yet when it was made. There is no room for properties then, and
+  /// those that the class turns out to have are elsewhere; see LateProperties.
+  uint32_t isOlderThanClass : 1;
+  /// See OperationArena; 0 for one that has its memory to itself.
+  uint32_t offsetInChunk : 14;
 };
 
 inline OperationLayout OperationLayout::compute(size_t results, size_t operands, size_t successors,
@@ -277,6 +295,15 @@ inline OperationLayout OperationLayout::compute(size_t results, size_t operands,
 }
 
 namespace detail {
+
+/// Ends the process if something is about to go into itself: if an operation that moves is `holder`, which
+/// will hold it, or lies around that.
+template <class IsMoving>
+void checkHolders(const Operation *holder, IsMoving isMoving) {
+  for (; holder; holder = holder->getParentOp())
+    if (isMoving(*holder)) [[unlikely]]
+      dosk::report_fatal_error("putting an operation into a region of its own");
+}
 
 /// What stands in front of operands that have outgrown the room behind their operation.
 struct GrownOperands {
@@ -300,7 +327,7 @@ inline Operation *OpOperand::getOwner() const {
 
 inline OperationLayout Operation::getLayout() const {
   return OperationLayout::compute(numResults, inlineOperands, getNumSuccessors(), getNumRegions(),
-                                  name.getFacts().propertyBytes);
+                                  isOlderThanClass ? 0 : name.getFacts().propertyBytes);
 }
 inline Operation::PartCounts &Operation::getPartCounts() const {
   return *reinterpret_cast<PartCounts *>(at(OperationLayout::compute(0, inlineOperands, 0, 0, 0).counts));
@@ -318,6 +345,8 @@ inline dosk::MutableArrayRef<BlockOperand> Operation::getBlockOperands() const {
 inline PropertyRef Operation::getPropertiesStorage() const {
   if (!name.hasProperties())
     return PropertyRef();
+  if (isOlderThanClass) [[unlikely]]
+    return getLateProperties();
   return PropertyRef(name.getPropertiesTypeID(), at(0) - getLayout().prefix);
 }
 

@@ -24,13 +24,22 @@ OperationName::Impl::Impl(StringRef name, Dialect *dialect, TypeID typeID, detai
 
 OperationName::Impl::~Impl() = default;
 
+void OperationName::Impl::become(Impl &model) {
+  dialect = model.dialect;
+  typeID = model.typeID;
+  propertiesTypeID = model.propertiesTypeID;
+  interfaces = std::move(model.interfaces);
+  attributeNames = std::move(model.attributeNames);
+  facts = model.facts;
+  registered = true;
+}
+
 namespace {
 
-/// The model of a name that no dialect has registered.
+/// What holds of an operation that no dialect has registered.
 class UnregisteredOperationModel final : public PropertylessOperationModel {
 public:
-  UnregisteredOperationModel(StringRef name, Dialect *dialect)
-      : PropertylessOperationModel(name, dialect, TypeID(), detail::InterfaceMap()) {}
+  UnregisteredOperationModel() : PropertylessOperationModel({}, nullptr, TypeID(), detail::InterfaceMap()) {}
 
   LogicalResult foldHook(Operation *, dosk::ArrayRef<Attribute>, OperationName::FoldResults &) final {
     return failure();
@@ -43,6 +52,74 @@ public:
   }
   LogicalResult verifyInvariants(Operation *) final { return success(); }
   LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
+};
+
+/// The entry of a name that was met before its registration, if that ever comes. Operations and patterns
+/// refer to it by then, so it stays, and forwards to the registered model.
+class EarlyOperationName final : public OperationName::Impl {
+public:
+  EarlyOperationName(StringRef name, Dialect *dialect)
+      : Impl(name, dialect, TypeID(), detail::InterfaceMap()),
+        model(std::make_unique<UnregisteredOperationModel>()) {}
+
+  void registerModel(std::unique_ptr<Impl> registered) {
+    become(*registered);
+    model = std::move(registered);
+  }
+
+  LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
+                         OperationName::FoldResults &results) final {
+    return model->foldHook(op, constants, results);
+  }
+  void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context) final {
+    model->getCanonicalizationPatterns(patterns, context);
+  }
+  bool hasTrait(TypeID trait) final { return model->hasTrait(trait); }
+  OperationName::ParseAssemblyFn getParseAssemblyFn() final { return model->getParseAssemblyFn(); }
+  void populateDefaultAttrs(const OperationName &name, NamedAttrList &attributes) final {
+    model->populateDefaultAttrs(name, attributes);
+  }
+  void printAssembly(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) final {
+    model->printAssembly(op, printer, defaultDialect);
+  }
+  LogicalResult verifyInvariants(Operation *op) final { return model->verifyInvariants(op); }
+  LogicalResult verifyRegionInvariants(Operation *op) final { return model->verifyRegionInvariants(op); }
+  std::optional<Attribute> getInherentAttr(Operation *op, StringRef name) final {
+    return model->getInherentAttr(op, name);
+  }
+  bool setInherentAttr(Operation *op, StringAttr name, Attribute value) final {
+    return model->setInherentAttr(op, name, value);
+  }
+  void populateInherentAttrs(Operation *op, NamedAttrList &attributes) final {
+    model->populateInherentAttrs(op, attributes);
+  }
+  LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
+                                    EmitErrorFn emitError) final {
+    return model->verifyInherentAttrs(name, attributes, emitError);
+  }
+  int getOpPropertyByteSize() final { return model->getOpPropertyByteSize(); }
+  void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) final {
+    model->initProperties(name, storage, initial);
+  }
+  void deleteProperties(PropertyRef storage) final { model->deleteProperties(storage); }
+  void populateDefaultProperties(OperationName name, PropertyRef storage) final {
+    model->populateDefaultProperties(name, storage);
+  }
+  LogicalResult setPropertiesFromAttr(OperationName name, PropertyRef storage, Attribute value,
+                                      EmitErrorFn emitError) final {
+    return model->setPropertiesFromAttr(name, storage, value, emitError);
+  }
+  Attribute getPropertiesAsAttr(Operation *op) final { return model->getPropertiesAsAttr(op); }
+  void copyProperties(PropertyRef destination, PropertyRef source) final {
+    model->copyProperties(destination, source);
+  }
+  bool compareProperties(PropertyRef left, PropertyRef right) final {
+    return model->compareProperties(left, right);
+  }
+  dosk::hash_code hashProperties(PropertyRef storage) final { return model->hashProperties(storage); }
+
+private:
+  std::unique_ptr<Impl> model;
 };
 
 StringRef getPrefix(StringRef name) { return name.split('.').first; }
@@ -174,10 +251,10 @@ OperationName::Impl *OperationNameRegistry::getOrInsert(StringRef name, PYXOCont
   auto found = entries.find(name);
   if (found != entries.end())
     return found->second.get();
-  auto model = std::make_unique<UnregisteredOperationModel>(name, dialect);
-  OperationName::Impl *impl = model.get();
+  auto entry = std::make_unique<EarlyOperationName>(name, dialect);
+  OperationName::Impl *impl = entry.get();
   impl->setName(identifier);
-  entries.emplace(impl->getNameText(), std::move(model));
+  entries.emplace(impl->getNameText(), std::move(entry));
   return impl;
 }
 
@@ -196,15 +273,15 @@ void OperationNameRegistry::adoptNames(Dialect &dialect) {
 
 void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
   std::lock_guard lock(mutex);
-  auto found = entries.find(model->getNameText());
-  if (found != entries.end()) {
-    if (found->second->isRegistered())
-      dosk::report_fatal_error("two operation classes have the name '" + model->getNameText().str() + "'");
-    replaced.push_back(std::move(found->second));
-    entries.erase(found);
-  }
   OperationName::Impl *impl = model.get();
-  entries.emplace(impl->getNameText(), std::move(model));
+  if (auto found = entries.find(model->getNameText()); found == entries.end()) {
+    entries.emplace(impl->getNameText(), std::move(model));
+  } else {
+    impl = found->second.get();
+    if (impl->isRegistered())
+      dosk::report_fatal_error("two operation classes have the name '" + impl->getNameText().str() + "'");
+    static_cast<EarlyOperationName *>(impl)->registerModel(std::move(model));
+  }
   registrationOrder.push_back(impl);
   if (impl->getTypeID())
     registered.emplace(impl->getTypeID(), impl);

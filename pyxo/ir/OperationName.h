@@ -37,7 +37,8 @@ public:
   };
 
   /// The registration model of an operation class: the only way in which the framework calls it. Immutable
-  /// after registration; hooks may run on several threads.
+  /// after registration; hooks may run on several threads. An operation's name refers to the same model all
+  /// the time, also if it is registered only after it was first met.
   class PYXO_EXPORT Impl {
   public:
     Impl(dosk::StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
@@ -89,6 +90,9 @@ public:
     TypeID propertiesTypeID;
     /// For classes that demand a number of blocks by other means than a trait.
     bool limitsBlocks = false;
+
+    /// Takes over what `model` says of its class. The hooks are for the caller to forward.
+    void become(Impl &model);
 
   private:
     friend class OperationName;

@@ -18,17 +18,16 @@ public:
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
   /// Names of the dialect that were met before it was loaded belong to it from now on.
   void adoptNames(Dialect &dialect);
-  /// A name that is registered already is a fatal error.
+  /// Whatever was made with the name before belongs to the class from now on. A name that is registered
+  /// already is a fatal error.
   void insert(std::unique_ptr<OperationName::Impl> model);
 
 private:
   mutable std::mutex mutex;
-  /// The keys lie in the entries. An entry stays where it is: a name met before its registration keeps its
-  /// unregistered entry in `replaced`.
+  /// The keys lie in the entries. An entry stays as long as the registry.
   std::unordered_map<dosk::StringRef, std::unique_ptr<OperationName::Impl>> entries;
   std::unordered_map<TypeID, OperationName::Impl *> registered;
   std::vector<OperationName> registrationOrder;
-  std::vector<std::unique_ptr<OperationName::Impl>> replaced;
 };
 
 }  // namespace pyxo::detail

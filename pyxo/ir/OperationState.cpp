@@ -53,6 +53,10 @@ Region *OperationState::addRegion() {
 }
 
 dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
+  // The class that the name is registered for may be another one than the class whose properties these are.
+  // It takes its inherent attributes from the list when the operation is made.
+  if (destroyProperties && properties.getTypeID() != name.getPropertiesTypeID())
+    return dosk::success();
   OperationName::Impl *model = name.getImpl();
   if (name.hasProperties() && !destroyProperties) {
     // The state outlives nothing that the model needs, so a heap block with the model behind it will do.

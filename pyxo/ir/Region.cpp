@@ -74,6 +74,8 @@ void Region::insert(Block *before, Block *block) {
   checkExists(this);
   if (block->parent)
     dosk::report_fatal_error("putting a block into a region that is in a region already");
+  if (!block->empty())
+    detail::checkHolders(container, [block](const Operation &holder) { return holder.getBlock() == block; });
   blocks.insertBefore(before, block);
   block->parent = this;
 }
@@ -84,12 +86,15 @@ void Region::remove(Block *block) {
 }
 
 void Region::takeBlocks(Region &other, Block *before) {
-  if (other.empty())
+  if (other.empty() || &other == this)
     return;
   checkExists(this);
-  for (Block &block : other)
-    block.parent = this;
-  blocks.splice(before, other.blocks, other.blocks.getFirst(), nullptr);
+  detail::checkHolders(container,
+                       [&](const Operation &holder) { return holder.getParentRegion() == &other; });
+  Block *first = other.getEntryBlock();
+  blocks.takeAll(before, other.blocks);
+  for (Block *block = first; block != before; block = block->getNextNode())
+    block->parent = this;
 }
 
 void Region::takeBody(Region &other) {

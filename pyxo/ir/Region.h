@@ -68,10 +68,15 @@ public:
   void walk(dosk::function_ref<void(Operation *)> callback);
 
 private:
+  friend class Block;
   friend class Operation;
   detail::IntrusiveList<Block> blocks;
   Operation *container;
 };
+
+inline const detail::IntrusiveList<Block> *Block::getList() const {
+  return parent ? &parent->blocks : nullptr;
+}
 
 namespace detail {
 

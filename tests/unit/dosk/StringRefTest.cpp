@@ -13,6 +13,7 @@ TEST(StringRef, SplitsAtEverySeparator) {
   } cases[] = {{"", {""}}, {"a", {"a"}}, {"a,b", {"a", "b"}}, {",", {"", ""}}, {"a,,b,", {"a", "", "b", ""}}};
   for (const auto &[text, pieces] : cases)
     EXPECT_EQ(splitAtEach(text, ","), pieces) << text;
+  EXPECT_EQ(splitAtEach("a,b", ""), (std::vector<StringRef>{"a,b"}));
   EXPECT_EQ(StringRef("a.b.c").split('.'), std::pair(StringRef("a"), StringRef("b.c")));
   EXPECT_EQ(StringRef("abc").split('.'), std::pair(StringRef("abc"), StringRef()));
 }

@@ -28,6 +28,14 @@ TEST_F(AffineMapTest, EqualSumsGiveOneMap) {
   EXPECT_EQ(parse("(d0) -> (d0 + -1 * d0)"), parse("(d0) -> (0)"));
 }
 
+TEST_F(AffineMapTest, InputsAreThoseOfTheMap) {
+  AffineTerm terms[] = {{0, 2, 1}, {1, 0, 1}, {1, AffineTerm::constant, 1}};
+  EXPECT_EQ(AffineMap::get(&context, 2, 1, 2, terms), parse("(d0, d1, s0) -> (s0, d0 + 1)"));
+  EXPECT_DEATH(AffineMap::get(&context, 2, 0, 2, terms), "an input or result that the map doesn't have");
+  EXPECT_DEATH(AffineMap::get(&context, 2, 1, 1, terms), "an input or result that the map doesn't have");
+  EXPECT_DEATH(parse("(d0, d1) -> (d1)").compose({1}), "is given fewer inputs than it has");
+}
+
 TEST_F(AffineMapTest, TellsPermutations) {
   struct Case {
     const char *text;

@@ -223,6 +223,13 @@ TEST_F(BuiltinAttributesTest, AttributeListsKeepOneValueForAName) {
   EXPECT_EQ(entries.findDuplicate(), NamedAttribute(a, b));
   EXPECT_EQ(entries.erase(a), a);
   EXPECT_EQ(entries.get("a"), b);
+
+  // The type of a name doesn't make it another one.
+  StringAttr typed = StringAttr::get("a", i32);
+  EXPECT_EQ(entries.set(typed, a), b);
+  entries.append(typed, b);
+  EXPECT_TRUE(entries.findDuplicate());
+  EXPECT_EQ(entries.getDictionary(&context), parse("{a = \"a\", b = \"b\"}"));
 }
 
 TEST_F(BuiltinAttributesTest, ElementsAreReadInTheFormAskedFor) {

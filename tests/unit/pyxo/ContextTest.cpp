@@ -6,12 +6,16 @@
 #include <thread>
 
 #include "pyxo/dialects/AllDialects.h"
+#include "pyxo/dialects/arith/ArithDialect.h"
 #include "pyxo/dialects/arith/ArithOps.h"
-#include "pyxo/ir/Builders.h"
-#include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinLocations.h"
-#include "pyxo/ir/Dialect.h"
+#include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/DialectResources.h"
 #include "pyxo/ir/SourceBuffer.h"
+#include "pyxo/ir/Verifier.h"
+#include "pyxo/pass/PassManager.h"
+#include "pyxo/text/Parser.h"
+#include "tests/unit/pyxo/SmallDialect.h"
 
 namespace pyxo {
 namespace {
@@ -111,6 +115,116 @@ TEST(ContextTest, DialectsAreFoundByTheirNamespace) {
   EXPECT_DEATH(context.getOrLoadDialect<GardenDialect>(),
                "dialect 'garden' gives its base another namespace");
   EXPECT_DEATH(context.getOrLoadDialect<DottedDialect>(), "is one word, not 'my.garden'");
+}
+
+/// A dialect that has the name of another one, and an operation class that has the name of another one.
+struct OtherConstant : SmallOp<OtherConstant> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "arith.constant"; }
+};
+struct OtherDialect : Dialect {
+  static constexpr dosk::StringRef getDialectNamespace() { return "arith"; }
+  explicit OtherDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<OtherDialect>()) {
+    addOperations<OtherConstant>();
+  }
+};
+
+TEST(ContextTest, OperationsBelongToTheClassThatHasTheirName) {
+  PYXOContext context, otherContext;
+  context.getOrLoadDialect<arith::ArithDialect>();
+  otherContext.getOrLoadDialect<OtherDialect>();
+  EXPECT_DEATH(otherContext.getLoadedDialect<arith::ArithDialect>(),
+               "two dialects have the namespace 'arith'");
+
+  OwnedOperation module(ModuleOp::create(UnknownLoc::get(&context)));
+  OpBuilder builder(&context);
+  builder.setInsertionPointToEnd(&module->getRegion(0).front());
+  EXPECT_FALSE(builder.create<OtherConstant>(builder.getUnknownLoc()));
+  EXPECT_TRUE(isa<arith::ConstantOp>(&module->getRegion(0).front().back()));
+
+  // The properties of the class that was asked for are no properties of the other one.
+  OwnedOperation otherModule(ModuleOp::create(UnknownLoc::get(&otherContext)));
+  OpBuilder otherBuilder(&otherContext);
+  otherBuilder.setInsertionPointToEnd(&otherModule->getRegion(0).front());
+  Attribute one = otherBuilder.getI32IntegerAttr(1);
+  EXPECT_FALSE(otherBuilder.create<arith::ConstantOp>(otherBuilder.getUnknownLoc(), one));
+  EXPECT_FALSE(otherBuilder.create<arith::ConstantOp>(otherBuilder.getUnknownLoc(),
+                                                      TypeRange(otherBuilder.getI32Type()), ValueRange(),
+                                                      otherBuilder.getNamedAttr("value", one)));
+  Operation &last = otherModule->getRegion(0).front().back();
+  EXPECT_TRUE(isa<OtherConstant>(&last));
+  EXPECT_EQ(last.getAttr("value"), one);
+}
+
+/// Counts constants of a dialect that it loads itself.
+struct CountConstants : PassWrapper<CountConstants, OperationPass<>> {
+  explicit CountConstants(int &count) : count(count) {}
+  void getDependentDialects(DialectRegistry &registry) const override {
+    registry.insert<arith::ArithDialect>();
+  }
+  void runOnOperation() override {
+    getOperation()->walk([&](arith::ConstantOp) { ++count; });
+  }
+  int &count;
+};
+
+TEST(ContextTest, OperationsMayBeOlderThanTheirClass) {
+  PYXOContext context;
+  context.allowUnregisteredDialects();
+  CollectedErrors errors(context);
+  OwnedOperation module = parseSourceText(&context, "test", R"(
+    %0 = "arith.constant"() {value = 7 : i32, x} : () -> i32
+    %1 = "arith.constant"() {value = 8 : i32} : () -> i32)");
+  ASSERT_TRUE(module);
+  Block &block = module->getRegion(0).front();
+  Operation *op = &block.front();
+  OperationName name = op->getName();
+  int count = 0;
+  PassManager passes;
+  passes.addPass(std::make_unique<CountConstants>(count));
+  EXPECT_TRUE(succeeded(passes.run(module.get()))) << errors.front();
+  EXPECT_EQ(count, 2);
+  EXPECT_EQ(OperationName("arith.constant", &context), name);
+
+  // Its properties are made when they are first needed, on any thread.
+  Attribute seven = IntegerAttr::get(IntegerType::get(&context, 32), 7);
+  context.enableMultithreading();
+  std::atomic<int> found = 0;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i)
+    threads.emplace_back([&, i] {
+      found += i % 2 ? cast<arith::ConstantOp>(op).getValueAttr() == seven
+                     : op->getDiscardableAttrs().size() == 1 && op->getAttr("value") == seven;
+    });
+  for (std::thread &thread : threads)
+    thread.join();
+  EXPECT_EQ(found, 4);
+
+  OwnedOperation copy(op->clone());
+  EXPECT_EQ(copy->getAttrDictionary(), op->getAttrDictionary());
+  op->setDiscardableAttrs(DictionaryAttr::get(&context));
+  EXPECT_EQ(op->getAttrs().size(), 1u);
+  block.back().setDiscardableAttrs(DictionaryAttr::get(&context));
+  EXPECT_EQ(block.back().getAttrs().size(), 1u);
+  block.back().removeAttr("value");
+  EXPECT_TRUE(failed(verify(module.get())));
+}
+
+TEST(ContextTest, ReplacedResourcesStayReadable) {
+  int released = 0;
+  auto makeBlob = [&] {
+    return AsmResourceBlob("abc", 1, [&](const char *, size_t, size_t) { ++released; });
+  };
+  {
+    DialectResourceBlobManager resources;
+    auto &entry = resources.insert("key", makeBlob());
+    const AsmResourceBlob *old = entry.getBlob();
+    resources.update("key", makeBlob());
+    EXPECT_NE(entry.getBlob(), old);
+    EXPECT_EQ(released, 0);
+  }
+  EXPECT_EQ(released, 2);
 }
 
 TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {

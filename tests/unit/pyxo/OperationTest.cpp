@@ -88,6 +88,63 @@ TEST_F(OperationTest, WhatHasAnOwnerGetsNoOther) {
   EXPECT_DEATH(op->getBlock()->insertArgument(1, i32, location), "behind the end of a block's arguments");
 }
 
+/// A loop of holders would be lost to its module, and walks through it would never end.
+TEST_F(OperationTest, NothingGoesIntoItself) {
+  OwnedOperation module = parse(R"(
+"x.outer"() ({
+  "x.middle"() ({
+    "x.inner"() ({ ^0: }) : () -> ()
+  }) : () -> ()
+}) : () -> ()
+)");
+  Operation *outer = find(module.get(), "x.outer");
+  Region &outerRegion = outer->getRegion(0);
+  Region &innerRegion = find(module.get(), "x.inner")->getRegion(0);
+  Block *top = outer->getBlock();
+  const char *message = "an operation into a region of its own";
+  EXPECT_DEATH(outer->moveBefore(&innerRegion.front(), nullptr), message);
+  EXPECT_DEATH(innerRegion.front().splice(nullptr, *top, outer, nullptr), message);
+  EXPECT_DEATH(outerRegion.front().moveBefore(&innerRegion, nullptr), message);
+  EXPECT_DEATH(innerRegion.takeBlocks(outerRegion), message);
+  EXPECT_DEATH(innerRegion.takeBody(outerRegion), message);
+  EXPECT_DEATH(
+      {
+        outer->remove();
+        builder.setInsertionPointToEnd(&innerRegion.front());
+        builder.insert(outer);
+      },
+      message);
+}
+
+TEST_F(OperationTest, PlacesAreThoseOfTheOwnBlockOrRegion) {
+  OwnedOperation module = parse(R"(
+"x.a"() ({
+  "x.b"() : () -> ()
+^1:
+  "x.c"() : () -> ()
+}, { ^0: }) : () -> ()
+)");
+  Operation *a = find(module.get(), "x.a"), *b = find(module.get(), "x.b"), *c = find(module.get(), "x.c");
+  Region &first = a->getRegion(0), &second = a->getRegion(1);
+  const char *message = "the operation is not in this block, or the block not in this region";
+  EXPECT_DEATH(b->moveBefore(b->getBlock(), c), message);
+  EXPECT_DEATH(b->getBlock()->remove(c), message);
+  EXPECT_DEATH(b->getBlock()->splitBlock(c), message);
+  EXPECT_DEATH(b->getBlock()->splice(c, *a->getBlock(), a, nullptr), message);
+  EXPECT_DEATH(builder.createBlock(&second, c->getBlock()), message);
+  EXPECT_DEATH(second.takeBlocks(first, c->getBlock()), message);
+  EXPECT_DEATH(second.remove(c->getBlock()), message);
+
+  // What moves to a place within itself stays.
+  first.takeBlocks(first, c->getBlock());
+  EXPECT_EQ(first.size(), 2u);
+  EXPECT_EQ(&first.back(), c->getBlock());
+  first.front().splice(nullptr, first.back(), c, nullptr);
+  first.front().splice(c, first.front(), b, nullptr);
+  EXPECT_EQ(&first.front().front(), b);
+  EXPECT_EQ(&first.front().back(), c);
+}
+
 TEST_F(OperationTest, WhatIsInNoBlockLiesInNoRegion) {
   OwnedOperation module = parse(R"("x.holder"() ({ %0 = "x.value"() : () -> i32 }) : () -> ())");
   ASSERT_TRUE(module);
