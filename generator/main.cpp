@@ -1,3 +1,4 @@
+#include <fstream>
 #include <iostream>
 
 #include "generator/Definitions.h"
@@ -23,6 +24,22 @@ static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
   return includes.str() + "\n" + calls.str();
 }
 
+/// Lists where each class is defined, for tests that have something to say of it. Written each time: its age
+/// tells which changes of the definitions have been seen.
+static void writeLocations(const std::filesystem::path &path, const std::deque<DefinitionFile> &files,
+                           const LibraryDescription &library) {
+  std::ofstream out(path);
+  auto add = [&](const char *sigil, const std::string &name, const DefinitionLocation &location) {
+    out << sigil << library.dialect << '.' << name << ' ' << location.file << ':' << location.line << '\n';
+  };
+  for (const DefinitionFile &file : files) {
+    for (const OperationDefinition &op : file.operations)
+      add("", op.operationName, op.location);
+    for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
+      add(definition.isAttribute() ? "#" : "!", definition.mnemonic, definition.location);
+  }
+}
+
 /// Writes the classes that the definitions linked to this program ask for. Either all of them make sense, or
 /// nothing is written.
 int main(int count, char **arguments) {
@@ -44,5 +61,7 @@ int main(int count, char **arguments) {
     return 1;
   for (const GeneratedFile &file : generation.files)
     writeIfChanged(std::filesystem::path(arguments[1]) / file.name, file.text);
+  writeLocations(std::filesystem::path(arguments[1]) / (library.dialect + ".locations"), definitions,
+                 library);
   return 0;
 }

@@ -18,6 +18,8 @@ extern const std::vector<OperationClass> operationClasses;
 /// A class of attributes or types.
 struct ValueClass {
   dosk::StringRef name;
+  /// "#" or "!".
+  std::string sigil;
   /// An instance with random parameters, a type as an attribute; null where they make no sense together.
   Attribute (*make)(PYXOContext *context, RandomValues &values, Dice &dice);
 };
@@ -69,7 +71,8 @@ Attribute makeValue(Result (*)(PYXOContext *, Parameters...), PYXOContext *conte
 }
 template <class X>
 ValueClass describeValue() {
-  return {X::name, [](PYXOContext *context, RandomValues &values, Dice &dice) {
+  return {X::name, std::is_base_of_v<Type, X> ? "!" : "#",
+          [](PYXOContext *context, RandomValues &values, Dice &dice) {
             return makeValue<X>(&X::get, context, values, dice);
           }};
 }

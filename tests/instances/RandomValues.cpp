@@ -99,6 +99,7 @@ RandomValues::RandomValues(PYXOContext *context) {
     types.push_back(parseType(context, text));
   for (dosk::StringRef text : attributeTexts)
     attributes.push_back(parseAttribute(context, text));
+  literalCount = attributes.size();
 }
 
 }  // namespace pyxo::tests

@@ -46,10 +46,17 @@ public:
       return makeOther(std::type_identity<Plain>(), dice);
   }
 
+  /// Literals are as likely as all others together, of which there are many.
+  Attribute chooseAttribute(Dice &dice) const {
+    return attributes[dice.roll(dice.roll(2) ? literalCount : attributes.size())];
+  }
+
   std::vector<Attribute> attributes;
   std::vector<Type> types;
 
 private:
+  size_t literalCount;
+
   template <class Handle, class Root>
   static Handle choose(const std::vector<Root> &values, Dice &dice) {
     // All have the same chance, wherever the search starts.

@@ -14,6 +14,7 @@
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/Printer.h"
 #include "tests/instances/Classes.h"
+#include "tests/instances/Locations.h"
 #include "tests/instances/TerseDialect.h"
 #include "tests/random-support/Supervisor.h"
 #include "tests/runner/Comparison.h"
@@ -90,6 +91,12 @@ private:
                                             : !hasSizes
                                                 ? common
                                                 : dice.roll(group.kind == GroupKind::Optional ? 2 : 4)));
+    // Groups that share their length may leave a value over.
+    size_t last = groups.size();
+    while (last != 0 && groups[last - 1].isSingle())
+      --last;
+    if (last != 0 && !hasSizes && !hasOptional && dice.roll(4) == 0)
+      ++result[last - 1];
     return result;
   }
 
@@ -130,7 +137,7 @@ private:
       if (attribute.presence != Presence::Required && dice.roll(2))
         continue;
       for (size_t i = 0; i < tries; ++i) {
-        Attribute value = dice.choose(values.attributes);
+        Attribute value = values.chooseAttribute(dice);
         bool isAccepted = !attribute.constraint || attribute.constraint->accepts(value);
         if (isAccepted && attribute.attributeClass->set(fieldOf(attribute), value))
           break;
@@ -180,22 +187,24 @@ private:
   Type favourite;
 };
 
+const std::string buildCommand = "tools/build release instances";
+
 [[noreturn]] void fail(const std::string &reason) {
   std::fprintf(stderr, "%s\n", reason.c_str());
   std::exit(1);
 }
 
-void checkKept(Operation *module) {
+/// What text or bytecode do to the module; empty when both keep it.
+std::string findFault(Operation *module) {
   std::string loss = findLoss(module);
   if (!loss.empty())
-    fail(loss);
+    return loss;
   dosk::raw_buffer_ostream stream;
   if (failed(writeBytecode(module, stream)))
-    fail("It can't be written as bytecode.");
+    return "It can't be written as bytecode.";
   OwnedOperation copy = readBytecode(BytecodeBuffer::own(stream.str().str()), "copy", module->getContext());
   std::string difference = copy ? findDifference(module, copy.get()) : "all";
-  if (!difference.empty())
-    fail("Bytecode changes " + difference + ".");
+  return difference.empty() ? "" : "Bytecode changes " + difference + ".";
 }
 
 /// The status of a process that has found nothing to look at.
@@ -221,6 +230,17 @@ public:
     return number < valueClasses.size() ? valueClasses[number].name
                                         : operationClasses[number - valueClasses.size()].description->name;
   }
+  /// With "#" before attributes and "!" before types, which may have the names of operations.
+  static std::string getFullName(uint64_t number) {
+    return (number < valueClasses.size() ? valueClasses[number].sigil : "") + getName(number).str();
+  }
+
+  /// "FILE:LINE: error: NAME", which editors can follow.
+  std::string beginError(uint64_t number) const {
+    std::string name = getFullName(number);
+    return locations.find(name) + ": error: " + name;
+  }
+  const Locations &getLocations() const { return locations; }
 
   /// Gives the number of valid instances, all of which have passed.
   size_t run(uint64_t number) {
@@ -229,7 +249,8 @@ public:
     for (size_t i = 0; i < 2000 && found < 100; ++i)
       if (OwnedOperation module = make(number, dice)) {
         ++found;
-        checkKept(module.get());
+        if (std::string fault = findFault(module.get()); !fault.empty())
+          fail(beginError(number) + ": " + fault);
       }
     return found;
   }
@@ -254,24 +275,35 @@ private:
     return module && succeeded(verify(module.get())) ? std::move(module) : nullptr;
   }
 
+  Locations locations;
   std::unique_ptr<PYXOContext> context;
   RandomValues values;
 };
+
+/// Tries the classes of one name.
+int tryClasses(Trials &trials, dosk::StringRef name) {
+  bool isKnown = false;
+  size_t found = 0;
+  for (uint64_t number = 0; number < Trials::getCount(); ++number)
+    if (Trials::getName(number) == name || Trials::getFullName(number) == name) {
+      isKnown = true;
+      found += trials.run(number);
+    }
+  if (!isKnown)
+    fail("There is no class " + name.str() + " in this program; names have their prefix, as in test.op_a. " +
+         "For a new definition, run `" + buildCommand + "`.");
+  std::printf(found ? "%zu valid instances, all kept\n" : "no valid instance found\n", found);
+  return found ? 0 : hasNoInstance;
+}
 
 }  // namespace
 
 int main(int count, char **arguments) {
   Trials trials;
-  if (count > 1) {
-    uint64_t number = 0;
-    while (number < Trials::getCount() && Trials::getName(number) != arguments[1])
-      ++number;
-    if (number == Trials::getCount())
-      fail("There is no class " + std::string(arguments[1]) + "; names have their prefix, as in test.op_a.");
-    size_t found = trials.run(number);
-    std::printf(found ? "%zu valid instances, all kept\n" : "no valid instance found\n", found);
-    return found ? 0 : hasNoInstance;
-  }
+  if (const std::string &file = trials.getLocations().getChangedFile(); !file.empty())
+    fail(file + " has changed since the last build; run `" + buildCommand + "`.");
+  if (count > 1)
+    return tryClasses(trials, arguments[1]);
   uint64_t tried = 0;
   Supervision limits = {.inputCount = Trials::getCount()};
   std::vector<Death> deaths = superviseInputs(
@@ -284,13 +316,16 @@ int main(int count, char **arguments) {
   std::string missed;
   size_t faults = 0;
   for (const Death &death : deaths) {
-    std::string name = death.input ? Trials::getName(*death.input).str() : "at the end";
     if (death.reason == "exit status " + std::to_string(hasNoInstance)) {
-      missed += " " + name;
+      missed += " " + Trials::getFullName(*death.input);
       continue;
     }
     ++faults;
-    std::printf("%s: %s\n%s\n", name.c_str(), death.reason.c_str(), death.words.c_str());
+    // An exit status of 1 has said where and why.
+    if (death.reason != "exit status 1")
+      std::printf("%s: %s\n", death.input ? trials.beginError(*death.input).c_str() : "at the end",
+                  death.reason.c_str());
+    std::printf("%s\n", death.words.c_str());
   }
   std::printf("no valid instance found of%s\n%lu classes, %zu faults\n", missed.c_str(), tried, faults);
   return faults ? 1 : 0;

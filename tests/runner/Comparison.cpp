@@ -145,7 +145,7 @@ private:
   std::vector<std::pair<Operation *, Operation *>> operations;
 };
 
-std::string findLoss(Operation *module, bool isGeneric) {
+std::string print(Operation *module, bool isGeneric) {
   PrintOptions options;
   options.genericForm = isGeneric;
   options.isVerified = true;
@@ -153,6 +153,11 @@ std::string findLoss(Operation *module, bool isGeneric) {
   dosk::raw_string_ostream stream(text);
   printOperation(module, stream, options);
   stream.flush();
+  return text;
+}
+
+std::string findLoss(Operation *module, bool isGeneric) {
+  std::string text = print(module, isGeneric);
 
   std::string said;
   PYXOContext *context = module->getContext();
@@ -164,7 +169,10 @@ std::string findLoss(Operation *module, bool isGeneric) {
   if (!copy || failed(verify(copy.get())))
     return "Its text does not read back:\n" + said + text;
   std::string difference = findDifference(module, copy.get());
-  return difference.empty() ? "" : "Its text changes " + difference + ":\n" + text;
+  if (difference.empty())
+    return "";
+  return "Its text changes " + difference + ":\n" + text + "It was printed for\n" + print(module, true) +
+         "and reads back as\n" + print(copy.get(), true);
 }
 
 }  // namespace

@@ -29,7 +29,7 @@ static const KnownLoss knownLosses[] = {
     {Loss::Parts,
      {"test.all_optional_params", "test.region_if", "test.format_optional_result_a_op",
       "test.format_optional_result_b_op", "test.format_optional_result_c_op",
-      "test.format_types_match_optional"}},
+      "test.format_infer_type_all_types_two_operands", "test.format_types_match_optional"}},
     // Their text has at most two regions or successors.
     {Loss::Parts, {"test.format_custom_directive_regions", "test.format_custom_directive_successors"}},
     // The text depends on the value of an integer.
