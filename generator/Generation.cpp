@@ -122,8 +122,11 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
       classHeaders[library.nameSpace + "::" + op.className] = file.path + ".h";
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
       classHeaders[library.nameSpace + "::" + definition.className] = file.path + ".h";
-    for (const EnumerationDefinition &enumeration : file.enumerations)
+    for (const EnumerationDefinition &enumeration : file.enumerations) {
       classHeaders[enumeration.qualifiedName()] = file.path + ".h";
+      if (enumeration.hasIntegerAttribute)
+        classHeaders[enumeration.qualifiedName() + "Attr"] = file.path + ".h";
+    }
   }
   for (const DefinitionFile &file : files)
     add(emitClasses(file, library, classHeaders, interfaces, result.problems));

@@ -21,13 +21,18 @@ public:
       : definition(definition), form(form), problems(problems) {}
 
   void check() {
+    size_t known = problems.size();
     checkNames();
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
       report(definition.location, "its parameters need a text; give it a form, or ownText()");
-    if (!definition.hasForm)
+    if (!definition.hasForm || problems.size() > known)
       return;
-    forEachElement(form, [&](const FormElement &element) { checkElement(element); });
+    for (const FormElement &element : form)
+      checkElement(element);
+    if (problems.size() > known)
+      return;
     checkWritten();
+    checkStart();
   }
 
 private:
@@ -49,6 +54,9 @@ private:
     std::set<std::string> accessors = {"getContext", "getImpl"};
     for (const Parameter &parameter : definition.parameters) {
       requireName(parameter.name, definition.className, parameter.location, problems);
+      if (definition.hasForm && isFormWord(parameter.name))
+        report(parameter.location,
+               "\"" + parameter.name + "\" has a meaning of its own in forms; choose another name");
       std::string accessor = "get" + toCamelCase(parameter.name);
       if (!accessors.insert(accessor).second)
         report(parameter.location, "\"" + parameter.name + "\" would give the accessor " + accessor +
@@ -57,32 +65,68 @@ private:
   }
 
   void checkElement(const FormElement &element) {
+    static const Kind operationsOnly[] = {Kind::Type,
+                                          Kind::FunctionType,
+                                          Kind::AttributeDictionary,
+                                          Kind::AttributeDictionaryWithKeyword,
+                                          Kind::PropertyDictionary,
+                                          Kind::ClauseSet};
+    if (std::find(std::begin(operationsOnly), std::end(operationsOnly), element.kind) !=
+        std::end(operationsOnly))
+      return report("only the forms of operations have " + element.text + "; name a parameter instead");
+    if (element.kind == Kind::Reference)
+      return report("only the arguments of custom directives can be a ref(...); take it away");
     if (element.kind == Kind::OptionalPart)
       checkOptionalPart(element);
     if (element.kind == Kind::Name && !find(element.text))
       report("the form names \"" + element.text + "\", which is no parameter; mend the name");
+    for (const FormElement &inner : element.elements) {
+      if (element.kind == Kind::Struct && inner.kind == Kind::Custom && inner.elements.empty())
+        report("custom " + inner.text + " needs the parameter that it writes; name it");
+      checkElement(element.kind == Kind::Custom && inner.kind == Kind::Reference ? inner.elements[0] : inner);
+    }
+    for (const FormElement &inner : element.otherwise)
+      checkElement(inner);
   }
 
   /// There is no generic form that could say what a missing group leaves out.
   void checkOptionalPart(const FormElement &part) {
-    bool hasAnchor = false;
+    std::vector<const FormElement *> anchors;
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
-        hasAnchor |= element.isAnchor;
-    if (!hasAnchor)
-      return report(
-          "an optional part of the form has no anchor, so nobody knows when to write it; put \"^\" behind "
-          "what it is "
-          "about");
+        if (element.isAnchor)
+          anchors.push_back(&element);
+    if (anchors.size() != 1)
+      return report(anchors.empty() ? "an optional part of the form has no anchor, so nobody knows when to "
+                                      "write it; put \"^\" behind what it is about"
+                                    : "an optional part of the form has two anchors; keep one \"^\"");
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
-        if (element.kind == Kind::Name && !element.isAnchor)
-          report("\"" + element.text +
-                 "\" is lost where the optional part around it is missing; write it outside");
+        if (!element.isAnchor)
+          forEachElement({element}, [&](const FormElement &inner) {
+            if (inner.kind == Kind::Name)
+              report("\"" + inner.text +
+                     "\" is lost where the optional part around it is missing; write it outside");
+          });
+  }
+
+  /// The text follows the mnemonic, which must end somewhere.
+  void checkStart() {
+    if (form.empty() || !definition.blankCondition.empty())
+      return;
+    const FormElement &first = form.front();
+    if (first.kind != Kind::OptionalPart && first.kind != Kind::Custom && !first.isLayout() &&
+        !first.isPunctuation())
+      report(
+          "the form begins with a word or value, which the mnemonic would run into; add "
+          "blankAfterMnemonic()");
   }
 
   void checkWritten() {
     std::map<std::string, unsigned> written = countWritten(form);
+    for (const auto &[name, count] : written)
+      if (count > 1)
+        report("the form writes " + name + " twice; keep one, or make one a ref()");
     bool writesAll = false;
     forEachElement(form, [&](const FormElement &element) {
       writesAll |=
@@ -114,9 +158,17 @@ void checkEnumeration(const EnumerationDefinition &enumeration, Problems &proble
   std::string bits = std::to_string(width);
   if (width != 8 && width != 16 && width != 32 && width != 64)
     return report("no number is " + bits + " bits wide; make it 8, 16, 32 or 64");
+  if (enumeration.cases.empty())
+    return report("has no cases; add one by value(...)");
+  if (enumeration.separator && enumeration.separator != ',' && enumeration.separator != '|')
+    report(std::string("its keywords can't be separated by \"") + enumeration.separator +
+           "\"; use ',' or '|'");
   std::set<uint64_t> numbers;
   std::set<std::string> keywords;
   for (const auto &[name, keyword, number] : enumeration.cases) {
+    requireClassName(name, enumeration.qualifiedName(), enumeration.location, problems);
+    if (enumeration.separator && !std::all_of(keyword.begin(), keyword.end(), isWordCharacter))
+      report(name + " has a keyword that is not one word; sets are written without quotes");
     if (width < 64 && number >> width)
       report(name + " is too large for " + bits + " bits; make the enumeration wider");
     if (!numbers.insert(number).second)

@@ -43,10 +43,25 @@ std::string getterTypeOf(const AttrOrTypeParameter &parameter) {
 
 constexpr const char *contextParameter = "pyxo::PYXOContext *context";
 
+/// Whether the form begins with a type of a type, or with an attribute of an attribute.
+bool beginsWithAnother(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form) {
+  const std::vector<FormElement> *elements = &form;
+  while (!elements->empty() && elements->front().kind == Kind::OptionalPart)
+    elements = &elements->front().elements;
+  if (elements->empty())
+    return false;
+  const std::string &first = elements->front().text;
+  for (const AttrOrTypeParameter &parameter : definition.parameters)
+    if (elements->front().kind == Kind::Parameters || parameter.name == first)
+      return parameter.cppType.find(definition.isAttribute() ? "Attr" : "Type") != std::string::npos;
+  return false;
+}
+
 }  // namespace
 
-void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const LibraryDescription &library,
-                         const InterfaceSet &interfaces, SourceWriter &out) {
+void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
+                         const LibraryDescription &library, const InterfaceSet &interfaces,
+                         SourceWriter &out) {
   const std::string &name = definition.className;
   std::string root = kindNameOf(definition), storage = "detail::" + name + "Storage";
   if (definition.parameters.empty())
@@ -74,6 +89,8 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const LibraryDe
   out.block("public:", "};", [&] {
     out.line("using Base::Base;");
     out.line("static constexpr dosk::StringRef name = \"$0.$1\";", library.dialect, definition.mnemonic);
+    if (beginsWithAnother(definition, form))
+      out.line("static constexpr bool beginsWithAnother = true;");
     out.blank();
     for (const auto &own : definition.builders)
       out.line("static $0 get(pyxo::PYXOContext *context$1);", own.result,

@@ -8,8 +8,9 @@
 namespace generator {
 
 /// The class of an attribute or type, as its header has it.
-void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const LibraryDescription &library,
-                         const InterfaceSet &interfaces, SourceWriter &out);
+void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
+                         const LibraryDescription &library, const InterfaceSet &interfaces,
+                         SourceWriter &out);
 /// Its storage, members and text.
 void emitAttrOrTypeMembers(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                            const LibraryDescription &library, const InterfaceSet &interfaces,

@@ -374,6 +374,13 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
   }
 }
 
+bool hasBuildWithoutArguments(const OperationFacts &facts) {
+  std::vector<BuildFunction> functions = BuilderCollector(facts).collect();
+  return std::any_of(functions.begin(), functions.end(), [](const BuildFunction &function) {
+    return function.parameters.empty() || (function.parameters.size() == 1 && function.hasOptionalEnd);
+  });
+}
+
 void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out) {
   std::string name = facts.qualifiedClass();
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {

@@ -18,7 +18,9 @@ public:
       : facts(facts), op(facts.op), form(form), interfaces(interfaces), problems(problems) {}
 
   void check() {
+    size_t known = problems.size();
     checkNames();
+    bool areNamesSound = problems.size() == known;
     checkGroups(op.operandGroups, AttrSizedOperandSegments, "AttrSizedOperandSegments");
     checkGroups(op.resultGroups, AttrSizedResultSegments, "AttrSizedResultSegments");
     checkLastGroups();
@@ -29,7 +31,7 @@ public:
       report(op.formLocation, "has a form and ownText(); keep one of them");
     if (op.hasOnlyOwnBuilders && op.ownBuilders.empty())
       report(op.location, "onlyOwnBuilders() leaves no way to build it; add a builder()");
-    if (op.hasForm)
+    if (op.hasForm && areNamesSound)
       checkForm();
   }
 
@@ -41,11 +43,29 @@ private:
   }
   static std::string quoted(const std::string &name) { return "\"" + name + "\""; }
 
+  /// What the class declares beside accessors, and an accessor might declare once more.
+  std::set<std::string> listDeclaredGetters() {
+    std::set<std::string> names = {"getProperties", "getOperationName", "getAttributeNames"};
+    if (facts.hasOperandSizes)
+      names.insert("getOperandSegmentSizes");
+    if (facts.hasResultSizes)
+      names.insert("getResultSegmentSizes");
+    for (const auto &use : op.interfaces)
+      if (const InterfaceDefinition *interface = findInterface(interfaces, use.name))
+        for (const InterfaceMethod &method : interface->methods)
+          for (const Method &own : use.methods)
+            if (own.name == method.entry && method.parameters.empty())
+              names.insert(method.name);
+    return names;
+  }
+
   void checkNames() {
-    std::set<std::string> known = {"getProperties"};
+    std::set<std::string> known = listDeclaredGetters();
     auto add = [&](const std::string &name, const std::string &suffix, const DefinitionLocation &location) {
       if (suffix.empty() && !name.empty())
         requireName(name, op.className, location, problems);
+      if (suffix.empty() && op.hasForm && isFormWord(name))
+        report(location, quoted(name) + " has a meaning of its own in forms; choose another name");
       std::string accessor = "get" + toCamelCase(name) + suffix;
       if (!name.empty() && !known.insert(accessor).second)
         report(location,
@@ -61,13 +81,39 @@ private:
     for (const auto &attribute : op.attributes) {
       add(attribute.name, "", attribute.location);
       add(attribute.name, "Attr", attribute.location);
+      if (attribute.name.empty())
+        report(attribute.location, "an attribute needs a name; add one");
     }
-    for (const auto &property : op.propertyMembers)
+    for (const auto &property : op.propertyMembers) {
       add(property.name, "", property.location);
+      if (property.name.empty())
+        report(property.location, "a property needs a name; add one");
+      checkIntegers(property);
+    }
+    for (const auto &derived : op.derivedAttributes)
+      add(derived.name, "", derived.location);
     for (const auto &group : op.regionGroups)
       add(group.name, "", group.location);
     for (const auto &group : op.successorGroups)
       add(group.name, "", group.location);
+  }
+
+  /// A kind of property names the integers that it holds, however deep inside other kinds.
+  void checkIntegers(const OperationDefinition::PropertyMember &property) {
+    static const std::pair<const char *, std::vector<std::string>> kinds[] = {
+        {"IntegerProperty<",
+         {"int8_t", "int16_t", "int32_t", "int64_t", "uint8_t", "uint16_t", "uint32_t", "uint64_t"}},
+        {"IntegerListProperty<", {"int32_t", "int64_t"}},
+    };
+    const std::string &text = property.constraint.kind;
+    for (const auto &[kind, types] : kinds)
+      for (size_t at = text.find(kind); at != std::string::npos; at = text.find(kind, at + 1)) {
+        size_t start = text.find('<', at) + 1;
+        std::string type = text.substr(start, text.find('>', start) - start);
+        if (std::find(types.begin(), types.end(), type) == types.end())
+          report(property.location, quoted(property.name) + " can't hold the type " + type +
+                                        "; make it one of " + joinTexts(types));
+      }
   }
 
   /// Groups without sizes of their own are all as long as each other.
@@ -229,17 +275,41 @@ private:
           !op.attributes[subject.number].constraint.plainType.empty())
         return report(location,
                       quoted(name) + " is handed out as a plain value, which has no type; leave it out");
-      if (isCompared && subject.isValue() && !groupOf(subject).isSingle())
+      if (isCompared && kindOf(subject) != GroupKind::Single)
         report(location,
                quoted(name) + " may be several values or none, and has no one type; use a predicate()");
     };
     for (const auto &comparison : op.comparisons)
       for (const std::string &name : comparison.names)
         check(name, comparison.location, true);
-    for (const auto &relation : op.typeRelations)
-      if (!relation.transform.empty())
-        for (const std::string &name : relation.names)
-          check(name, relation.location, false);
+    for (const auto &relation : op.typeRelations) {
+      if (relation.transform.empty())
+        continue;
+      size_t known = problems.size();
+      for (const std::string &name : relation.names)
+        check(name, relation.location, false);
+      if (problems.size() == known)
+        checkDerivedType(relation);
+    }
+  }
+
+  void checkDerivedType(const OperationDefinition::TypeRelation &relation) {
+    const std::string &target = relation.names[0], &source = relation.names[1];
+    if (!findReference(facts, target).isValue())
+      return report(
+          relation.location,
+          quoted(target) + " has a type of its own, which can't follow from another; swap the names");
+    if (kindOf(findReference(facts, target)) != kindOf(findReference(facts, source)))
+      report(relation.location, quoted(target) + " and " + quoted(source) +
+                                    " may differ in number; make both single, optional or variadic");
+  }
+
+  /// How many types something has.
+  GroupKind kindOf(const FormReference &subject) {
+    if (subject.isValue())
+      return groupOf(subject).values.kind;
+    return op.attributes[subject.number].constraint.presence == Presence::Optional ? GroupKind::Optional
+                                                                                   : GroupKind::Single;
   }
 
   const OperationDefinition::ValueGroup &groupOf(const FormReference &subject) {
@@ -309,8 +379,14 @@ private:
       report(op.formLocation, "only attributes and types have parameters to write; name the element instead");
     if (element.kind == Kind::Name)
       checkName(element);
+    if (element.kind == Kind::Reference)
+      report(op.formLocation, "only the arguments of custom directives can be a ref(...); take it away");
+    if (element.kind == Kind::Qualified && element.elements[0].kind == Kind::Name &&
+        findReference(facts, element).kind != FormReference::Kind::Attribute)
+      report(op.formLocation, "qualified(...) is for types and attributes, and " +
+                                  quoted(element.elements[0].text) + " is neither; leave it out");
     if (element.kind == Kind::Custom)
-      checkDirective(element);
+      return checkDirective(element);
     for (const FormElement &inner : element.elements)
       checkElement(inner);
     for (const FormElement &inner : element.otherwise)
@@ -334,6 +410,7 @@ private:
           kind == FormReference::Kind::AllRegions)
         report(op.formLocation,
                "custom " + directive.text + " takes one group at a time; name each of them in the form");
+      checkElement(parameter.kind == Kind::Reference ? parameter.elements[0] : parameter);
     }
   }
 
@@ -388,9 +465,15 @@ private:
   }
 
   void checkAttributesOfForm(const std::map<std::string, unsigned> &written) {
-    if (!hasElement(form, Kind::AttributeDictionary) &&
-        !hasElement(form, Kind::AttributeDictionaryWithKeyword))
+    unsigned dictionaries = 0;
+    forEachElement(form, [&](const FormElement &element) {
+      dictionaries +=
+          element.kind == Kind::AttributeDictionary || element.kind == Kind::AttributeDictionaryWithKeyword;
+    });
+    if (dictionaries == 0)
       report(op.formLocation, "the form has no place for attributes that others add; add attr-dict");
+    if (dictionaries > 1)
+      report(op.formLocation, "the form writes the attribute dictionary twice; keep one");
     for (const auto &property : op.propertyMembers)
       if (!hasElement(form, Kind::PropertyDictionary) && !written.count(property.name) &&
           property.constraint.defaultValue.empty())
@@ -462,36 +545,79 @@ void checkOperation(const OperationFacts &facts, const std::vector<FormElement> 
   Checker(facts, form, interfaces, problems).check();
 }
 
+void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
+                      Problems &problems) {
+  requireName(name, owner, location, problems);
+  if (toIdentifier(name) != name)
+    problems.push_back({location, owner + ": \"" + name + "\" is a word of C++; choose another name"});
+}
+
+/// Generated parsers make the terminators that text leaves out.
+static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
+                                     const LibraryDescription &library, Problems &problems) {
+  std::map<std::string, const OperationDefinition *> operations;
+  for (const DefinitionFile &file : files)
+    for (const OperationDefinition &op : file.operations)
+      operations[op.className] = operations[library.nameSpace + "::" + op.className] = &op;
+  for (const DefinitionFile &file : files)
+    for (const OperationDefinition &op : file.operations)
+      for (const auto &entry : op.traitEntries) {
+        if (!isImplicitTerminator(entry.trait) || !op.hasForm)
+          continue;
+        auto found = operations.find(entry.trait.operations[0]);
+        if (found == operations.end())
+          continue;
+        const OperationDefinition &terminator = *found->second;
+        if (!terminator.hasTrait(IsTerminator))
+          problems.push_back({terminator.location, terminator.className + ": is the implicit terminator of " +
+                                                       op.className + "; add .traits(IsTerminator)"});
+        if (!hasBuildWithoutArguments(OperationFacts(terminator, library)))
+          problems.push_back({terminator.location, terminator.className + ": is the implicit terminator of " +
+                                                       op.className +
+                                                       ", but can't be built without arguments; add a "
+                                                       "builder(\"\", ...) that calls another one"});
+      }
+}
+
 void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,
                          Problems &problems) {
   std::set<std::string> classes, operations, attributes, types;
   auto claim = [&](std::set<std::string> &names, const std::string &name, const std::string &what,
                    const DefinitionLocation &location) {
-    if (!names.insert(name).second)
+    bool isNew = names.insert(name).second;
+    if (!isNew)
       problems.push_back({location, what + " " + name + " is defined a second time; choose another name"});
+    return isNew;
   };
   for (const DefinitionFile &file : files) {
-    for (const EnumerationDefinition &enumeration : file.enumerations)
+    for (const EnumerationDefinition &enumeration : file.enumerations) {
+      requireClassName(enumeration.name, enumeration.qualifiedName(), enumeration.location, problems);
       claim(classes, enumeration.qualifiedName(), "the class", enumeration.location);
+      if (enumeration.hasIntegerAttribute)
+        claim(classes, enumeration.qualifiedName() + "Attr", "the class", enumeration.location);
+    }
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes) {
-      requireName(definition.className, definition.className, definition.location, problems);
+      requireClassName(definition.className, definition.className, definition.location, problems);
       requireName(definition.mnemonic, definition.className, definition.location, problems);
       claim(classes, library.nameSpace + "::" + definition.className, "the class", definition.location);
       claim(definition.isAttribute() ? attributes : types, definition.mnemonic, "the mnemonic",
             definition.location);
     }
     for (const OperationDefinition &op : file.operations) {
-      requireName(op.className, op.className, op.location, problems);
+      requireClassName(op.className, op.className, op.location, problems);
       std::string name = op.operationName;
       std::replace(name.begin(), name.end(), '.', '_');
       requireName(name, op.className, op.location, problems);
-      claim(classes, library.nameSpace + "::" + op.className, "the class", op.location);
+      if (claim(classes, library.nameSpace + "::" + op.className, "the class", op.location))
+        for (const char *adaptor : {"Adaptor", "GenericAdaptor"})
+          claim(classes, library.nameSpace + "::" + op.className + adaptor, "the class", op.location);
       claim(operations, op.operationName, "the operation", op.location);
       if (op.operationName.starts_with(library.dialect + "."))
         problems.push_back({op.location, op.className + ": the dialect's prefix comes by itself; leave \"" +
                                              library.dialect + ".\" out of the name"});
     }
   }
+  checkImplicitTerminators(files, library, problems);
   for (const DefinitionFile &file : files)
     for (const OperationDefinition &op : file.operations)
       if (!op.registeredAfter.empty() && !classes.count(library.nameSpace + "::" + op.registeredAfter))

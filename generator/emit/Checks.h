@@ -11,6 +11,10 @@ namespace generator {
 void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
                  Problems &problems);
 
+/// The same for names that stand in C++ as they are.
+void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
+                      Problems &problems);
+
 /// Reports what makes no sense in a definition, each with what to do about it.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);

@@ -27,6 +27,8 @@ void emitDescription(const OperationFacts &facts, const std::vector<FormElement>
                      SourceConstants &constants, SourceWriter &out);
 void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out);
 void emitBuilders(const OperationFacts &facts, SourceWriter &out);
+/// Whether the class has a `build` that takes nothing but the builder and the state.
+bool hasBuildWithoutArguments(const OperationFacts &facts);
 /// A call of `test` for each `build`, with the class and the types of the parameters: `probe`, or `probeCall`
 /// where running it takes more than arguments of the right types.
 void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out);

@@ -22,14 +22,15 @@ namespace {
 void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
                     std::set<std::string> &headers) {
   const OperationDefinition &op = facts.op;
+  auto addAll = [&](const std::set<std::string> &more) { headers.insert(more.begin(), more.end()); };
   for (const auto &group : op.operandGroups)
-    headers.insert(group.values.type.header);
+    addAll(group.values.type.headers);
   for (const auto &group : op.resultGroups)
-    headers.insert(group.values.type.header);
+    addAll(group.values.type.headers);
   for (const auto &attribute : op.attributes)
-    headers.insert(attribute.constraint.header);
+    addAll(attribute.constraint.headers);
   for (const auto &property : op.propertyMembers)
-    headers.insert(property.constraint.header);
+    addAll(property.constraint.headers);
   for (const auto &entry : op.traitEntries)
     headers.insert(entry.trait.header);
   headers.insert(op.headers.begin(), op.headers.end());
@@ -103,12 +104,13 @@ private:
     headers.insert(definition.headers.begin(), definition.headers.end());
     for (const auto &parameter : definition.parameters) {
       headers.insert(parameter.options.header);
-      includeNamedClasses(parameter.cppType);
+      bool hasHeader = !parameter.options.header.empty() || !definition.headers.empty();
+      includeNamedClasses(parameter.cppType, definition.className, hasHeader ? nullptr : &parameter.location);
     }
     for (const auto &use : definition.interfaces)
       headers.insert(findInterface(interfaces, use.name)->header());
     sourceHeaders.insert("pyxo/classes/AttrOrTypeSource.h");
-    emitAttrOrTypeClass(definition, library, interfaces, classes);
+    emitAttrOrTypeClass(definition, form, library, interfaces, classes);
     bodies.inNamespace(library.nameSpace);
     emitAttrOrTypeMembers(definition, form, library, interfaces, bodies);
     identities.line("PYXO_DEFINE_EXPLICIT_TYPE_ID($0::$1)", library.nameSpace, definition.className);
@@ -122,6 +124,13 @@ private:
     if (problems.size() == known)
       checkOperation(facts, form, interfaces, problems);
     includeNamedOperations(op);
+    for (const auto *groups : {&op.operandGroups, &op.resultGroups})
+      for (const auto &group : *groups)
+        includeConstraint(op, group.location, group.values.type, group.values.type.cppClass);
+    for (const auto &[name, constraint, location] : op.attributes)
+      includeConstraint(op, location, constraint, constraint.storageClass);
+    for (const auto &[name, constraint, location] : op.propertyMembers)
+      includeConstraint(op, location, constraint, constraint.storage);
     if (problems.size() > known)
       return;
 
@@ -138,11 +147,32 @@ private:
     emitOperationSource(facts, form);
   }
 
-  /// Classes of this library may be defined in other files.
-  void includeNamedClasses(const std::string &type) {
-    for (const auto &[name, header] : classHeaders)
-      if (header != file.path + ".h" && mentions(type, name))
-        namedHeaders.insert(header);
+  /// `cppClass` is what the constraint asks for; its condition may name other classes.
+  template <class Constraint>
+  void includeConstraint(const OperationDefinition &op, const DefinitionLocation &location,
+                         const Constraint &constraint, const std::string &cppClass) {
+    includeNamedClasses(constraint.condition);
+    bool hasHeader = !op.headers.empty() || constraint.headers.size() > constraint.headers.count("");
+    includeNamedClasses(cppClass, op.className, hasHeader ? nullptr : &location);
+  }
+
+  /// Classes of this library may be defined in other files. One that none of them defines is a problem if
+  /// there is a location to report.
+  void includeNamedClasses(const std::string &text, const std::string &owner = {},
+                           const DefinitionLocation *location = nullptr) {
+    std::string prefix = library.nameSpace + "::";
+    for (size_t at = text.find(prefix); at != std::string::npos; at = text.find(prefix, at + 1)) {
+      size_t end = at + prefix.size();
+      while (end < text.size() && isWordCharacter(text[end]))
+        ++end;
+      std::string name = text.substr(at, end - at);
+      auto found = classHeaders.find(name);
+      if (found != classHeaders.end() && found->second != file.path + ".h")
+        namedHeaders.insert(found->second);
+      if (found == classHeaders.end() && location)
+        problems.push_back(
+            {*location, owner + ": there is no class " + name + "; define it, or name its header"});
+    }
   }
 
   /// A trait that names operations asks for their identity, which their own headers declare.
@@ -196,7 +226,10 @@ private:
     header.blank();
     emitIncludes(headers, header);
     declareClasses(header);
-    emitIncludes(namedHeaders, header);
+    std::set<std::string> others;
+    std::set_difference(namedHeaders.begin(), namedHeaders.end(), headers.begin(), headers.end(),
+                        std::inserter(others, others.end()));
+    emitIncludes(others, header);
     return header.str() + "\n" + classes.str();
   }
 

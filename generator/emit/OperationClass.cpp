@@ -17,12 +17,6 @@ std::string countTrait(const std::string &what, const std::string &one, size_t s
   return trait + (single ? one : "Zero" + what);
 }
 
-template <class Groups>
-size_t countSingle(const Groups &groups) {
-  return static_cast<size_t>(
-      std::count_if(groups.begin(), groups.end(), [](auto &group) { return group.isSingle(); }));
-}
-
 /// All traits in the order in which their checks run and their interfaces are found.
 std::vector<std::string> listTraits(const OperationFacts &facts, const InterfaceSet &interfaces) {
   const OperationDefinition &op = facts.op;
@@ -42,7 +36,7 @@ std::vector<std::string> listTraits(const OperationFacts &facts, const Interface
   for (const auto &[trait, interface] : op.traitEntries) {
     if (!trait.isStructural)
       continue;
-    if (trait.name.find("SingleBlockImplicitTerminator") != std::string::npos && !op.hasTrait(SingleBlock))
+    if (isImplicitTerminator(trait) && !op.hasTrait(SingleBlock))
       traits.push_back(SingleBlock.name);
     traits.push_back(trait.name);
   }

@@ -18,24 +18,30 @@ std::optional<size_t> findNamed(const List &list, const std::string &name) {
 
 std::string toIdentifier(const std::string &name) {
   static const char *const reserved[] = {
-      "alignas",   "and",      "asm",      "auto",     "bool",     "break",   "case",      "catch",
-      "char",      "class",    "concept",  "const",    "continue", "default", "delete",    "do",
-      "double",    "else",     "enum",     "explicit", "export",   "extern",  "false",     "float",
-      "for",       "friend",   "goto",     "if",       "inline",   "int",     "long",      "mutable",
-      "namespace", "new",      "not",      "operator", "or",       "private", "protected", "public",
-      "register",  "requires", "return",   "short",    "signed",   "sizeof",  "static",    "struct",
-      "switch",    "template", "this",     "throw",    "true",     "try",     "typedef",   "typeid",
-      "typename",  "union",    "unsigned", "using",    "virtual",  "void",    "volatile",  "while",
-      "xor"};
+      "alignas",     "alignof",   "and",        "and_eq",    "asm",      "auto",         "bitand",
+      "bitor",       "bool",      "break",      "case",      "catch",    "char",         "char8_t",
+      "char16_t",    "char32_t",  "class",      "compl",     "concept",  "const",        "consteval",
+      "constexpr",   "constinit", "const_cast", "continue",  "co_await", "co_return",    "co_yield",
+      "decltype",    "default",   "delete",     "do",        "double",   "dynamic_cast", "else",
+      "enum",        "explicit",  "export",     "extern",    "false",    "float",        "for",
+      "friend",      "goto",      "if",         "inline",    "int",      "long",         "mutable",
+      "namespace",   "new",       "noexcept",   "not",       "not_eq",   "nullptr",      "operator",
+      "or",          "or_eq",     "private",    "protected", "public",   "register",     "reinterpret_cast",
+      "requires",    "return",    "short",      "signed",    "sizeof",   "static",       "static_assert",
+      "static_cast", "struct",    "switch",     "template",  "this",     "thread_local", "throw",
+      "true",        "try",       "typedef",    "typeid",    "typename", "union",        "unsigned",
+      "using",       "virtual",   "void",       "volatile",  "wchar_t",  "while",        "xor",
+      "xor_eq"};
   bool isReserved = std::find(std::begin(reserved), std::end(reserved), name) != std::end(reserved);
   return isReserved ? name + "_" : name;
 }
 
 std::string toVariable(const std::string &name) {
-  static const char *const taken[] = {"attributes",     "builder",     "context",  "emitError", "form",
-                                      "givenType",      "location",    "parser",   "printer",   "properties",
-                                      "replacer",       "resultTypes", "selfType", "state",     "types",
-                                      "walkAttributes", "walkTypes"};
+  static const char *const taken[] = {
+      "addInferredTypes", "assignProperty", "attributes", "build",   "builder",        "context",
+      "countMembers",     "create",         "emitError",  "form",    "getRangeSizes",  "givenType",
+      "inferReturnTypes", "location",       "parser",     "printer", "properties",     "replacer",
+      "resultTypes",      "selfType",       "state",      "types",   "walkAttributes", "walkTypes"};
   bool isTaken = std::find(std::begin(taken), std::end(taken), name) != std::end(taken);
   return isTaken ? name + "_" : toIdentifier(name);
 }
@@ -94,6 +100,11 @@ bool OperationFacts::namesResults() const {
   auto named = std::count_if(op.resultGroups.begin(), op.resultGroups.end(),
                              [](auto &group) { return !group.name.empty(); });
   return named >= 2 && !op.implementsInterface("OpAsmOpInterface");
+}
+
+size_t countSingle(const std::vector<OperationDefinition::ValueGroup> &groups) {
+  return static_cast<size_t>(
+      std::count_if(groups.begin(), groups.end(), [](auto &group) { return group.isSingle(); }));
 }
 
 void OperationFacts::findInference() {

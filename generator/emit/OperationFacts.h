@@ -72,6 +72,9 @@ private:
   void addRelationInference(const OperationDefinition::TypeRelation &relation);
 };
 
+/// How many of the groups hold exactly one value.
+size_t countSingle(const std::vector<OperationDefinition::ValueGroup> &groups);
+
 /// A name that can stand for a member: words of the language get a "_".
 std::string toIdentifier(const std::string &name);
 /// One that can stand for a variable: so do names that generated functions give to others.

@@ -473,10 +473,8 @@ private:
 }  // namespace
 
 bool hasImplicitTerminator(const OperationDefinition &op) {
-  for (const auto &entry : op.traitEntries)
-    if (entry.trait.name.find("SingleBlockImplicitTerminator") != std::string::npos)
-      return true;
-  return false;
+  return std::any_of(op.traitEntries.begin(), op.traitEntries.end(),
+                     [](const auto &entry) { return isImplicitTerminator(entry.trait); });
 }
 
 void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out) {

@@ -5,6 +5,7 @@
 #include "generator/emit/FormReference.h"
 #include "generator/emit/PrintConditions.h"
 #include "generator/emit/PrintStatements.h"
+#include "generator/model/AttributeConstraints.h"
 
 namespace generator {
 
@@ -15,7 +16,11 @@ using Kind = FormElement::Kind;
 class PrintEmitter : PrintStatements {
 public:
   PrintEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)
-      : PrintStatements(out, BlankRule::forOperations()), facts(facts), op(facts.op), form(form) {}
+      : PrintStatements(out, BlankRule::forOperations()),
+        facts(facts),
+        op(facts.op),
+        form(form),
+        beforeColon(findBeforeColon(facts, form)) {}
 
   void emit() {
     out.block(format("void $0::print(OpAsmPrinter &printer) {", {op.className}), "}", [&] {
@@ -89,7 +94,7 @@ private:
       const auto &attribute = op.attributes[subject.number];
       bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInOptionalPart;
       return statement((mayBeAbsent ? "if (get" + toCamelCase(attribute.name) + "Attr())\n  " : "") +
-                       writeAttribute(attribute));
+                       writeAttribute(attribute, beforeColon.count(&element)));
     }
     case FormReference::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
@@ -119,12 +124,13 @@ private:
     return op.hasTrait(SingleBlock) ? "RegionText::ImplicitBlock" : "RegionText::Full";
   }
 
-  static std::string writeAttribute(const OperationDefinition::AttributeMember &attribute) {
+  static std::string writeAttribute(const OperationDefinition::AttributeMember &attribute,
+                                    bool isBeforeColon) {
     std::string value = "get" + toCamelCase(attribute.name) + "Attr()";
     switch (attribute.constraint.text) {
     case AttributeText::Short:
       // Where it may be missing, its parser looks for one in full.
-      return (attribute.constraint.presence == Presence::Required ? "printer.printStrippedAttrOrType("
+      return (attribute.constraint.presence == Presence::Required ? "printShort(printer, "
                                                                   : "printer.printAttribute(") +
              value + ");";
     case AttributeText::Keyword:
@@ -138,9 +144,10 @@ private:
     case AttributeText::Plain:
       break;
     }
-    return (attribute.constraint.expectedType.empty() ? "printer.printAttribute("
-                                                      : "printer.printAttributeWithoutType(") +
-           value + ");";
+    // A type behind the ":" would be taken for that of the attribute, unless it has shown its own.
+    const std::string &type = attribute.constraint.expectedType;
+    bool showsType = type.empty() || (isBeforeColon && type != noneType);
+    return (showsType ? "printer.printAttribute(" : "printer.printAttributeWithoutType(") + value + ");";
   }
 
   // Types.
@@ -166,9 +173,10 @@ private:
                                                                        : op.resultGroups[subject.number];
       if (group.isNested())
         return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
-      if (group.values.type.hasShortForm)
-        return statement("printShortTypes<" + group.values.type.cppClass + ">(printer, " + typesOf(element) +
-                         ");");
+      // The parser takes each type of a longer group as it comes, and so has to see the full form.
+      if (group.isSingle() && group.values.type.hasShortForm)
+        return statement("printShort(printer, cast<" + group.values.type.cppClass + ">(getFirstType(" +
+                         typesOf(element) + ")));");
     }
     statement("printTypes(printer, " + typesOf(element) + ");");
   }
@@ -254,6 +262,7 @@ private:
   const OperationFacts &facts;
   const OperationDefinition &op;
   const std::vector<FormElement> &form;
+  const std::set<const FormElement *> beforeColon;
   bool isInOptionalPart = false;
 };
 

@@ -73,6 +73,35 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   }
 }
 
+/// `isColonNext` says whether a ":" may follow the elements; the answer, whether their text may begin with
+/// one.
+static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
+                            bool isColonNext, std::set<const FormElement *> &found) {
+  for (auto element = elements.rbegin(); element != elements.rend(); ++element) {
+    if (element->isLayout())
+      continue;
+    if (isColonNext)
+      found.insert(&*element);
+    if (element->kind == Kind::OptionalPart) {
+      bool isOther = findBeforeColon(facts, element->otherwise, isColonNext, found);
+      isColonNext = findBeforeColon(facts, element->elements, isColonNext, found) || isOther;
+    } else if (element->kind == Kind::ClauseSet) {
+      for (const FormElement &clause : element->elements)
+        findBeforeColon(facts, clause.elements, isColonNext, found);
+    } else if (isAlwaysThere(facts, *element)) {
+      isColonNext = element->text == ":";
+    }
+  }
+  return isColonNext;
+}
+
+std::set<const FormElement *> findBeforeColon(const OperationFacts &facts,
+                                              const std::vector<FormElement> &form) {
+  std::set<const FormElement *> found;
+  findBeforeColon(facts, form, false, found);
+  return found;
+}
+
 static const FormElement *findAnchor(const std::vector<FormElement> &elements) {
   for (const FormElement &element : elements)
     if (element.isAnchor)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "generator/emit/FormReference.h"
 
 namespace generator {
@@ -31,5 +33,9 @@ Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &p
 
 /// What decides whether a clause is written: its first element that is no word. Null where it never is.
 const FormElement *findClauseAnchor(const FormElement &clause);
+
+/// The elements that a ":" may follow directly, where what stands between them is empty.
+std::set<const FormElement *> findBeforeColon(const OperationFacts &facts,
+                                              const std::vector<FormElement> &form);
 
 }  // namespace generator

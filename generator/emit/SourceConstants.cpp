@@ -2,6 +2,7 @@
 
 #include <cctype>
 
+#include "generator/emit/OperationFacts.h"
 #include "generator/model/AttributeConstraints.h"
 
 namespace generator {
@@ -11,7 +12,10 @@ std::string quote(const std::string &text) {
   for (char character : text) {
     if (character == '"' || character == '\\')
       result += '\\';
-    result += character;
+    if (character == '\n')
+      result += "\\n";
+    else
+      result += character;
   }
   return result + "\"";
 }
@@ -34,9 +38,9 @@ static std::string makeName(const std::string &summary) {
     name += static_cast<char>(letter);
     startsWord = false;
   }
-  if (std::isdigit(static_cast<unsigned char>(name[0])))
+  if (name.empty() || std::isdigit(static_cast<unsigned char>(name[0])))
     return "a" + name;
-  return name;
+  return toIdentifier(name);
 }
 
 /// Without a summary the class has to do.

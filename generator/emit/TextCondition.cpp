@@ -20,7 +20,13 @@ public:
   explicit ConditionFinder(const OperationFacts &facts) : facts(facts), op(facts.op) {}
 
   std::vector<std::string> find(const std::vector<FormElement> &form) {
+    written = countWritten(form);
+    beforeColon = findBeforeColon(facts, form);
     visit(form, {});
+    forEachElement(form, [&](const FormElement &element) {
+      if (element.kind == Kind::Name)
+        requireEqualGroups(findReference(facts, element));
+    });
     if (op.hasForm && !hasElement(form, Kind::PropertyDictionary))
       for (const auto &property : op.propertyMembers)
         addPlaces({Kind::Name, property.name}, false, {});
@@ -58,7 +64,7 @@ private:
   void visitElement(const FormElement &element, const Path &path) {
     switch (element.kind) {
     case Kind::Name:
-      visitName(findReference(facts, element), element.isAnchor);
+      visitName(element);
       requireKeywords(findReference(facts, element), path);
       return addPlaces(element, false, {path});
     case Kind::Type:
@@ -73,6 +79,9 @@ private:
           addPlaces(parameter.kind == Kind::Type ? parameter.elements[0] : parameter,
                     parameter.kind == Kind::Type, {path});
       return;
+    case Kind::AttributeDictionary:
+    case Kind::AttributeDictionaryWithKeyword:
+      return visitDictionary(path);
     case Kind::OptionalPart: {
       Condition isFirst = isFirstBranchWritten(facts, element, "op.");
       visit(element.elements, extend(path, isFirst), true);
@@ -124,6 +133,27 @@ private:
     const auto &[name, constraint, location] = op.propertyMembers[subject.number];
     if (constraint.condition.find("isCase(") != std::string::npos)
       require({"hasKeyword(op.get" + toCamelCase(name) + "())"}, path);
+  }
+
+  /// A dictionary that may be missing takes the attributes that no other element writes with it.
+  void visitDictionary(const Path &path) {
+    addAlternatives({path}, Condition{"op->getDiscardableAttrs().empty()"});
+    for (const auto &attribute : op.attributes)
+      if (!written.count(attribute.name))
+        addPlaces({Kind::Name, attribute.name}, false, {path});
+  }
+
+  /// Where groups share their length, a value may be left over that belongs to none of them.
+  void requireEqualGroups(const FormReference &subject) {
+    if (!subject.isValue())
+      return;
+    bool isOperand = subject.kind == FormReference::Kind::Operand;
+    const auto &groups = isOperand ? op.operandGroups : op.resultGroups;
+    size_t single = countSingle(groups), others = groups.size() - single;
+    if (others > 1 && !groups[subject.number].isSingle() &&
+        !(isOperand ? facts.hasOperandSizes : facts.hasResultSizes))
+      add(format("op->getNum$0() % $1 == $2", {isOperand ? "Operands" : "Results", std::to_string(others),
+                                               std::to_string(single % others)}));
   }
 
   /// The fact has to hold where the path leads.
@@ -190,30 +220,36 @@ private:
     add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
   }
 
-  void visitName(const FormReference &subject, bool isAnchor) {
+  void visitName(const FormElement &element) {
+    FormReference subject = findReference(facts, element);
     if (subject.kind == FormReference::Kind::Attribute)
-      visitAttribute(op.attributes[subject.number]);
+      visitAttribute(op.attributes[subject.number], beforeColon.count(&element));
     bool isRegion =
         subject.kind == FormReference::Kind::Region && !op.regionGroups[subject.number].isVariadic;
     bool areRegions =
         subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions;
     // A group shows its anchor only where there is something to show.
-    if (areRegions && !(isRegion && isAnchor) && (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
+    if (areRegions && !(isRegion && element.isAnchor) &&
+        (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       add("haveBlocks(op->getRegions())");
   }
 
-  void visitAttribute(const OperationDefinition::AttributeMember &attribute) {
+  void visitAttribute(const OperationDefinition::AttributeMember &attribute, bool isBeforeColon) {
     const AttributeConstraint &constraint = attribute.constraint;
     std::string value = "op.get" + toCamelCase(attribute.name) + "Attr()";
-    bool hasAnyType = constraint.storageClass == "pyxo::Attribute" ||
-                      constraint.storageClass == "pyxo::TypedAttr" ||
-                      (constraint.text == AttributeText::Short && !constraint.header.empty());
+    bool hasAnyType =
+        constraint.storageClass == "pyxo::Attribute" || constraint.storageClass == "pyxo::TypedAttr" ||
+        (constraint.text == AttributeText::Short && !constraint.storageClass.starts_with("pyxo::"));
     if (constraint.storageClass == "pyxo::StringAttr" && constraint.condition.empty())
       add("isUntyped(" + value + ")");
+    else if (constraint.text == AttributeText::Keyword)
+      add("hasKeyword(op.get" + toCamelCase(attribute.name) + "())");
     else if (constraint.text == AttributeText::Location && constraint.storageClass == "pyxo::Attribute")
       add("isa<LocationAttr>(" + value + ")");
     else if (constraint.expectedType.empty() && hasAnyType)
       add("hasTypeWithoutParentheses(" + value + ")");
+    if (constraint.expectedType.empty() && hasAnyType && isBeforeColon)
+      add("showsItsType(" + value + ")");
   }
 
   void add(const std::string &condition) {
@@ -223,6 +259,8 @@ private:
 
   const OperationFacts &facts;
   const OperationDefinition &op;
+  std::map<std::string, unsigned> written;
+  std::set<const FormElement *> beforeColon;
   std::vector<Piece> pieces;
   std::vector<std::string> conditions;
 };

@@ -13,6 +13,39 @@ using Kind = FormElement::Kind;
 const char *const punctuation[] = {"->", "...", ":", ",", "=", "<", ">", "(", ")",
                                    "[",  "]",   "{", "}", "?", "+", "*", "/", "|"};
 
+const std::pair<const char *, Kind> words[] = {
+    {"no-space", Kind::NoSpace},
+    {"space", Kind::Space},
+    {"newline", Kind::Newline},
+    {"params", Kind::Parameters},
+    {"attr-dict", Kind::AttributeDictionary},
+    {"attr-dict-with-keyword", Kind::AttributeDictionaryWithKeyword},
+    {"prop-dict", Kind::PropertyDictionary},
+};
+
+constexpr size_t anyNumber = std::string::npos;
+
+/// An element with arguments, and what these may be.
+struct Directive {
+  const char *name;
+  Kind kind;
+  size_t count;
+  std::vector<Kind> takes;
+  const char *description;
+};
+const Directive directives[] = {
+    {"type", Kind::Type, 1, {Kind::Name}, "one name"},
+    {"qualified", Kind::Qualified, 1, {Kind::Name, Kind::Type}, "one name or type(...)"},
+    {"ref", Kind::Reference, 1, {Kind::Name, Kind::Type}, "one name or type(...)"},
+    {"struct", Kind::Struct, anyNumber, {Kind::Name, Kind::Custom}, "names and directives"},
+    {"function-type", Kind::FunctionType, 2, {Kind::Name}, "two names"},
+};
+const Directive custom = {"custom NAME",
+                          Kind::Custom,
+                          anyNumber,
+                          {Kind::Name, Kind::Type, Kind::Reference, Kind::AttributeDictionary},
+                          "names, type(...), ref(...) and attr-dict"};
+
 bool isLetter(char character) {
   return std::isalpha(static_cast<unsigned char>(character)) || character == '_';
 }
@@ -137,39 +170,36 @@ private:
   }
 
   FormElement readNamed(const std::string &word) {
-    static const std::pair<const char *, Kind> directives[] = {
-        {"type", Kind::Type},     {"qualified", Kind::Qualified},        {"ref", Kind::Reference},
-        {"struct", Kind::Struct}, {"function-type", Kind::FunctionType},
-    };
-    static const std::pair<const char *, Kind> words[] = {
-        {"no-space", Kind::NoSpace},
-        {"space", Kind::Space},
-        {"newline", Kind::Newline},
-        {"params", Kind::Parameters},
-        {"attr-dict", Kind::AttributeDictionary},
-        {"attr-dict-with-keyword", Kind::AttributeDictionaryWithKeyword},
-        {"prop-dict", Kind::PropertyDictionary},
-    };
     bool hasArguments = position < text.size() && text[position] == '(';
     if (hasArguments && word == "clause-set")
       return readClauses();
     if (hasArguments)
-      for (auto &[name, kind] : directives)
-        if (word == name)
-          return {kind, word, readArguments()};
+      for (const Directive &directive : directives)
+        if (word == directive.name)
+          return readDirective(directive, word);
     for (auto &[name, kind] : words)
       if (word == name)
         return {kind, word};
     skipBlanks();
-    if (word == "custom" && position < text.size() && isLetter(text[position])) {
-      std::string name = readWord();
-      return {Kind::Custom, name, readArguments()};
-    }
+    if (word == "custom" && position < text.size() && isLetter(text[position]))
+      return readDirective(custom, readWord());
     return {Kind::Name, word};
   }
 
+  FormElement readDirective(const Directive &directive, const std::string &name) {
+    FormElement element = {directive.kind, name, readArguments()};
+    size_t count = element.elements.size();
+    bool isSound = directive.count == anyNumber || directive.count == count;
+    for (const FormElement &argument : element.elements)
+      isSound &=
+          std::find(directive.takes.begin(), directive.takes.end(), argument.kind) != directive.takes.end();
+    if (!isSound)
+      fail(std::string(directive.name) + "(...) takes " + directive.description + "; mend what stands");
+    return element;
+  }
+
   FormElement readClauses() {
-    FormElement set = {Kind::ClauseSet};
+    FormElement set = {Kind::ClauseSet, "clause-set"};
     ++position;
     do {
       set.elements.push_back({Kind::OptionalPart, "", readElements("|)")});
@@ -186,6 +216,11 @@ private:
 };
 
 }  // namespace
+
+bool isFormWord(const std::string &name) {
+  return name == "custom" || std::any_of(std::begin(words), std::end(words),
+                                         [&](const auto &word) { return name == word.first; });
+}
 
 bool FormElement::isPunctuation() const { return kind == Kind::Literal && !isLetter(text[0]); }
 

@@ -53,6 +53,9 @@ struct FormElement {
 std::vector<FormElement> readForm(const std::string &text, const DefinitionLocation &location,
                                   Problems &problems);
 
+/// Whether a form takes the name for something else than a part of the definition.
+bool isFormWord(const std::string &name);
+
 /// Decides where a printer puts blanks. Depends on the order of the elements alone, never on what is there to
 /// print.
 class BlankRule {

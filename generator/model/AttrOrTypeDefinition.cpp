@@ -24,14 +24,14 @@ Value &Value::parameter(std::string name, std::string cppType, ParameterOptions 
   parameters.push_back({std::move(name), std::move(cppType), std::move(options), std::move(location)});
   return *this;
 }
-Value &Value::selfType(std::string name, std::string value, DefinitionLocation location) {
+Value &Value::selfType(std::string value, DefinitionLocation location) {
   selfTypeNumber = static_cast<int>(parameters.size());
   selfTypeValue = std::move(value);
-  return parameter(std::move(name), "pyxo::Type", {}, std::move(location));
+  return parameter("type", "pyxo::Type", {}, std::move(location));
 }
-Value &Value::requiredSelfType(std::string name, std::string cppType, DefinitionLocation location) {
+Value &Value::requiredSelfType(std::string cppType, DefinitionLocation location) {
   selfTypeNumber = static_cast<int>(parameters.size());
-  return parameter(std::move(name), std::move(cppType), {}, std::move(location));
+  return parameter("type", std::move(cppType), {}, std::move(location));
 }
 Value &Value::form(std::string elements, DefinitionLocation location) {
   formText = std::move(elements);

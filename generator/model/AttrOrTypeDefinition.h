@@ -39,13 +39,12 @@ public:
   /// for a text.
   AttrOrTypeDefinition &parameter(std::string name, std::string cppType, ParameterOptions options = {},
                                   DefinitionLocation location = {});
-  /// The type of an attribute, which follows it in text. Without one there, `value` makes it, an expression
-  /// over `builder` and the parameters that were read.
-  AttrOrTypeDefinition &selfType(std::string name = "type", std::string value = "builder.getNoneType()",
+  /// The type of an attribute, its parameter "type", which follows it in text. Without one there, `value`
+  /// makes it, an expression over `builder` and the parameters that were read.
+  AttrOrTypeDefinition &selfType(std::string value = "builder.getNoneType()",
                                  DefinitionLocation location = {});
   /// The same for a type of a class of its own, which the text must give.
-  AttrOrTypeDefinition &requiredSelfType(std::string name, std::string cppType,
-                                         DefinitionLocation location = {});
+  AttrOrTypeDefinition &requiredSelfType(std::string cppType, DefinitionLocation location = {});
 
   /// The text after the mnemonic; see README.md for the elements.
   AttrOrTypeDefinition &form(std::string elements, DefinitionLocation location = {});

@@ -39,7 +39,8 @@ inline const AttributeConstraint BoolAttr = {.summary = "bool attribute",
                                              .read = "attribute.getValue()",
                                              .write = "builder.getBoolAttr(value)"};
 
-/// An integer attribute of one type. `plainType` is the C++ type of its values.
+/// An integer attribute. `plainType` is the C++ type of its values. Only a constraint that leaves one type
+/// lets a plain number make the attribute, and text leave the type out.
 inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::string &plainType) {
   std::string getter = plainType == "int32_t" ? "getInt" : "getUInt";
   return {.summary = type.summary + " attribute",
@@ -47,7 +48,9 @@ inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::st
           .condition = "testType(attribute.getType(), " + asFunction(type) + ")",
           .plainType = plainType,
           .read = "static_cast<" + plainType + ">(attribute." + getter + "())",
-          .write = "builder.getIntegerAttr(" + type.build + ", static_cast<int64_t>(value))",
+          .write = type.build.empty()
+                       ? ""
+                       : "builder.getIntegerAttr(" + type.build + ", static_cast<int64_t>(value))",
           .expectedType = type.build};
 }
 inline const AttributeConstraint I1Attr = integerAttr(I1, "bool");
@@ -114,7 +117,8 @@ inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
           .plainType = type.cppClass,
           .read = "dyn_cast<" + type.cppClass + ">(attribute.getValue())",
           .write = "TypeAttr::get(value)",
-          .expectedType = noneType};
+          .expectedType = noneType,
+          .headers = type.headers};
 }
 
 /// A string that has such a type of its own, as in `"text" : i8`.
@@ -124,7 +128,8 @@ inline AttributeConstraint stringAttrOf(const TypeConstraint &type) {
           .condition = "testType(attribute.getType(), " + asFunction(type) + ")",
           .plainType = "dosk::StringRef",
           .read = "attribute.getValue()",
-          .write = "builder.getStringAttr(value)"};
+          .write = "builder.getStringAttr(value)",
+          .headers = type.headers};
 }
 
 inline const AttributeConstraint SymbolRefAttr = {
@@ -204,9 +209,10 @@ inline const AttributeConstraint DenseI64ArrayAttr = denseArrayAttr("i64", "int6
 inline const AttributeConstraint DenseF32ArrayAttr = denseArrayAttr("f32", "float", "F32");
 inline const AttributeConstraint DenseF64ArrayAttr = denseArrayAttr("f64", "double", "F64");
 
-/// One class of a dialect, as in "test::CompoundAAttr". Diagnostics do not name it.
-inline AttributeConstraint dialectAttr(const std::string &cppClass, const std::string &header) {
-  return {.storageClass = cppClass, .text = AttributeText::Short, .header = header};
+/// One class of a dialect, as in "test::CompoundAAttr". Diagnostics do not name it. Only a class that no
+/// definition of the same library makes needs the header.
+inline AttributeConstraint dialectAttr(const std::string &cppClass, const std::string &header = {}) {
+  return {.storageClass = cppClass, .text = AttributeText::Short, .headers = {header}};
 }
 
 /// An attribute that holds a case of an enumeration. `enumeration` is its C++ type.
@@ -218,7 +224,7 @@ inline AttributeConstraint enumAttr(const EnumerationName &enumeration,
           .read = "attribute.getValue()",
           .write = enumeration.name + "Attr::get(builder.getContext(), value)",
           .text = text,
-          .header = enumeration.header};
+          .headers = {enumeration.header}};
 }
 
 /// The whole test of an attribute of any class.
@@ -238,8 +244,7 @@ inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &att
     bool isFirst = &attribute == &attributes.front();
     result.summary += (isFirst ? "" : " or ") + attribute.summary;
     result.condition += (isFirst ? "" : " || ") + testOfAnyClass(attribute);
-    if (!attribute.header.empty())
-      result.header = attribute.header;
+    result.headers.insert(attribute.headers.begin(), attribute.headers.end());
   }
   return result;
 }

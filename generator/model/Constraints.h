@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,8 +22,9 @@ struct TypeConstraint {
   std::string cppClass = "pyxo::Type";
   /// Makes the only type that passes; text then leaves the type out, and a result of it needs no inference.
   std::string build = {};
-  /// Where the classes and functions above are declared, if not in the framework's own headers.
-  std::string header = {};
+  /// Where the classes and functions above are declared, if neither in the framework's own headers nor by a
+  /// definition of the library.
+  std::set<std::string> headers = {};
   /// Whether its class writes its body without prefix and mnemonic where the class is known.
   bool hasShortForm = false;
 
@@ -63,7 +65,7 @@ struct AttributeConstraint {
   /// The type that text leaves out.
   std::string expectedType = {};
   AttributeText text = AttributeText::Plain;
-  std::string header = {};
+  std::set<std::string> headers = {};
   /// Presence is its value: as a plain value it is a `bool`.
   bool isUnit = false;
 
@@ -87,7 +89,7 @@ struct PropertyConstraint {
   std::string condition = {};
   /// The value of a property that was never set; empty where there is none and it must be given.
   std::string defaultValue = {};
-  std::string header = {};
+  std::set<std::string> headers = {};
   bool isOptional = false;
   /// Present means true: as the anchor of a group it has no text of its own.
   bool isFlag = false;

@@ -110,7 +110,7 @@ Definition &Definition::sameOf(const std::string &function, const std::string &w
   comparisons.push_back({names, std::move(location)});
   std::string types;
   for (const std::string &name : names)
-    types += (types.empty() ? "" : ", ") + ("op.get" + toCamelCase(name) + "().getType()");
+    types += (types.empty() ? "" : ", ") + ("typeOf(op.get" + toCamelCase(name) + "())");
   predicates.push_back(
       {"all of {" + joinNames(names) + "} have same " + what, function + "({" + types + "})"});
   return *this;

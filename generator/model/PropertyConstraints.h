@@ -13,7 +13,11 @@ inline PropertyConstraint integerProperty(const std::string &type) {
 }
 inline const PropertyConstraint Int64Prop = integerProperty("int64_t");
 inline const PropertyConstraint Int32Prop = integerProperty("int32_t");
+inline const PropertyConstraint Int16Prop = integerProperty("int16_t");
 inline const PropertyConstraint Int8Prop = integerProperty("int8_t");
+inline const PropertyConstraint UInt64Prop = integerProperty("uint64_t");
+inline const PropertyConstraint UInt32Prop = integerProperty("uint32_t");
+inline const PropertyConstraint UInt16Prop = integerProperty("uint16_t");
 inline const PropertyConstraint UInt8Prop = integerProperty("uint8_t");
 /// Travels as an attribute in bytecode.
 inline const PropertyConstraint Int64AsAttributeProp = {.summary = "int64_t",
@@ -51,7 +55,7 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
           .condition = element.condition.empty()
                            ? ""
                            : "testAll(value, [](const auto &value) { return " + element.condition + "; })",
-          .header = element.header};
+          .headers = element.headers};
 }
 
 /// The same with one element at least.
@@ -71,7 +75,7 @@ inline PropertyConstraint optional(const PropertyConstraint &inner) {
                            ? ""
                            : "testPresent(value, [](const auto &value) { return " + inner.condition + "; })",
           .defaultValue = "std::nullopt",
-          .header = inner.header,
+          .headers = inner.headers,
           .isOptional = true};
 }
 /// The same where the text of a value could begin like "none": a present one is written as "some<value>".
@@ -88,7 +92,7 @@ inline PropertyConstraint structProperty(const std::string &type, const std::str
   return {.kind = "StructProperty<" + type + (bytecodeClass.empty() ? "" : ", " + bytecodeClass) + ">",
           .storage = type,
           .valueType = "const " + type + " &",
-          .header = header};
+          .headers = {header}};
 }
 
 /// A case of an enumeration, or a set of its bits. Another `kind` gives it another text or attribute.
@@ -99,7 +103,7 @@ inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
           .storage = enumeration.name,
           .valueType = enumeration.name,
           .condition = "isCase(value)",
-          .header = enumeration.header};
+          .headers = {enumeration.header}};
 }
 
 /// Integers that must not be negative.

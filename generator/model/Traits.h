@@ -41,6 +41,9 @@ inline Trait withOperations(const std::string &trait, const std::vector<std::str
 inline Trait implicitTerminator(const std::string &terminator) {
   return withOperations("SingleBlockImplicitTerminator", {terminator});
 }
+inline bool isImplicitTerminator(const Trait &trait) {
+  return trait.name.find("SingleBlockImplicitTerminator") != std::string::npos;
+}
 inline Trait hasParent(const std::vector<std::string> &operations) {
   return withOperations("HasParent", operations);
 }

@@ -95,8 +95,7 @@ inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
     bool isFirst = &type == &types.front();
     result.summary += (isFirst ? "" : " or ") + type.summary;
     result.condition += (isFirst ? "" : " || ") + type.condition;
-    if (!type.header.empty())
-      result.header = type.header;
+    result.headers.insert(type.headers.begin(), type.headers.end());
     if (type.cppClass != result.cppClass)
       result.cppClass = "pyxo::Type";
   }
@@ -110,7 +109,7 @@ inline TypeConstraint containerOf(const std::string &summary, const TypeConstrai
   return {.summary = summary + " of " + element.summary + " values",
           .condition = function + "(type, " + asFunction(element) + moreArguments + ")",
           .cppClass = cppClass,
-          .header = element.header};
+          .headers = element.headers};
 }
 
 inline TypeConstraint shapedOf(const TypeConstraint &element) {
@@ -164,17 +163,18 @@ inline const TypeConstraint IntegerOrIndexOrVectorOfThem = {
 inline const TypeConstraint TensorLike = {.summary = "TensorLikeType instance",
                                           .condition = "isa<bufferization::TensorLikeType>(type)",
                                           .cppClass = "pyxo::bufferization::TensorLikeType",
-                                          .header = "pyxo/interfaces/TensorLikeType.h"};
+                                          .headers = {"pyxo/interfaces/TensorLikeType.h"}};
 inline const TypeConstraint BufferLike = {.summary = "BufferLikeType instance",
                                           .condition = "isa<bufferization::BufferLikeType>(type)",
                                           .cppClass = "pyxo::bufferization::BufferLikeType",
-                                          .header = "pyxo/interfaces/BufferLikeType.h"};
+                                          .headers = {"pyxo/interfaces/BufferLikeType.h"}};
 
-/// One class of a dialect, as in "test::CompoundAType". Diagnostics do not name it.
-inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header) {
+/// One class of a dialect, as in "test::CompoundAType". Diagnostics do not name it. Only a class that no
+/// definition of the same library makes needs the header.
+inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header = {}) {
   return {.condition = "isa<" + cppClass + ">(type)",
           .cppClass = cppClass,
-          .header = header,
+          .headers = {header},
           .hasShortForm = true};
 }
 

@@ -3,6 +3,7 @@
 #include <cstdint>
 
 #include "pyxo/classes/Enumeration.h"
+#include "pyxo/classes/ShortText.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
@@ -132,7 +133,7 @@ void printParameter(AsmPrinter &printer, T value) {
                        !std::is_base_of_v<Attribute, T>) {
     printer.printString(value);
   } else if constexpr (std::is_base_of_v<Attribute, T> || std::is_base_of_v<Type, T>) {
-    printer.printStrippedAttrOrType(value);
+    printShort(printer, value);
   } else if constexpr (std::is_base_of_v<AsmDialectResourceHandle, T>) {
     printer.printResourceHandle(value);
   } else if constexpr (requires { value.begin(); }) {

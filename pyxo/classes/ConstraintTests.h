@@ -85,14 +85,24 @@ PYXO_EXPORT bool haveSameElementCount(std::initializer_list<Type> types);
 /// The type of a value or typed attribute, null for none.
 template <class T>
 Type typeOf(const T &value) {
-  return value ? Type(value.getType()) : Type();
+  if constexpr (std::is_base_of_v<Attribute, T>) {
+    TypedAttr typed = dyn_cast<TypedAttr>(value);
+    return typed ? typed.getType() : Type();
+  } else {
+    return value ? Type(value.getType()) : Type();
+  }
+}
+/// Null for an attribute that is absent.
+template <class T>
+Type typeOf(const std::optional<T> &attribute) {
+  return attribute ? typeOf(*attribute) : Type();
 }
 
 namespace detail {
 
 template <class T>
 dosk::SmallVector<Type, 1> listTypes(const T &values) {
-  if constexpr (requires { values.begin(); }) {
+  if constexpr (requires { values.begin(); } && !std::is_base_of_v<Attribute, T>) {
     dosk::SmallVector<Type, 1> types;
     for (auto value : values)
       types.push_back(typeOf(value));

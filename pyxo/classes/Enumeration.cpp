@@ -128,24 +128,31 @@ dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescription &enumera
   return reportNoCase(enumeration, parser, start, text);
 }
 
-dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(const EnumerationDescription &enumeration,
-                                                                  AsmParser &parser) {
+static dosk::SmallVector<StringRef> listKeywords(const EnumerationDescription &enumeration) {
   dosk::SmallVector<StringRef> keywords;
   for (const EnumerationCase &entry : enumeration.cases)
     keywords.push_back(entry.keyword);
+  return keywords;
+}
 
-  if (!enumeration.isBitSet()) {
-    std::string text;
-    if (parser.parseOptionalKeywordOrString(text, keywords))
-      return std::optional<uint64_t>();
-    return findCase(enumeration, text);
-  }
+dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(const EnumerationDescription &enumeration,
+                                                                  AsmParser &parser) {
+  if (enumeration.isBitSet())
+    return parseOptionalKeywords(enumeration, parser);
+  std::string text;
+  if (parser.parseOptionalKeywordOrString(text, listKeywords(enumeration)))
+    return std::optional<uint64_t>();
+  return findCase(enumeration, text);
+}
 
+dosk::FailureOr<std::optional<uint64_t>> parseOptionalKeywords(const EnumerationDescription &enumeration,
+                                                               AsmParser &parser) {
+  dosk::SmallVector<StringRef> keywords = listKeywords(enumeration);
   StringRef keyword;
   if (parser.parseOptionalKeyword(&keyword, keywords))
     return std::optional<uint64_t>();
   uint64_t bits = *findCase(enumeration, keyword);
-  while (succeeded(parseOptionalSeparator(enumeration, parser))) {
+  while (enumeration.isBitSet() && succeeded(parseOptionalSeparator(enumeration, parser))) {
     SourcePosition start = parser.getCurrentLocation();
     if (parser.parseOptionalKeyword(&keyword, keywords))
       return parser.emitError(start) << "expected keyword for " << enumeration.summary << " after '"
@@ -165,11 +172,8 @@ dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmP
     value = *found;
     return dosk::success();
   }
-  dosk::SmallVector<StringRef> keywords;
-  for (const EnumerationCase &entry : enumeration.cases)
-    keywords.push_back(entry.keyword);
   return parser.emitError(start) << "expected " << enumeration.name
-                                 << " to be one of: " << dosk::join(keywords, ", ");
+                                 << " to be one of: " << dosk::join(listKeywords(enumeration), ", ");
 }
 
 Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXOContext *context,

@@ -60,6 +60,9 @@ PYXO_EXPORT dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescript
 /// Nothing, unless one of the keywords follows.
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(
     const EnumerationDescription &enumeration, AsmParser &parser);
+/// The same without strings.
+PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalKeywords(
+    const EnumerationDescription &enumeration, AsmParser &parser);
 
 /// A keyword or a string; what it could have been stands in the message.
 PYXO_EXPORT dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,

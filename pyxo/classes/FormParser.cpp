@@ -241,27 +241,25 @@ ParseResult parsePropertyDictionary(OpAsmParser &parser, OperationState &state,
 
 OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &enumeration, StringRef name,
                                                   uint64_t &value) {
-  dosk::SmallVector<StringRef> keywords;
-  for (const EnumerationCase &entry : enumeration.cases)
-    keywords.push_back(entry.keyword);
-
   SourcePosition start = parser.getCurrentLocation();
-  StringRef keyword;
-  if (parser.parseOptionalKeyword(&keyword, keywords)) {
+  dosk::FailureOr<std::optional<uint64_t>> found = detail::parseOptionalKeywords(enumeration, parser);
+  if (failed(found))
+    return failure();
+  if (!*found) {
     StringAttr text;
     OptionalParseResult result = parser.parseOptionalAttribute(text, parser.getBuilder().getNoneType());
     if (!result.has_value() || failed(*result))
       return result;
-    keyword = text.getValue();
     // An empty text is read, but says nothing.
-    if (keyword.empty())
+    if (text.getValue().empty())
       return std::nullopt;
+    found = detail::symbolize(enumeration, text.getValue());
+    if (!*found)
+      return parser.emitError(start) << "invalid " << name << " attribute specification: \""
+                                     << text.getValue() << '"';
   }
-  if (std::optional<uint64_t> found = detail::symbolize(enumeration, keyword)) {
-    value = *found;
-    return success();
-  }
-  return parser.emitError(start) << "invalid " << name << " attribute specification: \"" << keyword << '"';
+  value = **found;
+  return success();
 }
 
 ParseResult FormParser::parseOperationName(StringAttr &name) {

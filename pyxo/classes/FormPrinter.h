@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pyxo/classes/PropertyTable.h"
+#include "pyxo/classes/ShortText.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
 // What the `print` functions of generated classes call for the elements of their forms.
@@ -9,16 +10,6 @@ namespace pyxo {
 
 /// Joined by ", ".
 PYXO_EXPORT void printTypes(OpAsmPrinter &printer, TypeRange types);
-/// Types of one class, without prefix and mnemonic.
-template <class T>
-void printShortTypes(OpAsmPrinter &printer, TypeRange types) {
-  const char *separator = "";
-  for (Type type : types) {
-    printer << separator;
-    printer.printStrippedAttrOrType(cast<T>(type));
-    separator = ", ";
-  }
-}
 /// The one type of an optional group, or null.
 inline Type getFirstType(TypeRange types) { return types.empty() ? Type() : types[0]; }
 

@@ -43,6 +43,11 @@ bool isReadableAs(Type type, Attribute attribute) {
                      FloatAttr::get(number.getType(), cast<FloatAttr>(read).getValue()) == attribute);
 }
 
+bool showsItsType(Attribute attribute) {
+  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
+  return !typed || !isa<NoneType>(typed.getType());
+}
+
 bool hasTypeWithoutParentheses(Attribute attribute) {
   // Nearly all are numbers.
   if (isa<IntegerAttr>(attribute))

@@ -29,6 +29,9 @@ PYXO_EXPORT bool isReadableAs(Type type, Attribute attribute);
 /// Text that gives a string alone gives it no type.
 inline bool isUntyped(StringAttr string) { return !string || isa<NoneType>(string.getType()); }
 
+/// Before a ":" that the form goes on with, an attribute that may have a type has to show it.
+PYXO_EXPORT bool showsItsType(Attribute attribute);
+
 /// Behind an attribute, parentheses are what the form goes on with, and not the attribute's type.
 PYXO_EXPORT bool hasTypeWithoutParentheses(Attribute attribute);
 

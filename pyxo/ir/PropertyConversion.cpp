@@ -53,7 +53,13 @@ Attribute makeInteger(PYXOContext *context, unsigned width, int64_t value) {
 
 Attribute convertToAttribute(PYXOContext *context, int64_t value) { return makeInteger(context, 64, value); }
 Attribute convertToAttribute(PYXOContext *context, int32_t value) { return makeInteger(context, 32, value); }
+Attribute convertToAttribute(PYXOContext *context, int16_t value) { return makeInteger(context, 16, value); }
 Attribute convertToAttribute(PYXOContext *context, int8_t value) { return makeInteger(context, 8, value); }
+Attribute convertToAttribute(PYXOContext *context, uint64_t value) {
+  return makeInteger(context, 64, static_cast<int64_t>(value));
+}
+Attribute convertToAttribute(PYXOContext *context, uint32_t value) { return makeInteger(context, 32, value); }
+Attribute convertToAttribute(PYXOContext *context, uint16_t value) { return makeInteger(context, 16, value); }
 Attribute convertToAttribute(PYXOContext *context, uint8_t value) { return makeInteger(context, 8, value); }
 Attribute convertToAttribute(PYXOContext *context, bool value) { return BoolAttr::get(context, value); }
 Attribute convertToAttribute(PYXOContext *context, const std::string &value) {
@@ -72,7 +78,19 @@ LogicalResult convertFromAttribute(int64_t &storage, Attribute attribute, EmitEr
 LogicalResult convertFromAttribute(int32_t &storage, Attribute attribute, EmitErrorFn emitError) {
   return readInteger(storage, attribute, emitError);
 }
+LogicalResult convertFromAttribute(int16_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
 LogicalResult convertFromAttribute(int8_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(uint64_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(uint32_t &storage, Attribute attribute, EmitErrorFn emitError) {
+  return readInteger(storage, attribute, emitError);
+}
+LogicalResult convertFromAttribute(uint16_t &storage, Attribute attribute, EmitErrorFn emitError) {
   return readInteger(storage, attribute, emitError);
 }
 LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute, EmitErrorFn emitError) {

@@ -13,7 +13,11 @@ namespace pyxo {
 
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int64_t value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int32_t value);
+PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int16_t value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int8_t value);
+PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint64_t value);
+PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint32_t value);
+PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint16_t value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint8_t value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, bool value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, const std::string &value);
@@ -24,7 +28,15 @@ PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int64_t &storage, Attribute
                                                      EmitErrorFn emitError);
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int32_t &storage, Attribute attribute,
                                                      EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int16_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int8_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint64_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint32_t &storage, Attribute attribute,
+                                                     EmitErrorFn emitError);
+PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint16_t &storage, Attribute attribute,
                                                      EmitErrorFn emitError);
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute,
                                                      EmitErrorFn emitError);

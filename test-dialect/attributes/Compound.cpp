@@ -16,7 +16,7 @@ static const Definitions compoundAttributes = [] {
   attribute("AttrWithSelfTypeParamAttr", "attr_with_self_type_param").selfType().form("");
   attribute("AttrWithTypeBuilderAttr", "attr_with_type_builder")
       .parameter("attr", "pyxo::IntegerAttr", {.declaredType = "::pyxo::IntegerAttr"})
-      .selfType("type", "attr.value.getType()")
+      .selfType("attr.value.getType()")
       .blankAfterMnemonic()
       .form("attr");
   attribute("AttrWithTraitAttr", "attr_with_trait")

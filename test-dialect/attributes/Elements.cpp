@@ -5,7 +5,7 @@ using namespace generator;
 static const Definitions elementAttributes = [] {
   attribute("TestDecimalShapeAttr", "decimal_shape").parameter("shape", "dosk::ArrayRef<int64_t>").ownText();
   attribute("TestI64ElementsAttr", "i64_elements")
-      .requiredSelfType("type", "pyxo::ShapedType")
+      .requiredSelfType("pyxo::ShapedType")
       .parameter("elements", "dosk::ArrayRef<uint64_t>")
       .implements("ElementsAttr", {{"getShapedType", "return getType();"},
                                    {"isSplat", "return getType().getNumElements() == 1;"},
@@ -14,7 +14,7 @@ static const Definitions elementAttributes = [] {
       .verifier();
   attribute("TestExtern1DI64ElementsAttr", "e1di64_elements")
       .named("TestExtern1DI64ElementsAttr")
-      .requiredSelfType("type", "pyxo::ShapedType")
+      .requiredSelfType("pyxo::ShapedType")
       .parameter(
           "handle", "test::TestDialectResourceBlobHandle",
           {.declaredType = "TestDialectResourceBlobHandle", .header = "test-dialect/behaviour/Elements.h"})

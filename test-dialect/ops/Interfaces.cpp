@@ -15,10 +15,10 @@ static const Definitions interfaces = [] {
               .summary = "any attribute promising or implementing the `TestExternalAttrInterface` attr "
                          "interface",
               .condition = "attribute.hasPromiseOrImplementsInterface<TestExternalAttrInterface>()",
-              .header = "test-dialect/interfaces/TestExternalAttrInterface.h"})
+              .headers = {"test-dialect/interfaces/TestExternalAttrInterface.h"}})
       .operand(
           "promisedValue",
           TypeConstraint{.condition = "!isa<TokenType>(type) && "
                                       "type.hasPromiseOrImplementsInterface<TestExternalTypeInterface>()",
-                         .header = "test-dialect/interfaces/TestExternalTypeInterface.h"});
+                         .headers = {"test-dialect/interfaces/TestExternalTypeInterface.h"}});
 };

@@ -31,7 +31,8 @@ static const Definitions typeInferenceSyntax = [] {
       .operand("args1", variadic(AnyType))
       .result("outs", variadic(AnyType))
       .implements("InferTypeOpInterface", {inferFromOperands})
-      .form("`(` args0 `)` `(` args1 `)` attr-dict `:` type(operands)");
+      .form("`(` args0 `)` `(` args1 `)` attr-dict `:` type(operands)")
+      .lossyText();
   op("FormatInferTypeAllTypesOp", "format_infer_type_all_types")
       .operand("args", variadic(AnyType))
       .result("outs", variadic(AnyType))

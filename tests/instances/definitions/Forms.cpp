@@ -28,6 +28,16 @@ static const Definitions forms = [] {
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
       .form("(`x` a^ (`,` b^)?)? : (`none`) attr-dict");
+  op("DictionaryInGroup", "dictionary_in_group")
+      .attribute("a", optional(I64Attr))
+      .attribute("b", optional(I64Attr))
+      .form("(`x` a^ attr-dict)?");
+  op("GroupsOfOneLength", "groups_of_one_length")
+      .operand("a", variadic(I32))
+      .operand("b", variadic(I32))
+      .result("c", variadic(AnyType))
+      .result("d", variadic(AnyType))
+      .form("a `and` b attr-dict `:` type(c) `and` type(d)");
   op("Clauses", "clauses")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))

@@ -30,7 +30,7 @@ static const Definitions texts = [] {
   // The body alone doesn't show the type.
   attribute("MeasureAttr", "measure")
       .parameter("numbers", "dosk::ArrayRef<bool>")
-      .selfType("type", "builder.getI1Type()")
+      .selfType("builder.getI1Type()")
       .form("`<` numbers `>`");
   op("End", "end").traits(IsTerminator);
   op("MeasureHolder", "measure_holder")

@@ -6,10 +6,11 @@ using namespace generator;
 
 static const Definitions names = [] {
   const std::vector<std::string> words = {
-      "attributes",  "builder", "description", "emitError", "first",    "form",      "givenType",
-      "location",    "name",    "newValue",    "op",        "operands", "operation", "parser",
-      "printer",     "regions", "replacer",    "result",    "results",  "selfType",  "state",
-      "resultTypes", "storage", "type",        "types",     "value",    "walkTypes", "wordType"};
+      "attributes", "build",     "builder",   "countMembers", "create",  "description", "emitError",
+      "first",      "form",      "givenType", "location",     "name",    "newValue",    "op",
+      "operands",   "operation", "parser",    "printer",      "regions", "replacer",    "result",
+      "results",    "selfType",  "state",     "resultTypes",  "storage", "type",        "types",
+      "value",      "walkTypes", "wordType"};
   std::string list;
   AttrOrTypeDefinition &type = generator::type("NamesType", "names");
   OperationDefinition &attributes = op("AttributeNames", "attribute_names").result("word", I32).regions("i");

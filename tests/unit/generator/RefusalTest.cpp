@@ -43,9 +43,20 @@ static const Refusal refusals[] = {
      {R"(X: "two words" can't be a name; use letters, "_" and, behind them, digits)"}},
     {[] { op("X", "2.x"); }, {R"(X: "2_x" can't be a name; use letters, "_" and, behind them, digits)"}},
     {[] { attribute("Y", "y").parameter("a-b", "int").form("`a`"); },
-     {R"(Y: "a-b" can't be a name; use letters, "_" and, behind them, digits)",
-      R"(Y: the form never writes the parameter "a-b"; add it)"}},
+     {R"(Y: "a-b" can't be a name; use letters, "_" and, behind them, digits)"}},
     {[] { op("X", ""); }, {R"(X: "" can't be a name; use letters, "_" and, behind them, digits)"}},
+    {[] { op("union", "x"); }, {R"(union: "union" is a word of C++; choose another name)"}},
+    {[] { op("Y", "y"), op("YAdaptor", "x"); },
+     {"the class test::YAdaptor is defined a second time; choose another name"}},
+    {[] { x().attribute("", I32Attr); }, {"X: an attribute needs a name; add one"}},
+    {[] { x().operand("operation_name", I32); },
+     {R"(X: "operation_name" would give the accessor getOperationName a second time; choose another name)"}},
+    {[] { x().operand("default_dialect", I32).implements("OpAsmOpInterface", {"getDefaultDialect"}); },
+     {R"(X: "default_dialect" would give the accessor getDefaultDialect a second time; choose another name)"}},
+    {[] { x().operand("space", I32).form("space attr-dict"); },
+     {R"(X: "space" has a meaning of its own in forms; choose another name)"}},
+    {[] { x().operand("a", dialectType("test::AType")); },
+     {"X: there is no class test::AType; define it, or name its header"}},
     {[] { x().after("Y"); }, {"X: there is no class Y that it could come after; mend the name"}},
 
     // Groups.
@@ -63,6 +74,12 @@ static const Refusal refusals[] = {
      {"X: regions() takes in all regions that follow; make it the last region group"}},
     {[] { x().successors("a").successor("b"); },
      {"X: successors() takes in all successors that follow; make it the last successor group"}},
+
+    // Properties.
+    {[] { x().property("a", optional(arrayOf(integerProperty("float")))); },
+     {R"(X: "a" can't hold the type float; make it one of int8_t, int16_t, int32_t, int64_t, uint8_t, uint16_t, uint32_t, uint64_t)"}},
+    {[] { x().property("a", integerListProperty("int8_t")); },
+     {R"(X: "a" can't hold the type int8_t; make it one of int32_t, int64_t)"}},
 
     // What it promises.
     {[] { x().traits(IsTerminator, IsTerminator); }, {"X: lists IsTerminator twice; keep one"}},
@@ -101,6 +118,18 @@ static const Refusal refusals[] = {
      {R"(X: "b" is no operand, result or attribute that could have a type; mend the name)"}},
     {[] { x().attribute("a", I32Attr).result("b", AnyType).typeFrom("b", "a", "b is a"); },
      {R"(X: "a" is handed out as a plain value, which has no type; leave it out)"}},
+    {[] { x().operand("a", variadic(AnyType)).result("b", AnyType).typeFrom("b", "a", "b is a"); },
+     {R"(X: "b" and "a" may differ in number; make both single, optional or variadic)"}},
+    {[] { x().attribute("a", TypedAttr).result("b", AnyType).typeFrom("a", "b", "a is b"); },
+     {R"(X: "a" has a type of its own, which can't follow from another; swap the names)"}},
+    {[] {
+       op("End", "end").operand("a", variadic(AnyType));
+       x().region("a").traits(implicitTerminator("End")).form("a attr-dict");
+     },
+     {"End: is the implicit terminator of X; add .traits(IsTerminator)",
+      "End: is the implicit terminator of X, but can't be built without arguments; add a builder(\"\", ...) "
+      "that "
+      "calls another one"}},
     {[] { x().onlyOwnBuilders(); }, {"X: onlyOwnBuilders() leaves no way to build it; add a builder()"}},
 
     // Its text.
@@ -110,6 +139,16 @@ static const Refusal refusals[] = {
      {"the form can't be read: `%` is neither a keyword nor one of -> ... : , = < > ( ) [ ] { } ? + * / | "
       "before "
       "\"`%` a\""}},
+    {[] { x().operand("a", I32).form("a type(a, a) attr-dict"); },
+     {R"(the form can't be read: type(...) takes one name; mend what stands before " attr-dict")"}},
+    {[] { x().operand("a", I32).form("a function-type(a) attr-dict"); },
+     {R"(the form can't be read: function-type(...) takes two names; mend what stands before " attr-dict")"}},
+    {[] { x().operand("a", I32).form("a ref(a) attr-dict"); },
+     {"X: only the arguments of custom directives can be a ref(...); take it away"}},
+    {[] { x().operand("a", I32).form("qualified(a) attr-dict"); },
+     {R"(X: qualified(...) is for types and attributes, and "a" is neither; leave it out)"}},
+    {[] { x().form("attr-dict attr-dict-with-keyword"); },
+     {"X: the form writes the attribute dictionary twice; keep one"}},
     {[] { x().form("attr-dict").ownText(); }, {"X: has a form and ownText(); keep one of them"}},
     {[] { x().form("a attr-dict"); },
      {R"(X: the form names "a", which the definition does not; add it or mend the name)"}},
@@ -189,8 +228,19 @@ static const Refusal refusals[] = {
      {R"(XAttr: "context" would give the accessor getContext a second time; choose another name)"}},
     {[] { attribute("XAttr", "x").form("a"); },
      {R"(XAttr: the form names "a", which is no parameter; mend the name)"}},
-    {[] { attribute("XAttr", "x").parameter("a", "int").form("`x`"); },
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` `>`"); },
      {R"(XAttr: the form never writes the parameter "a"; add it)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` a `,` a `>`"); },
+     {"XAttr: the form writes a twice; keep one, or make one a ref()"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("a"); },
+     {"XAttr: the form begins with a word or value, which the mnemonic would run into; add "
+      "blankAfterMnemonic()"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` struct(`x`, a) `>`"); },
+     {R"(the form can't be read: struct(...) takes names and directives; mend what stands before " `>`")"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` type(a) `>`"); },
+     {"XAttr: only the forms of operations have type; name a parameter instead"}},
+    {[] { attribute("XAttr", "x").parameter("a", "test::AType").ownText(); },
+     {"XAttr: there is no class test::AType; define it, or name its header"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: its parameters need a text; give it a form, or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
@@ -204,6 +254,13 @@ static const Refusal refusals[] = {
            .form("`<` (`x` a^ b)? `>`");
      },
      {R"(XAttr: "b" is lost where the optional part around it is missing; write it outside)"}},
+    {[] { e(8); }, {"test::E: has no cases; add one by value(...)"}},
+    {[] { e(8).value("new", 1).value("A B", 2); },
+     {R"(test::E: "new" is a word of C++; choose another name)",
+      R"(test::E: "A B" can't be a name; use letters, "_" and, behind them, digits)"}},
+    {[] { e(8).bits('x').value("A", 1, "a b"); },
+     {R"(test::E: its keywords can't be separated by "x"; use ',' or '|')",
+      "test::E: A has a keyword that is not one word; sets are written without quotes"}},
     {[] { e(12).value("A", 1); }, {"test::E: no number is 12 bits wide; make it 8, 16, 32 or 64"}},
     {[] { e(8).value("A", 256); }, {"test::E: A is too large for 8 bits; make the enumeration wider"}},
     {[] { e(8).value("A", 1).value("B", 1); },

@@ -1,0 +1,33 @@
+#include "generator/Definitions.h"
+
+using namespace generator;
+
+// Types and attributes that operations write without prefix and mnemonic.
+
+static const Definitions shortTexts = [] {
+  type("ColourType", "colour").parameter("name", "dosk::StringRef").form("`<` name `>`");
+  const TypeConstraint colour = dialectType("terse::ColourType");
+  op("OneColour", "one_colour").operand("a", colour).form("a attr-dict `:` type(a)");
+  op("ManyColours", "many_colours")
+      .operand("a", optional(colour))
+      .operand("b", variadic(colour))
+      .result("c", variadic(colour))
+      .traits(AttrSizedOperandSegments)
+      .form("(a^ `:` type(a) `,`)? `[` b `]` attr-dict `:` type(b) `->` type(c)");
+
+  // Their text alone would be taken for what it begins with.
+  type("LayerType", "layer").parameter("below", "pyxo::Type").blankAfterMnemonic().form("below `on` `top`");
+  attribute("NoteAttr", "note").parameter("about", "pyxo::Attribute").blankAfterMnemonic().form("about");
+  op("Layers", "layers")
+      .operand("a", dialectType("terse::LayerType"))
+      .attribute("b", dialectAttr("terse::NoteAttr"))
+      .form("a `,` b attr-dict `to` type(a)");
+
+  // Constraints made of others need the headers of all of them.
+  op("EitherType", "either_type")
+      .operand("a", anyTypeOf({colour, dialectType("terse::HeldType")}))
+      .operand("b", anyTypeOf({TensorLike, tensorOf(dialectType("terse::HeldType")), BufferLike}))
+      .attribute("c", optional(typeAttrOf(colour)))
+      .attribute("d", anyAttrOf({dialectAttr("terse::InnerAttr"), dialectAttr("terse::NoteAttr")}))
+      .form("a `,` b `,` c `,` d attr-dict `:` type(a) `,` type(b)");
+};
