@@ -116,20 +116,21 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
     std::move(generated.begin(), generated.end(), std::back_inserter(result.files));
   };
   checkNamesOfLibrary(files, library, result.problems);
-  ClassHeaders classHeaders;
+  KnownClasses classes;
   for (const DefinitionFile &file : files) {
     for (const OperationDefinition &op : file.operations)
-      classHeaders[library.nameSpace + "::" + op.className] = file.path + ".h";
+      classes[library.nameSpace + "::" + op.className] = {file.path + ".h", "an operation"};
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
-      classHeaders[library.nameSpace + "::" + definition.className] = file.path + ".h";
+      classes[library.nameSpace + "::" + definition.className] = {
+          file.path + ".h", definition.isAttribute() ? "an attribute" : "a type"};
     for (const EnumerationDefinition &enumeration : file.enumerations) {
-      classHeaders[enumeration.qualifiedName()] = file.path + ".h";
+      classes[enumeration.qualifiedName()] = {file.path + ".h", "an enumeration"};
       if (enumeration.hasIntegerAttribute)
-        classHeaders[enumeration.qualifiedName() + "Attr"] = file.path + ".h";
+        classes[enumeration.qualifiedName() + "Attr"] = {file.path + ".h", "an attribute"};
     }
   }
   for (const DefinitionFile &file : files)
-    add(emitClasses(file, library, classHeaders, interfaces, result.problems));
+    add(emitClasses(file, library, classes, interfaces, result.problems));
   add(emitRegistration(files, library));
   for (auto kind : {AttrOrTypeDefinition::Kind::Attribute, AttrOrTypeDefinition::Kind::Type})
     add(emitAttrOrTypeRegistration(kind, files, library));

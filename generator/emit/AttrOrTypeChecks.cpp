@@ -5,6 +5,7 @@
 #include "generator/SourceWriter.h"
 #include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/Checks.h"
+#include "generator/emit/CppTypes.h"
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
 
@@ -17,12 +18,16 @@ using Kind = FormElement::Kind;
 class ValueChecker {
 public:
   ValueChecker(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
-               Problems &problems)
-      : definition(definition), form(form), problems(problems) {}
+               const KnownClasses &classes, Problems &problems)
+      : definition(definition), form(form), classes(classes), problems(problems) {}
 
   void check() {
     size_t known = problems.size();
     checkNames();
+    for (const Parameter &parameter : definition.parameters)
+      checkType(parameter);
+    if (definition.selfTypeNumber >= 0)
+      checkSelfType(definition.parameters[definition.selfTypeNumber]);
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
       report(definition.location, "its parameters need a text; give it a form, or ownText()");
     if (!definition.hasForm || problems.size() > known)
@@ -62,6 +67,27 @@ private:
         report(parameter.location, "\"" + parameter.name + "\" would give the accessor " + accessor +
                                        " a second time; choose another name");
     }
+  }
+
+  void checkType(const Parameter &parameter) {
+    std::string fault = findNameFault(parameter.cppType);
+    bool hasOwnText =
+        !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
+    // A header of its own may bring what reads and prints the type.
+    if (fault.empty() && !hasOwnText && parameter.options.header.empty() && definition.headers.empty())
+      fault = findTextFault(parameter.cppType, classes);
+    if (!fault.empty())
+      report(parameter.location, "the parameter \"" + parameter.name + "\" can't work: " + fault);
+  }
+
+  void checkSelfType(const Parameter &type) {
+    if (!definition.isAttribute())
+      report(type.location, "only attributes have a type of their own; leave selfType() out");
+    for (const auto &use : definition.interfaces)
+      if (use.name == "TypedAttr")
+        report(use.location, "selfType() implements TypedAttr; leave that out");
+    if (countWritten(form).count(type.name))
+      report("the type of an attribute follows its text by itself; take \"type\" out of the form");
   }
 
   void checkElement(const FormElement &element) {
@@ -139,15 +165,39 @@ private:
 
   const AttrOrTypeDefinition &definition;
   const std::vector<FormElement> &form;
+  const KnownClasses &classes;
   Problems &problems;
 };
 
 }  // namespace
 
+/// Whether the class has the method from somewhere: listed, declared, or an accessor by chance.
+static bool hasMethod(const AttrOrTypeDefinition &definition, const InterfaceMethod &method) {
+  for (const auto &use : definition.interfaces)
+    for (const Method &own : use.methods)
+      if (own.name == method.entry || own.name == method.name)
+        return true;
+  for (const std::string &members : definition.memberDeclarations)
+    if (members.find(method.name + "(") != std::string::npos)
+      return true;
+  return std::any_of(definition.parameters.begin(), definition.parameters.end(), [&](const auto &parameter) {
+    return "get" + toCamelCase(parameter.name) == method.name;
+  });
+}
+
 void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
-                     const InterfaceSet &interfaces, Problems &problems) {
-  ValueChecker(definition, form, problems).check();
-  checkInterfaceMethods(definition.className, definition.interfaces, interfaces, problems);
+                     const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems) {
+  ValueChecker(definition, form, classes, problems).check();
+  InterfaceKind kind = definition.isAttribute() ? InterfaceKind::Attribute : InterfaceKind::Type;
+  // A base, or a trait, may have the methods.
+  if (definition.baseClass.empty() && definition.traitNames.empty())
+    for (const auto &use : definition.interfaces)
+      if (const InterfaceDefinition *interface = findInterface(interfaces, use.name);
+          interface && interface->kind == kind)
+        for (const InterfaceMethod &method : interface->methods)
+          if (method.body == InterfaceMethod::Body::Own && !hasMethod(definition, method))
+            problems.push_back({use.location, definition.className + ": " + describeMissing(method, use)});
+  checkInterfaceMethods(definition.className, kind, definition.interfaces, interfaces, problems);
 }
 
 void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "generator/SourceWriter.h"
+#include "generator/emit/Files.h"
 #include "generator/form/Form.h"
 #include "generator/interfaces/InterfaceModel.h"
 #include "generator/model/Library.h"
@@ -17,7 +18,7 @@ void emitAttrOrTypeMembers(const AttrOrTypeDefinition &definition, const std::ve
                            SourceWriter &out);
 
 void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
-                     const InterfaceSet &interfaces, Problems &problems);
+                     const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems);
 
 /// The whole of an enumeration, which needs no source.
 void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out);

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 
+#include "generator/emit/CppTypes.h"
 #include "generator/emit/Emitters.h"
 
 namespace generator {
@@ -372,6 +373,26 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
                         declareAll(function.parameters)}),
                 "}", [&] { out.line(function.body); });
   }
+}
+
+std::string findBuilderFault(const OperationFacts &facts) {
+  std::set<std::string> signatures;
+  for (const BuildFunction &function : BuilderCollector(facts).collect()) {
+    std::string types;
+    for (const Variable &parameter : function.parameters) {
+      types += parameter.type + ", ";
+      if (parameter.type.find('=') != std::string::npos)
+        return "the parameters of a builder can't have defaults; add a second builder";
+      if (parameter.type.empty() || parameter.type.ends_with(':'))
+        return "each parameter of a builder needs a type and a name; add what is missing";
+      if (std::string fault = findNameFault(parameter.type);
+          !fault.empty() && parameter.type != "const Properties &")
+        return "a builder can't work: " + fault;
+    }
+    if (!signatures.insert(types).second)
+      return "there is a build(" + types.substr(0, types.rfind(',')) + ") already; leave out the builder()";
+  }
+  return "";
 }
 
 bool hasBuildWithoutArguments(const OperationFacts &facts) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "generator/emit/CppTypes.h"
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
 #include "generator/emit/PrintConditions.h"
@@ -21,16 +22,20 @@ public:
     size_t known = problems.size();
     checkNames();
     bool areNamesSound = problems.size() == known;
+    checkConstraints();
     checkGroups(op.operandGroups, AttrSizedOperandSegments, "AttrSizedOperandSegments");
     checkGroups(op.resultGroups, AttrSizedResultSegments, "AttrSizedResultSegments");
     checkLastGroups();
     checkPromises();
-    checkInterfaceMethods(op.className, op.interfaces, interfaces, problems);
+    checkInterfaceMethods(op.className, InterfaceKind::Operation, op.interfaces, interfaces, problems);
     checkRelations();
     if (op.hasForm && op.hasOwnText)
       report(op.formLocation, "has a form and ownText(); keep one of them");
     if (op.hasOnlyOwnBuilders && op.ownBuilders.empty())
       report(op.location, "onlyOwnBuilders() leaves no way to build it; add a builder()");
+    if (!op.ownBuilders.empty())
+      if (std::string fault = findBuilderFault(facts); !fault.empty())
+        report(op.location, fault);
     if (op.hasForm && areNamesSound)
       checkForm();
   }
@@ -42,6 +47,20 @@ private:
     problems.push_back({location, op.className + ": " + text});
   }
   static std::string quoted(const std::string &name) { return "\"" + name + "\""; }
+
+  void checkConstraints() {
+    auto check = [&](const std::string &name, const std::string &fault, const DefinitionLocation &location) {
+      if (!fault.empty())
+        report(location, "the constraint of " + quoted(name) + " can't work: " + fault);
+    };
+    for (const auto *groups : {&op.operandGroups, &op.resultGroups})
+      for (const auto &group : *groups)
+        check(group.name, group.values.type.fault, group.location);
+    for (const auto &[name, constraint, location] : op.attributes)
+      check(name, constraint.fault, location);
+    for (const auto &[name, constraint, location] : op.propertyMembers)
+      check(name, constraint.fault, location);
+  }
 
   /// What the class declares beside accessors, and an accessor might declare once more.
   std::set<std::string> listDeclaredGetters() {
@@ -88,32 +107,16 @@ private:
       add(property.name, "", property.location);
       if (property.name.empty())
         report(property.location, "a property needs a name; add one");
-      checkIntegers(property);
     }
-    for (const auto &derived : op.derivedAttributes)
+    for (const auto &derived : op.derivedAttributes) {
       add(derived.name, "", derived.location);
+      if (std::string fault = findNameFault(derived.type); !fault.empty())
+        report(derived.location, quoted(derived.name) + " can't work: " + fault);
+    }
     for (const auto &group : op.regionGroups)
       add(group.name, "", group.location);
     for (const auto &group : op.successorGroups)
       add(group.name, "", group.location);
-  }
-
-  /// A kind of property names the integers that it holds, however deep inside other kinds.
-  void checkIntegers(const OperationDefinition::PropertyMember &property) {
-    static const std::pair<const char *, std::vector<std::string>> kinds[] = {
-        {"IntegerProperty<",
-         {"int8_t", "int16_t", "int32_t", "int64_t", "uint8_t", "uint16_t", "uint32_t", "uint64_t"}},
-        {"IntegerListProperty<", {"int32_t", "int64_t"}},
-    };
-    const std::string &text = property.constraint.kind;
-    for (const auto &[kind, types] : kinds)
-      for (size_t at = text.find(kind); at != std::string::npos; at = text.find(kind, at + 1)) {
-        size_t start = text.find('<', at) + 1;
-        std::string type = text.substr(start, text.find('>', start) - start);
-        if (std::find(types.begin(), types.end(), type) == types.end())
-          report(property.location, quoted(property.name) + " can't hold the type " + type +
-                                        "; make it one of " + joinTexts(types));
-      }
   }
 
   /// Groups without sizes of their own are all as long as each other.
@@ -204,7 +207,7 @@ private:
 
   void checkInterface(const OperationDefinition::InterfaceUse &use, std::set<std::string> &known) {
     const InterfaceDefinition *interface = findInterface(interfaces, use.name);
-    if (!interface)
+    if (!interface || interface->kind != InterfaceKind::Operation)
       return;
     if (!known.insert(interface->qualifiedName()).second)
       report(use.location, "implements " + use.name + " twice; put all its methods in one call");
@@ -216,8 +219,7 @@ private:
                                  "; implement that one before it");
     for (const InterfaceMethod &method : interface->methods)
       if (method.body == InterfaceMethod::Body::Own && !hasMethod(method))
-        report(use.location, "nothing answers " + method.entry + " of " + use.name +
-                                 "; add it to the methods, with its body or without");
+        report(use.location, describeMissing(method, use));
   }
 
   /// Whether the class has a method from somewhere: listed, brought by a trait, or an accessor by chance.
@@ -426,7 +428,11 @@ private:
   }
 
   void checkClauses(const FormElement &set) {
+    std::set<std::string> keywords;
     for (const FormElement &clause : set.elements) {
+      if (!clause.elements.empty() && !keywords.insert(clause.elements[0].text).second)
+        report(op.formLocation,
+               "two clauses in the form begin with `" + clause.elements[0].text + "`; change one");
       if (clause.elements.empty() || clause.elements[0].kind != Kind::Literal ||
           clause.elements[0].isPunctuation())
         report(op.formLocation, "a clause in the form has no keyword to know it by; begin it with one");
@@ -448,10 +454,29 @@ private:
                                     : "an optional part of the form has two anchors; keep one \"^\"");
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       checkEndOfBranch(*branch);
+    checkStartOfPart(part);
     if (isAlwaysThere(facts, *anchors[0]))
       report(op.formLocation, "the anchor " + quoted(anchors[0]->text) +
                                   " of an optional part of the form is always there; make it optional, or "
                                   "remove the `( ... )?` around it");
+  }
+
+  /// The parser has to see from the first element whether the part is there.
+  void checkStartOfPart(const FormElement &part) {
+    auto first = std::find_if(part.elements.begin(), part.elements.end(),
+                              [](const FormElement &element) { return !element.isLayout(); });
+    FormReference subject = findReference(facts, *first);
+    bool isNested = subject.kind == FormReference::Kind::Operand && groupOf(subject).isNested();
+    bool isLocation = subject.kind == FormReference::Kind::Attribute &&
+                      op.attributes[subject.number].constraint.storageClass == "pyxo::LocationAttr";
+    bool isKnown = first->kind == Kind::Literal || first->kind == Kind::Custom ||
+                   (first->kind != Kind::FunctionType && subject.kind != FormReference::Kind::None &&
+                    subject.kind != FormReference::Kind::AllOperands &&
+                    subject.kind != FormReference::Kind::AllResults && !isNested && !isLocation);
+    if (!isKnown)
+      report(op.formLocation,
+             "an optional part of the form begins with something that can't tell whether the part is "
+             "there; put a keyword before it");
   }
 
   /// What follows an opening bracket has no blank before it, be the bracket there or not.
@@ -550,6 +575,14 @@ void requireClassName(const std::string &name, const std::string &owner, const D
   requireName(name, owner, location, problems);
   if (toIdentifier(name) != name)
     problems.push_back({location, owner + ": \"" + name + "\" is a word of C++; choose another name"});
+  if (isCoreName(name))
+    problems.push_back(
+        {location, owner + ": the framework has a class \"" + name + "\"; choose another name"});
+}
+
+std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use) {
+  return "nothing answers " + method.entry + " of " + use.name +
+         "; add it to the methods, with its body or without";
 }
 
 /// Generated parsers make the terminators that text leaves out.

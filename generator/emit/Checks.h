@@ -15,6 +15,9 @@ void requireName(const std::string &name, const std::string &className, const De
 void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
                       Problems &problems);
 
+/// What a problem says of a method that a class needs and does not have.
+std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use);
+
 /// Reports what makes no sense in a definition, each with what to do about it.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);

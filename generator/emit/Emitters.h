@@ -29,6 +29,8 @@ void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, So
 void emitBuilders(const OperationFacts &facts, SourceWriter &out);
 /// Whether the class has a `build` that takes nothing but the builder and the state.
 bool hasBuildWithoutArguments(const OperationFacts &facts);
+/// Says what is wrong with the builders that a definition declares; nothing when all is well.
+std::string findBuilderFault(const OperationFacts &facts);
 /// A call of `test` for each `build`, with the class and the types of the parameters: `probe`, or `probeCall`
 /// where running it takes more than arguments of the right types.
 void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out);
@@ -49,14 +51,17 @@ void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfa
 /// Those among them whose body stands in the definition.
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
                       SourceWriter &out);
-/// Reports interfaces and methods that do not exist.
-void checkInterfaceMethods(const std::string &className, const InterfaceUses &uses,
+/// Reports interfaces that do not exist or are for something else, and methods that do not exist.
+void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
                            const InterfaceSet &interfaces, Problems &problems);
 
 /// "->" as "Arrow", the way the parser's functions are named.
 std::string nameOfToken(const std::string &token);
 /// "Type name", or "Type *name".
 std::string declareVariable(const std::string &type, const std::string &name);
+/// Whether the framework has a class of that name that generated code and interfaces of other namespaces mean
+/// by it.
+bool isCoreName(const std::string &name);
 /// Puts the namespace before the names of classes in a type that was written inside it.
 std::string qualifyNames(const std::string &text, const std::string &nameSpace);
 std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator = ", ");

@@ -56,11 +56,11 @@ void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
 /// Gathers the header and the source of one file of definitions.
 class FileEmitter {
 public:
-  FileEmitter(const DefinitionFile &file, const LibraryDescription &library, const ClassHeaders &classHeaders,
+  FileEmitter(const DefinitionFile &file, const LibraryDescription &library, const KnownClasses &knownClasses,
               const InterfaceSet &interfaces, Problems &problems)
       : file(file),
         library(library),
-        classHeaders(classHeaders),
+        knownClasses(knownClasses),
         interfaces(interfaces),
         problems(problems),
         constants(file.path) {
@@ -94,7 +94,7 @@ private:
                                         : std::vector<FormElement>();
     // Whatever else is wrong may only follow from a form that can't be read.
     if (problems.size() == known)
-      checkAttrOrType(definition, form, interfaces, problems);
+      checkAttrOrType(definition, form, knownClasses, interfaces, problems);
     if (problems.size() > known)
       return;
 
@@ -154,6 +154,13 @@ private:
     includeNamedClasses(constraint.condition);
     bool hasHeader = !op.headers.empty() || constraint.headers.size() > constraint.headers.count("");
     includeNamedClasses(cppClass, op.className, hasHeader ? nullptr : &location);
+    std::string wanted = std::is_same_v<Constraint, TypeConstraint>        ? "a type"
+                         : std::is_same_v<Constraint, AttributeConstraint> ? "an attribute"
+                                                                           : "";
+    auto known = knownClasses.find(cppClass);
+    if (known != knownClasses.end() && !wanted.empty() && known->second.kind != wanted)
+      problems.push_back({location, op.className + ": " + cppClass + " is " + known->second.kind + ", not " +
+                                        wanted + "; mend the constraint"});
   }
 
   /// Classes of this library may be defined in other files. One that none of them defines is a problem if
@@ -166,10 +173,10 @@ private:
       while (end < text.size() && isWordCharacter(text[end]))
         ++end;
       std::string name = text.substr(at, end - at);
-      auto found = classHeaders.find(name);
-      if (found != classHeaders.end() && found->second != file.path + ".h")
-        namedHeaders.insert(found->second);
-      if (found == classHeaders.end() && location)
+      auto found = knownClasses.find(name);
+      if (found != knownClasses.end() && found->second.header != file.path + ".h")
+        namedHeaders.insert(found->second.header);
+      if (found == knownClasses.end() && location)
         problems.push_back(
             {*location, owner + ": there is no class " + name + "; define it, or name its header"});
     }
@@ -180,9 +187,9 @@ private:
     for (const auto &entry : op.traitEntries)
       for (const std::string &name : entry.trait.operations) {
         bool isQualified = name.find("::") != std::string::npos;
-        if (auto found = classHeaders.find(isQualified ? name : library.nameSpace + "::" + name);
-            found != classHeaders.end())
-          namedHeaders.insert(found->second);
+        if (auto found = knownClasses.find(isQualified ? name : library.nameSpace + "::" + name);
+            found != knownClasses.end())
+          namedHeaders.insert(found->second.header);
         else if (!isQualified)
           problems.push_back(
               {op.location, op.className + ": a trait names \"" + name +
@@ -278,7 +285,7 @@ private:
 
   const DefinitionFile &file;
   const LibraryDescription &library;
-  const ClassHeaders &classHeaders;
+  const KnownClasses &knownClasses;
   const InterfaceSet &interfaces;
   Problems &problems;
   std::set<std::string> headers, namedHeaders, sourceHeaders;
@@ -289,9 +296,9 @@ private:
 }  // namespace
 
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
-                                       const ClassHeaders &classHeaders, const InterfaceSet &interfaces,
+                                       const KnownClasses &classes, const InterfaceSet &interfaces,
                                        Problems &problems) {
-  return FileEmitter(file, library, classHeaders, interfaces, problems).emit();
+  return FileEmitter(file, library, classes, interfaces, problems).emit();
 }
 
 /// All definitions of a kind in the order that the library asks for, then others by name.

@@ -17,12 +17,18 @@ struct GeneratedFile {
 /// Includes headers, passing over empty names.
 void emitIncludes(const std::set<std::string> &headers, SourceWriter &out);
 
-/// The header of each class and enumeration that a library defines, by its name with the namespace.
-using ClassHeaders = std::map<std::string, std::string>;
+/// Something that a definition of the library makes.
+struct KnownClass {
+  std::string header;
+  /// "a type" and the like, for messages.
+  std::string kind;
+};
+/// The classes and enumerations of a library by their names, which include the namespace.
+using KnownClasses = std::map<std::string, KnownClass>;
 
 /// The header and the source of what a file defines.
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
-                                       const ClassHeaders &classHeaders, const InterfaceSet &interfaces,
+                                       const KnownClasses &classes, const InterfaceSet &interfaces,
                                        Problems &problems);
 
 /// The functions that register operations.

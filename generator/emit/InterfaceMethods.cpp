@@ -60,13 +60,19 @@ void emitMethodBodies(const std::string &className, const InterfaceUses &uses, c
       });
 }
 
-void checkInterfaceMethods(const std::string &className, const InterfaceUses &uses,
+void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
                            const InterfaceSet &interfaces, Problems &problems) {
   for (const auto &use : uses) {
     const InterfaceDefinition *interface = findInterface(interfaces, use.name);
     if (!interface) {
       problems.push_back({use.location, className + ": there is no interface " + use.name +
                                             "; define it, or mend the name"});
+      continue;
+    }
+    if (interface->kind != kind) {
+      static const char *const kinds[] = {"operations", "attributes", "types"};
+      problems.push_back({use.location, className + ": " + use.name + " is an interface of " +
+                                            kinds[static_cast<size_t>(interface->kind)] + "; leave it out"});
       continue;
     }
     for (const Method &method : use.methods)

@@ -5,8 +5,7 @@
 
 namespace generator {
 
-/// What signatures of interfaces in a nested namespace take from the framework's own one.
-static bool isCoreName(const std::string &name) {
+bool isCoreName(const std::string &name) {
   static const char *const names[] = {"AffineMap",      "ArrayAttr",
                                       "Attribute",      "Block",
                                       "BlockArgument",  "Builder",

@@ -89,18 +89,27 @@ inline AttributeConstraint withCondition(AttributeConstraint attribute, const st
   attribute.condition += (attribute.condition.empty() ? "" : " && ") + test;
   return attribute;
 }
+/// The same for conditions on numbers, of which there is one, or a dense array.
+inline AttributeConstraint withNumberCondition(AttributeConstraint attribute, const std::string &words,
+                                               const std::string &function, bool isForOne) {
+  bool isList = attribute.storageClass.starts_with("pyxo::detail::DenseArrayAttrImpl<");
+  if (!isList && !(isForOne && attribute.storageClass == "pyxo::IntegerAttr"))
+    attribute.fault =
+        function + "(attribute) takes " + (isForOne ? "integers and " : "") + "dense arrays only";
+  return withCondition(std::move(attribute), words, function + "(attribute)");
+}
 inline AttributeConstraint nonNegative(AttributeConstraint attribute) {
-  return withCondition(std::move(attribute), "whose value is non-negative", "isNonNegative(attribute)");
+  return withNumberCondition(std::move(attribute), "whose value is non-negative", "isNonNegative", true);
 }
 inline AttributeConstraint positive(AttributeConstraint attribute) {
-  return withCondition(std::move(attribute), "whose value is positive", "isPositive(attribute)");
+  return withNumberCondition(std::move(attribute), "whose value is positive", "isPositive", true);
 }
 inline AttributeConstraint increasing(AttributeConstraint attribute) {
-  return withCondition(std::move(attribute), "should be in increasing order", "isIncreasing(attribute)");
+  return withNumberCondition(std::move(attribute), "should be in increasing order", "isIncreasing", false);
 }
 inline AttributeConstraint nonDecreasing(AttributeConstraint attribute) {
-  return withCondition(std::move(attribute), "should be in non-decreasing order",
-                       "isNonDecreasing(attribute)");
+  return withNumberCondition(std::move(attribute), "should be in non-decreasing order", "isNonDecreasing",
+                             false);
 }
 
 inline const AttributeConstraint TypeAttr = {.summary = "any type attribute",
@@ -239,6 +248,8 @@ inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
 
 /// Either of several kinds; the properties then hold any attribute.
 inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &attributes) {
+  if (attributes.empty())
+    return {.fault = "anyAttrOf() needs an attribute"};
   AttributeConstraint result;
   for (const AttributeConstraint &attribute : attributes) {
     bool isFirst = &attribute == &attributes.front();

@@ -27,6 +27,8 @@ struct TypeConstraint {
   std::set<std::string> headers = {};
   /// Whether its class writes its body without prefix and mnemonic where the class is known.
   bool hasShortForm = false;
+  /// Why no definition can use it: it was made from constraints that don't go together.
+  std::string fault = {};
 
   friend bool operator==(const TypeConstraint &, const TypeConstraint &) = default;
 };
@@ -72,6 +74,8 @@ struct AttributeConstraint {
   Presence presence = Presence::Required;
   /// The attribute that stands for a missing one.
   std::string defaultValue = {};
+  /// See `TypeConstraint`.
+  std::string fault = {};
 
   /// The same with a default: a plain value, or an attribute where the constraint knows no plain values.
   AttributeConstraint withDefault(std::string value) const;
@@ -93,6 +97,8 @@ struct PropertyConstraint {
   bool isOptional = false;
   /// Present means true: as the anchor of a group it has no text of its own.
   bool isFlag = false;
+  /// See `TypeConstraint`.
+  std::string fault = {};
 
   PropertyConstraint withDefault(std::string value) const;
   /// The same with one more test.

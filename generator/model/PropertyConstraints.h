@@ -1,15 +1,29 @@
 #pragma once
 
-#include <cstdint>
-
 #include "generator/model/Constraints.h"
 
 // The kinds of properties that definitions refer to, and those that make new ones from others.
 
 namespace generator {
 
+/// Says so where a property can't hold the C++ type.
+inline std::string findFault(const std::string &type, const std::vector<std::string> &types) {
+  std::string list;
+  for (const std::string &other : types) {
+    if (type == other)
+      return "";
+    list += (list.empty() ? "" : ", ") + other;
+  }
+  return "it can't hold the type " + type + ", only " + list;
+}
+
 inline PropertyConstraint integerProperty(const std::string &type) {
-  return {.summary = type, .kind = "IntegerProperty<" + type + ">", .storage = type, .valueType = type};
+  return {.summary = type,
+          .kind = "IntegerProperty<" + type + ">",
+          .storage = type,
+          .valueType = type,
+          .fault = findFault(type, {"int8_t", "int16_t", "int32_t", "int64_t", "uint8_t", "uint16_t",
+                                    "uint32_t", "uint64_t"})};
 }
 inline const PropertyConstraint Int64Prop = integerProperty("int64_t");
 inline const PropertyConstraint Int32Prop = integerProperty("int32_t");
@@ -41,7 +55,8 @@ inline PropertyConstraint integerListProperty(const std::string &type) {
   return {.summary = "array of " + type,
           .kind = "IntegerListProperty<" + type + ">",
           .storage = "dosk::SmallVector<" + type + ">",
-          .valueType = "dosk::ArrayRef<" + type + ">"};
+          .valueType = "dosk::ArrayRef<" + type + ">",
+          .fault = findFault(type, {"int32_t", "int64_t"})};
 }
 inline const PropertyConstraint Int64ListProp = integerListProperty("int64_t");
 inline const PropertyConstraint Int32ListProp = integerListProperty("int32_t");
@@ -55,11 +70,14 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
           .condition = element.condition.empty()
                            ? ""
                            : "testAll(value, [](const auto &value) { return " + element.condition + "; })",
-          .headers = element.headers};
+          .headers = element.headers,
+          .fault = element.fault};
 }
 
 /// The same with one element at least.
 inline PropertyConstraint nonEmpty(PropertyConstraint list) {
+  if (!list.storage.starts_with("dosk::SmallVector<"))
+    list.fault = "nonEmpty() takes lists only";
   list.summary = "non-empty " + list.summary;
   list.condition = "!value.empty()" + (list.condition.empty() ? "" : " && " + list.condition);
   return list;
@@ -76,7 +94,8 @@ inline PropertyConstraint optional(const PropertyConstraint &inner) {
                            : "testPresent(value, [](const auto &value) { return " + inner.condition + "; })",
           .defaultValue = "std::nullopt",
           .headers = inner.headers,
-          .isOptional = true};
+          .isOptional = true,
+          .fault = inner.fault};
 }
 /// The same where the text of a value could begin like "none": a present one is written as "some<value>".
 inline PropertyConstraint delimitedOptional(const PropertyConstraint &inner) {

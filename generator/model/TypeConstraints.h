@@ -89,6 +89,8 @@ inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit
 
 /// Either of several; their summaries are joined by "or".
 inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
+  if (types.empty())
+    return {.fault = "anyTypeOf() needs a type"};
   TypeConstraint result;
   result.cppClass = types.front().cppClass;
   for (const TypeConstraint &type : types) {

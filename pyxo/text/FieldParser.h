@@ -68,6 +68,36 @@ struct FieldParser<T, T> {
   }
 };
 
+template <std::derived_from<Type> T>
+struct FieldParser<std::optional<T>, std::optional<T>> {
+  template <class ParserT>
+  static dosk::FailureOr<std::optional<T>> parse(ParserT &parser) {
+    SourcePosition start = parser.getCurrentLocation();
+    Type type;
+    OptionalParseResult read = parser.parseOptionalType(type);
+    if (!read.has_value())
+      return std::optional<T>();
+    if (failed(*read))
+      return dosk::failure();
+    T typeOfClass = dyn_cast<T>(type);
+    if (!typeOfClass)
+      return parser.emitError(start, "invalid kind of type specified");
+    return std::optional<T>(typeOfClass);
+  }
+};
+template <class T>
+requires(std::same_as<T, std::string> ||
+         std::same_as<T, dosk::StringRef>) struct FieldParser<std::optional<T>, std::optional<T>> {
+  template <class ParserT>
+  static dosk::FailureOr<std::optional<T>> parse(ParserT &parser) {
+    std::string text;
+    if (parser.parseOptionalString(text))
+      return std::optional<T>();
+    // The bytes of a view live as long as the context.
+    return std::optional<T>(StringAttr::get(parser.getContext(), text).getValue());
+  }
+};
+
 /// Reads the key of a resource.
 template <std::derived_from<AsmDialectResourceHandle> T>
 struct FieldParser<T, T> {

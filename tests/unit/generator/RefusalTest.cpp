@@ -53,6 +53,12 @@ static const Refusal refusals[] = {
      {R"(X: "operation_name" would give the accessor getOperationName a second time; choose another name)"}},
     {[] { x().operand("default_dialect", I32).implements("OpAsmOpInterface", {"getDefaultDialect"}); },
      {R"(X: "default_dialect" would give the accessor getDefaultDialect a second time; choose another name)"}},
+    {[] { op("Value", "x"); }, {R"(Value: the framework has a class "Value"; choose another name)"}},
+    {[] {
+       type("AType", "a").ownText();
+       x().attribute("a", dialectAttr("test::AType"));
+     },
+     {"X: test::AType is a type, not an attribute; mend the constraint"}},
     {[] { x().operand("space", I32).form("space attr-dict"); },
      {R"(X: "space" has a meaning of its own in forms; choose another name)"}},
     {[] { x().operand("a", dialectType("test::AType")); },
@@ -75,11 +81,11 @@ static const Refusal refusals[] = {
     {[] { x().successors("a").successor("b"); },
      {"X: successors() takes in all successors that follow; make it the last successor group"}},
 
-    // Properties.
+    // Constraints.
     {[] { x().property("a", optional(arrayOf(integerProperty("float")))); },
-     {R"(X: "a" can't hold the type float; make it one of int8_t, int16_t, int32_t, int64_t, uint8_t, uint16_t, uint32_t, uint64_t)"}},
-    {[] { x().property("a", integerListProperty("int8_t")); },
-     {R"(X: "a" can't hold the type int8_t; make it one of int32_t, int64_t)"}},
+     {R"(X: the constraint of "a" can't work: it can't hold the type float, only int8_t, int16_t, int32_t, int64_t, uint8_t, uint16_t, uint32_t, uint64_t)"}},
+    {[] { x().attribute("a", increasing(I32Attr)); },
+     {R"(X: the constraint of "a" can't work: isIncreasing(attribute) takes dense arrays only)"}},
 
     // What it promises.
     {[] { x().traits(IsTerminator, IsTerminator); }, {"X: lists IsTerminator twice; keep one"}},
@@ -130,6 +136,13 @@ static const Refusal refusals[] = {
       "End: is the implicit terminator of X, but can't be built without arguments; add a builder(\"\", ...) "
       "that "
       "calls another one"}},
+    {[] { x().operand("a", I32).builder("pyxo::Value b"); },
+     {"X: there is a build(pyxo::Value) already; leave out the builder()"}},
+    {[] { x().builder("Value b"); },
+     {"X: a builder can't work: there is no type Value; write classes with their namespace, as in "
+      "pyxo::Type"}},
+    {[] { x().builder("int b = 5"); },
+     {"X: the parameters of a builder can't have defaults; add a second builder"}},
     {[] { x().onlyOwnBuilders(); }, {"X: onlyOwnBuilders() leaves no way to build it; add a builder()"}},
 
     // Its text.
@@ -201,6 +214,14 @@ static const Refusal refusals[] = {
      {R"(X: an optional part of the form has two anchors; keep one "^")"}},
     {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
      {R"(X: the anchor "a" of an optional part of the form is always there; make it optional, or remove the `( ... )?` around it)"}},
+    {[] { x().operand("a", optional(I32)).form("(operands^)? attr-dict"); },
+     {"X: an optional part of the form begins with something that can't tell whether the part is there; put "
+      "a keyword "
+      "before it"}},
+    {[] {
+       x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`a` a | `a` b) attr-dict");
+     },
+     {"X: two clauses in the form begin with `a`; change one"}},
     {[] { x().attribute("a", UnitAttr).form("clause-set(a | `b`) attr-dict"); },
      {"X: a clause in the form has no keyword to know it by; begin it with one"}},
     {[] { x().form("params attr-dict"); },
@@ -239,6 +260,21 @@ static const Refusal refusals[] = {
      {R"(the form can't be read: struct(...) takes names and directives; mend what stands before " `>`")"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` type(a) `>`"); },
      {"XAttr: only the forms of operations have type; name a parameter instead"}},
+    {[] { attribute("XAttr", "x").parameter("a", "Type").ownText(); },
+     {R"(XAttr: the parameter "a" can't work: there is no type Type; write classes with their namespace, as in pyxo::Type)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<float>").form("`<` a `>`"); },
+     {R"(XAttr: the parameter "a" can't work: no text is known for the C++ type dosk::ArrayRef<float>; give the parameter a parser and a printer)"}},
+    {[] { attribute("XAttr", "x").selfType().form("type"); },
+     {R"(XAttr: the type of an attribute follows its text by itself; take "type" out of the form)"}},
+    {[] { type("XType", "x").implements("CallOpInterface"); },
+     {"XType: CallOpInterface is an interface of operations; leave it out"}},
+    {[] {
+       attribute("XAttr", "x")
+           .implements("MemRefLayoutAttrInterface", {"isIdentity", "getAffineMap", "verifyLayout"});
+     },
+     {"XAttr: nothing answers getStridesAndOffset of MemRefLayoutAttrInterface; add it to the methods, with "
+      "its "
+      "body or without"}},
     {[] { attribute("XAttr", "x").parameter("a", "test::AType").ownText(); },
      {"XAttr: there is no class test::AType; define it, or name its header"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
