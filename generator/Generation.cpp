@@ -72,23 +72,25 @@ OperationDefinition &op(std::string className, std::string name, DefinitionLocat
 }
 
 OperationDefinition &function(std::string className, std::string name, DefinitionLocation location) {
-  return op(std::move(className), std::move(name), std::move(location))
-      .attribute("sym_name", SymbolNameAttr)
-      .attribute("function_type", typeAttrOf(FunctionType))
-      .attribute("arg_attrs", optional(DictionaryArrayAttr))
-      .attribute("res_attrs", optional(DictionaryArrayAttr))
-      .attribute("sym_visibility", optional(StringAttr))
-      .region("body")
+  return op(std::move(className), std::move(name), location)
+      .attribute("sym_name", SymbolNameAttr, location)
+      .attribute("function_type", typeAttrOf(FunctionType), location)
+      .attribute("arg_attrs", optional(DictionaryArrayAttr), location)
+      .attribute("res_attrs", optional(DictionaryArrayAttr), location)
+      .attribute("sym_visibility", optional(StringAttr), location)
+      .region("body", {}, location)
       .textNeeds("isUntyped(op.getSymNameAttr())")
       .textNeeds("isUntyped(op.getSymVisibilityAttr())")
-      .implements("SymbolOpInterface")
-      .implements("ArgAndResultAttrsOpInterface")
+      .implements("SymbolOpInterface", {}, location)
+      .implements("ArgAndResultAttrsOpInterface", {}, location)
       .implements("CallableOpInterface",
                   {{"getCallableRegion", "return getBody().empty() ? nullptr : &getBody();"},
                    {"getArgumentTypes", "return getFunctionType().getInputs();"},
-                   {"getResultTypes", "return getFunctionType().getResults();"}})
+                   {"getResultTypes", "return getFunctionType().getResults();"}},
+                  location)
       .implements("FunctionOpInterface",
-                  {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}});
+                  {{"cloneTypeWith", "return Builder(getContext()).getFunctionType(inputs, results);"}},
+                  location);
 }
 
 AttrOrTypeDefinition &attribute(std::string className, std::string mnemonic, DefinitionLocation location) {

@@ -26,6 +26,9 @@ public:
     checkNames();
     for (const Parameter &parameter : definition.parameters)
       checkType(parameter);
+    for (const std::string &trait : definition.traitNames)
+      if (std::string fault = findNameFault(trait); !fault.empty())
+        report(definition.location, "a trait can't work: " + fault);
     if (definition.selfTypeNumber >= 0)
       checkSelfType(definition.parameters[definition.selfTypeNumber]);
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())

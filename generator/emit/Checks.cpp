@@ -260,7 +260,9 @@ private:
       report(effect.location,
              "there is no effect " + quoted(effect.kind) + "; it is Read, Write, Allocate or Free");
     FormReference target = findReference(facts, effect.target);
-    if (!effect.target.empty() && !target.isValue() && target.kind != FormReference::Kind::Attribute)
+    bool isSymbol = target.kind == FormReference::Kind::Attribute &&
+                    op.attributes[target.number].constraint.storageClass.ends_with("SymbolRefAttr");
+    if (!effect.target.empty() && !target.isValue() && !isSymbol)
       report(effect.location,
              quoted(effect.target) +
                  " is no operand, result or symbol that an effect could be on; mend the name");

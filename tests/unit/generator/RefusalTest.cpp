@@ -110,6 +110,10 @@ static const Refusal refusals[] = {
     {[] { x().region("a").traits(HasOnlyGraphRegion); },
      {"X: a trait answers getRegionKind of an interface that is not there; implement it, too"}},
     {[] { x().effect("Look"); }, {R"(X: there is no effect "Look"; it is Read, Write, Allocate or Free)"}},
+    {[] { x().attribute("a", StringAttr).effect("Read", "a"); },
+     {R"(X: "a" is no operand, result or symbol that an effect could be on; mend the name)"}},
+    {[] { function("X", "x").attribute("body", I32Attr); },
+     {R"(X: "body" would give the accessor getBody a second time; choose another name)"}},
     {[] { x().effect("Read", "a"); },
      {R"(X: "a" is no operand, result or symbol that an effect could be on; mend the name)"}},
     {[] {
