@@ -120,15 +120,19 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
   checkNamesOfLibrary(files, library, result.problems);
   KnownClasses classes;
   for (const DefinitionFile &file : files) {
+    auto addClass = [&](const std::string &nameSpace, const std::string &name, const std::string &kind) {
+      classes[nameSpace + "::" + name] = {file.path + ".h", kind, nameSpace, "class " + name};
+    };
     for (const OperationDefinition &op : file.operations)
-      classes[library.nameSpace + "::" + op.className] = {file.path + ".h", "an operation"};
+      addClass(library.nameSpace, op.className, "an operation");
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
-      classes[library.nameSpace + "::" + definition.className] = {
-          file.path + ".h", definition.isAttribute() ? "an attribute" : "a type"};
+      addClass(library.nameSpace, definition.className, definition.isAttribute() ? "an attribute" : "a type");
     for (const EnumerationDefinition &enumeration : file.enumerations) {
-      classes[enumeration.qualifiedName()] = {file.path + ".h", "an enumeration"};
+      classes[enumeration.qualifiedName()] = {
+          file.path + ".h", "an enumeration", enumeration.nameSpace,
+          "enum class " + enumeration.name + " : uint" + std::to_string(enumeration.width) + "_t"};
       if (enumeration.hasIntegerAttribute)
-        classes[enumeration.qualifiedName() + "Attr"] = {file.path + ".h", "an attribute"};
+        addClass(enumeration.nameSpace, enumeration.name + "Attr", "an attribute");
     }
   }
   for (const DefinitionFile &file : files)

@@ -81,7 +81,7 @@ public:
       emitAttrOrType(definition);
     for (const OperationDefinition &op : file.operations)
       emitOperation(op);
-    for (SourceWriter *writer : {&classes, &bodies, &registrations})
+    for (SourceWriter *writer : {&classes, &operationClasses, &bodies, &registrations})
       writer->inNamespace("");
     return {{file.path + ".h", writeHeader()}, {file.path + ".cpp", writeSource()}};
   }
@@ -137,12 +137,12 @@ private:
     headers.insert({library.exportHeader, "pyxo/classes/OperationClass.h"});
     collectHeaders(facts, interfaces, headers);
     sourceHeaders.insert("pyxo/classes/OperationSource.h");
-    emitAdaptors(facts, classes);
-    emitOperationClass(facts, interfaces, classes);
-    classes.inNamespace("");
+    emitAdaptors(facts, operationClasses);
+    emitOperationClass(facts, interfaces, operationClasses);
+    operationClasses.inNamespace("");
     if (facts.hasProperties)
-      classes.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
-                   facts.adaptorBase());
+      operationClasses.line("PYXO_DECLARE_EXPLICIT_TYPE_ID($0::detail::$1::Properties)", library.nameSpace,
+                            facts.adaptorBase());
 
     emitOperationSource(facts, form);
   }
@@ -174,8 +174,10 @@ private:
         ++end;
       std::string name = text.substr(at, end - at);
       auto found = knownClasses.find(name);
-      if (found != knownClasses.end() && found->second.header != file.path + ".h")
+      if (found != knownClasses.end() && found->second.header != file.path + ".h") {
         namedHeaders.insert(found->second.header);
+        namedClasses.insert(name);
+      }
       if (found == knownClasses.end() && location)
         problems.push_back(
             {*location, owner + ": there is no class " + name + "; define it, or name its header"});
@@ -233,14 +235,20 @@ private:
     header.blank();
     emitIncludes(headers, header);
     declareClasses(header);
-    std::set<std::string> others;
+    SourceWriter others;
+    std::set<std::string> otherHeaders;
     std::set_difference(namedHeaders.begin(), namedHeaders.end(), headers.begin(), headers.end(),
-                        std::inserter(others, others.end()));
-    emitIncludes(others, header);
-    return header.str() + "\n" + classes.str();
+                        std::inserter(otherHeaders, otherHeaders.end()));
+    emitIncludes(otherHeaders, others);
+    std::string text = header.str();
+    for (const std::string &part : {classes.str(), others.str(), operationClasses.str()})
+      if (!part.empty())
+        text += "\n" + part;
+    return text;
   }
 
-  /// Comes before the headers of operations that traits name, since these may name ours in turn.
+  /// Two files may name each other's classes. Attributes and types only need declarations of those that they
+  /// name. They come before the headers of the others, whose operations may need ours as a whole.
   void declareClasses(SourceWriter &header) const {
     std::vector<std::string> names;
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
@@ -252,10 +260,10 @@ private:
     header.inNamespace(library.nameSpace);
     for (const std::string &name : names)
       header.line("class $0;", name);
-    for (const EnumerationDefinition &enumeration : file.enumerations)
-      if (!namedHeaders.empty()) {
-        header.inNamespace(enumeration.nameSpace);
-        header.line("enum class $0 : uint$1_t;", enumeration.name, std::to_string(enumeration.width));
+    for (const std::string &name : namedClasses)
+      if (const KnownClass &other = knownClasses.at(name); !file.attributesAndTypes.empty()) {
+        header.inNamespace(other.nameSpace);
+        header.line("$0;", other.declaration);
       }
     header.inNamespace("");
     for (const std::string &name : names)
@@ -288,8 +296,8 @@ private:
   const KnownClasses &knownClasses;
   const InterfaceSet &interfaces;
   Problems &problems;
-  std::set<std::string> headers, namedHeaders, sourceHeaders;
-  SourceWriter classes, bodies, registrations, identities;
+  std::set<std::string> headers, namedHeaders, namedClasses, sourceHeaders;
+  SourceWriter classes, operationClasses, bodies, registrations, identities;
   SourceConstants constants;
 };
 

@@ -22,6 +22,9 @@ struct KnownClass {
   std::string header;
   /// "a type" and the like, for messages.
   std::string kind;
+  std::string nameSpace;
+  /// As in "class CompoundAType".
+  std::string declaration;
 };
 /// The classes and enumerations of a library by their names, which include the namespace.
 using KnownClasses = std::map<std::string, KnownClass>;

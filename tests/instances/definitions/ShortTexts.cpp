@@ -23,6 +23,10 @@ static const Definitions shortTexts = [] {
       .attribute("b", dialectAttr("terse::NoteAttr"))
       .form("a `,` b attr-dict `to` type(a)");
 
+  op("ReferredLayer", "referred_layer")
+      .attribute("a", dialectAttr("terse::ReferredAttr"))
+      .form("a attr-dict");
+
   // Constraints made of others need the headers of all of them.
   op("EitherType", "either_type")
       .operand("a", anyTypeOf({colour, dialectType("terse::HeldType")}))
