@@ -35,9 +35,12 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute v
 
 }  // namespace pyxo
 
+// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+namespace std {
 template <std::derived_from<pyxo::Attribute> T>
-struct std::hash<T> {
+struct hash<T> {
   size_t operator()(const T &value) const noexcept {
     return std::hash<const void *>()(value.getAsOpaquePointer());
   }
 };
+}  // namespace std

@@ -389,7 +389,10 @@ void Dialect::addOperations() {
 
 }  // namespace pyxo
 
+// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+namespace std {
 template <std::derived_from<pyxo::OpState> T>
-struct std::hash<T> {
+struct hash<T> {
   size_t operator()(const T &op) const noexcept { return std::hash<pyxo::Operation *>()(op.getOperation()); }
 };
+}  // namespace std

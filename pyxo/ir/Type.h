@@ -55,9 +55,12 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value)
 
 }  // namespace pyxo
 
+// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+namespace std {
 template <std::derived_from<pyxo::Type> T>
-struct std::hash<T> {
+struct hash<T> {
   size_t operator()(const T &value) const noexcept {
     return std::hash<const void *>()(value.getAsOpaquePointer());
   }
 };
+}  // namespace std

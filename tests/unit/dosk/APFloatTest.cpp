@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <limits>
 #include <random>
 
@@ -46,23 +46,24 @@ TEST(APFloat, RandomNumbersOfWiderFormatsSurvive) {
   }
 }
 
-/// The compiler's own half format is the measure.
-TEST(APFloat, RoundsToHalfLikeTheMachine) {
+TEST(APFloat, RoundsDoublesToTheNearestHalf) {
   std::mt19937_64 random(6);
   std::uniform_real_distribution<double> exponents(-27, 17);
   for (int i = 0; i < 100000; ++i) {
     double value = std::exp2(exponents(random)) * (random() % 2 ? 1 : -1);
+    // The smallest numbers share an exponent.
+    int exponent = std::max(std::ilogb(value), -14);
+    double step = std::ldexp(1, exponent - 10);
     // Half of them lie exactly between two neighbours, or next to that.
     if (random() % 2) {
-      value = static_cast<double>(static_cast<_Float16>(value));
-      value += std::ldexp(value, -11) * 0.5;
+      value = (std::trunc(value / step) + std::copysign(0.5, value)) * step;
       value = std::nextafter(value, static_cast<double>(random() % 3) * value);
     }
-    auto half = static_cast<_Float16>(value);
-    uint16_t expected;
-    std::memcpy(&expected, &half, 2);
-    ASSERT_EQ(APFloat::fromDouble(APFloat::semIEEEhalf, value).bitcastToAPInt(), APInt(16, expected))
-        << value;
+    // The machine rounds to a whole number of steps, and in the middle to an even one.
+    int steps = static_cast<int>(std::nearbyint(std::abs(value) / step));
+    int infinity = 31 << 10;
+    int bits = std::min(((exponent + 14) << 10) + steps, infinity) | std::signbit(value) << 15;
+    ASSERT_EQ(APFloat::fromDouble(APFloat::semIEEEhalf, value).bitcastToAPInt(), APInt(16, bits)) << value;
   }
 }
 
