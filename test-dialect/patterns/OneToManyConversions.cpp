@@ -35,8 +35,8 @@ static LogicalResult dropOperands(Operation *op, Operands, const TypeConverter *
 }
 
 /// If an operand was converted to several values, casts them to one value of the old type.
-static LogicalResult passThrough(Operation *op, OperandRanges operands, const TypeConverter *,
-                                 ConversionPatternRewriter &rewriter) {
+static LogicalResult forwardOperands(Operation *op, OperandRanges operands, const TypeConverter *,
+                                     ConversionPatternRewriter &rewriter) {
   dosk::SmallVector<Value, 4> values;
   for (unsigned i = 0; i < operands.size(); ++i)
     values.push_back(
@@ -151,7 +151,7 @@ void test::addOneToManyConversions(RewritePatternSet &patterns, const TypeConver
   addConversions(patterns,
                  {{"TestDropOpSignatureConversion", "test.drop_region_op", convertAndDropRegion},
                   {"TestDropAndReplaceInvalidOp", "test.drop_operands_and_replace_with_valid", dropOperands},
-                  {"TestPassthroughInvalidOp", "test.invalid", passThrough},
+                  {"TestPassthroughInvalidOp", "test.invalid", forwardOperands},
                   {"TestMultiple1ToNReplacement", "test.multiple_1_to_n_replacement", doubleResultsTwice},
                   {"TestValueReplace", "test.value_replace", replaceValue}},
                  &converter);

@@ -84,7 +84,7 @@ LogicalResult cloneRegionBefore(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-LogicalResult eraseOp(Operation *op, PatternRewriter &rewriter) {
+LogicalResult eraseMatch(Operation *op, PatternRewriter &rewriter) {
   if (!canBeErased(op))
     return failure();
   rewriter.eraseOp(op);
@@ -144,7 +144,7 @@ constexpr StrictPattern strictPatterns[] = {
     {"test.change_block_op", changeBlock},
     {"test.clone_me", cloneOp},
     {"test.clone_region_before", cloneRegionBefore},
-    {"test.erase_op", eraseOp},
+    {"test.erase_op", eraseMatch},
     {"test.implicit_change_op", changeImplicitly, false},
     {"test.inline_blocks_into_parent", inlineBlocksIntoParent},
     {"test.insert_same_op", insertSameOp},

@@ -167,14 +167,14 @@ static Argument testAttribute(StringRef name, std::string summary,
   return argument;
 }
 
-Argument::Argument(NamedAttribute<> attribute)
+Argument::Argument(AttributeArgument<> attribute)
     : Argument(testAttribute(attribute.name, "", [](Attribute, Match &) { return true; })) {}
-Argument::Argument(NamedAttribute<Constant> attribute)
+Argument::Argument(AttributeArgument<Constant> attribute)
     : Argument(testAttribute(attribute.name, "constant attribute " + attribute.value.text,
                              [get = attribute.value.get](Attribute value, Match &match) {
                                return value == get(match.rewriter);
                              })) {}
-Argument::Argument(NamedAttribute<AttributeTest> attribute)
+Argument::Argument(AttributeArgument<AttributeTest> attribute)
     : Argument(testAttribute(
           attribute.name, attribute.value.summary,
           [accepts = attribute.value.accepts](Attribute value, Match &) { return accepts(value); })) {}

@@ -111,12 +111,12 @@ AttributeTest integerOf(unsigned width);
 /// An attribute in a rule, with an optional value. Without a value: in `match`, the attribute must exist; in
 /// `make`, it is copied from the root.
 template <class T = std::nullptr_t>
-struct NamedAttribute {
+struct AttributeArgument {
   const char *name;
   T value;
 };
 template <class T = std::nullptr_t>
-NamedAttribute<T> attr(const char *name, T value = {}) {
+AttributeArgument<T> attr(const char *name, T value = {}) {
   return {name, std::move(value)};
 }
 
@@ -133,9 +133,9 @@ struct Argument {
       : groups(groups), test(std::move(test)), addNames(std::move(addNames)) {}
   /// Matches any operands, and binds them to a name.
   Argument(const char *name);
-  Argument(NamedAttribute<> attribute);
-  Argument(NamedAttribute<Constant> attribute);
-  Argument(NamedAttribute<AttributeTest> attribute);
+  Argument(AttributeArgument<> attribute);
+  Argument(AttributeArgument<Constant> attribute);
+  Argument(AttributeArgument<AttributeTest> attribute);
 
   /// The number of operand groups that the argument takes.
   unsigned groups;

@@ -21,7 +21,7 @@ static ValueRange getValues(const ValueSource &source, Rewrite &rewrite) {
                           : rewrite.match[source.name];
 }
 
-Make::Argument::Argument(NamedAttribute<Constant> attribute)
+Make::Argument::Argument(AttributeArgument<Constant> attribute)
     : attributeName(attribute.name),
       getAttribute([get = attribute.value.get](Rewrite &rewrite) { return get(rewrite.getBuilder()); }) {}
 

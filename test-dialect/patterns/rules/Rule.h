@@ -68,10 +68,10 @@ public:
   struct Argument {
     Argument(const char *name) : operands(name) {}
     Argument(Make operation) : operands(std::move(operation)) {}
-    Argument(NamedAttribute<> attribute) : attributeName(attribute.name) {}
-    Argument(NamedAttribute<Constant> attribute);
+    Argument(AttributeArgument<> attribute) : attributeName(attribute.name) {}
+    Argument(AttributeArgument<Constant> attribute);
     template <class Function>
-    Argument(NamedAttribute<Function> attribute)
+    Argument(AttributeArgument<Function> attribute)
         : attributeName(attribute.name), getAttribute(attribute.value) {}
 
     /// Unset for an attribute.

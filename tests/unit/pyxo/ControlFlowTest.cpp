@@ -10,7 +10,7 @@ using namespace pyxo;
 
 namespace {
 
-struct Plain : SmallOp<Plain> {
+struct Sources : SmallOp<Sources> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.plain"; }
 };
@@ -64,14 +64,14 @@ struct Carry : SmallOp<Carry, LoopLikeOpInterface::Trait> {
   std::optional<ResultRange> getLoopResults() const { return getOperation()->getResults(); }
 };
 
-class ControlFlowTest : public SmallDialectTest<Plain, Jump, Yield, Loop, Carry> {
+class ControlFlowTest : public SmallDialectTest<Sources, Jump, Yield, Loop, Carry> {
 protected:
   /// A loop over i32 values, with what its body takes, yields and gives.
   template <class LoopT = Loop>
   Operation *makeLoop(unsigned inits, TypeRange arguments, unsigned yielded, TypeRange results) {
     OpBuilder::InsertionGuard guard(builder);
     builder.setInsertionPointToEnd(&top);
-    Operation *values = builder.create<Plain>(location, TypeRange(dosk::SmallVector<Type>(3, i32)));
+    Operation *values = builder.create<Sources>(location, TypeRange(dosk::SmallVector<Type>(3, i32)));
     Operation *loop = builder.create<LoopT>(location, results, values->getResults().take_front(inits), 1);
     dosk::SmallVector<Location> locations(arguments.size(), location);
     builder.createBlock(&loop->getRegion(0), nullptr, arguments, locations);
@@ -89,7 +89,7 @@ TEST_F(ControlFlowTest, BranchOperandsMatchBlockArguments) {
   to.addArgument(f32, location);
   to.addArgument(i32, location);
   builder.setInsertionPointToEnd(&from);
-  Operation *values = builder.create<Plain>(location, TypeRange{i32, f32});
+  Operation *values = builder.create<Sources>(location, TypeRange{i32, f32});
   auto jump = [&](ValueRange operands) {
     return builder.create<Jump>(location, TypeRange(), operands, 0, BlockRange{&to});
   };

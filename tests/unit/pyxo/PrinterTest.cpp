@@ -9,6 +9,7 @@
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/OpHandle.h"
+#include "pyxo/ir/Traits.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OpAsmPrinter.h"

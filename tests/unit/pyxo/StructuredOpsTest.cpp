@@ -6,7 +6,7 @@ using utils::IteratorType;
 
 namespace {
 
-struct Plain : SmallOp<Plain> {
+struct Leaf : SmallOp<Leaf> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.plain"; }
 };
@@ -48,11 +48,11 @@ struct Reversed : NestOp<Reversed, linalg::LinalgOp::Trait, IndexingMapOpInterfa
 };
 
 /// A product of matrices of 2 by 3 and 3 by 4 elements.
-class StructuredOpsTest : public SmallDialectTest<Plain, Nest, Reversed> {
+class StructuredOpsTest : public SmallDialectTest<Leaf, Nest, Reversed> {
 protected:
   StructuredOpsTest() {
     builder.setInsertionPointToEnd(&top);
-    Operation *values = builder.create<Plain>(
+    Operation *values = builder.create<Leaf>(
         location, TypeRange{RankedTensorType::get({2, 3}, f32), RankedTensorType::get({3, 4}, f32),
                             RankedTensorType::get({2, 4}, f32)});
     op = builder.create<Nest>(location, TypeRange(values->getResult(2).getType()), values->getResults(), 1);
@@ -61,7 +61,7 @@ protected:
                 builder.getArrayAttr({builder.getStringAttr("parallel"), builder.getStringAttr("parallel"),
                                       builder.getStringAttr("reduction")}));
     body = builder.createBlock(&op->getRegion(0), nullptr, {f32, f32, f32}, {location, location, location});
-    builder.create<Plain>(location, TypeRange(), ValueRange(body->getArguments().take_back(1)));
+    builder.create<Leaf>(location, TypeRange(), ValueRange(body->getArguments().take_back(1)));
   }
 
   /// (d0, d1, d2) -> (first, second)

@@ -7,7 +7,7 @@ using namespace pyxo;
 
 namespace {
 
-struct Table : SmallOp<Table, OpTrait::SymbolTable> {
+struct Scope : SmallOp<Scope, OpTrait::SymbolTable> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.table"; }
 };
@@ -32,7 +32,7 @@ struct User : SmallOp<User, SymbolUserOpInterface::Trait> {
 };
 
 /// t.table { @a, t.table @inner { @b, @a, user of @inner::@b and @a }, user of @inner::@b and @a }
-class SymbolTableTest : public SmallDialectTest<Table, Named, User> {
+class SymbolTableTest : public SmallDialectTest<Scope, Named, User> {
 protected:
   SymbolTableTest() {
     outer = makeTable("");
@@ -50,7 +50,7 @@ protected:
   ~SymbolTableTest() override { outer->destroy(); }
 
   Operation *makeTable(dosk::StringRef name, Operation *parent = nullptr) {
-    Operation *table = make<Table>(parent, name, 1);
+    Operation *table = make<Scope>(parent, name, 1);
     table->getRegion(0).emplaceBlock();
     return table;
   }

@@ -11,12 +11,12 @@ namespace {
 
 /// Operations that write down when their verifiers run: "lab.op", "lab.end", which ends a block, and
 /// "lab.free", whose blocks need no end.
-class LabDialect : public ExtensibleDialect {
+class RecordingDialect : public ExtensibleDialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "lab"; }
 
-  explicit LabDialect(PYXOContext *context)
-      : ExtensibleDialect(getDialectNamespace(), context, TypeID::get<LabDialect>()) {
+  explicit RecordingDialect(PYXOContext *context)
+      : ExtensibleDialect(getDialectNamespace(), context, TypeID::get<RecordingDialect>()) {
     registerDynamicOp(define("op"));
     auto end = define("end");
     end->addTrait<DynamicOpTraits::IsTerminator>();
@@ -50,7 +50,7 @@ private:
 
 class VerifierTest : public testing::Test {
 protected:
-  VerifierTest() : lab(*context.getOrLoadDialect<LabDialect>()) { context.allowUnregisteredDialects(); }
+  VerifierTest() : lab(*context.getOrLoadDialect<RecordingDialect>()) { context.allowUnregisteredDialects(); }
 
   OwnedOperation parse(const std::string &text) {
     OwnedOperation module = parseSourceText(&context, "test", text);
@@ -67,7 +67,7 @@ protected:
   }
 
   PYXOContext context;
-  LabDialect &lab;
+  RecordingDialect &lab;
   std::string errors;
   ScopedDiagnosticHandler handler{context.getDiagEngine(), [this](Diagnostic &diagnostic) {
                                     errors += diagnostic.str();
