@@ -28,9 +28,11 @@ private:
 
 namespace detail {
 
+__extension__ typedef unsigned __int128 uint128;
+
 /// Spreads every bit of a word over the whole result.
 inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBull) {
-  unsigned __int128 product = static_cast<unsigned __int128>(word ^ 0x9E3779B97F4A7C15ull) * factor;
+  uint128 product = static_cast<uint128>(word ^ 0x9E3779B97F4A7C15ull) * factor;
   return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
 }
 

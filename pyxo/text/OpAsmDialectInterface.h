@@ -18,7 +18,7 @@ public:
   /// The data must stay valid until everything is written.
   virtual void buildBlob(dosk::StringRef key, dosk::ArrayRef<char> data, uint32_t dataAlignment) = 0;
   void buildBlob(dosk::StringRef key, const AsmResourceBlob &blob) {
-    buildBlob(key, blob.getData(), blob.getDataAlignment());
+    buildBlob(key, blob.getData(), static_cast<uint32_t>(blob.getDataAlignment()));
   }
 };
 

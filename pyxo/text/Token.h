@@ -59,7 +59,7 @@ static_assert(getPunctuationKind(punctuation.size() - 1) == TokenKind::VerticalB
 struct Token {
   Token() = default;
   Token(TokenKind kind, const char *begin, const char *end)
-      : begin(begin), kind(kind), size(static_cast<uint64_t>(end - begin)) {}
+      : begin(begin), kind(kind), size(static_cast<uint64_t>(end - begin) & 0xFF'FFFF'FFFF'FFFF) {}
 
   const char *begin = nullptr;
   TokenKind kind = TokenKind::End;

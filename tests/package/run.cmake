@@ -1,5 +1,7 @@
 # Installs the build tree BUILD into a folder of its own, and builds and runs a project that finds it there.
 set(scratch ${BUILD}/package-test)
+# Another run of the tests may be here already.
+file(LOCK ${scratch}.lock)
 file(REMOVE_RECURSE ${scratch})
 
 function(must_run)

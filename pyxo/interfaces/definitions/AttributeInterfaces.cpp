@@ -23,7 +23,7 @@ dosk::FailureOr<ElementsRange<T>> getValues() const {
   dosk::FailureOr<ElementsIndexer> indexer = getValuesImpl(TypeID::get<T>());
   if (failed(indexer))
     return dosk::failure();
-  return ElementsRange<T>(std::move(*indexer), getNumElements());
+  return ElementsRange<T>(std::move(*indexer), static_cast<size_t>(getNumElements()));
 })");
 
   interfaces.attribute("pyxo::MemRefLayoutAttrInterface", "The layout of a memref's elements in memory.")

@@ -172,7 +172,7 @@ struct SellPass : PassWrapper<SellPass, OperationPass<>> {
     getOperation()->walk([&](BasketOp basket) {
       std::vector<dosk::APInt> reduced;
       for (int64_t cents : basket.getPrices().getValues<int64_t>())
-        reduced.push_back(dosk::APInt(64, cents - discount));
+        reduced.push_back(dosk::APInt(64, static_cast<uint64_t>(cents - discount)));
       basket->setAttr("prices", DenseElementsAttr::get(basket.getPrices().getShapedType(), reduced));
     });
     RewritePatternSet patterns(getContext());
