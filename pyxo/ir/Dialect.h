@@ -88,7 +88,8 @@ public:
                                                        unsigned argumentIndex, NamedAttribute attribute);
   virtual dosk::LogicalResult verifyRegionResultAttribute(Operation *op, unsigned regionIndex,
                                                           unsigned resultIndex, NamedAttribute attribute);
-  /// Judges a discardable attribute whose name begins with the dialect's prefix.
+  /// Judges a discardable attribute whose name begins with the dialect's prefix. Depends on nothing in the
+  /// operation but its name: of several that share their attributes, only the first is asked about.
   virtual dosk::LogicalResult verifyOperationAttribute(Operation *op, NamedAttribute attribute);
 
   /// The method table of an interface for an unregistered operation, or null.

@@ -292,32 +292,38 @@ static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
 }
 
 /// Lets an operation, and the attributes that it carries, judge the symbols that they name.
-static LogicalResult verifyUsesOf(Operation *op, SymbolTableCollection &tables) {
+static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (auto user = dyn_cast<SymbolUserOpInterface>(op); user && failed(user.verifySymbolUses(tables)))
     return dosk::failure();
-  if (!mayHaveAttributes(op))
+  auto isAccepted = [&](NamedAttribute attribute) {
+    auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
+    return !user || succeeded(user.verifySymbolUses(op, tables));
+  };
+  // All operations in a table see the same symbols.
+  DictionaryAttr discardable = op->getDiscardableAttrDictionary();
+  if (!discardable.empty() && !detail::testOnce(discardable.getAsOpaquePointer(), table, [&] {
+        return std::all_of(discardable.begin(), discardable.end(), isAccepted);
+      }))
+    return dosk::failure();
+  if (!op->getName().hasProperties())
     return dosk::success();
-  NamedAttrList attributes(op->getDiscardableAttrDictionary());
-  op->getName().getImpl()->populateInherentAttrs(op, attributes);
-  for (NamedAttribute attribute : attributes)
-    if (auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
-        user && failed(user.verifySymbolUses(op, tables)))
-      return dosk::failure();
-  return dosk::success();
+  NamedAttrList inherent;
+  op->getName().getImpl()->populateInherentAttrs(op, inherent);
+  return dosk::success(std::all_of(inherent.begin(), inherent.end(), isAccepted));
 }
 
 /// Goes from an operation inwards. A nested table has done the same for itself and all that is in it.
-static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables) {
+static LogicalResult verifyUsesFrom(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (isSymbolTable(op))
     return dosk::success();
-  if (failed(verifyUsesOf(op, tables)))
+  if (failed(verifyUsesOf(op, table, tables)))
     return dosk::failure();
   if (op->getNumRegions() == 0)
     return dosk::success();
   for (Region &region : op->getRegions())
     for (Block &block : region)
       for (Operation &nested : block)
-        if (failed(verifyUsesFrom(&nested, tables)))
+        if (failed(verifyUsesFrom(&nested, table, tables)))
           return dosk::failure();
   return dosk::success();
 }
@@ -325,10 +331,10 @@ static LogicalResult verifyUsesFrom(Operation *op, SymbolTableCollection &tables
 LogicalResult detail::verifySymbolTable(Operation *op) {
   std::vector<Operation *> concerned = findSymbolOperations(op);
   SymbolTableCollection tables;
-  if (failed(verifyUniqueNames(concerned)) || failed(verifyUsesOf(op, tables)))
+  if (failed(verifyUniqueNames(concerned)) || failed(verifyUsesOf(op, op, tables)))
     return dosk::failure();
   for (Operation *nested : concerned)
-    if (failed(verifyUsesFrom(nested, tables)))
+    if (failed(verifyUsesFrom(nested, op, tables)))
       return dosk::failure();
   return dosk::success();
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 #include <vector>
 
 #include "pyxo/interfaces/RegionKindInterface.h"
@@ -62,6 +63,26 @@ bool concernsSymbols(Operation *op, bool hasPlainAttributes) {
          (op->isRegistered() && isa<SymbolUserOpInterface>(op));
 }
 
+/// The results of tests of attributes and types, so that each is tested once and not for each operation that
+/// has it.
+class TestResults {
+public:
+  bool test(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
+    auto [entry, isNew] = results.try_emplace({attributeOrType, testKey});
+    bool &result = entry->second;
+    if (isNew)
+      result = test();
+    return result;
+  }
+
+private:
+  using Key = std::pair<const void *, const void *>;
+  struct Hash {
+    size_t operator()(Key key) const { return static_cast<size_t>(dosk::hash_combine(key.first, key.second)); }
+  };
+  std::unordered_map<Key, bool, Hash> results;
+};
+
 /// One run of the verifier.
 class Verification {
 public:
@@ -107,6 +128,10 @@ public:
   /// others.
   static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
     return latest && latest->tableAtHand == table ? &latest->symbolOperations : nullptr;
+  }
+
+  static bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
+    return latest ? latest->testResults.test(attributeOrType, testKey, test) : test();
   }
 
   LogicalResult verify(Operation *op) {
@@ -188,18 +213,19 @@ private:
 
   /// A discardable attribute is judged by the dialect whose prefix its name bears.
   LogicalResult verifyDialectAttributes(Operation *op) {
-    if (plainAttributes.contains(op->getDiscardableAttrDictionary()))
+    DictionaryAttr attributes = op->getDiscardableAttrDictionary();
+    if (plainAttributes.contains(attributes))
       return success();
-    for (NamedAttribute attribute : op->getDiscardableAttrs()) {
+    auto isAccepted = [&](NamedAttribute attribute) {
       dosk::StringRef name = attribute.getName().getValue();
       size_t dot = name.find('.');
-      if (dot == dosk::StringRef::npos)
-        continue;
-      Dialect *dialect = context->getOrLoadDialect(name.take_front(dot));
-      if (dialect && failed(dialect->verifyOperationAttribute(op, attribute)))
-        return failure();
-    }
-    return success();
+      Dialect *dialect =
+          dot == dosk::StringRef::npos ? nullptr : context->getOrLoadDialect(name.take_front(dot));
+      return !dialect || succeeded(dialect->verifyOperationAttribute(op, attribute));
+    };
+    return dosk::success(testResults.test(attributes.getAsOpaquePointer(), op->getName().getImpl(), [&] {
+      return std::all_of(attributes.begin(), attributes.end(), isAccepted);
+    }));
   }
 
   /// Tokens tie operations together, so both ends must know what they do.
@@ -288,6 +314,7 @@ private:
   bool hasDeepValues;
   Type tokenType;
   PlainAttributes plainAttributes;
+  TestResults testResults;
   Dominance dominance;
   /// The operation whose hooks may be running.
   Operation *current;
@@ -321,6 +348,10 @@ std::vector<Operation *> detail::findSymbolOperations(Operation *table) {
         if (concernsSymbols(&op, op.getDiscardableAttrDictionary().empty()))
           concerned.push_back(&op);
   return concerned;
+}
+
+bool detail::testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
+  return Verification::testOnce(attributeOrType, testKey, test);
 }
 
 LogicalResult verify(Operation *op) {

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "dosk/Function.h"
 #include "dosk/Result.h"
 #include "pyxo/Export.h"
 
@@ -21,6 +22,10 @@ namespace detail {
 /// The operations directly in a symbol table that concern symbols. Whoever is verifying the table has just
 /// met them all, which saves another way through the memory of a large program.
 PYXO_EXPORT std::vector<Operation *> findSymbolOperations(Operation *table);
+
+/// Runs a test of an attribute or type, or returns what it gave earlier in the current run of the verifier:
+/// many operations may share a large one. `test` must depend on nothing but the two keys.
+PYXO_EXPORT bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test);
 
 }  // namespace detail
 }  // namespace pyxo
