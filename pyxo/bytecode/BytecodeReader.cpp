@@ -25,7 +25,9 @@ namespace detail {
 class BytecodeFileReader {
 public:
   BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context)
-      : buffer(std::move(buffer)), name(name), context(context) {}
+      : buffer(std::move(buffer)), name(name), context(context) {
+    names.size.fileSize = this->buffer->getBytes().size();
+  }
 
   OwnedOperation read() {
     OwnedOperation top;
@@ -48,7 +50,7 @@ public:
       emitError() << "the file holds no operation";
       return nullptr;
     }
-    if (failed(upgradeDialects(top.get())))
+    if (failed(checkSize(top.get())) || failed(upgradeDialects(top.get())))
       return nullptr;
     if (locations)
       SourceBuffer::add(std::move(locations));
@@ -205,6 +207,7 @@ private:
       return false;
     }
     Handle value;
+    uint64_t impliedBefore = names.size.impliedSize;
     if (!isOwnRecord) {
       value = readAttrOrTypeText(context, record, names, std::type_identity<Handle>());
     } else if (auto *interface = getBytecodeInterface(dialects[dialect])) {
@@ -220,8 +223,36 @@ private:
           ByteCursor(record));
       return false;
     }
+    if (uint64_t implied = names.size.impliedSize - impliedBefore)
+      impliedSizes.insert(value.getAsOpaquePointer(), implied);
     table.push_back(value);
     return true;
+  }
+
+  /// Aliases that the host would not have written count for each operation that shares them, as they do in
+  /// text. Files written by the host have none.
+  LogicalResult checkSize(Operation *top) {
+    if (impliedSizes.empty())
+      return success();
+    auto count = [&](auto value) {
+      const uint64_t *implied = impliedSizes.find(value.getAsOpaquePointer());
+      names.size.impliedSize += implied ? *implied : 0;
+    };
+    auto countAll = [&](const auto &types) { std::for_each(types.begin(), types.end(), count); };
+    top->walk([&](Operation *op) {
+      count(op->getLoc().getAttribute());
+      count(op->getDiscardableAttrDictionary());
+      for (NamedAttribute attribute : op->getAttrs())
+        count(attribute.getValue());
+      countAll(op->getOperandTypes());
+      countAll(op->getResultTypes());
+      for (Region &region : op->getRegions())
+        for (Block &block : region)
+          countAll(block.getArgumentTypes());
+    });
+    return names.size.isTooLarge()
+               ? LogicalResult(emitError() << "aliases make the program too large for so short a file")
+               : success();
   }
 
   static BytecodeDialectInterface *getBytecodeInterface(const DialectEntry &entry) {
@@ -633,6 +664,8 @@ private:
   std::vector<Type> types;
   std::vector<Shape> shapes;
   AliasesAndResources names;
+  /// By attribute or type, where it is not 0.
+  PointerMap<uint64_t> impliedSizes;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;
   uint64_t nextLocation = 0;

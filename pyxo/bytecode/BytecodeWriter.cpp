@@ -128,10 +128,7 @@ private:
     const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
     size_t known = resources.size();
     dosk::raw_buffer_ostream text;
-    TextWriter writer(text, &document);
-    AsmPrinter printer(writer);
-    printer << value;
-    if (!writer.printLimit.getFailure().empty())
+    if (!printText(value, text))
       return fail("it has an attribute or type that is too large");
     for (; known < resources.size(); ++known)
       names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
@@ -140,6 +137,39 @@ private:
     valueRecords.writeString(text.str());
     if (readBack<Handle>(text.str()) != value)
       fail("the text of ", value, " doesn't read back as the same value");
+  }
+  /// False when the value is too large. Formats without aliases write out what aliases stand for. That may
+  /// make the texts as much longer as a program may be than its text.
+  template <class Handle>
+  bool printText(Handle value, dosk::raw_buffer_ostream &text) {
+    if (document.aliases)
+      return print(value, document, UINT64_MAX, text);
+    if (!print(value, document, textSize.getRemaining(), text)) {
+      textSize.fileSize += measureWithAliases(value);
+      text.clear();
+      if (!print(value, document, textSize.getRemaining(), text))
+        return false;
+    }
+    textSize.impliedSize += text.tell();
+    return true;
+  }
+  template <class Handle>
+  static bool print(Handle value, PrintedDocument &target, uint64_t mostText,
+                    dosk::raw_buffer_ostream &text) {
+    TextWriter writer(text, &target);
+    writer.printLimit.mostText = mostText;
+    AsmPrinter printer(writer);
+    printer << value;
+    return writer.printLimit.getFailure().empty() && text.tell() <= mostText;
+  }
+  template <class Handle>
+  uint64_t measureWithAliases(Handle value) {
+    if (!aliasedDocument)
+      aliasedDocument.emplace(context, PrintOptions(), /*usesAliases=*/true);
+    size_t defined = aliasedDocument->aliases->getDefinitions().size();
+    dosk::raw_buffer_ostream text;
+    print(value, *aliasedDocument, UINT64_MAX, text);
+    return text.tell() + aliasedDocument->aliases->getDefinitions().size() - defined;
   }
   /// What the text is read as; null, without a word, when it can't be read.
   template <class Handle>
@@ -547,6 +577,10 @@ private:
   /// Where attributes and types are printed that have no record of their own.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
+  /// For formats without aliases: what the texts take, compared with what they would take with aliases. That
+  /// is measured only when a text might be too long.
+  ProgramSize textSize;
+  std::optional<PrintedDocument> aliasedDocument;
   /// What a reader knows behind the records.
   AliasesAndResources names;
   std::vector<ResourceData> resourceData;

@@ -78,7 +78,9 @@ public:
 private:
   using Key = std::pair<const void *, const void *>;
   struct Hash {
-    size_t operator()(Key key) const { return static_cast<size_t>(dosk::hash_combine(key.first, key.second)); }
+    size_t operator()(Key key) const {
+      return static_cast<size_t>(dosk::hash_combine(key.first, key.second));
+    }
   };
   std::unordered_map<Key, bool, Hash> results;
 };

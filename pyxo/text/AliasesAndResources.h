@@ -8,6 +8,7 @@
 #include "pyxo/ir/DialectResources.h"
 #include "pyxo/ir/Type.h"
 #include "pyxo/text/NameMap.h"
+#include "pyxo/text/ProgramSize.h"
 
 namespace pyxo::detail {
 
@@ -24,9 +25,7 @@ public:
   };
   NameMap<Alias<Attribute>> attributes;
   NameMap<Alias<Type>> types;
-  /// How long the texts are, and what the aliases in them stand for.
-  uint64_t textLength = 0;
-  uint64_t aliasedLength = 0;
+  ProgramSize size;
   /// Texts that define aliases and would be gone otherwise.
   std::forward_list<std::string> definitions;
 

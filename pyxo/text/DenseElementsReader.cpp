@@ -14,8 +14,8 @@ using dosk::success;
 
 namespace {
 
-/// No width sizes an allocation beyond this.
-constexpr unsigned widestValue = 65536;
+/// The widest integer type with values, since a single digit takes as much memory as the type is wide.
+constexpr unsigned widestValue = 4096;
 
 /// Reads the elements into one of several lists, as their type demands.
 class DenseElementsReader {

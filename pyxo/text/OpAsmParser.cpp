@@ -24,9 +24,14 @@ detail::OperationReader &OpAsmParser::getReader() const {
 
 // Results.
 
-size_t OpAsmParser::getNumResults() const {
+dosk::FailureOr<size_t> OpAsmParser::getNumResults() {
+  // About what a result and its name take in memory.
+  constexpr size_t resultSize = 64;
   ArrayRef<detail::OperationReader::ResultGroup> groups = getReader().resultGroups;
-  return groups.empty() ? 0 : groups.back().getEnd();
+  size_t count = groups.empty() ? 0 : groups.back().getEnd();
+  if (reader.addImpliedSize(count * resultSize))
+    return failure();
+  return count;
 }
 
 StringRef OpAsmParser::getResultName(size_t index) const {

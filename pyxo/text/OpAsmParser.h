@@ -24,7 +24,9 @@ public:
 
   // The results that the text names in front of the operation.
 
-  size_t getNumResults() const;
+  /// For operations whose own text does not say how many results they have. Fails when the text is too short
+  /// for so many.
+  dosk::FailureOr<size_t> getNumResults();
   /// Without "%". Each result of a group has the name of the group.
   dosk::StringRef getResultName(size_t index) const;
 

@@ -44,7 +44,7 @@ TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringR
   // Small texts get by with small tables.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
   std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
-  ownNames.textLength = text.size();
+  ownNames.size.fileSize = text.size();
   moveTo(text.data());
 }
 
@@ -155,9 +155,10 @@ Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()
   }
 
   size_t locationsBefore = locationCount;
-  uint64_t aliasedBefore = names->aliasedLength;
+  uint64_t aliasedBefore = names->size.impliedSize;
   Handle value = read();
-  if (value && isClosed(value) && locationCount == locationsBefore && names->aliasedLength == aliasedBefore)
+  if (value && isClosed(value) && locationCount == locationsBefore &&
+      names->size.impliedSize == aliasedBefore)
     known = {dosk::StringRef(begin, static_cast<size_t>(previousEnd - begin)), value};
   return value;
 }
@@ -211,7 +212,7 @@ dosk::ParseResult TextReader::readAlias() {
   consume();
   if (expect(TokenKind::Equal))
     return dosk::failure();
-  uint64_t aliasedBefore = names->aliasedLength;
+  uint64_t aliasedBefore = names->size.impliedSize;
   if (isType) {
     Type type = readType();
     if (type)
@@ -232,23 +233,21 @@ TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT
   // Printers use an alias of their own for some values, and write once what those stand for.
   if (!AliasSources(context).findWish(value).empty())
     return {value, 0, levels};
-  uint64_t aliased = std::exchange(names->aliasedLength, aliasedBefore) - aliasedBefore;
+  uint64_t aliased = std::exchange(names->size.impliedSize, aliasedBefore) - aliasedBefore;
   return {value, aliased + static_cast<uint64_t>(previousEnd - alias.data()), levels};
 }
 
-dosk::ParseResult TextReader::addAliasedLength(uint64_t length) {
-  // A program that is long where it is printed may be so, but not because of a few lines.
-  constexpr uint64_t alwaysPossible = 10 << 20, mostTimesText = 100;
-  names->aliasedLength += length;
-  return names->aliasedLength <= std::max(alwaysPossible, names->textLength * mostTimesText)
-             ? dosk::success()
-             : emitError("aliases stand for too much text");
+dosk::ParseResult TextReader::addImpliedSize(uint64_t size) {
+  names->size.impliedSize += size;
+  return names->size.isTooLarge()
+             ? emitError("aliases or counts make the program too large for so short a text")
+             : dosk::ParseResult(dosk::success());
 }
 
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
   // The alias itself is a level, in place of the value's own.
-  if (addAliasedLength(alias.length) || checkDepth(alias.levels - 1))
+  if (addImpliedSize(alias.length) || checkDepth(alias.levels - 1))
     return ValueT();
   consume();
   return alias.value;

@@ -147,10 +147,9 @@ public:
   /// The definitions in front of everything else.
   dosk::ParseResult readAliases();
   /// From here on, names are looked up there and added to it. It must outlive the reader.
-  void useNames(AliasesAndResources &shared) {
-    names = &shared;
-    names->textLength += text.size();
-  }
+  void useNames(AliasesAndResources &shared) { names = &shared; }
+  /// Counts what the text makes without saying it. Fails when the program gets too large for the text.
+  dosk::ParseResult addImpliedSize(uint64_t size);
   /// The handle that the dialect has declared for the key at the first meeting.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
@@ -191,8 +190,6 @@ private:
   /// Belongs right after the definition's last token; `aliasedBefore` is what aliases stood for before it.
   template <class ValueT>
   Alias<ValueT> measureAlias(dosk::StringRef alias, ValueT value, uint64_t aliasedBefore);
-  /// Fails when the text would be too long without its aliases.
-  dosk::ParseResult addAliasedLength(uint64_t length);
   /// Fails when something with so many levels can't stand here.
   dosk::ParseResult checkDepth(unsigned levels) {
     // The text of a value may nest a little deeper than the value itself.

@@ -69,16 +69,18 @@ void StringAttrPrettyNameOp::getAsmResultNames(dosk::function_ref<void(Value, do
 }
 
 dosk::ParseResult StringAttrPrettyNameOp::parse(OpAsmParser &parser, OperationState &state) {
-  size_t count = parser.getNumResults();
-  for (size_t i = 0; i < count; ++i)
+  dosk::FailureOr<size_t> count = parser.getNumResults();
+  if (failed(count))
+    return dosk::failure();
+  for (size_t i = 0; i < *count; ++i)
     state.addTypes(parser.getBuilder().getI32Type());
   if (parser.parseOptionalAttributeDictionaryWithKeyword(state.attributes))
     return dosk::failure();
-  if (count == 0 || state.attributes.get("names"))
+  if (*count == 0 || state.attributes.get("names"))
     return dosk::success();
 
   dosk::SmallVector<Attribute> names;
-  for (size_t i = 0; i < count; ++i) {
+  for (size_t i = 0; i < *count; ++i) {
     dosk::StringRef name = parser.getResultName(i);
     bool isNumber = !name.empty() && name[0] >= '0' && name[0] <= '9';
     names.push_back(parser.getBuilder().getStringAttr(isNumber ? "" : name));

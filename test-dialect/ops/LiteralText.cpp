@@ -15,7 +15,7 @@ static const Definitions text = [] {
       .ownText()
       .members(
           "/// A few digits of text must not fill the memory with results.\n"
-          "static constexpr unsigned mostResultsInText = 1 << 16;")
+          "static constexpr unsigned mostResultsInText = 1 << 10;")
       .textNeeds("op->getNumResults() <= op.mostResultsInText");
   op("ParseWrappedKeywordOp", "parse_wrapped_keyword")
       .attribute("keyword", StringAttr)

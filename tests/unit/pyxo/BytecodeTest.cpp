@@ -251,7 +251,7 @@ TEST_F(BytecodeTest, AliasesStandForNoMoreThanInText) {
       {{{type, "!a"}, {aliases, "!a = i32"}}, "undefined type alias '!a'"},
       {{{aliases, "!a = i32"}, {aliases, "!a = i32"}}, "redefinition of alias '!a'"},
       {{{aliases, "!a = i32 i32"}}, "expected the end of the text"},
-      {often, "aliases stand for too much text"},
+      {often, "aliases or counts make the program too large for so short a text"},
   };
   for (const auto &test : cases) {
     ByteSink values;
