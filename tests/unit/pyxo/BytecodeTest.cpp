@@ -232,16 +232,21 @@ TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
     EXPECT_EQ(getReadError(test.file), test.error);
 }
 
+/// Aliases of which the last, "!a17", stands for a megabyte of text.
+static std::string defineLongType() {
+  std::string definitions = "!a0 = i32\n";
+  for (int i = 1; i <= 17; ++i) {
+    std::string inner = "!a" + std::to_string(i - 1);
+    definitions += "!a" + std::to_string(i) + " = tuple<" + inner + ", " + inner + ">\n";
+  }
+  return definitions;
+}
+
 TEST_F(BytecodeTest, AliasesStandForNoMoreThanInText) {
   constexpr unsigned char type = 2, aliases = detail::aliasHeader;
-  // A megabyte of text.
-  std::string doubled = "!a0 = i32\n";
-  for (int i = 1; i <= 17; ++i)
-    doubled += "!a" + std::to_string(i) + " = tuple<!a" + std::to_string(i - 1) + ", !a" +
-               std::to_string(i - 1) + ">\n";
   using Records = std::vector<std::pair<unsigned char, std::string>>;
   Records often(20, {type, "!a17"});
-  often.insert(often.begin(), {aliases, doubled});
+  often.insert(often.begin(), {aliases, defineLongType()});
   struct {
     Records records;
     const char *error;
@@ -263,6 +268,29 @@ TEST_F(BytecodeTest, AliasesStandForNoMoreThanInText) {
     file.sink.writeSection(BytecodeSection::Values, values);
     EXPECT_EQ(getReadError(file.str()), test.error);
   }
+}
+
+TEST_F(BytecodeTest, AliasesCountForEachOperationThatSharesThem) {
+  auto readWithUsers = [&](size_t count) {
+    ByteSink values;
+    for (const auto &[header, text] : std::initializer_list<std::pair<uint8_t, std::string>>{
+             {detail::aliasHeader, defineLongType()}, {2, "!a17"}, {0, "\"a.b\""}, {0, "unknown_loc"}}) {
+      values.writeByte(header);
+      values.writeString(text);
+    }
+    // The users follow each other in the region of the outermost operation.
+    std::vector<uint64_t> operations = {0, 1, 0, count}, locations = {2 << 2 | 1};
+    operations.resize(operations.size() + count, 1);
+    locations.resize(1 + count, 2);
+    File file;
+    file.sink.writeSection(BytecodeSection::Values, values);
+    return getReadError(file.add(BytecodeSection::Shapes, {1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1, 1})
+                            .add(BytecodeSection::Locations, locations)
+                            .add(BytecodeSection::Operations, operations)
+                            .str());
+  };
+  EXPECT_EQ(readWithUsers(1), "");
+  EXPECT_EQ(readWithUsers(500), "aliases make the program too large for so short a file");
 }
 
 TEST_F(BytecodeTest, NestedRegionsShareWhatFollows) {

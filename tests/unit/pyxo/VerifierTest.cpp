@@ -26,6 +26,11 @@ public:
     registerDynamicOp(std::move(free));
   }
 
+  dosk::LogicalResult verifyOperationAttribute(Operation *op, NamedAttribute attribute) override {
+    log += op->getName().stripDialect().str() + ":" + attribute.getName().str() + " ";
+    return dosk::success();
+  }
+
   std::string log;
   /// Runs inside the verifier of each operation.
   std::function<dosk::LogicalResult(Operation *)> verifyHook;
@@ -145,6 +150,17 @@ TEST_F(VerifierTest, AnswersAboutOthersHoweverOftenVerifiersAsk) {
     return ++questions < count ? dosk::success() : dosk::LogicalResult(op->emitOpError("fails"));
   };
   EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
+}
+
+TEST_F(VerifierTest, AsksAboutSharedAttributesOnce) {
+  OwnedOperation module = parse(R"(
+    "lab.op"() {lab.a = 1, lab.b = 2, label = "x"} : () -> ()
+    "lab.op"() {lab.a = 1, lab.b = 2, label = "x"} : () -> ()
+    "lab.free"() {lab.a = 1, lab.b = 2, label = "x"} : () -> ()
+    "lab.op"() {lab.a = 1, lab.b = 3, label = "x"} : () -> ()
+  )");
+  EXPECT_EQ(getErrors(module.get()), "");
+  EXPECT_EQ(lab.log, "op:lab.a op:lab.b x /x x /x free:lab.a free:lab.b x /x op:lab.a op:lab.b x /x ");
 }
 
 TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {

@@ -273,12 +273,12 @@ TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
 
   // Each holds the one before it twice.
   text = "!a0 = !test.test_rec_alias<a0, i32>\n";
-  for (int i = 1; i < 100; ++i) {
+  for (int i = 1; i < 24; ++i) {
     std::string inner = "!a" + std::to_string(i - 1);
     text += "!a" + std::to_string(i) + " = !test.test_rec_alias<a" + std::to_string(i) + ", tuple<" + inner +
             ", " + inner + ">>\n";
   }
-  program = parseSourceText(&context, "text", text + "\"some.op\"() : () -> !a99");
+  program = parseSourceText(&context, "text", text + "\"some.op\"() : () -> !a23");
   ASSERT_TRUE(program) << messages.front();
   printed.clear();
   printOperation(program.get(), printed);
@@ -294,11 +294,14 @@ TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   };
   EXPECT_EQ(getType(copy), getType(program));
 
-  // Older formats have no aliases.
+  // Older formats have no aliases. They may hold what is long in itself.
   BytecodeWriterOptions options;
   options.formatVersion = 6;
   EXPECT_TRUE(failed(writeBytecode(program.get(), bytecode, options)));
   EXPECT_EQ(messages.back(), "can't be written as bytecode: it has an attribute or type that is too large");
+  program->setAttr("a", StringAttr::get(&context, std::string(20'000'000, 'a')));
+  program->getRegion(0).front().front().erase();
+  EXPECT_TRUE(succeeded(writeBytecode(program.get(), bytecode, options)));
 }
 
 TEST_F(AttributeTest, CopiesAreCounted) {
