@@ -1,3 +1,4 @@
+#include <map>
 #include <unordered_map>
 
 #include "pyxo/bytecode/AttrOrTypeText.h"
@@ -81,8 +82,9 @@ private:
     OperationName name;
     DictionaryAttr discardable;
     bool hasProperties;
-    /// Whether some of those attributes belong to the properties: whoever wrote them didn't know the class.
-    bool hasInherentAttributes;
+    /// The properties of all these operations, when they stood among the attributes: whoever wrote them
+    /// didn't know the class.
+    PropertyRef properties;
     uint32_t operands;
     uint32_t successors;
     uint32_t regions;
@@ -91,7 +93,7 @@ private:
 
     /// Whether its operations are no more than a few operands and results.
     bool isPlain() const {
-      return !hasProperties && !hasInherentAttributes && successors == 0 && regions == 0 &&
+      return !hasProperties && !properties && successors == 0 && regions == 0 &&
              operands <= mostPlainOperands && results <= mostSharedResults;
     }
   };
@@ -311,23 +313,17 @@ private:
       OperationName kind(cast<StringAttr>(operationName).getValue(), context);
       DictionaryAttr dictionary =
           discardable ? cast<DictionaryAttr>(discardable) : DictionaryAttr::get(context);
-      std::optional<StringRef> inherent = findInherentAttribute(kind, dictionary);
-      if (inherent && hasProperties)
-        return emitError() << "'" << *inherent << "' stands beside the properties of '" << kind
-                           << "' that it belongs to";
-      NamedAttrList entries(dictionary);
-      if (inherent && failed(kind.getImpl()->verifyInherentAttrs(
-                          kind, entries, [&] { return emitError() << "'" << kind << "' op "; })))
-        return failure();
       Shape shape{kind,
                   dictionary,
                   hasProperties != 0,
-                  inherent.has_value(),
+                  PropertyRef(),
                   static_cast<uint32_t>(operands),
                   static_cast<uint32_t>(successors),
                   static_cast<uint32_t>(regions),
                   static_cast<uint32_t>(results),
                   {}};
+      if (!dictionary.empty() && kind.hasProperties() && failed(separateProperties(shape)))
+        return failure();
       if (results <= mostSharedResults && !readTypes(cursor, shape.results, shape.types))
         return fail("the result types of an operation", cursor);
       shapes.push_back(std::move(shape));
@@ -335,16 +331,33 @@ private:
     return success();
   }
 
-  std::optional<StringRef> findInherentAttribute(OperationName kind, DictionaryAttr dictionary) const {
-    if (dictionary.empty() || !kind.hasProperties())
-      return std::nullopt;
-    // Only operations can answer: one without anything stands in for them.
-    OperationState state(FileLineColLoc::get(context, name, 1, 1), kind);
-    OwnedOperation stand(Operation::create(state));
-    for (NamedAttribute entry : dictionary)
-      if (stand->getInherentAttr(entry.getName().getValue()))
-        return entry.getName().getValue();
-    return std::nullopt;
+  /// Moves attributes that belong to the properties of the operation's class there. An example operation does
+  /// this once for all shapes with the same name and attributes, and the others copy its properties.
+  LogicalResult separateProperties(Shape &shape) {
+    DictionaryAttr attributes = shape.discardable;
+    auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
+    OwnedOperation &example = entry->second;
+    if (isNew) {
+      OperationState state(FileLineColLoc::get(context, name, 1, 1), shape.name);
+      example = OwnedOperation(Operation::create(state));
+      example->setDiscardableAttrs(attributes);
+    }
+    shape.discardable = example->getDiscardableAttrDictionary();
+    if (shape.discardable == attributes)
+      return success();
+    if (shape.hasProperties) {
+      auto moved = std::find_if(attributes.begin(), attributes.end(), [&](NamedAttribute attribute) {
+        return !shape.discardable.get(attribute.getName().getValue());
+      });
+      return emitError() << "'" << moved->getName().getValue() << "' stands beside the properties of '"
+                         << shape.name << "' that it belongs to";
+    }
+    shape.properties = example->getPropertiesStorage();
+    if (!isNew)
+      return success();
+    NamedAttrList entries(attributes);
+    return shape.name.getImpl()->verifyInherentAttrs(
+        shape.name, entries, [&] { return emitError() << "'" << shape.name << "' op "; });
   }
 
   bool readTypes(ByteCursor &cursor, size_t count, dosk::SmallVectorImpl<Type> &result) const {
@@ -463,15 +476,9 @@ private:
 
   Operation *makeOperation(const Shape &shape, Location location, dosk::ArrayRef<Type> types,
                            StringRef propertyRecord) {
-    if (!shape.hasProperties) {
-      Operation *op =
-          Operation::create(location, shape.name, types, operands,
-                            shape.hasInherentAttributes ? DictionaryAttr::get(context) : shape.discardable,
-                            PropertyRef(), successors, shape.regions);
-      if (shape.hasInherentAttributes)
-        op->setDiscardableAttrs(shape.discardable);
-      return op;
-    }
+    if (!shape.hasProperties)
+      return Operation::create(location, shape.name, types, operands, shape.discardable, shape.properties,
+                               successors, shape.regions);
     OperationState state(location, shape.name);
     ByteCursor record(propertyRecord);
     DialectBytecodeReader reader(*this, record);
@@ -662,6 +669,8 @@ private:
   std::shared_ptr<std::vector<Attribute>> attributeTable = std::make_shared<std::vector<Attribute>>();
   std::vector<Attribute> &attributes = *attributeTable;
   std::vector<Type> types;
+  /// By name and attributes; see `separateProperties`.
+  std::map<std::pair<const void *, const void *>, OwnedOperation> examples;
   std::vector<Shape> shapes;
   AliasesAndResources names;
   /// By attribute or type, where it is not 0.
