@@ -92,9 +92,8 @@ namespace {
 
 bool isSuccess(LogicalResult result) { return succeeded(result); }
 
-/// Whether testing takes longer the more the attribute or type holds.
 bool isList(Type type) { return isa<TupleType>(type); }
-bool isList(Attribute attribute) { return !isa<IntegerAttr>(attribute); }
+bool isList(Attribute attribute) { return isa<ArrayAttr, DenseI32ArrayAttr, DenseI64ArrayAttr>(attribute); }
 
 /// Tests a list once for all operations that share it.
 template <class Constraint, class Handle>
