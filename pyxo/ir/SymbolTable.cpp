@@ -299,11 +299,12 @@ static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCo
     auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
     return !user || succeeded(user.verifySymbolUses(op, tables));
   };
-  // All operations in a table see the same symbols.
   DictionaryAttr discardable = op->getDiscardableAttrDictionary();
-  if (!discardable.empty() && !detail::testOnce(discardable.getAsOpaquePointer(), table, [&] {
-        return std::all_of(discardable.begin(), discardable.end(), isAccepted);
-      }))
+  auto areAccepted = [&] { return std::all_of(discardable.begin(), discardable.end(), isAccepted); };
+  // All operations in a table see the same symbols. A few attributes are tested faster than looked up.
+  constexpr size_t few = 16;
+  if (!(discardable.size() <= few ? areAccepted()
+                                  : detail::testOnce(discardable.getAsOpaquePointer(), table, areAccepted)))
     return dosk::failure();
   if (!op->getName().hasProperties())
     return dosk::success();

@@ -28,8 +28,10 @@ dosk::FailureOr<size_t> OpAsmParser::getNumResults() {
   // About what a result and its name take in memory.
   constexpr size_t resultSize = 64;
   ArrayRef<detail::OperationReader::ResultGroup> groups = getReader().resultGroups;
-  size_t count = groups.empty() ? 0 : groups.back().getEnd();
-  if (reader.addImpliedSize(count * resultSize))
+  if (groups.empty())
+    return 0;
+  size_t count = groups.back().getEnd();
+  if (reader.addImpliedSize(count * resultSize, groups.front().position))
     return failure();
   return count;
 }

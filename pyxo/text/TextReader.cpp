@@ -237,17 +237,17 @@ TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT
   return {value, aliased + static_cast<uint64_t>(previousEnd - alias.data()), levels};
 }
 
-dosk::ParseResult TextReader::addImpliedSize(uint64_t size) {
+dosk::ParseResult TextReader::addImpliedSize(uint64_t size, SourcePosition position) {
   names->size.impliedSize += size;
   return names->size.isTooLarge()
-             ? emitError("aliases or counts make the program too large for so short a text")
+             ? emitError(position, "aliases or counts make the program too large for so short a text")
              : dosk::ParseResult(dosk::success());
 }
 
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
   // The alias itself is a level, in place of the value's own.
-  if (addImpliedSize(alias.length) || checkDepth(alias.levels - 1))
+  if (addImpliedSize(alias.length, getPosition()) || checkDepth(alias.levels - 1))
     return ValueT();
   consume();
   return alias.value;

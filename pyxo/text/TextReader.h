@@ -149,7 +149,7 @@ public:
   /// From here on, names are looked up there and added to it. It must outlive the reader.
   void useNames(AliasesAndResources &shared) { names = &shared; }
   /// Counts what the text makes without saying it. Fails when the program gets too large for the text.
-  dosk::ParseResult addImpliedSize(uint64_t size);
+  dosk::ParseResult addImpliedSize(uint64_t size, SourcePosition position);
   /// The handle that the dialect has declared for the key at the first meeting.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
