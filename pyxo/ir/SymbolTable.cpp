@@ -291,26 +291,34 @@ static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
   return dosk::success();
 }
 
+/// Lets attributes of an operation judge the symbols that they name.
+static bool acceptSymbols(Operation *op, dosk::ArrayRef<NamedAttribute> attributes,
+                          SymbolTableCollection &tables) {
+  for (NamedAttribute attribute : attributes)
+    if (auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
+        user && failed(user.verifySymbolUses(op, tables)))
+      return false;
+  return true;
+}
+
 /// Lets an operation, and the attributes that it carries, judge the symbols that they name.
 static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (auto user = dyn_cast<SymbolUserOpInterface>(op); user && failed(user.verifySymbolUses(tables)))
     return dosk::failure();
-  auto isAccepted = [&](NamedAttribute attribute) {
-    auto user = dyn_cast<SymbolUserAttrInterface>(attribute.getValue());
-    return !user || succeeded(user.verifySymbolUses(op, tables));
-  };
-  DictionaryAttr discardable = op->getDiscardableAttrDictionary();
-  auto areAccepted = [&] { return std::all_of(discardable.begin(), discardable.end(), isAccepted); };
-  // All operations in a table see the same symbols. A few attributes are tested faster than looked up.
-  constexpr size_t few = 16;
-  if (!(discardable.size() <= few ? areAccepted()
-                                  : detail::testOnce(discardable.getAsOpaquePointer(), table, areAccepted)))
-    return dosk::failure();
-  if (!op->getName().hasProperties())
+  if (!mayHaveAttributes(op))
     return dosk::success();
   NamedAttrList inherent;
   op->getName().getImpl()->populateInherentAttrs(op, inherent);
-  return dosk::success(std::all_of(inherent.begin(), inherent.end(), isAccepted));
+  if (!acceptSymbols(op, inherent, tables))
+    return dosk::failure();
+  // All operations in a table see the same symbols. A few attributes are tested faster than looked up.
+  constexpr size_t few = 16;
+  dosk::ArrayRef<NamedAttribute> discardable = op->getDiscardableAttrs();
+  auto test = [&] { return acceptSymbols(op, discardable, tables); };
+  return dosk::success(
+      discardable.size() <= few
+          ? test()
+          : detail::testOnce(op->getDiscardableAttrDictionary().getAsOpaquePointer(), table, test));
 }
 
 /// Goes from an operation inwards. A nested table has done the same for itself and all that is in it.
