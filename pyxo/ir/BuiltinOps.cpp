@@ -52,4 +52,25 @@ void UnrealizedConversionCastOp::build(OpBuilder &, OperationState &state, TypeR
   state.addTypes(types);
 }
 
+dosk::SmallVector<Value, 2> UnrealizedConversionCastOp::findOriginals(ValueRange values, TypeRange types) {
+  if (values.getTypes() == types)
+    return dosk::SmallVector<Value, 2>(values);
+  Operation *inner = values.empty() ? nullptr : values[0].getDefiningOp();
+  if (!inner || !isa<UnrealizedConversionCastOp>(inner) || !(inner->getResults() == values) ||
+      !(inner->getOperandTypes() == types))
+    return {};
+  return dosk::SmallVector<Value, 2>(inner->getOperands());
+}
+
+dosk::LogicalResult UnrealizedConversionCastOp::fold(FoldAdaptor,
+                                                     dosk::SmallVectorImpl<OpFoldResult> &results) {
+  dosk::SmallVector<Value, 2> originals = findOriginals(getInputs(), getOutputs().getTypes());
+  // In a graph, casts may be made of each other.
+  for (Value original : originals)
+    if (original.getDefiningOp() == getOperation())
+      return dosk::failure();
+  results.append(originals.begin(), originals.end());
+  return dosk::success(!originals.empty());
+}
+
 }  // namespace pyxo

@@ -58,6 +58,14 @@ public:
 
   OperandRange getInputs() const { return getOperation()->getOperands(); }
   ResultRange getOutputs() const { return getOperation()->getResults(); }
+  struct FoldAdaptor {
+    FoldAdaptor(dosk::ArrayRef<Attribute>, UnrealizedConversionCastOp) {}
+  };
+  dosk::LogicalResult fold(FoldAdaptor, dosk::SmallVectorImpl<OpFoldResult> &results);
+  /// What a cast of the values to these types would be, if it needs no cast: the values themselves, or those
+  /// that another cast has made them of. The types must match in order, and all results of that cast must be
+  /// there. Empty if it does need a cast.
+  static dosk::SmallVector<Value, 2> findOriginals(ValueRange values, TypeRange types);
   /// None, so that a cast whose results nobody uses can go.
   void getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &) {}
 };
