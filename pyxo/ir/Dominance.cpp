@@ -162,6 +162,29 @@ bool hasSSADominance(const Region &region) {
   return !kind || kind.hasSSADominance(region.getRegionNumber());
 }
 
+bool comesAfter(Value value, Value other, Operation *user) {
+  Block *block = value.getParentBlock(), *otherBlock = other.getParentBlock();
+  if (block == otherBlock) {
+    Operation *definition = value.getDefiningOp(), *otherDefinition = other.getDefiningOp();
+    return definition && (!otherDefinition || otherDefinition->isBeforeInBlock(definition));
+  }
+  Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
+  if (region != otherRegion || !region)
+    return region && otherRegion && otherRegion->isProperAncestor(region);
+  // Control passes both blocks on its way to the user, so the way back meets the later one first.
+  Operation *holder = region->findAncestorOpInRegion(*user);
+  std::vector<Block *> waiting = {holder ? holder->getBlock() : nullptr};
+  detail::PointerMap<bool> seen;
+  while (!waiting.empty() && waiting.back() != block && waiting.back() != otherBlock) {
+    Block *next = waiting.back();
+    waiting.pop_back();
+    if (next && seen.insert(next, true).second)
+      for (BlockOperand &use : next->getUses())
+        waiting.push_back(use.getOwner()->getBlock());
+  }
+  return !waiting.empty() && waiting.back() == block;
+}
+
 const DominatorTree &Dominance::getTree(const Region &region) {
   std::unique_ptr<DominatorTree> &tree = trees[&region];
   if (!tree)

@@ -37,6 +37,10 @@ private:
 /// unregistered operation.
 PYXO_EXPORT bool hasSSADominance(const Region &region);
 
+/// Whether the first of two values that an operation uses is defined after the other. Finds out without a
+/// tree, so that it costs little where blocks change all the time.
+PYXO_EXPORT bool comesAfter(Value value, Value other, Operation *user);
+
 /// Tells which values there are at a place, by the rules of the verifier. Good as long as the regions that it
 /// was asked about keep their blocks and successors.
 class PYXO_EXPORT Dominance {

@@ -160,36 +160,10 @@ const SavedOperation &ChangeLog::save(Operation *op) {
   return *change.saved;
 }
 
-void ChangeLog::restore(Operation *op, size_t start) {
-  // Modifications may be nested, and those that have come to an end are not meant.
-  size_t finished = 0;
-  for (size_t i = changes.size(); i-- > start;) {
-    Change &change = changes[i];
-    if (change.op != op || (change.kind != Kind::Modified && change.kind != Kind::Saved))
-      continue;
-    if (change.kind == Kind::Modified) {
-      ++finished;
-      continue;
-    }
-    if (finished > 0) {
-      --finished;
-      continue;
-    }
-    dosk::SmallVector<Value, 4> operands(op->getOperands().begin(), op->getOperands().end());
-    change.saved->restore();
-    change.kind = Kind::Cancelled;
-    // What it used may be gone by now, and something else in its place.
-    for (OpOperand &operand : op->getOpOperands())
-      if (operand.get() && operand.getOperandNumber() < operands.size() && isGone(operand.get()))
-        operand.set(operands[operand.getOperandNumber()]);
-    return;
-  }
-}
-
 // Taking back.
 
 void ChangeLog::putBack(const Change &change) {
-  // A region that belonged to no operation may have become part of one or have gone; the neighbours know.
+  // A region outside any operation may have moved or died: find it through the neighbouring blocks.
   const BlockPosition &place = *change.place;
   Region *region = place.region;
   for (Block *neighbour : {place.next, place.previous})
@@ -231,11 +205,10 @@ void ChangeLog::undo(Change &change) {
     putBack(change);
     return;
   case Kind::Saved:
-  case Kind::Cancelled:
     change.saved->restore();
     return;
   case Kind::Operand:
-    // Whoever has fewer operands now was saved before it lost some.
+    // An earlier saved state will restore the removed operands.
     if (change.index < op->getNumOperands())
       op->setOperand(change.index, change.value);
     return;
@@ -252,7 +225,7 @@ void ChangeLog::undo(Change &change) {
 }
 
 void ChangeLog::destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks) {
-  // They may use each other in any direction.
+  // Drop references first: they may use each other.
   for (Operation *op : operations)
     op->dropAllReferences();
   for (Block *block : blocks)
@@ -283,7 +256,7 @@ void ChangeLog::commit() {
   std::vector<Operation *> operations;
   std::vector<Block *> blocks;
   for (Change &change : changes) {
-    // What was saved needs the operation's name, which may be about to go.
+    // Saved states need the operation's name: free them before the operations.
     change.saved.reset();
     if (change.kind == Kind::Erased || change.kind == Kind::PendingCast)
       operations.push_back(change.op);
@@ -292,7 +265,7 @@ void ChangeLog::commit() {
   }
   changes.clear();
   records.clear();
-  // Nothing that was lost on the way may use what goes now.
+  // Detached blocks may use what is destroyed now: clear them first.
   detached.blocks.clear();
   destroy(operations, blocks);
 }
@@ -310,7 +283,7 @@ bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
 bool ChangeLog::hasChanges(size_t start) const {
   for (size_t i = start; i < changes.size(); ++i) {
     const Change &change = changes[i];
-    bool isNone = change.kind == Kind::Replacement || change.kind == Kind::Cancelled ||
+    bool isNone = change.kind == Kind::Replacement ||
                   (change.kind == Kind::Saved && change.saved->isUnchanged()) ||
                   (change.op && !records.find(change.op));
     if (!isNone)
@@ -333,9 +306,9 @@ bool ChangeLog::checkSoundness(size_t start) const {
   return !isRefused;
 }
 
-dosk::SetVector<Operation *> ChangeLog::getWithNewSuccessors(size_t start) const {
+dosk::SetVector<Operation *> ChangeLog::getWithNewSuccessors(size_t start, size_t end) const {
   dosk::SetVector<Operation *> redirected;
-  for (size_t i = start; i < changes.size(); ++i)
+  for (size_t i = start; i < end; ++i)
     if (changes[i].kind == Kind::Saved && !isErased(changes[i].op) && !changes[i].saved->hasSameSuccessors())
       redirected.insert(changes[i].op);
   return redirected;

@@ -11,7 +11,7 @@
 
 namespace pyxo::detail {
 
-/// What an operation holds itself: apart from its regions, but for what they take when they are entered.
+/// The state of an operation without its regions, except for the arguments of their first blocks.
 class SavedOperation {
 public:
   explicit SavedOperation(Operation *op);
@@ -21,11 +21,11 @@ public:
   void restore() const;
   bool isUnchanged() const;
   bool hasSameSuccessors() const { return op->getSuccessors() == successors; }
-  /// Whether somebody has erased arguments, which nothing can bring back.
+  /// Whether arguments have been erased, which can't be undone.
   bool hasLostArguments() const;
 
 private:
-  /// What the first block of a region took.
+  /// The arguments of a region's first block.
   struct Arguments {
     Block *block;
     dosk::SmallVector<BlockArgument, 1> values;
@@ -47,10 +47,8 @@ private:
   std::unique_ptr<uint64_t[]> properties;
 };
 
-/// Changes that were made to IR, so that they can be taken back, newest first.
-///
-/// What is erased only leaves its place, and what was made goes when its making is taken back. So whatever an
-/// entry names is alive as long as the entry is.
+/// Records changes to IR, to undo them newest first. Erased operations are only unlinked, and new ones are
+/// destroyed when their creation is undone. So whatever an entry names lives as long as the entry.
 class ChangeLog {
 public:
   explicit ChangeLog(Operation *root) { addRecord(root); }
@@ -61,7 +59,7 @@ public:
   /// Forgets how to undo anything, and destroys what was erased.
   void commit();
 
-  // Changes that have just been made.
+  // Recording changes made by others.
 
   void addInserted(Operation *op, OpBuilder::InsertPoint previous);
   void addInserted(Block *block, Region *previous, Block *previousNext);
@@ -71,7 +69,7 @@ public:
     change.before = last;
     change.block = previous;
   }
-  /// Pending casts are no part of the program, and nothing that happens to them counts as a change.
+  /// Pending casts are no part of the program: what happens to them doesn't count as a change.
   void addPendingCast(Operation *cast) {
     add(Kind::PendingCast, cast);
     records.erase(cast);
@@ -82,12 +80,12 @@ public:
     change.block = previous.getBlock();
     change.before = previous.getOperation();
   }
-  /// Somebody has changed the operation and said so.
+  /// A pattern reported that it changed the operation.
   void addModified(Operation *op) { add(Kind::Modified, op); }
-  /// Somebody tried what a conversion must not do.
+  /// A pattern tried what a conversion must not do.
   void addRefused() { add(Kind::Refused, nullptr); }
 
-  // Changes that are made here.
+  // Making and recording changes.
 
   void erase(Operation *op);
   /// And all operations in it.
@@ -95,7 +93,7 @@ public:
   void setOperand(OpOperand &use, Value value);
   void setSuccessor(BlockOperand &use, Block *block);
 
-  /// Another value stands for this one, which is about to go, should somebody ask for it.
+  /// Records the value that replaces one about to be erased, for later lookups.
   void setReplacement(Value value, Value replacement) {
     add(Kind::Replacement, nullptr).value = value;
     replacements.insert(value.getAsOpaquePointer(), replacement);
@@ -103,9 +101,6 @@ public:
 
   /// To be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
-  /// Takes back what was changed in place since the operation was saved, which was after that place in the
-  /// log.
-  void restore(Operation *op, size_t start);
 
   // What has happened since a place in the log.
 
@@ -115,12 +110,12 @@ public:
   }
   /// Whether the operation is somewhere else than in the root.
   bool isOutside(Operation *op, const Operation *root) const;
-  /// Whether the value is in nothing any more, or in what was erased.
+  /// Whether the value's operation or block was removed or erased.
   bool isGone(Value value) const {
     Region *region = value.getParentRegion();
     return !region || (region->getParentOp() && isErased(region->getParentOp()));
   }
-  /// The value itself, unless something stands for it.
+  /// The value's latest replacement, or the value itself.
   Value getLatest(Value value) const {
     const Value *next;
     while ((next = replacements.find(value.getAsOpaquePointer())) && *next != value)
@@ -129,13 +124,13 @@ public:
   }
   /// Whether a pattern has changed anything.
   bool hasChanges(size_t start) const;
-  /// Whether nothing that was refused happened, and no erased block is still a successor.
+  /// False if something refused was tried, or an erased block is still a successor.
   bool checkSoundness(size_t start) const;
-  /// Operations made or modified since then that are still there, each once, those in an operation behind it.
-  /// With a root, only those outside of it, but also what has only moved or uses another value or block.
+  /// Existing operations made or modified since then, each once, and a new operation before those inside it.
+  /// With a root: only those outside it, including moved ones and those with new operands or successors.
   dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
-  /// Operations that are still there and have been led to other blocks in place.
-  dosk::SetVector<Operation *> getWithNewSuccessors(size_t start) const;
+  /// Living operations whose successors were changed in place.
+  dosk::SetVector<Operation *> getWithNewSuccessors(size_t start, size_t end) const;
   /// Whether the operation was there before the first change.
   bool isOriginal(const Operation *op) const { return !isMadeSince(op, 0); }
 
@@ -149,8 +144,6 @@ private:
     MovedBlock,
     ErasedBlock,
     Saved,
-    /// It was saved for a modification that then was none.
-    Cancelled,
     Modified,
     Operand,
     Successor,
@@ -163,8 +156,7 @@ private:
     std::vector<Value> operands;
     std::vector<Block *> successors;
   };
-  /// The region that a block was in, unless it belongs to no operation and may not live long, and its
-  /// neighbours.
+  /// A block's former region, null if no operation owned it, and its former neighbours.
   struct BlockPosition {
     Region *region;
     Block *previous;
@@ -177,14 +169,14 @@ private:
   };
   struct Change {
     Kind kind;
-    /// Whether a new block had no operations yet: what has come into it since was heard of by itself.
+    /// Whether a new block was empty: operations inserted later have their own entries.
     bool wasEmpty = false;
     /// Which operand or successor.
     unsigned index = 0;
     Operation *op = nullptr;
-    /// The block that it is about, that the operation was in or that was the successor.
+    /// Depending on the kind: the changed block, the operation's old block, or its old successor.
     Block *block = nullptr;
-    /// The operation behind the old place, or the last of several.
+    /// The operation after the old place, or the last one moved.
     Operation *before = nullptr;
     Value value;
     std::unique_ptr<SavedOperation> saved;
@@ -222,10 +214,10 @@ private:
   std::deque<Change> changes;
   PointerMap<Record> records;
   PointerMap<Value> replacements;
-  /// What is being taken back has been unlinked, and is destroyed at the end of it.
+  /// What was unlinked during an undo, to be destroyed at its end.
   std::vector<Operation *> unmadeOperations;
   std::vector<Block *> unmadeBlocks;
-  /// Where blocks wait whose region is gone.
+  /// Blocks whose region is gone.
   BlockKeeper detached;
 };
 

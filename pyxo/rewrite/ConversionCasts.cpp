@@ -1,7 +1,5 @@
 #include "pyxo/rewrite/ConversionCasts.h"
 
-#include <algorithm>
-
 #include "pyxo/ir/BuiltinOps.h"
 
 namespace pyxo::detail {
@@ -9,210 +7,108 @@ namespace pyxo::detail {
 using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
-using InsertPoint = OpBuilder::InsertPoint;
 
-// What pending casts come to.
+static LogicalResult reportUndefined(OpOperand &use) {
+  return use.getOwner()->emitOpError("operand #")
+         << use.getOperandNumber() << " is used before its definition";
+}
 
-void ConversionCasts::settle(Operation *first) {
-  // Each comes after those that it is made of.
+Operation *ConversionCasts::findNext(Operation *cast) const {
+  Operation *next = cast->getNextNode();
+  for (; next && pendingCasts.isPendingCast(next) && !nextBehind.find(next); next = next->getNextNode()) {
+  }
+  Operation *const *behind = nextBehind.find(next);
+  return behind ? *behind : next;
+}
+
+ConversionCasts::Values ConversionCasts::makeCast(Operation *cast, ValueRange inputs, Operation *next) {
+  const PendingCasts::CastInfo &info = *pendingCasts.getInfo(cast);
+  OpBuilder::InsertPoint place(cast->getBlock(), next);
+  if (config.buildMaterializations)
+    return materializer.make(cast, info.converter, inputs, place);
+
+  OperationState state(cast->getLoc(), cast->getName());
+  state.addOperands(inputs);
+  state.addTypes(cast->getResultTypes());
+  Operation *copy = Operation::create(state);
+  if (config.attachDebugMaterializationKind)
+    copy->setAttr("materialization",
+                  StringAttr::get(copy->getContext(), info.isStandIn() ? "source" : "target"));
+  place.getBlock()->insert(next, copy);
+  log.addInserted(copy, OpBuilder::InsertPoint());
+  return Values(copy->getResults());
+}
+
+const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOperand &use) {
+  // A cast is made after the casts that it is made of.
   std::vector<Operation *> waiting = {first};
   while (!waiting.empty()) {
     Operation *cast = waiting.back();
-    size_t count = waiting.size();
-    for (Value input : cast->getOperands())
-      if (input && pendingCasts.isPendingCast(input.getDefiningOp()) && !find(input))
-        waiting.push_back(input.getDefiningOp());
-    if (waiting.size() != count)
-      continue;
-    waiting.pop_back();
-    if (!byPendingCast.find(cast))
-      add(cast);
-  }
-}
-
-/// Whether a value comes behind another one, of which each is there where the other's users are.
-static bool comesBehind(Value value, Value other, Dominance &dominance) {
-  Block *block = value.getParentBlock(), *otherBlock = other.getParentBlock();
-  // What is gone comes too late for everybody.
-  if (!block || !otherBlock)
-    return !block;
-  if (block == otherBlock) {
-    Operation *definition = value.getDefiningOp(), *otherDefinition = other.getDefiningOp();
-    return definition && (!otherDefinition || otherDefinition->isBeforeInBlock(definition));
-  }
-  Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
-  return region == otherRegion ? region && dominance.getTree(*region).dominates(otherBlock, block)
-                               : otherRegion && otherRegion->isProperAncestor(region);
-}
-
-void ConversionCasts::add(Operation *cast) {
-  const PendingCasts::CastInfo &infos = *pendingCasts.getInfo(cast);
-  NeededCast &need = needs.emplace_back(NeededCast{cast, infos.converter, {}, {}, {}});
-  byPendingCast.insert(cast, &need);
-  for (Value input : cast->getOperands()) {
-    NeededCast *source = input ? find(input) : nullptr;
-    if (!input)
-      continue;
-    if (!source)
-      need.inputs.push_back(input);
-    else if (pendingCasts.getInfo(source->cast)->isStandIn() &&
-             need.inputs.size() + source->inputs.size() <= PendingCasts::maxValues)
-      need.inputs.append(source->inputs.begin(), source->inputs.end());
-    else
-      need.inputs.push_back(source->results[OpResult::castFrom(input).getResultNumber()]);
-  }
-  findResults(need);
-  for (Value input : need.inputs) {
-    NeededCast *source = find(input);
-    Value last = source ? source->last : input;
-    if (last && (!need.last || comesBehind(last, need.last, dominance)))
-      need.last = last;
-  }
-}
-
-void ConversionCasts::findResults(NeededCast &need) {
-  TypeRange types = need.cast->getResultTypes();
-  // Casts that lead somewhere and back are none.
-  need.results = PendingCasts::findSource(need.inputs, types, [&](Operation *cast) {
-    NeededCast *const *source = byPendingCast.find(cast);
-    return source ? ValueRange((*source)->inputs) : ValueRange(cast->getOperands());
-  });
-  if (!need.results.empty())
-    return;
-
-  // Equal needs share a cast, but a value that comes from nothing is like no other.
-  if (!need.inputs.empty()) {
-    std::vector<const void *> question = {pendingCasts.getInfo(need.cast)->isStandIn() ? this : nullptr};
-    for (Value input : need.inputs)
-      question.push_back(input.getAsOpaquePointer());
-    question.push_back(nullptr);
-    for (Type type : types)
-      question.push_back(type.getAsOpaquePointer());
-    auto [equal, isNew] = byKey.emplace(std::move(question), &need);
-    if (!isNew) {
-      NeededCast &other = *equal->second;
-      if (!other.converter)
-        other.converter = need.converter;
-      need.results = other.results;
-      return;
-    }
-  }
-  need.results.append(need.cast->getResults().begin(), need.cast->getResults().end());
-}
-
-// Making casts.
-
-InsertPoint ConversionCasts::getPlace(const NeededCast &need, Operation *user) {
-  Operation *definition = need.last.getDefiningOp();
-  Block *block = need.last ? need.last.getParentBlock() : &user->getParentRegion()->front();
-  if (block && definition && !definition->getNextNode() && definition->mightBeTerminator()) {
-    // Nothing comes behind it but other blocks.
-    Operation *holder = block->getParent()->findAncestorOpInRegion(*user);
-    const DominatorTree &tree = dominance.getTree(*block->getParent());
-    Block *place = holder ? holder->getBlock() : nullptr;
-    for (Block *successor : block->getSuccessors())
-      if (place && successor != block && tree.dominates(block, successor) && tree.dominates(successor, place))
-        place = successor;
-    block = place;
-    definition = nullptr;
-  }
-  if (!block)
-    return InsertPoint();
-  // Casts that belong behind the same value come in the order in which they are made.
-  Operation *next = definition ? definition->getNextNode() : block->empty() ? nullptr : &block->front();
-  const void *previous = definition ? static_cast<const void *>(definition) : block;
-  return InsertPoint(block, *nextBehind.insert(previous, next).first);
-}
-
-ConversionCasts::Values ConversionCasts::makeCast(const NeededCast &need, ValueRange inputs,
-                                                  InsertPoint point) {
-  if (config.buildMaterializations)
-    return materializer.make(need.cast, need.converter, inputs, point);
-
-  OperationState state(need.cast->getLoc(), need.cast->getName());
-  state.addOperands(inputs);
-  state.addTypes(need.cast->getResultTypes());
-  Operation *cast = Operation::create(state);
-  if (config.attachDebugMaterializationKind) {
-    const char *kind = pendingCasts.getInfo(need.cast)->isStandIn() ? "source" : "target";
-    cast->setAttr("materialization", StringAttr::get(cast->getContext(), kind));
-  }
-  point.getBlock()->insert(point.getOperation(), cast);
-  log.addInserted(cast, OpBuilder::InsertPoint());
-  return Values(cast->getResults().begin(), cast->getResults().end());
-}
-
-Value ConversionCasts::findMade(Value value, Operation *user) {
-  if (NeededCast *need = find(value)) {
-    auto cast = casts.find({need, getPlace(*need, user).getBlock()});
-    if (cast == casts.end())
-      return Value();
-    value = cast->second[OpResult::castFrom(value).getResultNumber()];
-  }
-  return !log.isGone(value) && dominance.isDefined(value, user) ? value : Value();
-}
-
-Value ConversionCasts::provide(Value value, OpOperand &use) {
-  Operation *user = use.getOwner();
-  if (pendingCasts.isPendingCast(value.getDefiningOp())) {
-    if (!find(value))
-      settle(value.getDefiningOp());
-    value = find(value)->results[OpResult::castFrom(value).getResultNumber()];
-  }
-  if (Value made = findMade(value, user))
-    return made;
-  // Each is made after those that it is made of, which must be there where it is made.
-  std::vector<std::pair<Value, Operation *>> waiting = {{value, user}};
-  while (!waiting.empty()) {
-    auto [wanted, place] = waiting.back();
-    if (findMade(wanted, place)) {
+    if (results.find(cast)) {
       waiting.pop_back();
       continue;
     }
-    NeededCast *need = find(wanted);
-    if (!need) {
-      user->emitOpError("operand #") << use.getOperandNumber() << " is used before its definition";
-      return Value();
-    }
-    InsertPoint point = getPlace(*need, place);
-    Operation *next = point.getOperation() ? point.getOperation() : place;
+    Values inputs = pendingCasts.getInputs(cast);
+    Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
+    Values &values = source.empty() ? inputs : source;
     size_t count = waiting.size();
-    Values inputs;
-    for (Value input : need->inputs)
-      if (Value made = findMade(input, next))
-        inputs.push_back(made);
-      else
-        waiting.push_back({input, next});
+    for (Value &value : values) {
+      Operation *definition = value.getDefiningOp();
+      const Values *found = results.find(definition);
+      if (found)
+        value = (*found)[OpResult::castFrom(value).getResultNumber()];
+      else if (pendingCasts.isPendingCast(definition))
+        waiting.push_back(definition);
+      else if (!isDefined(value, cast))
+        return (void)reportUndefined(use), nullptr;
+    }
     if (waiting.size() != count)
       continue;
-
-    Values cast = makeCast(*need, ValueRange(inputs), point);
-    if (!cast.empty())
-      casts[{need, point.getBlock()}] = cast;
-    if (cast.empty() || !findMade(wanted, place)) {
-      InFlightDiagnostic error = emitError(need->cast->getLoc());
-      error << "the conversion still needs " << Materializer::describe(need->cast->getResultTypes())
-            << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
-      error.attachNote(user->getLoc()) << "'" << user->getName() << "' needs it";
-      return Value();
+    waiting.pop_back();
+    if (!source.empty()) {
+      results.insert(cast, source);
+      continue;
     }
+
+    // Equal casts in one place become one, but a cast of nothing is like no other.
+    Operation *next = findNext(cast);
+    nextBehind.insert(cast, next);
+    std::vector<const void *> key = {cast->getBlock(), next, inputs.empty() ? cast : nullptr,
+                                     pendingCasts.getInfo(cast)->isStandIn() ? this : nullptr};
+    for (Value input : inputs)
+      key.push_back(input.getAsOpaquePointer());
+    for (Type type : cast->getResultTypes())
+      key.push_back(type.getAsOpaquePointer());
+    auto [equal, isNew] = made.emplace(std::move(key), Values());
+    if (isNew) {
+      Operation *previous = next ? next->getPrevNode() : &cast->getBlock()->back();
+      equal->second = makeCast(cast, ValueRange(inputs), next);
+      for (Operation *op = previous->getNextNode(); op != next; op = op->getNextNode())
+        nextBehind.insert(op, next);
+    }
+    if (equal->second.empty()) {
+      InFlightDiagnostic error = emitError(cast->getLoc());
+      error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
+            << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
+      error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
+      return nullptr;
+    }
+    results.insert(cast, equal->second);
   }
-  return findMade(value, user);
+  return results.find(first);
 }
 
 LogicalResult ConversionCasts::provideOperands(Operation *op) {
   for (OpOperand &use : op->getOpOperands()) {
-    if (!use.get())
-      continue;
-    // This is quickly said of most values.
-    Operation *definition = use.get().getDefiningOp();
-    if (definition && definition->getBlock() == op->getBlock() && definition->isBeforeInBlock(op))
-      continue;
-    Value value = provide(use.get(), use);
-    if (!value)
-      return failure();
-    if (value != use.get())
-      log.setOperand(use, value);
+    Operation *definition = use.get() ? use.get().getDefiningOp() : nullptr;
+    if (pendingCasts.isPendingCast(definition)) {
+      const Values *values = makeCast(definition, use);
+      if (!values)
+        return failure();
+      log.setOperand(use, (*values)[OpResult::castFrom(use.get()).getResultNumber()]);
+    }
+    if (use.get() && !isDefined(use.get(), op))
+      return reportUndefined(use);
   }
   return success();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "pyxo/interfaces/BranchOpInterface.h"
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Folding.h"
 
 namespace pyxo {
@@ -13,10 +14,10 @@ using dosk::success;
 
 namespace detail {
 
-/// How often a pattern that says it comes to an end may be applied to its own product.
-constexpr unsigned maxRepetitions = 10000;
-/// How many patterns may be at work inside each other, by the products of one or the regions of another.
-constexpr unsigned maxDepth = 500;
+/// How many patterns may follow one another, each applied to the result of the one before.
+constexpr size_t maxPatternsInARow = 10'000;
+/// How many patterns may convert regions inside each other. Each takes native stack.
+constexpr unsigned maxRegionDepth = 500;
 /// How many patterns may be undone in a small conversion, and for each operation of a large one.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
@@ -34,11 +35,9 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
       materializer(log, pendingCasts, config.listener),
       rewriter(*this, root->getContext(), this) {}
 
-// What it hears.
-
 void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) {
   log.addInserted(op, previous);
-  // It belongs to whoever started the conversion.
+  // The caller of the conversion still needs its root, and where it is.
   refuseIf(op == root);
   if (!pendingCasts.isPendingCast(op))
     ForwardingListener::notifyOperationInserted(op, previous);
@@ -92,17 +91,56 @@ bool ConversionDriver::stop(std::string reason) {
   return false;
 }
 
+bool ConversionDriver::stopEndless(const RewritePattern &pattern, size_t limit) {
+  return stop("is still not legal after " + std::to_string(limit) + " patterns in a row, the last of them '" +
+              pattern.getDebugName().str() + "'");
+}
+
 bool ConversionDriver::legalize(Operation *op, Legality legality) {
   if (legality == Legality::Legal)
     return true;
-  if (depth == maxDepth)
-    return stop("needs more than " + std::to_string(maxDepth) + " patterns, each for what another has made");
-  bool foldsFirst = config.foldingMode == DialectConversionFoldingMode::BeforePatterns;
-  bool foldsLast = config.foldingMode == DialectConversionFoldingMode::AfterPatterns;
-  ++depth;
-  bool isLegalized = (foldsFirst && fold(op)) || applyPatterns(op) || (foldsLast && fold(op));
-  --depth;
-  return !isStopped() && (isLegalized || isAcceptable(legality));
+  size_t outer = attempts.size();
+  attempts.push_back({op, legality});
+  while (true) {
+    Attempt &attempt = attempts.back();
+    if (attempt.step && beginNextProduct(*attempt.step))
+      continue;
+    bool isConverted = attempt.step && finishStep(attempt);
+    if (!isConverted && beginNextStep(attempt))
+      continue;
+    bool isLegalized = !isStopped() && (isConverted || isAcceptable(attempt.legality));
+    Operation *finished = attempt.op;
+    Legality before = attempt.legality;
+    attempts.pop_back();
+    if (attempts.size() == outer)
+      return isLegalized;
+    judgeProduct(*attempts.back().step, finished, before, isLegalized);
+  }
+}
+
+bool ConversionDriver::beginNextStep(Attempt &attempt) {
+  dosk::ArrayRef<const RewritePattern *> candidates = patterns.getPatternsFor(attempt.op->getName());
+  while (!isStopped() && attempt.stepCount < candidates.size() + 2) {
+    size_t number = attempt.stepCount++;
+    bool isFold = number == 0 || number > candidates.size();
+    if (isFold && config.foldingMode != (number == 0 ? DialectConversionFoldingMode::BeforePatterns
+                                                     : DialectConversionFoldingMode::AfterPatterns))
+      continue;
+    const RewritePattern *pattern = isFold ? nullptr : candidates[number - 1];
+    if (pattern && !pattern->hasBoundedRewriteRecursion()) {
+      if (std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
+        continue;
+      inProgress.push_back(pattern);
+    }
+    Step &step = attempt.step.emplace(Step{pattern, log.size(), pattern ? ++turns : turns});
+    if (pattern ? applyPattern(attempt.op, *pattern) : fold(attempt.op)) {
+      step.end = log.size();
+      step.products = log.getNewOrModified(step.start);
+      return true;
+    }
+    undo(step);
+  }
+  return false;
 }
 
 bool ConversionDriver::fold(Operation *op) {
@@ -111,14 +149,11 @@ bool ConversionDriver::fold(Operation *op) {
   size_t start = log.size();
   const SavedOperation &saved = log.save(op);
   dosk::SmallVector<OpFoldResult, 4> answers;
-  bool folds = succeeded(foldWithConstants(op, answers));
-  if (!folds || (answers.empty() && saved.isUnchanged())) {
-    log.undo(start);
+  if (failed(foldWithConstants(op, answers)) || (answers.empty() && saved.isUnchanged()))
     return false;
-  }
   if (answers.empty()) {
     rewriter.finalizeOpModification(op);
-    return target.getLegality(op) == Legality::Legal || undo(start);
+    return target.getLegality(op) == Legality::Legal;
   }
 
   rewriter.setInsertionPoint(op);
@@ -128,7 +163,7 @@ bool ConversionDriver::fold(Operation *op) {
     if (!value) {
       Operation *constant = makeFoldedConstant(op, answers[i].getAttribute(), op->getResult(i).getType());
       if (!constant)
-        return undo(start);
+        return false;
       value = rewriter.insert(constant)->getResult(0);
     }
     values.push_back(value);
@@ -136,59 +171,60 @@ bool ConversionDriver::fold(Operation *op) {
   size_t turn = pendingCasts.beginTurn(op);
   rewriter.replaceOp(op, ValueRange(values));
   pendingCasts.endTurn(turn);
-  return (log.checkSoundness(start) && legalizeNewOrModified(start)) || undo(start);
-}
-
-bool ConversionDriver::applyPatterns(Operation *op) {
-  for (const RewritePattern *pattern : patterns.getPatternsFor(op->getName())) {
-    if (isStopped())
-      return false;
-    if (!pattern->hasBoundedRewriteRecursion() &&
-        std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
-      continue;
-    if (applyPattern(op, *pattern))
-      return true;
-  }
-  return false;
+  return log.checkSoundness(start);
 }
 
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
-  size_t start = log.size(), turn = ++turns;
-  inProgress.push_back(&pattern);
-  bool isLegalized = applyRepeatedly(op, pattern) && legalizeNewOrModified(start) &&
-                     canMakeCasts(op, start) &&
-                     (log.isErased(op) || target.getLegality(op) != Legality::Illegal);
-  inProgress.pop_back();
-  if (isLegalized)
-    return true;
-  bool hasChanges = log.hasChanges(start);
-  if (hasChanges && !config.allowPatternRollback && mode != ConversionMode::Analysis)
-    return stop("needs a pattern to be undone, which is not allowed");
-  if ((hasChanges || turns != turn) && undone++ == mostUndone)
-    return stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
-  return undo(start);
-}
-
-bool ConversionDriver::applyRepeatedly(Operation *op, const RewritePattern &pattern) {
-  for (unsigned i = 0; i < maxRepetitions; ++i) {
+  for (size_t i = 0; i < maxPatternsInARow; ++i) {
     size_t start = log.size(), turn = pendingCasts.beginTurn(op);
     rewriter.setInsertionPoint(op);
-    rewriter.turn = {nullptr, start};
+    rewriter.converter = nullptr;
     notifyPatternBegin(pattern, op);
     LogicalResult status = pattern.matchAndRewrite(op, rewriter);
     notifyPatternEnd(pattern, status);
     pendingCasts.endTurn(turn);
-    bool checkSoundness = log.checkSoundness(start);
+    bool isSound = log.checkSoundness(start);
     // A pattern that has come to its end says so by not matching any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
-    if (failed(status) || !checkSoundness)
+    if (failed(status) || !isSound)
       return false;
     if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
         target.getLegality(op) == Legality::Legal)
       return true;
   }
-  return stop("needs the same pattern more than " + std::to_string(maxRepetitions) + " times");
+  return stopEndless(pattern, maxPatternsInARow);
+}
+
+bool ConversionDriver::beginNextProduct(Step &step) {
+  while (!step.hasFailed && step.nextProduct < step.products.size()) {
+    Operation *op = step.products[step.nextProduct++];
+    if (log.isErased(op) || pendingCasts.isPendingCast(op))
+      continue;
+    for (Value operand : op->getOperands())
+      step.hasFailed |= operand && log.isGone(operand);
+    if (step.hasFailed)
+      return false;
+    Legality legality = isNestedInLegal(op) ? Legality::Legal : target.getLegality(op);
+    if (legality == Legality::Legal)
+      continue;
+    if (step.pattern && attempts.size() == maxPatternsInARow)
+      return stopEndless(*step.pattern, maxPatternsInARow);
+    attempts.push_back({op, legality});
+    return true;
+  }
+  return false;
+}
+
+void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized) {
+  if (isLegalized)
+    // An operation that the target doesn't know must at least be valid.
+    step.hasFailed = before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op);
+  else if (op->use_empty() || isStopped())
+    step.hasFailed = true;
+  else
+    // The conversion of a user may erase it.
+    step.unconverted.push_back(op);
 }
 
 /// Whether the operation, if it is a branch, passes what its successors take.
@@ -205,75 +241,62 @@ bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> unconverted) {
   });
 }
 
-bool ConversionDriver::legalizeNewOrModified(size_t start) {
-  bool hasBranches = false;
-  dosk::SmallVector<Operation *, 1> unconverted;
-  for (Operation *op : log.getNewOrModified(start)) {
-    hasBranches |= op->hasSuccessors();
-    if (log.isErased(op) || pendingCasts.isPendingCast(op))
-      continue;
-    for (Value operand : op->getOperands())
-      if (operand && log.isGone(operand))
-        return false;
-    Legality legality = isNestedInLegal(op) ? Legality::Legal : target.getLegality(op);
-    if (!legalize(op, legality)) {
-      // Only who uses it might take it along.
-      if (op->use_empty() || isStopped())
-        return false;
-      unconverted.push_back(op);
-      continue;
-    }
-    // Nobody has vouched for it, so it must at least make sense.
-    if (legality == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
-      return false;
-  }
-  if (!areSettled(unconverted))
-    return false;
-  // Who leads a branch to another block answers for what it passes there.
-  if (hasBranches)
-    for (Operation *branch : log.getWithNewSuccessors(start))
-      if (!isSoundBranch(branch))
-        return false;
+bool ConversionDriver::finishStep(Attempt &attempt) {
+  const Step &step = *attempt.step;
+  // A pattern that redirects a branch is responsible for what the branch passes there.
+  dosk::SetVector<Operation *> redirected = log.getWithNewSuccessors(step.start, step.end);
+  if (step.hasFailed || !areSettled(step.unconverted) ||
+      !std::all_of(redirected.begin(), redirected.end(), isSoundBranch) ||
+      (step.pattern && (!canMakeCasts(attempt.op, step) ||
+                        (!log.isErased(attempt.op) && target.getLegality(attempt.op) == Legality::Illegal))))
+    return undo(step);
+  leave(step.pattern);
   return true;
 }
 
-/// Whether the operation that a value comes from is still to be converted, so that nobody knows what the
-/// value will be.
+bool ConversionDriver::undo(const Step &step) {
+  leave(step.pattern);
+  bool hasChanges = step.pattern && log.hasChanges(step.start);
+  if (hasChanges && !config.allowPatternRollback && mode != ConversionMode::Analysis)
+    stop("needs a pattern to be undone, which is not allowed");
+  else if ((hasChanges || turns != step.turn) && undone++ == mostUndone)
+    stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
+  return undo(step.start);
+}
+
+/// Whether the operation that defines a value is still to be converted, so that its type may change.
 bool ConversionDriver::mayChange(Value value) {
   while (true) {
     Operation *source = value.getDefiningOp();
     if (!source)
       source = value.getParentBlock()->getParentOp();
     if (!source || !pendingCasts.isPendingCast(source))
-      return source && !obstacles.count(source) && target.getLegality(source) == Legality::Illegal;
+      return source && !missingCasts.count(source) && target.getLegality(source) == Legality::Illegal;
     if (source->getNumOperands() == 0)
       return false;
     value = source->getOperand(0);
   }
 }
 
-/// Whether there are ways to keep what patterns were promised since then, or no need to. Where there is none,
-/// it is better not to have begun.
-bool ConversionDriver::canMakeCasts(Operation *op, size_t start) {
-  Operation *unkept = nullptr;
-  if (config.buildMaterializations)
-    pendingCasts.forEach(start, [&](Operation *cast) {
-      if (unkept || pendingCasts.getInfo(cast)->isStandIn() || cast->use_empty())
-        return;
-      PendingCasts::Values inputs = pendingCasts.getInputs(cast);
-      if (pendingCasts.findSource(inputs, cast->getResultTypes()).empty() &&
-          std::none_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) &&
-          !materializer.canMake(cast, ValueRange(inputs)))
-        unkept = cast;
-    });
-  if (!unkept)
+/// Whether the pending casts that a pattern asked for can be made, or are not needed. Otherwise another
+/// pattern should have its turn.
+bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
+  if (!config.buildMaterializations)
     return true;
-  PendingCasts::Values inputs = pendingCasts.getInputs(unkept);
-  pendingCasts.whyNoPatternWorked =
-      "a pattern for it needs " + Materializer::describe(unkept->getResultTypes()) +
-      ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
-  notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << pendingCasts.whyNoPatternWorked; });
-  return false;
+  for (Operation *cast : pendingCasts.getMade(step.start, step.end)) {
+    if (pendingCasts.getInfo(cast)->isStandIn() || cast->use_empty())
+      continue;
+    PendingCasts::Values inputs = pendingCasts.getInputs(cast);
+    if (!UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes()).empty() ||
+        std::any_of(inputs.begin(), inputs.end(), [&](Value input) { return mayChange(input); }) ||
+        materializer.canMake(cast, ValueRange(inputs)))
+      continue;
+    missingCast = "a pattern for it needs " + Materializer::describe(cast->getResultTypes()) +
+                  ", which can't be made from " + Materializer::describe(ValueRange(inputs).getTypes());
+    notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) { reason << missingCast; });
+    return false;
+  }
+  return true;
 }
 
 // Many operations.
@@ -287,28 +310,44 @@ void ConversionDriver::collect(Operation *op, std::vector<Operation *> &found) c
 }
 
 LogicalResult ConversionDriver::legalize(Region *region) {
-  // These are no products: each pattern may have its turn at them.
-  std::vector<const RewritePattern *> outer;
-  outer.swap(inProgress);
-  std::vector<Operation *> nested, unconverted;
+  if (regionDepth == maxRegionDepth)
+    return success(stopEndless(*attempts.back().step->pattern, maxRegionDepth));
+  ++regionDepth;
+  // These are no products, so all patterns may be applied to them.
+  std::vector<const RewritePattern *> outer = std::exchange(inProgress, {});
+  std::vector<Operation *> nested;
   for (Block &block : *region)
     for (Operation &op : block)
       collect(&op, nested);
-  for (Operation *op : nested) {
+  std::vector<Operation *> unconverted = legalize(nested);
+  inProgress = std::move(outer);
+  --regionDepth;
+  return success(areSettled(unconverted));
+}
+
+std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation *> &found) {
+  std::vector<Operation *> unconverted;
+  for (Operation *op : found) {
+    if (isStopped())
+      break;
     if (log.isErased(op) || changedWhenSettled.find(op))
       continue;
     size_t start = log.size();
-    if (!legalize(op, target.getLegality(op))) {
-      unconverted.push_back(op);
-      if (isStopped())
-        break;
+    Legality legality = target.getLegality(op);
+    missingCast.clear();
+    if (legalize(op, legality)) {
+      // Only operations in regions may be met again.
+      if (regionDepth != 0 || mode == ConversionMode::Analysis) {
+        settled.push_back({log.size(), op});
+        changedWhenSettled.insert(op, legality != Legality::Legal && log.size() > start);
+      }
       continue;
     }
-    settled.push_back({log.size(), op});
-    changedWhenSettled.insert(op, log.size() > start);
+    unconverted.push_back(op);
+    if (regionDepth == 0)
+      missingCasts[op] = missingCast;
   }
-  outer.swap(inProgress);
-  return success(areSettled(unconverted));
+  return unconverted;
 }
 
 std::vector<std::pair<Operation *, ConversionTarget::Legality>> ConversionDriver::findUnlegalized() {
@@ -330,20 +369,37 @@ void ConversionDriver::recordUnlegalized(
 }
 
 void ConversionDriver::report(Operation *op, Legality legality) const {
-  bool isIllegal = legality == Legality::Illegal;
-  auto found = obstacles.find(op);
-  op->emitOpError(isIllegal ? "is illegal, and " : "is not known to be legal, and ")
-      << (found != obstacles.end() && !found->second.empty() ? found->second.c_str()
-          : isIllegal                                        ? "no pattern makes it legal"
-                                                             : "no pattern makes it so");
+  std::string reason = legality == Legality::Illegal ? "no pattern makes it legal" : "no pattern makes it so";
+  if (auto found = missingCasts.find(op); found != missingCasts.end() && !found->second.empty())
+    reason = found->second;
+  op->emitOpError(legality == Legality::Illegal ? "is illegal, and " : "is not known to be legal, and ")
+      << reason;
 }
 
-/// Gives each operation what it was promised.
+/// Removes casts that an earlier conversion left and that lead back to a type that this one has made.
+void ConversionDriver::removeRoundTrips() {
+  dosk::SetVector<Operation *> casts;
+  for (Operation *inner : pendingCasts.getMade(0, log.size()))
+    for (Operation *user : inner->getUsers())
+      if (isa<UnrealizedConversionCastOp>(user) && !pendingCasts.isPendingCast(user))
+        casts.insert(user);
+  for (Operation *cast : casts) {
+    PendingCasts::Values source =
+        UnrealizedConversionCastOp::findOriginals(cast->getOperands(), cast->getResultTypes());
+    size_t turn = pendingCasts.beginTurn(cast);
+    if (!source.empty())
+      rewriter.replaceOp(cast, ValueRange(source));
+    pendingCasts.endTurn(turn);
+  }
+}
+
+/// Replaces all pending casts, and checks what the patterns have left.
 bool ConversionDriver::makeCasts() {
-  pendingCasts.takeAllOut();
   ConversionCasts casts(log, pendingCasts, materializer, config);
   auto keep = [&](Operation *op) {
-    // Where a block has other arguments now, whoever leads there must have been converted too.
+    if (pendingCasts.isPendingCast(op))
+      return WalkResult::Advance;
+    // Where a block has other arguments now, the branches to it must have been converted too.
     if (!isSoundBranch(op)) {
       op->emitOpError("does not pass what its successor takes after the conversion");
       return WalkResult::Interrupt;
@@ -351,12 +407,19 @@ bool ConversionDriver::makeCasts() {
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
   bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
-  // Patterns may have put something beside the root, or changed what is there.
-  for (Operation *op : log.getNewOrModified(0, root))
+  // Patterns may have put something beside the root, or changed what is there. The log names only the ends of
+  // a row of operations that has moved there.
+  dosk::SetVector<Operation *> outside = log.getNewOrModified(0, root);
+  for (Operation *cast : pendingCasts.getMade(0, log.size()))
+    for (Operation *user : cast->getUsers())
+      if (log.isOutside(user, root))
+        outside.insert(user);
+  for (Operation *op : outside)
     areKept = areKept && keep(op) != WalkResult::Interrupt;
   for (Operation *op : operations)
     if (areKept && log.isOutside(op, root))
       areKept = op->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
+  pendingCasts.takeAllOut();
   return areKept;
 }
 
@@ -370,45 +433,30 @@ LogicalResult ConversionDriver::giveUp() {
 LogicalResult ConversionDriver::run() {
   collect(root, operations);
   mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
-  std::vector<Operation *> legalizable;
-  for (Operation *op : operations) {
-    if (const bool *isConverted = changedWhenSettled.find(op)) {
-      if (*isConverted)
-        legalizable.push_back(op);
-      continue;
-    }
-    if (log.isErased(op))
-      continue;
-    Legality legality = target.getLegality(op);
-    size_t start = log.size();
-    pendingCasts.whyNoPatternWorked.clear();
-    if (!legalize(op, legality))
-      obstacles[op] = pendingCasts.whyNoPatternWorked;
-    else if (legality != Legality::Legal && log.size() > start)
-      legalizable.push_back(op);
-    if (isStopped()) {
-      op->emitOpError(whyStopped);
-      return giveUp();
-    }
+  std::vector<Operation *> unconverted = legalize(operations);
+  if (isStopped()) {
+    unconverted.back()->emitOpError(whyStopped);
+    return giveUp();
   }
-
   if (mode == ConversionMode::Analysis) {
+    for (Operation *op : operations)
+      if (const bool *isConverted = changedWhenSettled.find(op);
+          config.legalizableOps && isConverted && *isConverted)
+        config.legalizableOps->insert(op);
     undo(0);
-    if (config.legalizableOps)
-      config.legalizableOps->insert(legalizable.begin(), legalizable.end());
     return success();
   }
+  removeRoundTrips();
   // What counts is what is left: an operation for which there was no way may have gone with another one.
   std::vector<std::pair<Operation *, Legality>> unlegalized = findUnlegalized();
   bool areAcceptable = true;
-  for (auto [op, legality] : unlegalized) {
-    if (isAcceptable(legality))
-      continue;
-    report(op, legality);
-    areAcceptable = false;
-    if (mode == ConversionMode::Full)
-      return giveUp();
-  }
+  for (auto [op, legality] : unlegalized)
+    if (!isAcceptable(legality)) {
+      report(op, legality);
+      areAcceptable = false;
+      if (mode == ConversionMode::Full)
+        return giveUp();
+    }
   if (!makeCasts())
     return giveUp();
   log.commit();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <deque>
+#include <optional>
 #include <unordered_map>
 
 #include "pyxo/rewrite/ConversionCasts.h"
@@ -9,7 +11,7 @@ namespace pyxo::detail {
 
 enum class ConversionMode { Full, Partial, Analysis };
 
-/// Makes operations legal one after the other. It hears of every change and can undo it.
+/// Makes operations legal one after the other. Records every change and can undo it.
 class ConversionDriver : public ForwardingListener {
 public:
   ConversionDriver(Operation *root, const ConversionTarget &target, const FrozenRewritePatternSet &patterns,
@@ -46,32 +48,67 @@ private:
     return op->getNumRegions() != 0 && target.isRecursivelyLegal(op);
   }
 
-  /// False when the operation must not stay as it is.
+  /// A fold or a pattern that has changed something. The operations that it made or modified must become
+  /// legal too, each by an attempt of its own.
+  struct Step {
+    /// Null for a fold.
+    const RewritePattern *pattern;
+    /// The size of the log before the step, how many patterns had been applied, and the size of the log after
+    /// it.
+    size_t start, turn, end = 0;
+    dosk::SetVector<Operation *> products = {};
+    size_t nextProduct = 0;
+    /// Products that are still illegal, but are used by others, whose conversion may erase them.
+    dosk::SmallVector<Operation *, 1> unconverted = {};
+    bool hasFailed = false;
+  };
+  /// The work on an operation that is not legal: steps are tried until one succeeds.
+  struct Attempt {
+    Operation *op;
+    Legality legality;
+    size_t stepCount = 0;
+    std::optional<Step> step = {};
+  };
+
+  /// False when the operation must not stay as it is. Takes no native stack for the products of products.
   bool legalize(Operation *op, Legality legality);
+  /// Returns the operations that could not be converted, the one that ended the conversion last.
+  std::vector<Operation *> legalize(const std::vector<Operation *> &found);
+  /// Applies the next fold or pattern that changes something; false when there is none left.
+  bool beginNextStep(Attempt &attempt);
   bool fold(Operation *op);
-  bool applyPatterns(Operation *op);
   bool applyPattern(Operation *op, const RewritePattern &pattern);
-  bool applyRepeatedly(Operation *op, const RewritePattern &pattern);
-  bool legalizeNewOrModified(size_t start);
-  /// Whether operations for which there was no way have gone with others, or have been changed by them.
+  /// Begins an attempt for the next product that is not legal; false when there is none.
+  bool beginNextProduct(Step &step);
+  void judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized);
+  /// Called when no product is left. Undoes the step unless it was successful.
+  bool finishStep(Attempt &attempt);
+  /// Whether operations that could not be converted have been erased or changed by the conversion of others.
   bool areSettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
-  bool canMakeCasts(Operation *op, size_t start);
-  /// Always false.
+  bool canMakeCasts(Operation *op, const Step &step);
+  /// Both always return false.
+  bool undo(const Step &step);
   bool undo(size_t start);
-  /// Ends the conversion. Always false.
+  /// From now on the pattern may be applied again, also if it may not be applied to its own products.
+  void leave(const RewritePattern *pattern) {
+    if (pattern && !pattern->hasBoundedRewriteRecursion())
+      inProgress.pop_back();
+  }
+  /// Both end the conversion and return false. The first is for patterns that go on for ever.
+  bool stopEndless(const RewritePattern &pattern, size_t limit);
   bool stop(std::string reason);
   bool isStopped() const { return !whyStopped.empty(); }
   /// What the target knows nothing of may stay unless all must be legal.
   bool isAcceptable(Legality legality) const {
     return legality == Legality::Legal || (legality == Legality::Unknown && mode != ConversionMode::Full);
   }
-  /// Operations in the IR as it is that are not legal, those in others behind them.
+  /// The present operations that are not legal, in pre-order.
   std::vector<std::pair<Operation *, Legality>> findUnlegalized();
   void report(Operation *op, Legality legality) const;
+  void removeRoundTrips();
   bool makeCasts();
   void recordUnlegalized(const std::vector<std::pair<Operation *, Legality>> &operations) const;
-  /// Makes the IR what it was.
   dosk::LogicalResult giveUp();
 
   Operation *root;
@@ -83,21 +120,26 @@ private:
   ConversionPatternRewriter rewriter;
   /// What there was to convert when it began.
   std::vector<Operation *> operations;
-  /// Those whose products are being made legal. They aren't applied to these.
+  /// Each but the first is for a product of the one before, or for an operation in a region that its pattern
+  /// converts.
+  std::deque<Attempt> attempts;
+  /// Patterns that must not be applied now, since their products are being made legal.
   std::vector<const RewritePattern *> inProgress;
-  unsigned depth = 0;
-  /// Illegal operations that had their turn, and stay, with what stood in the way of patterns that matched.
-  std::unordered_map<Operation *, std::string> obstacles;
+  unsigned regionDepth = 0;
+  /// Why a pattern that matched was undone last: the cast that it needs can't be made.
+  std::string missingCast;
+  /// Operations that could not be converted, each with its `missingCast`, if any.
+  std::unordered_map<Operation *, std::string> missingCasts;
   /// What an operation needs for which the conversion ends at once; empty as long as it goes on.
   std::string whyStopped;
-  /// How many patterns have had their turn.
+  /// How many patterns have been applied.
   size_t turns = 0;
   /// How many may be undone that have changed something or had others at work inside them, and how many were.
   /// Else there would be ever more combinations of some that fail.
   size_t mostUndone = 0, undone = 0;
-  /// Operations that had their turn within a pattern that made a region legal, by the size of the log then.
+  /// Operations that are converted already, each with the size of the log behind its conversion.
   std::vector<std::pair<size_t, Operation *>> settled;
-  /// The same, with whether that has changed anything.
+  /// The same operations, and whether the conversion changed anything.
   PointerMap<bool> changedWhenSettled;
 };
 

@@ -24,8 +24,6 @@ void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
     PatternRewriter::finalizeOpModification(op);
 }
 
-void ConversionPatternRewriter::cancelOpModification(Operation *op) { driver.log.restore(op, turn.start); }
-
 // Making and moving.
 
 Operation *ConversionPatternRewriter::insert(Operation *op) {
@@ -38,32 +36,36 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 }
 
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
-  // One pending cast of the same values is enough.
-  if (driver.pendingCasts.isPendingCast(&op)) {
-    Value copy = driver.pendingCasts.getCopy(op.getResult(0), mapping, saveInsertionPoint());
-    return copy ? copy.getDefiningOp() : &op;
-  }
+  if (driver.pendingCasts.isPendingCast(&op))
+    return driver.pendingCasts.clone(&op, mapping, saveInsertionPoint());
   Operation *copy = PatternRewriter::clone(op, mapping);
+  size_t start = driver.pendingCasts.countInUse();
   op.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
+  driver.pendingCasts.placeUsed(start);
   return copy;
 }
 
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
+  size_t start = driver.pendingCasts.countInUse();
   region.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
+  driver.pendingCasts.placeUsed(start);
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
+  size_t start = driver.pendingCasts.countInUse();
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
+  // The users may come before the casts now.
+  driver.pendingCasts.placeAgain(start);
 }
 
 // Erasing.
 
-void ConversionPatternRewriter::takeOutPromises(Operation *op) {
+void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
   op->walk([&](Operation *nested) {
     if (!driver.pendingCasts.isPendingCast(nested))
       return;
@@ -75,15 +77,15 @@ void ConversionPatternRewriter::takeOutPromises(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // Pending casts go when nobody needs them any more, but whoever empties a block must come to an end.
+  // A pending cast may still be used, but a pattern that empties a block must come to an end.
   if (driver.pendingCasts.isPendingCast(op))
-    return takeOutPromises(op);
+    return takeOutPendingCasts(op);
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
   size_t start = driver.pendingCasts.countInUse();
   if (op->getNumRegions() != 0)
-    takeOutPromises(op);
+    takeOutPendingCasts(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     eraseValue(result);
@@ -96,7 +98,7 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
   leaveBlock(block);
   size_t start = driver.pendingCasts.countInUse();
   for (auto op = block->begin(); op != block->end();)
-    takeOutPromises(&*op++);
+    takeOutPendingCasts(&*op++);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
     values.insert(values.end(), op.getResults().begin(), op.getResults().end());
@@ -118,27 +120,35 @@ Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {
   for (Value value : to)
     if (value)
       values.push_back(driver.log.getLatest(value));
-  return driver.pendingCasts.makeStandIn(from, ValueRange(values), turn.converter);
+  return driver.pendingCasts.makeStandIn(from, ValueRange(values), converter);
 }
 
-void ConversionPatternRewriter::setOperand(OpOperand &use, Value value) {
-  driver.log.setOperand(use, value);
-  Listener *rewriteListener = getRewriteListener();
-  if (rewriteListener && !driver.pendingCasts.isPendingCast(use.getOwner()))
-    rewriteListener->notifyOperationModified(use.getOwner());
+void ConversionPatternRewriter::announceModified(ArrayRef<OpOperand *> uses) {
+  if (Listener *rewriteListener = getRewriteListener())
+    for (OpOperand *use : uses)
+      if (!driver.pendingCasts.isPendingCast(use->getOwner()))
+        rewriteListener->notifyOperationModified(use->getOwner());
 }
 
-Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
+Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, bool isRetired) {
+  size_t start = driver.pendingCasts.countInUse();
   Value standIn = makeStandIn(from, to);
-  for (OpOperand *use : driver.pendingCasts.getUses(from, standIn))
-    setOperand(*use, standIn);
+  if (isRetired)
+    driver.pendingCasts.placeBeside(standIn, from);
+  SmallVector<OpOperand *, 4> uses = driver.pendingCasts.getUses(from, standIn);
+  for (OpOperand *use : uses) {
+    driver.log.setOperand(*use, standIn);
+    driver.pendingCasts.keepBehindInput(*use);
+  }
+  driver.pendingCasts.placeUsed(start);
+  announceModified(uses);
   return standIn;
 }
 
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
-  // A stand-in that nobody uses would not outlive the pattern's turn.
+  // An unused stand-in would be gone after the pattern.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
-  driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to));
+  driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to, true));
 }
 
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {
@@ -183,11 +193,11 @@ void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                   bool *allReplaced) {
+  size_t start = driver.pendingCasts.countInUse();
   Value standIn = makeStandIn(from, to);
-  IRMapping mapping;
-  mapping.map(from, standIn);
   bool replacesAll = true;
-  // Those who wait behind pending casts are asked, too. The chosen ones get pending casts of their own.
+  SmallVector<OpOperand *, 4> chosen;
+  // The users of pending casts are asked, too. The chosen ones get pending casts of their own.
   dosk::SetVector<Value> values = {from};
   for (size_t i = 0; i < values.size(); ++i)
     for (OpOperand *use : driver.pendingCasts.getUses(values[i], standIn)) {
@@ -195,11 +205,16 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
       if (driver.pendingCasts.isPendingCast(user))
         values.insert(user->getResults().begin(), user->getResults().end());
       else if (shouldReplace(*use))
-        setOperand(*use,
-                   driver.pendingCasts.getCopy(use->get(), mapping, InsertPoint(user->getBlock(), user)));
+        chosen.push_back(use);
       else
         replacesAll = false;
     }
+  IRMapping mapping;
+  mapping.map(from, standIn);
+  for (OpOperand *use : chosen)
+    driver.log.setOperand(*use, driver.pendingCasts.getCopy(use->get(), mapping));
+  driver.pendingCasts.placeUsed(start);
+  announceModified(chosen);
   if (allReplaced)
     *allReplaced = replacesAll;
 }
@@ -223,7 +238,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 
   // It says how to get back, and what becomes of arguments that nothing replaces.
-  const TypeConverter *saved = std::exchange(turn.converter, signatureConverter);
+  const TypeConverter *saved = std::exchange(converter, signatureConverter);
   for (unsigned i = 0; i < std::min(block->getNumArguments(), conversion.getNumArguments()); ++i) {
     const auto &argument = conversion.getArgument(i);
     ValueRange inputs(converted->getArguments());
@@ -232,7 +247,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
     retireValue(block->getArgument(i), values);
   }
   eraseBlock(block);
-  turn.converter = saved;
+  converter = saved;
   return converted;
 }
 
@@ -283,14 +298,14 @@ LogicalResult ConversionPatternRewriter::getRemappedValues(ValueRange values,
 }
 
 LogicalResult ConversionPatternRewriter::convert(Value value, dosk::SmallVectorImpl<Value> &results) {
-  return driver.pendingCasts.convert(value, turn.converter, saveInsertionPoint(), results);
+  return driver.pendingCasts.convert(value, converter, saveInsertionPoint(), results);
 }
 
 LogicalResult ConversionPatternRewriter::legalize(Region *region) {
   InsertionGuard guard(*this);
-  Turn saved = turn;
+  const TypeConverter *saved = converter;
   LogicalResult result = driver.legalize(region);
-  turn = saved;
+  converter = saved;
   return result;
 }
 
@@ -301,7 +316,7 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
   if (!conversion)
     dosk::report_fatal_error("conversion pattern '" + getDebugName().str() +
                              "' is applied by a driver that is no dialect conversion");
-  conversion->turn.converter = typeConverter;
+  conversion->converter = typeConverter;
   SmallVector<Value, 4> values;
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {

@@ -11,7 +11,7 @@ class ConversionDriver;
 
 /// The rewriter of a dialect conversion. It changes the IR at once and remembers how to undo it.
 ///
-/// Whoever uses a value that was replaced by others, or by one of another type, goes on seeing a value of the
+/// An operation that uses a value replaced by others, or by one of another type, goes on using a value of the
 /// old type until it is converted itself. `getRemappedValue` and the operands that conversion patterns are
 /// given show what stands behind it.
 class PYXO_EXPORT ConversionPatternRewriter final : public PatternRewriter {
@@ -69,7 +69,6 @@ public:
   /// begin with. Arguments may be added, but only `applySignatureConversion` can take some away.
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
-  void cancelOpModification(Operation *op) override;
   void inlineBlockBefore(Block *source, Block *destination, Operation *before,
                          ValueRange values = {}) override;
   using RewriterBase::inlineBlockBefore;
@@ -78,27 +77,21 @@ private:
   friend class detail::ConversionDriver;
   friend class ConversionPattern;
 
-  /// The pattern at work.
-  struct Turn {
-    const TypeConverter *converter = nullptr;
-    /// Where it began in the log.
-    size_t start = 0;
-  };
-
   dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
   /// Pending casts that stand in something are no part of it when it is copied or goes.
-  void takeOutPromises(Operation *op);
+  void takeOutPendingCasts(Operation *op);
   void eraseValue(Value value);
   Value makeStandIn(Value from, ValueRange to);
-  void setOperand(OpOperand &use, Value value);
+  void announceModified(dosk::ArrayRef<OpOperand *> uses);
   /// Replaces all uses, and returns what stands for the value there.
-  Value replaceValue(Value from, ValueRange to);
+  Value replaceValue(Value from, ValueRange to, bool isRetired = false);
   /// The same for one that is about to go. Patterns may ask for what has become of it.
   void retireValue(Value from, ValueRange to);
 
   detail::ConversionDriver &driver;
-  Turn turn;
+  /// The converter of the pattern that is being applied.
+  const TypeConverter *converter = nullptr;
 };
 
 /// A pattern that is given the operands of its operation as the conversion has changed them so far. With a

@@ -10,58 +10,41 @@ using InsertPoint = OpBuilder::InsertPoint;
 
 namespace {
 
-/// Finds out what functions have made that may do so in several places, put operations into others and erase
-/// some again, of which nobody hears. It is what stands between the operations that were there before.
-class GapWatch : public OpBuilder::Listener {
+/// Finds the operations that a converter has made, which may be in several places. It may have erased some
+/// again without saying so.
+class InsertionWatch : public OpBuilder::Listener {
 public:
-  GapWatch(Block *block, OpBuilder::Listener *next) : root(getRoot(block)), next(next) {}
+  InsertionWatch(Operation *root, OpBuilder::Listener *next) : root(root), next(next) {}
 
-  dosk::SmallVector<Operation *, 2> getOperations() const {
-    dosk::SmallVector<Operation *, 2> operations;
-    for (size_t i = gaps.size(); i-- > 0;) {
-      Operation *op = gaps[i].next ? gaps[i].next->getPrevNode() : gaps[i].block->getTerminator();
-      for (; op != gaps[i].previous; op = op->getPrevNode())
+  std::vector<Operation *> getOperations() const {
+    std::vector<Operation *> operations;
+    for (auto [block, behind] : places)
+      for (Operation *op = behind ? behind->getPrevNode() : block->getTerminator(); op && isNew(op);
+           op = op->getPrevNode())
         operations.push_back(op);
-    }
     std::reverse(operations.begin(), operations.end());
     return operations;
   }
 
 private:
-  struct Gap {
-    Block *block;
-    Operation *previous;
-    Operation *next;
-  };
-
-  static Operation *getRoot(Block *block) {
-    Operation *root = block->getParentOp();
-    while (root && root->getParentOp())
-      root = root->getParentOp();
-    return root;
-  }
   bool isNew(Operation *op) const {
     return std::find(inserted.begin(), inserted.end(), op) != inserted.end();
   }
-
   void notifyOperationInserted(Operation *op, InsertPoint previous) override {
     if (next)
       next->notifyOperationInserted(op, previous);
     // What is in a new operation, or in one that is yet to be made, goes with it.
-    for (Operation *holder = op->getParentOp(); holder; holder = holder->getParentOp())
-      if (isNew(holder))
-        return;
-    if (getRoot(op->getBlock()) != root)
+    Operation *holder = op->getParentOp();
+    while (holder && holder != root && !isNew(holder))
+      holder = holder->getParentOp();
+    if (holder != root)
       return;
     inserted.push_back(op);
-    Gap gap = {op->getBlock(), op->getPrevNode(), op->getNextNode()};
-    while (gap.previous && isNew(gap.previous))
-      gap.previous = gap.previous->getPrevNode();
-    while (gap.next && isNew(gap.next))
-      gap.next = gap.next->getNextNode();
-    if (std::none_of(gaps.begin(), gaps.end(),
-                     [&](const Gap &other) { return other.block == gap.block && other.next == gap.next; }))
-      gaps.push_back(gap);
+    std::pair<Block *, Operation *> place(op->getBlock(), op->getNextNode());
+    while (place.second && isNew(place.second))
+      place.second = place.second->getNextNode();
+    if (std::find(places.begin(), places.end(), place) == places.end())
+      places.insert(places.begin(), place);
   }
   void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override {
     if (next)
@@ -72,8 +55,9 @@ private:
   Operation *root;
   OpBuilder::Listener *next;
   /// Some of them may be gone.
-  dosk::SmallVector<Operation *, 4> inserted;
-  dosk::SmallVector<Gap, 2> gaps;
+  std::vector<Operation *> inserted;
+  /// Each block with the operation behind the new ones, the latest first.
+  std::vector<std::pair<Block *, Operation *>> places;
 };
 
 }  // namespace
@@ -88,7 +72,10 @@ Materializer::Values Materializer::call(Operation *cast, const TypeConverter *co
                                         InsertPoint place, OpBuilder::Listener *next) {
   if (!converter)
     return {};
-  GapWatch watch(place.getBlock(), next);
+  Operation *root = place.getBlock()->getParentOp();
+  while (root && root->getParentOp())
+    root = root->getParentOp();
+  InsertionWatch watch(root, next);
   OpBuilder builder(cast->getContext(), &watch);
   builder.restoreInsertionPoint(place);
   TypeRange types = cast->getResultTypes();
@@ -129,13 +116,10 @@ bool Materializer::canMake(Operation *cast, ValueRange inputs) {
   if (possible.count(question))
     return true;
 
-  Operation *place = cast;
-  while (pendingCasts.isPendingCast(place) && !place->use_empty())
-    place = *place->getUsers().begin();
-  if (!place->getBlock())
+  if (!cast->getBlock())
     return true;
   size_t start = log.size();
-  bool isPossible = !call(cast, infos.converter, inputs, {place->getBlock(), place}, nullptr).empty();
+  bool isPossible = !call(cast, infos.converter, inputs, {cast->getBlock(), cast}, nullptr).empty();
   log.undo(start);
   if (isPossible)
     possible.insert(std::move(question));

@@ -9,7 +9,7 @@ namespace pyxo::detail {
 /// Whether an operation passes the checks of its class.
 bool isValid(Operation *op);
 
-/// Has converters make the values that pending casts speak of.
+/// Makes the results of pending casts by the functions of their converters.
 class Materializer {
 public:
   using Values = dosk::SmallVector<Value, 2>;
@@ -19,10 +19,9 @@ public:
 
   /// "i32, f32", or "nothing".
   static std::string describe(TypeRange types);
-  /// Whether there is a way to make what is promised out of the inputs. Each combination of types is tried
-  /// out once.
+  /// Whether the converter can make the results out of the inputs. Tries each combination of types once.
   bool canMake(Operation *cast, ValueRange inputs);
-  /// Makes what is promised out of the inputs; nothing when there is no way.
+  /// Empty if the converter can't make the results.
   Values make(Operation *cast, const TypeConverter *converter, ValueRange inputs,
               OpBuilder::InsertPoint place) {
     return call(cast, converter, inputs, place, listener);

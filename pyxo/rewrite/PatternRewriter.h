@@ -58,7 +58,6 @@ public:
 
   virtual void startOpModification([[maybe_unused]] Operation *op) {}
   virtual void finalizeOpModification(Operation *op);
-  virtual void cancelOpModification([[maybe_unused]] Operation *op) {}
   template <class Change>
   void modifyOpInPlace(Operation *op, Change &&change) {
     startOpModification(op);
@@ -80,7 +79,6 @@ public:
   void moveOpBefore(Operation *op, Operation *other);
   void moveOpAfter(Operation *op, Operation *other);
   virtual void moveBlockBefore(Block *block, Region *region, Block *before);
-  void moveBlockBefore(Block *block, Block *other) { moveBlockBefore(block, other->getParent(), other); }
   /// The operation and all after it start the new block.
   virtual Block *splitBlock(Block *block, Operation *before);
   /// Moves all operations of `source` before `before`, or to the end of `destination`, and removes the block.

@@ -1,6 +1,9 @@
 #include "pyxo/rewrite/PendingCasts.h"
 
+#include <algorithm>
+
 #include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/Dominance.h"
 
 namespace pyxo::detail {
 
@@ -10,14 +13,13 @@ using dosk::SmallVector;
 using dosk::success;
 using InsertPoint = OpBuilder::InsertPoint;
 
-Operation *PendingCasts::make(Location location, ValueRange inputs, TypeRange types, const CastInfo &newInfo,
-                              InsertPoint otherwise) {
+Operation *PendingCasts::make(Location location, ValueRange inputs, TypeRange types,
+                              const CastInfo &newInfo) {
   OperationState state(location, name);
   state.addOperands(inputs);
   state.addTypes(types);
   Operation *cast = Operation::create(state);
   add(cast, newInfo);
-  place(cast, otherwise);
   return cast;
 }
 
@@ -28,41 +30,137 @@ void PendingCasts::add(Operation *cast, const CastInfo &newInfo) {
   log.addPendingCast(cast);
 }
 
-// A pattern's turn.
+// The places of pending casts.
 
-/// Where the cast will be: behind what the last input comes from, if all are in one block.
-static InsertPoint getPlace(OperandRange inputs, InsertPoint otherwise) {
-  Block *block = inputs.empty() || !inputs[0] ? nullptr : inputs[0].getParentBlock();
-  if (!block)
-    return otherwise;
-  Operation *definition = nullptr;
-  for (Value input : inputs) {
-    if (!input || input.getParentBlock() != block)
-      return otherwise;
-    Operation *source = input.getDefiningOp();
-    if (source && (!definition || definition->isBeforeInBlock(source)))
-      definition = source;
-  }
+static InsertPoint getStart(Block *block) {
+  return InsertPoint(block, block->empty() ? nullptr : &block->front());
+}
+
+/// The place behind a value, before all its users; unset if there is no such place.
+static InsertPoint getPlaceBehind(Value value) {
+  Operation *definition = value.getDefiningOp();
   if (!definition)
-    return InsertPoint(block, block->empty() ? nullptr : &block->front());
-  bool isEnd = !definition->getNextNode() || definition->hasSuccessors();
-  return isEnd ? otherwise : InsertPoint(block, definition->getNextNode());
+    return getStart(value.getParentBlock());
+  if (!definition->isKnownTerminator() && !definition->hasSuccessors())
+    return InsertPoint(definition->getBlock(), definition->getNextNode());
+  auto successors = definition->getSuccessors();
+  for (Block *successor : successors)
+    if (!successor || successor != successors[0] || successor == definition->getBlock())
+      return InsertPoint();
+  return successors.empty() ? InsertPoint() : getStart(successors[0]);
 }
 
-void PendingCasts::place(Operation *cast, InsertPoint otherwise) {
-  InsertPoint place = cast->getBlock() ? InsertPoint() : getPlace(cast->getOperands(), otherwise);
-  if (!place.isSet())
+Operation *PendingCasts::findUser(Operation *user) const {
+  // In a graph, pending casts may be made of each other.
+  for (size_t i = 0; i < maxValues && isPendingCast(user) && !user->use_empty(); ++i)
+    user = *user->getUsers().begin();
+  return user;
+}
+
+/// The block of the region that an operation is in, however deep inside; its own block if it is elsewhere.
+static Block *findBlock(const Region *region, Operation *op) {
+  Operation *holder = region->findAncestorOpInRegion(*op);
+  return (holder ? holder : op)->getBlock();
+}
+
+Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
+  Region *region = nullptr;
+  dosk::SetVector<Operation *> casts = {cast};
+  for (size_t i = 0; i < casts.size(); ++i)
+    for (Operation *user : casts[i]->getUsers()) {
+      Region *other = user->getParentRegion(), *common = region ? region : other;
+      if (isPendingCast(user))
+        casts.insert(user);
+      else if (other) {
+        while (common && !common->isAncestor(other))
+          common = common->getParentRegion();
+        region = common ? common : region;
+      }
+    }
+  return region;
+}
+
+void PendingCasts::placeForUsers(Operation *cast) {
+  Value last;
+  for (Value input : cast->getOperands())
+    if (input && input.getParentBlock() && (!last || comesAfter(input, last, findUser(cast))))
+      last = input;
+  if (!last) {
+    if (Region *region = findRegionOfUsers(cast))
+      insert(cast, getStart(&region->front()));
     return;
-  place.getBlock()->insert(place.getOperation(), cast);
+  }
+  if (InsertPoint place = getPlaceBehind(last); place.isSet())
+    return insert(cast, place);
+
+  // No place behind the last input comes before all users, so the users in each block get a cast of their
+  // own.
+  SmallVector<OpOperand *, 4> uses;
+  for (OpResult result : cast->getResults())
+    uses.append(getUses(result, {}));
+  PointerMap<Operation *> casts;
+  for (OpOperand *use : uses) {
+    Block *block = findBlock(last.getParentRegion(), findUser(use->getOwner()));
+    if (!block)
+      continue;
+    auto [own, isNew] = casts.insert(block, cast);
+    if (isNew && cast->getBlock())
+      *own = make(cast->getLoc(), cast->getOperands(), cast->getResultTypes(), *getInfo(cast));
+    if (isNew)
+      insert(*own, getStart(block));
+    if (*own != cast)
+      log.setOperand(*use, (*own)->getResult(OpResult::castFrom(use->get()).getResultNumber()));
+  }
+}
+
+void PendingCasts::placeBeside(Value standIn, Value old) {
+  Operation *cast = standIn.getDefiningOp(), *replaced = old.getDefiningOp();
+  if (!replaced || replaced->hasSuccessors() || !isPendingCast(cast) || cast->getBlock() ||
+      cast->getNumOperands() < 2)
+    return;
+  // What a pattern puts in the place of an operation is there already, unless it comes behind it.
+  for (Value input : cast->getOperands()) {
+    Region *region = input.getParentRegion();
+    Operation *definition = input.getDefiningOp();
+    if (!region || !region->isAncestor(replaced->getParentRegion()) ||
+        (definition && definition->getBlock() == replaced->getBlock() &&
+         !definition->isBeforeInBlock(replaced)))
+      return;
+  }
+  insert(cast, InsertPoint(replaced->getBlock(), replaced));
+}
+
+void PendingCasts::placeUsed(size_t start) {
+  for (size_t i = start; i < inUse.size(); ++i) {
+    Operation *cast = inUse[i];
+    if (cast->getBlock() || cast->use_empty())
+      continue;
+    placeForUsers(cast);
+    for (OpResult result : cast->getResults())
+      for (OpOperand &use : result.getUses())
+        keepBehindInput(use);
+  }
+}
+
+void PendingCasts::keepBehindInput(OpOperand &use) {
+  Operation *cast = use.getOwner(), *definition = use.get().getDefiningOp();
+  if (!cast->getBlock() || !isPendingCast(cast))
+    return;
+  Block *block = use.get().getParentBlock();
+  Operation *holder = block ? block->findAncestorOpInBlock(*cast) : nullptr;
+  if (!holder || (definition && !definition->isBeforeInBlock(holder)))
+    takeOut(cast);
+}
+
+void PendingCasts::placeAgain(size_t start) {
+  for (size_t i = start; i < inUse.size(); ++i)
+    remove(inUse[i]);
+  placeUsed(start);
+}
+
+void PendingCasts::insert(Operation *cast, InsertPoint point) {
+  point.getBlock()->insert(point.getOperation(), cast);
   log.addMoved(cast, InsertPoint());
-}
-
-void PendingCasts::use(Value value, InsertPoint otherwise) {
-  Operation *cast = value.getDefiningOp();
-  if (!isPendingCast(cast))
-    return;
-  hold(cast);
-  place(cast, otherwise);
 }
 
 void PendingCasts::remove(Operation *cast) {
@@ -82,6 +180,17 @@ void PendingCasts::takeAllOut() {
     remove(entry.cast);
 }
 
+// The application of a pattern.
+
+void PendingCasts::use(Value value, InsertPoint point) {
+  Operation *cast = value.getDefiningOp();
+  if (!isPendingCast(cast))
+    return;
+  hold(cast);
+  if (!cast->getBlock() && point.isSet())
+    insert(cast, point);
+}
+
 size_t PendingCasts::beginTurn(Operation *op) {
   size_t turn = inUse.size();
   for (Value operand : op->getOperands())
@@ -90,42 +199,30 @@ size_t PendingCasts::beginTurn(Operation *op) {
   return turn;
 }
 
-/// A place in front of somebody who uses a pending cast; none where nobody stands anywhere.
-static InsertPoint getPlaceOfUser(Value value) {
-  for (OpOperand &use : value.getUses())
-    if (use.getOwner()->getBlock())
-      return InsertPoint(use.getOwner()->getBlock(), use.getOwner());
-  return InsertPoint();
-}
-
-void PendingCasts::placeUsed(size_t start) {
-  // Some are used by later ones only.
-  for (size_t i = inUse.size(); i-- > start;)
-    for (OpResult result : inUse[i]->getResults())
-      place(inUse[i], getPlaceOfUser(result));
-}
-
 void PendingCasts::endTurn(size_t turn) {
   placeUsed(turn);
   while (inUse.size() > turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
-    // A turn around this one may still want it.
+    // An outer application may still need it.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
       continue;
     remove(cast);
-    // Who asks how often a value is used must not hear of pending casts that nobody needs any more.
+    // Patterns may count the uses of a value, which must not include unused pending casts.
     for (OpOperand &operand : cast->getOpOperands())
-      if (operand.get())
+      if (Value input = operand.get()) {
         log.setOperand(operand, Value());
+        // This may have been the last use of another pending cast.
+        use(input, {});
+      }
   }
 }
 
 bool PendingCasts::findNewest(Value value, Values &newest, bool &isShared) const {
   Values waiting = {value};
   for (size_t steps = 0; !waiting.empty(); ++steps) {
-    if (steps > maxValues)
+    if (steps + newest.size() > maxValues)
       return false;
     Value next = waiting.pop_back_val();
     const CastInfo *standIn = getInfo(next.getDefiningOp());
@@ -147,23 +244,8 @@ PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
   bool isShared = false;
   for (Value operand : cast->getOperands())
     if (!findNewest(operand, inputs, isShared))
-      return Values(cast->getOperands().begin(), cast->getOperands().end());
+      return Values(cast->getOperands());
   return inputs;
-}
-
-PendingCasts::Values PendingCasts::findSource(Values values, TypeRange types,
-                                              dosk::function_ref<ValueRange(Operation *)> getInputs) {
-  // In a graph, casts may lead in a circle.
-  dosk::SetVector<Operation *> seen;
-  while (!(ValueRange(values).getTypes() == types)) {
-    Operation *cast = values.empty() || !values[0] ? nullptr : values[0].getDefiningOp();
-    if (!cast || !isa<UnrealizedConversionCastOp>(cast) || !seen.insert(cast) ||
-        !(ValueRange(cast->getResults()) == ValueRange(values)))
-      return {};
-    ValueRange inputs = getInputs(cast);
-    values = Values(inputs.begin(), inputs.end());
-  }
-  return values;
 }
 
 LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter, InsertPoint point,
@@ -171,26 +253,22 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
   if (!value)
     return failure();
   value = log.getLatest(value);
-  // What nobody needed any more has been forgotten.
+  // An unused pending cast has lost its operands.
   Operation *source = value.getDefiningOp();
   if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
   use(value, point);
   Values parts;
   bool isShared = false;
-  if (!findNewest(value, parts, isShared)) {
-    whyNoPatternWorked = "a value that it uses has become more than " + std::to_string(maxValues) + " others";
-    return failure();
-  }
-  if (converter && failed(adapt(value, parts, *converter, point)))
+  if (!findNewest(value, parts, isShared) || (converter && failed(adapt(value, parts, *converter, point))))
     return failure();
   for (Value part : parts) {
     results.push_back(part);
     use(part, point);
   }
-  // Who asks whether a value has only one use must hear of all that wait for it.
+  // Patterns may ask whether a value has one use. Users that are not converted yet count, too.
   if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
-    make(value.getLoc(), ValueRange(parts), {}, {}, point);
+    insert(make(value.getLoc(), ValueRange(parts), {}, {}), point);
   return success();
 }
 
@@ -199,22 +277,31 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   SmallVector<Type, 2> types;
   if (failed(converter.convertType(value, types)))
     return failure();
-  // Whoever replaced the value without a converter leaves it to others to say how to get back.
+  // A pattern without a converter may have made the stand-in. Then this one makes the real cast.
   if (CastInfo *own = infos.find(value.getDefiningOp()); own && !own->converter)
     own->converter = &converter;
 
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
     parts = {value};
   // An earlier conversion may have left a cast from just these types.
-  Values source = findSource(parts, TypeRange(types));
+  Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
   if (source.empty() && !types.empty()) {
-    // The same question has the same answer, but who counts the uses of a value must hear of all that wait.
+    // An unused cast that a pattern was given before is used again, else each use has a cast of its own,
+    // since patterns may count uses.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
     CastInfo *given = infos.find(answer);
+    // A value of other values stands behind them all.
+    InsertPoint place = getPlaceBehind(value);
+    if (!place.isSet() && point.getOperation() && value.getParentRegion())
+      place = getStart(findBlock(value.getParentRegion(), point.getOperation()));
+    if (!place.isSet())
+      place = point;
     if (!given || !answer->use_empty() || given->converter != &converter ||
-        !(answer->getOperands() == ValueRange(parts)) || !(answer->getResultTypes() == TypeRange(types)))
-      answer =
-          make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()}, point);
+        answer->getBlock() != place.getBlock() || !(answer->getOperands() == ValueRange(parts)) ||
+        !(answer->getResultTypes() == TypeRange(types))) {
+      answer = make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()});
+      insert(answer, place);
+    }
     source.append(answer->getResults().begin(), answer->getResults().end());
   }
   parts = source;
@@ -246,22 +333,33 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
 Value PendingCasts::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
   if (values.size() == 1 && values[0].getType() == old.getType())
     return values[0];
-  return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}}, getPlaceOfUser(old))
-      ->getResult(0);
+  return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}})->getResult(0);
 }
 
-Value PendingCasts::getCopy(Value value, IRMapping &mapping, InsertPoint otherwise) {
+Value PendingCasts::getCopy(Value value, IRMapping &mapping) {
   Operation *cast = value.getDefiningOp();
   if (mapping.contains(value) || !isPendingCast(cast))
     return mapping.lookupOrDefault(value);
   Values inputs;
   for (Value input : cast->getOperands())
-    inputs.push_back(input ? getCopy(input, mapping, otherwise) : input);
+    inputs.push_back(input ? getCopy(input, mapping) : input);
   hold(cast);
   if (!(ValueRange(inputs) == cast->getOperands()))
-    cast = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast), otherwise);
+    cast = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast));
   mapping.mapRange(value.getDefiningOp()->getResults(), cast->getResults());
   return mapping.lookupOrNull(value);
+}
+
+Operation *PendingCasts::clone(Operation *cast, IRMapping &mapping, InsertPoint point) {
+  size_t start = inUse.size();
+  Values inputs;
+  for (Value input : cast->getOperands())
+    inputs.push_back(input ? getCopy(input, mapping) : input);
+  Operation *copy = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast));
+  insert(copy, point);
+  mapping.mapRange(cast->getResults(), copy->getResults());
+  placeUsed(start);
+  return copy;
 }
 
 void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
@@ -271,17 +369,19 @@ void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
   // Pending casts that were not copied may be made of values that others stand for.
   for (OpOperand &operand : original->getOpOperands())
     if (operand.get() && isPendingCast(operand.get().getDefiningOp()))
-      copy->setOperand(operand.getOperandNumber(),
-                       getCopy(operand.get(), mapping, InsertPoint(copy->getBlock(), copy)));
+      copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping));
   if (isPendingCast(original))
     add(copy, *getInfo(original));
 }
 
 // Keeping track of them.
 
-void PendingCasts::forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const {
+std::vector<Operation *> PendingCasts::getMade(size_t start, size_t end) const {
+  std::vector<Operation *> casts;
   for (size_t i = made.size(); i-- > 0 && made[i].change >= start;)
-    callback(made[i].cast);
+    if (made[i].change < end)
+      casts.push_back(made[i].cast);
+  return casts;
 }
 
 void PendingCasts::forgetUndone() {

@@ -6,26 +6,22 @@
 
 namespace pyxo::detail {
 
-/// What a conversion owes its operations: while patterns run, a value that somebody needs in another type is
-/// only promised.
+/// The casts between old and new types while a conversion runs. Listeners don't hear of them. ConversionCasts
+/// makes real casts of those that are still used at the end.
 ///
-/// A pending cast is a cast that nobody hears of. Its operands are the values that there are, its results
-/// those that are needed. There are two kinds. A stand-in takes the place of a value that was replaced by
-/// others, for those who still know the old one. The other kind is what a pattern is given when its converter
-/// asks for other types than a value has. ConversionCasts keeps the pending casts when everything else is
-/// done.
+/// There are two kinds. A stand-in replaces a value that became values of other types, for users that are not
+/// converted yet. The other kind is made for a pattern whose converter asks for other types than a value has.
 ///
-/// Patterns may look at where any value comes from, insert something there and copy what they find. So as
-/// long as somebody uses a pending cast, it stands where the cast would.
+/// Patterns may look at the definition of any value, insert operations there and copy or move what they find.
+/// So a pending cast in use always stands behind its inputs and before all its users.
 class PendingCasts {
 public:
-  /// What a pending cast says besides its operands and results.
   struct CastInfo {
-    /// Whose materialization is to keep it; null when no pattern has had one yet.
+    /// Makes the real cast; null until a pattern with a converter uses the cast.
     const TypeConverter *converter = nullptr;
-    /// What the operands stand for; null for a stand-in.
+    /// The type before the conversion; null for a stand-in.
     Type originalType;
-    /// How often it is among those that are in use.
+    /// How often it is in `inUse`.
     size_t holders = 0;
 
     bool isStandIn() const { return !originalType; }
@@ -44,85 +40,81 @@ public:
   }
   bool isPendingCast(const Operation *op) const { return getInfo(op) != nullptr; }
 
-  // A pattern's turn. Turns are nested: each is known by how many pending casts were in use when it began.
+  // The application of a pattern. Applications may nest: each is known by `countInUse` when it began.
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
-  /// To be called when what is around a pending cast is about to go.
+  /// Unlinks a pending cast, before the operation or block that contains it is erased.
   void takeOut(Operation *cast);
-  /// Gives another place to those that were taken out since then and are still used.
+  /// Takes a pending cast out if its operand has become a value that is defined later.
+  void keepBehindInput(OpOperand &use);
+  /// Puts a new stand-in beside the operation that is replaced, if its inputs come before. That takes no
+  /// search.
+  void placeBeside(Value standIn, Value old);
+  /// Gives a place to the pending casts that were made or taken out since then and are used.
   void placeUsed(size_t start);
+  /// Gives a new place to all that were made or used since then, after their users have moved.
+  void placeAgain(size_t start);
   size_t countInUse() const { return inUse.size(); }
-  /// To be called when no pattern will have its turn any more.
   void takeAllOut();
-  /// What stands behind the value by now, if that has the types that the converter asks for, else a pending
-  /// cast of such.
+  /// The values that have replaced a value, by way of a pending cast if the converter asks for other types.
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, OpBuilder::InsertPoint place,
                               dosk::SmallVectorImpl<Value> &results);
 
   // Replacing values.
 
-  /// Operands that use a value, but for those that the values in its place are made of.
+  /// The uses of a value, except by pending casts that the replacements are made of.
   dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
-  /// A value like `old`, made of the new ones: the only one of them if it has the type, else a stand-in.
+  /// The only new value if it has the type of the old one, else a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
-  /// What a user gets in place of a value when others stand for some. Pending casts made of these are copied.
-  Value getCopy(Value value, IRMapping &mapping, OpBuilder::InsertPoint otherwise);
-  /// To be called for each operation that has been copied: a copy of a pending cast is one.
+  /// The mapped value. A pending cast of mapped values is copied for it.
+  Value getCopy(Value value, IRMapping &mapping);
+  Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
+  /// Completes the copy of an operation: copies of pending casts are pending casts, too.
   void addCopy(Operation *original, IRMapping &mapping);
 
-  /// Values of the types that others are a cast of, at once or by way of more casts; the values themselves if
-  /// these are their types. None if there are none.
-  static Values findSource(Values values, TypeRange types,
-                           dosk::function_ref<ValueRange(Operation *)> getInputs);
-  static Values findSource(const Values &values, TypeRange types) {
-    return findSource(values, types, [](Operation *cast) { return ValueRange(cast->getOperands()); });
-  }
-  /// What a pending cast is made of by now.
+  /// The operands of a pending cast, with the latest values in place of stand-ins.
   Values getInputs(Operation *cast) const;
-  /// Pending casts made since a place in the log, the last one first.
-  void forEach(size_t start, dosk::function_ref<void(Operation *)> callback) const;
-  /// To be called when the log has been played back.
+  /// The pending casts that were made between two sizes of the log.
+  std::vector<Operation *> getMade(size_t start, size_t end) const;
   void forgetUndone();
-
-  /// Why a pattern that matched was of no use.
-  std::string whyNoPatternWorked;
 
 private:
   struct Made {
     Operation *cast;
-    /// Its place in the log.
     size_t change;
   };
 
-  Operation *make(Location location, ValueRange inputs, TypeRange types, const CastInfo &newInfo,
-                  OpBuilder::InsertPoint otherwise);
+  Operation *make(Location location, ValueRange inputs, TypeRange types, const CastInfo &newInfo);
   void add(Operation *cast, const CastInfo &newInfo);
-  /// Until the end of the turn, the pending cast is in use.
+  /// Keeps the pending cast until the end of the application.
   void hold(Operation *cast) {
     inUse.push_back(cast);
     ++infos.find(cast)->holders;
   }
-  /// Gives a pending cast its place, unless it has one.
-  void place(Operation *cast, OpBuilder::InsertPoint otherwise);
-  /// The same for where a value comes from, if that is a pending cast. Until the end of the turn, it is in
-  /// use.
-  void use(Value value, OpBuilder::InsertPoint otherwise);
   void remove(Operation *cast);
-  /// Gives the parts of a value the types that the converter asks for.
+  void insert(Operation *cast, OpBuilder::InsertPoint point);
+  /// The operation itself, or one that uses it if it is a pending cast.
+  Operation *findUser(Operation *user) const;
+  /// The innermost region that contains all users; null if none of them is in a region.
+  Region *findRegionOfUsers(Operation *cast) const;
+  void placeForUsers(Operation *cast);
+  /// Holds the pending cast that a value comes from, if any, and makes sure that it has a place.
+  void use(Value value, OpBuilder::InsertPoint point);
+  /// Converts the values that have replaced a value to the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
-  /// What stands behind a value by now, and whether somebody else waits for it, too. False when that is too
-  /// much.
+  /// Follows stand-ins to the latest values, and tells whether others use one of them. False if there are too
+  /// many.
   bool findNewest(Value value, Values &newest, bool &isShared) const;
 
   ChangeLog &log;
   OperationName name;
   PointerMap<CastInfo> infos;
   std::vector<Made> made;
-  /// Those that the turns that go on have to do with.
+  /// What the current applications have made or used.
   std::vector<Operation *> inUse;
-  /// What a pattern was given last when it asked for a value.
+  /// The pending cast that a pattern was given last, by the value that it asked for.
   PointerMap<Operation *> answers;
 };
 

@@ -24,6 +24,18 @@ ArrayAttr convertAttributes(ArrayAttr attributes, dosk::ArrayRef<size_t> partCou
   return ArrayAttr::get(attributes.getContext(), converted);
 }
 
+/// Converts types, and counts what each of them becomes.
+LogicalResult convertEach(const TypeConverter &converter, TypeRange types, SmallVector<Type, 4> &converted,
+                          SmallVector<size_t, 4> &partCounts) {
+  for (Type type : types) {
+    size_t start = converted.size();
+    if (failed(converter.convertType(type, converted)))
+      return failure();
+    partCounts.push_back(converted.size() - start);
+  }
+  return success();
+}
+
 class FunctionTypeConversion final : public ConversionPattern {
 public:
   FunctionTypeConversion(const TypeConverter &converter, PYXOContext *context, PatternBenefit benefit)
@@ -39,22 +51,17 @@ public:
                                 ConversionPatternRewriter &rewriter) const final {
     FunctionOpInterface function(op);
     const TypeConverter &converter = *getTypeConverter();
-    FunctionType type = dyn_cast<FunctionType>(function.getFunctionType());
-    if (!type || converter.isSignatureLegal(type))
+    TypeRange argumentTypes(function.getArgumentTypes()), resultTypes(function.getResultTypes());
+    if (converter.isLegal(argumentTypes) && converter.isLegal(resultTypes))
       return failure();
-    TypeConverter::SignatureConversion arguments(static_cast<unsigned>(type.getInputs().size()));
-    if (failed(converter.convertSignatureArgs(TypeRange(type.getInputs()), arguments)))
-      return failure();
+    TypeConverter::SignatureConversion arguments(static_cast<unsigned>(argumentTypes.size()));
     SmallVector<size_t, 4> argumentParts, resultParts;
+    SmallVector<Type, 4> results;
+    if (failed(converter.convertSignatureArgs(argumentTypes, arguments)) ||
+        failed(convertEach(converter, resultTypes, results, resultParts)))
+      return failure();
     for (unsigned i = 0; i < arguments.getNumArguments(); ++i)
       argumentParts.push_back(arguments.getArgument(i).inputCount);
-    SmallVector<Type, 4> results;
-    for (Type result : type.getResults()) {
-      size_t start = results.size();
-      if (failed(converter.convertType(result, results)))
-        return failure();
-      resultParts.push_back(results.size() - start);
-    }
 
     Type converted = function.cloneTypeWith(TypeRange(arguments.getConvertedTypes()), TypeRange(results));
     if (!converted)
@@ -63,8 +70,8 @@ public:
     if (body && !body->empty()) {
       if (body->getNumArguments() != arguments.getNumArguments())
         return failure();
-      // The other blocks are the business of those who branch to them.
-      if (!converter.isLegal(TypeRange(type.getInputs())))
+      // Other blocks are converted together with the branches to them.
+      if (!converter.isLegal(argumentTypes))
         rewriter.applySignatureConversion(&body->front(), arguments, &converter);
     }
     rewriter.modifyOpInPlace(op, [&] {
@@ -89,12 +96,8 @@ public:
                                 ConversionPatternRewriter &rewriter) const final {
     SmallVector<Type, 4> types;
     SmallVector<size_t, 4> argumentParts, resultParts;
-    for (OpResult result : call->getResults()) {
-      size_t start = types.size();
-      if (failed(getTypeConverter()->convertType(result.getType(), types)))
-        return failure();
-      resultParts.push_back(types.size() - start);
-    }
+    if (failed(convertEach(*getTypeConverter(), call->getResultTypes(), types, resultParts)))
+      return failure();
     SmallVector<Value, 4> operands;
     for (ValueRange values : adaptor.getOperands()) {
       operands.append(values.begin(), values.end());
@@ -117,7 +120,7 @@ public:
   }
 };
 
-/// Whether a block may get other arguments, since all who pass them will follow.
+/// Whether a block may get other arguments: only if all operations that pass them can be converted.
 bool isReachedByBranchesOnly(Block *block) {
   if (block->isEntryBlock())
     return false;

@@ -43,6 +43,9 @@ public:
   /// The first operation in the program that computes from something else than before; empty for none.
   std::string findDifference(Operation *root) const;
 
+  /// Whether each operand is defined before it is used, at all times and in all blocks.
+  bool isOrderly = false;
+
 private:
   bool isSame(const std::string &before, const std::string &now, unsigned depth = 0) const;
 

@@ -25,7 +25,9 @@ std::string getSuccessorName(const std::string &name) {
 
 /// Makes the cast, with more or less around it.
 static Operation *makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
-                           size_t way) {
+                           size_t way, bool leavesCasts) {
+  if (leavesCasts)
+    return UnrealizedConversionCastOp::create(builder, location, types, inputs);
   OpBuilder::InsertPoint place = builder.saveInsertionPoint();
   Operation *helper = way < 2 ? builder.create(location, "x.helper", inputs, types) : nullptr;
   OperationState state(location, "x.cast");
@@ -54,7 +56,35 @@ static void expectPlace(Value value) {
   std::abort();
 }
 
-RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow) {
+/// Patterns may look around anywhere, and see pending casts there.
+static void expectOrder(Operation *op) {
+  while (op->getParentOp())
+    op = op->getParentOp();
+  Dominance dominance;
+  // Some patterns make so many operations that looking at all of them each time would take minutes.
+  unsigned count = 0;
+  op->walk([&](Operation *user) {
+    if (++count > 1000)
+      return WalkResult::Interrupt;
+    // Pending casts that only others of their kind use may stay until the end, and do no harm.
+    Operation *last = user;
+    for (int i = 0; i < 100 && isa<UnrealizedConversionCastOp>(last) && !last->use_empty(); ++i)
+      last = *last->getUsers().begin();
+    if (isa<UnrealizedConversionCastOp>(last))
+      return WalkResult::Advance;
+    for (Value operand : user->getOperands()) {
+      if (operand && dominance.isDefined(operand, user))
+        continue;
+      std::fputs("an operand is used before its definition by\n", stderr);
+      user->dump();
+      op->dump();
+      std::abort();
+    }
+    return WalkResult::Advance;
+  });
+}
+
+RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts) {
   // Each type has its fate.
   auto getDice = [seed](Type type) { return Dice(seed * 1000 + type.getIntOrFloatBitWidth()); };
   addConversion([=](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
@@ -80,14 +110,14 @@ RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow) {
   bool isPicky = Dice(seed).roll(4) == 0;
   addSourceMaterialization([=](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
     size_t way = getDice(type).roll(isPicky ? 16 : 15);
-    return way == 15 ? Value() : makeCast(builder, location, type, inputs, way)->getResult(0);
+    return way == 15 ? Value() : makeCast(builder, location, type, inputs, way, leavesCasts)->getResult(0);
   });
   addTargetMaterialization(
       [=](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type originalType) {
         SmallVector<Value> values;
         size_t way = getDice(originalType).roll(isPicky ? 12 : 11);
         if (way != 11)
-          for (OpResult result : makeCast(builder, location, types, inputs, way)->getResults())
+          for (OpResult result : makeCast(builder, location, types, inputs, way, leavesCasts)->getResults())
             values.push_back(result);
         return values;
       });
@@ -137,16 +167,12 @@ public:
           for (Value operand : nested->getOperands())
             expectPlace(operand);
         });
+    if (flow.isOrderly)
+      expectOrder(op);
     ValueNames names;
     for (unsigned i = 0; i < operands.size(); ++i)
       if (operands[i].empty())
         flow.addDropped(names.get(op->getOperand(i)));
-    if (dice.roll(8) == 0) {
-      rewriter.startOpModification(op);
-      op->setAttr("half", rewriter.getUnitAttr());
-      setTypes(op, dice);
-      rewriter.cancelOpModification(op);
-    }
     Location location = op->getLoc();
     LogicalResult result = (this->*action)(op, operands, rewriter);
     size_t end = dice.roll(16);
@@ -208,7 +234,7 @@ public:
       if (previous && !operands.empty() && !operands.back().empty() &&
           operands.back().back().getDefiningOp() == previous)
         rewriter.setInsertionPointAfterValue(operands.back().back());
-    } else if (place == 8) {
+    } else if (place == 8 && !flow.isOrderly) {
       // Maybe too late.
       rewriter.setInsertionPoint(op->getBlock()->getTerminator());
     }
@@ -505,9 +531,20 @@ public:
       isClear &= captured.count(dosk::StringRef(names.get(argument)).split(':').first.str()) == 0;
     if (!isClear)
       return failure();
-    OperationState state(op->getLoc(), "x.hold");
+    OperationState state(op->getLoc(), flow.isOrderly ? "r.scope" : "x.hold");
+    SmallVector<Value, 4> values;
     for (auto &[name, value] : captured)
-      state.operands.push_back(value);
+      values.push_back(value);
+    // The body becomes a function of its own, or stays where it is.
+    if (dice.roll(2)) {
+      rewriter.create(op->getLoc(), "x.call", ValueRange(values));
+      Operation *place = op;
+      while (place->getParentOp()->getParentOp())
+        place = place->getParentOp();
+      rewriter.setInsertionPoint(place);
+    } else {
+      state.addOperands(ValueRange(values));
+    }
     rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
     Operation *holder = rewriter.create(state);
     holder->setDiscardableAttrs(op->getDiscardableAttrDictionary());
@@ -526,7 +563,29 @@ public:
     return success();
   }
 
-  /// Copies the only block of a scope in front of it, one operation after the other.
+  /// Moves all operations that use nothing from the body in front of it.
+  LogicalResult hoistInvariants(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    Region &body = op->getRegion(0);
+    if (getDice(op).roll(2) && failed(convertTypes(op, rewriter)))
+      return failure();
+    std::vector<Operation *> nested;
+    for (Operation &other : body.front())
+      if (!other.hasSuccessors() && other.getNextNode())
+        nested.push_back(&other);
+    for (Operation *other : nested) {
+      bool isInvariant = true;
+      other->walk([&](Operation *user) {
+        for (Value operand : user->getOperands())
+          isInvariant &= other->isAncestor(operand.getParentBlock()->getParentOp()) ||
+                         !body.isAncestor(operand.getParentRegion());
+      });
+      if (isInvariant)
+        rewriter.moveOpBefore(other, op);
+    }
+    return markDone(op, rewriter);
+  }
+
+  /// Copies the only block of a scope in front of it, one operation after the other. The scope may stay.
   LogicalResult unroll(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     Dice dice = getDice(op);
@@ -545,6 +604,12 @@ public:
     for (Operation &nested : body.front())
       if (&nested != end)
         rewriter.clone(nested, mapping);
+    // Copies of copies would be too many.
+    bool isFlat = true;
+    for (Operation &nested : body.front())
+      isFlat &= nested.getNumRegions() == 0;
+    if (isFlat && dice.roll(2))
+      return markDone(op, rewriter);
     rewriter.eraseOp(op);
     return success();
   }
@@ -709,6 +774,8 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"x.old", &P::replaceOften},
       {"r.scope", &P::capture},
       {"r.scope", &P::unroll},
+      {"r.scope", &P::hoistInvariants},
+      {"r.scope", &P::hoistInvariants},
       {"x.hold", &P::capture},
       {"x.hold", &P::unroll},
   };

@@ -8,11 +8,11 @@
 
 namespace pyxo::tests {
 
-/// Keeps, changes, splits and drops types, and makes casts "x.cast" in all the ways in which one may. Tells
-/// `flow` which block arguments it drops.
+/// Keeps, changes, splits and drops types, and makes casts "x.cast" in all the ways in which one may, or
+/// leaves unrealized casts to the next conversion. Tells `flow` which block arguments it drops.
 class RandomConverter : public TypeConverter {
 public:
-  RandomConverter(uint64_t seed, DataFlow &flow);
+  RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts);
 };
 
 /// The name of what the patterns make of operations of another name. Most keep theirs.

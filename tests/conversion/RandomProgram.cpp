@@ -30,7 +30,8 @@ struct GraphOp : HolderOp<GraphOp, RegionKindInterface::Trait, OpTrait::HasOnlyG
 
 class ProgramMaker {
 public:
-  ProgramMaker(PYXOContext *context, Dice &dice) : builder(context), dice(dice) {}
+  ProgramMaker(PYXOContext *context, Dice &dice, bool isOrderly)
+      : builder(context), dice(dice), isOrderly(isOrderly) {}
 
   OwnedOperation make() {
     OwnedOperation module(builder.create<ModuleOp>(builder.getUnknownLoc()).getOperation());
@@ -60,7 +61,7 @@ public:
         if (std::vector<Value> visible = findVisible(branch, operand.get().getType()); !visible.empty())
           operand.set(dice.choose(visible));
     for (Operation *op : operations)
-      if (op->getName().getStringRef() == "r.scope" && dice.roll(4) == 0)
+      if (!isOrderly && op->getName().getStringRef() == "r.scope" && dice.roll(4) == 0)
         hideScope(op);
     return module;
   }
@@ -131,15 +132,21 @@ private:
       builder.setInsertionPointToEnd(block);
       for (size_t operations = dice.roll(5); operations > 0; --operations)
         addOperation(depth);
+      // In an orderly program, control gets to every block.
+      Block *next = isOrderly ? block->getNextNode() : nullptr;
       if (name == "r.scope" && dice.roll(8) == 0) {
-        addBranch(dice.choose(blocks));
+        addBranch(next ? next : dice.choose(blocks));
         continue;
       }
       dosk::SmallVector<Block *, 2> successors;
+      if (next)
+        successors.push_back(next);
       for (size_t i = dice.roll(3); i > 0 && blocks.size() > 1; --i)
         successors.push_back(blocks[1 + dice.roll(blocks.size() - 1)]);
-      create("x.br", isCall ? holder->getNumResults() : dice.roll(3), successors.empty() ? 0 : dice.roll(2),
-             0, BlockRange(successors));
+      // Nothing can stand between a result and its users in several blocks.
+      bool mayHaveResult = isOrderly ? successors.size() == 1 : !successors.empty();
+      create("x.br", isCall ? holder->getNumResults() : dice.roll(3), mayHaveResult ? dice.roll(2) : 0, 0,
+             BlockRange(successors));
     }
   }
 
@@ -161,6 +168,7 @@ private:
 
   OpBuilder builder;
   Dice &dice;
+  bool isOrderly;
   std::vector<Value> values;
   std::vector<Operation *> operations;
   std::vector<Operation *> branches;
@@ -175,8 +183,8 @@ ScopeDialect::ScopeDialect(PYXOContext *context)
   addOperations<ScopeOp, CallOp, GraphOp>();
 }
 
-OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice) {
-  return ProgramMaker(context, dice).make();
+OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice, bool isOrderly) {
+  return ProgramMaker(context, dice, isOrderly).make();
 }
 
 Type makeRandomType(PYXOContext *context, Dice &dice) {

@@ -18,7 +18,8 @@ public:
 
 /// A valid program of operations "x.old", "x.copy", "x.br" and "cf.br" in scopes, graphs and calls. Whatever
 /// is not "done" waits to be converted. Some scopes are called "x.hold", which nobody knows.
-OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice);
+/// In an orderly program, these are missing, and control gets to every block.
+OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice, bool isOrderly);
 
 /// One of a few.
 Type makeRandomType(PYXOContext *context, Dice &dice);

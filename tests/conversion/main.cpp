@@ -74,7 +74,8 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   std::string before = print(module);
   errors.clear();
   uint64_t seed = dice.roll(1u << 30);
-  RandomConverter first(seed, flow), second(seed + 1, flow);
+  bool leavesCasts = dice.roll(3) == 0;
+  RandomConverter first(seed, flow, leavesCasts), second(seed + 1, flow, leavesCasts);
   RewritePatternSet patterns(module->getContext());
   addRandomPatterns(patterns, {&first, &second}, flow, dice, isSecond);
   ConversionTarget target(module->getContext());
@@ -85,7 +86,7 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
     if (dice.roll(3))
       target.addDynamicallyLegalOp(isSecond ? getSuccessorName(name) : name, isDone);
   target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
-  Witness witness(/*mayHearOfCasts=*/isSecond);
+  Witness witness(/*mayHearOfCasts=*/isSecond || leavesCasts);
   ConversionConfig config;
   config.listener = &witness;
   config.allowPatternRollback = dice.roll(8) != 0;
@@ -104,6 +105,8 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   if (isVerbose)
     std::printf("%s\n%s%s\n", succeeds ? "succeeds" : "fails", errors.c_str(), print(module).c_str());
 
+  if (flow.isOrderly && errors.find("before its definition") != errors.npos)
+    fail(errors + "before, it was\n" + before, module);
   // A partial conversion goes on without what it can't make legal, and fails all the same.
   bool isUndone = mode == 0 || (!succeeds && mode == 1);
   for (const char *reason :
@@ -140,12 +143,14 @@ void convertProgram(uint64_t number, bool isVerbose) {
     return dosk::success();
   });
 
-  OwnedOperation module = makeRandomProgram(&context, dice);
+  bool isOrderly = dice.roll(4) != 0;
+  OwnedOperation module = makeRandomProgram(&context, dice, isOrderly);
   if (isVerbose)
     std::printf("%s\n", print(module.get()).c_str());
   if (failed(verify(module.get())))
     fail("it makes no valid programs: " + errors, module.get());
   DataFlow flow(module.get());
+  flow.isOrderly = isOrderly;
   if (!convert(module.get(), flow, dice, /*isSecond=*/false, errors, isVerbose))
     return;
   module->walk([](Operation *op) { op->removeAttr("done"); });

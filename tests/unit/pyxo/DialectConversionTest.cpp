@@ -5,7 +5,11 @@
 #include "RewritingTest.h"
 #include "dosk/Stream.h"
 #include "pyxo/dialects/func/FuncDialect.h"
+#include "pyxo/dialects/func/FuncOps.h"
+#include "pyxo/interfaces/FunctionOpInterface.h"
+#include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/IRMapping.h"
+#include "pyxo/rewrite/StructuralConversions.h"
 
 using namespace pyxo;
 using dosk::failure;
@@ -15,6 +19,42 @@ using dosk::success;
 using Action = ConversionTarget::LegalizationAction;
 
 namespace {
+
+/// A function whose type is a pair of tuples.
+struct PairFunction : SmallOp<PairFunction, SymbolOpInterface::Trait, ArgAndResultAttrsOpInterface::Trait,
+                              CallableOpInterface::Trait, FunctionOpInterface::Trait> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "s.function"; }
+
+  ArrayAttr getArgAttrsAttr() const { return {}; }
+  ArrayAttr getResAttrsAttr() const { return {}; }
+  void setArgAttrsAttr(ArrayAttr) const {}
+  void setResAttrsAttr(ArrayAttr) const {}
+  Attribute removeArgAttrsAttr() const { return {}; }
+  Attribute removeResAttrsAttr() const { return {}; }
+
+  Region *getCallableRegion() const { return &getOperation()->getRegion(0); }
+  Type getFunctionType() const { return getOperation()->getAttrOfType<TypeAttr>("type").getValue(); }
+  void setFunctionTypeAttr(TypeAttr type) const { getOperation()->setAttr("type", type); }
+  dosk::ArrayRef<Type> getArgumentTypes() const { return getTypes(0); }
+  dosk::ArrayRef<Type> getResultTypes() const { return getTypes(1); }
+  dosk::ArrayRef<Type> getTypes(size_t index) const {
+    return cast<TupleType>(cast<TupleType>(getFunctionType()).getType(index)).getTypes();
+  }
+  Type cloneTypeWith(TypeRange inputs, TypeRange results) const {
+    PYXOContext *context = getOperation()->getContext();
+    return TupleType::get(context, {TupleType::get(context, SmallVector<Type>(inputs)),
+                                    TupleType::get(context, SmallVector<Type>(results))});
+  }
+};
+
+struct SignatureDialect : Dialect {
+  explicit SignatureDialect(PYXOContext *context)
+      : Dialect(getDialectNamespace(), context, TypeID::get<SignatureDialect>()) {
+    addOperations<PairFunction>();
+  }
+  static dosk::StringRef getDialectNamespace() { return "s"; }
+};
 
 /// Makes f32 of i32 and back, by "x.cast". Its rules may look at where a value is.
 struct CastingConverter : TypeConverter {
@@ -371,6 +411,37 @@ TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   EXPECT_EQ(outline(), "for{for{for{}}}");
 }
 
+/// Each step leaves a shorter loop, which uses the converted value again.
+TEST_F(DialectConversionTest, PeelsLoops) {
+  constexpr int64_t count = 9'000;
+  struct Peeling : ConversionPattern {
+    Peeling(const TypeConverter &converter, PYXOContext *context)
+        : ConversionPattern(converter, "x.loop", 1, context) {
+      setHasBoundedRewriteRecursion();
+    }
+    using ConversionPattern::matchAndRewrite;
+    LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
+                                  ConversionPatternRewriter &rewriter) const override {
+      int64_t left = op->getAttrOfType<IntegerAttr>("count").getInt();
+      Operation *body = rewriter.create(op->getLoc(), "x.body", ValueRange(operands), operands[0].getType());
+      if (left > 1)
+        rewriter.create(op->getLoc(), "x.loop", body->getResults(), {},
+                        rewriter.getNamedAttr("count", rewriter.getI64IntegerAttr(left - 1)));
+      rewriter.eraseOp(op);
+      return success();
+    }
+  };
+  parse("%a = \"x.value\"() : () -> i32 \"x.loop\"(%a) {count = " + std::to_string(count) +
+        "} : (i32) -> ()");
+  target.setOpAction("x.loop", Action::Illegal);
+  CastingConverter converter;
+  patterns.add<Peeling>(converter, &context);
+  std::clock_t start = std::clock();
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns())));
+  EXPECT_EQ(body().front().size(), count + 2u);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+}
+
 /// A product for which there is no way may go with the next one.
 TEST_F(DialectConversionTest, JudgesProductsTogether) {
   parse(R"("x.root"() : () -> ())");
@@ -429,6 +500,7 @@ TEST_F(DialectConversionTest, GivesUpInTime) {
   target.setOpAction("x.long", Action::Illegal);
   struct Nesting : RewritePattern {
     explicit Nesting(PYXOContext *context) : RewritePattern("x.long", 1, context) {
+      setDebugName("Nesting");
       setHasBoundedRewriteRecursion();
     }
     LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
@@ -438,11 +510,12 @@ TEST_F(DialectConversionTest, GivesUpInTime) {
   };
   patterns.add<Nesting>(&context);
   EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
-  EXPECT_EQ(errors, (std::vector<std::string>{
-                        "'x.holder' op needs more than 10000 patterns to be undone",
-                        "'x.0' op needs more than 10000 patterns to be undone",
-                        "'x.long' op needs more than 500 patterns, each for what another has made",
-                    }));
+  EXPECT_EQ(errors,
+            (std::vector<std::string>{
+                "'x.holder' op needs more than 10000 patterns to be undone",
+                "'x.0' op needs more than 10000 patterns to be undone",
+                "'x.long' op is still not legal after 10000 patterns in a row, the last of them 'Nesting'",
+            }));
 }
 
 /// Whoever used a value must still come behind what stands for it, be that of the same type or of another.
@@ -637,7 +710,7 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
       {"all uses replaced, and then the operation erased",
        R"(%a = "x.root"() : () -> i32 "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto, auto &rewriter) {
-         // The second takes the place of the first, for whom the user has a promise by now.
+         // The second takes the place of the first, for which the user has a pending cast by now.
          Operation *first = rewriter.create(op->getLoc(), "x.first", {}, rewriter.getI64Type());
          rewriter.replaceOp(op, first);
          Operation *second = rewriter.create(op->getLoc(), "x.second", {}, rewriter.getI64Type());
@@ -739,8 +812,8 @@ TEST_F(DialectConversionTest, MakesCastsWithTheirInputs) {
   EXPECT_EQ(outline(), "cast made cast holder{user}");
 }
 
-/// A promise may be made of the same value more than once, by several ways.
-TEST_F(DialectConversionTest, ReplacesAllPartsOfAPromise) {
+/// A pending cast may be made of the same value more than once, by several ways.
+TEST_F(DialectConversionTest, ReplacesAllPartsOfAPendingCast) {
   SplittingConverter converter;
   parse(R"(%a = "x.value"() : () -> i32  "x.root"() : () -> ()  "x.user"(%a) : (i32) -> ())");
   patterns.add<FunctionConversion>(converter, &context, "x.value", [](Operation *op, auto, auto &rewriter) {
@@ -1309,10 +1382,8 @@ TEST_F(DialectConversionTest, SaysWhatStandsInTheWay) {
   }
   std::string reason = "a pattern for it needs f32, which can't be made from i32";
   EXPECT_EQ(reasons, std::vector<std::string>{reason});
-  EXPECT_EQ(errors,
-            (std::vector<std::string>{
-                "'x.user' op is illegal, and " + reason,
-                "'x.user' op is illegal, and a value that it uses has become more than 10000 others"}));
+  EXPECT_EQ(errors, (std::vector<std::string>{"'x.user' op is illegal, and " + reason,
+                                              "'x.user' op is illegal, and no pattern makes it legal"}));
 }
 
 /// Whether a value can be made may depend on what its inputs stand for. A pattern that can't have it doesn't
@@ -1340,35 +1411,109 @@ TEST_F(DialectConversionTest, AsksForEachOriginalType) {
   EXPECT_EQ(outline(), "bit cast bit join new user");
 }
 
-/// What is cancelled leaves no trace, and is no reason to give up. Each cancellation takes back the latest
-/// modification that has no end yet.
-TEST_F(DialectConversionTest, CancelsModifications) {
-  struct {
-    /// A number is set after a start; "." is an end and "-" a cancellation.
-    const char *steps;
-    const char *result;
-  } cases[] = {{"2-", "1"}, {"23--", "1"}, {"23-.", "2"}, {"2.3-", "2"}, {"23.-", "1"}, {"2-3-", "1"}};
-  for (bool allowsRollback : {true, false})
-    for (auto [steps, result] : cases) {
-      SCOPED_TRACE(steps);
-      parse(R"("x.root"() {a = "1"} : () -> ())");
-      bool changes = dosk::StringRef(steps).contains('.');
-      addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
-        for (const char *step = steps; *step; ++step)
-          if (*step == '-') {
-            rewriter.cancelOpModification(op);
-          } else if (*step == '.') {
-            rewriter.finalizeOpModification(op);
-          } else {
-            rewriter.startOpModification(op);
-            op->setAttr("a", rewriter.getStringAttr(std::string(1, *step)));
-          }
-        return success(changes);
-      });
-      config.allowPatternRollback = allowsRollback;
-      EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
-      EXPECT_EQ(find("root")->getAttrOfType<StringAttr>("a").getValue(), result);
+/// A function may have any type that it can clone.
+TEST_F(DialectConversionTest, ConvertsSignaturesOfEveryKind) {
+  context.getOrLoadDialect<SignatureDialect>();
+  parse(R"("s.function"() ({ ^0(%a: i32): "x.user"(%a) : (i32) -> () })
+           {sym_name = "f", type = tuple<tuple<i32>, tuple<i32, i1>>} : () -> ())");
+  CastingConverter converter;
+  populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  Type f32 = Float32Type::get(&context);
+  FunctionOpInterface function(find("function"));
+  EXPECT_EQ(function.getFunctionType(), function.cloneTypeWith(f32, {f32, f32}));
+  EXPECT_EQ(function.getCallableRegion()->getArgument(0).getType(), f32);
+}
+
+/// Patterns see the operand of a later user where all its users can, so each of them may move or outline what
+/// it wants.
+TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
+  const struct {
+    const char *what;
+    const char *program;
+    /// What takes the place of the value.
+    std::vector<const char *> parts;
+    const char *outline;
+  } cases[] = {
+      {"from nothing, in two loops and behind them",
+       R"(%a = "x.value"() : () -> i32
+          "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> ()
+          "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> ()
+          "x.last"(%a) : (i32) -> ())",
+       {},
+       "unrealized_conversion_cast loop{user} loop{user} last probe"},
+      {"from nothing, in one loop",
+       R"(%a = "x.value"() : () -> i32
+          "x.loop"() ({ "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> () "x.user"(%a) : (i32) -> () }) : () -> ())",
+       {},
+       "loop{unrealized_conversion_cast loop{user} user} probe"},
+      {"from two regions",
+       R"(%b = "x.outer"() : () -> i1
+          "x.body"() ({ %c = "x.inner"() : () -> i1 %a = "x.value"() : () -> i32
+            "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> ()
+            "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> () }) : () -> ())",
+       {"outer", "inner"},
+       "outer body{inner unrealized_conversion_cast loop{user} loop{user}} probe"},
+      {"from two blocks",
+       R"("x.body"() ({ %b = "x.outer"() : () -> i1 "x.branch"()[^1] : () -> ()
+          ^1: %c = "x.inner"() : () -> i1 "x.branch"()[^2] : () -> ()
+          ^2: %a = "x.value"() : () -> i32 "x.branch"()[^3, ^4] : () -> ()
+          ^3: "x.user"(%a) : (i32) -> ()
+          ^4: "x.user"(%a) : (i32) -> () }) : () -> ())",
+       {"outer", "inner"},
+       "body{outer branch | inner branch | unrealized_conversion_cast branch | user | user} probe"},
+      {"from the end of a block",
+       R"("x.body"() ({ %b = "x.invoke"()[^1, ^2] : () -> i1
+          ^1: %a = "x.value"() : () -> i32 "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> () "x.user"(%a) : (i32) -> ()
+          ^2: "x.end"() : () -> () }) : () -> ())",
+       {"invoke"},
+       "body{invoke | unrealized_conversion_cast loop{user} user | end} probe"},
+  };
+  for (const auto &current : cases) {
+    SCOPED_TRACE(current.what);
+    parse(std::string(current.program) + R"( "x.probe"() : () -> ())");
+    SplittingConverter converter;
+    patterns.add<FunctionConversion>(converter, &context, "x.value",
+                                     [&](Operation *op, auto, auto &rewriter) {
+                                       SmallVector<Value, 2> parts;
+                                       for (const char *name : current.parts)
+                                         parts.push_back(find(name)->getResult(0));
+                                       rewriter.replaceOpWithMultiple(op, {ValueRange(parts)});
+                                       return success();
+                                     });
+    std::string seen;
+    addPattern("x.probe", [&](Operation *, PatternRewriter &) {
+      seen = outline();
+      return failure();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(seen, current.outline);
+  }
+}
+
+/// An earlier conversion has left a cast of the argument to the type that the argument gets now.
+TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
+  struct Widening : TypeConverter {
+    Widening() {
+      addConversion([](IntegerType type) { return IntegerType::get(type.getContext(), 64); });
     }
+  } converter;
+  target.addDynamicallyLegalOp<func::FuncOp>([&](func::FuncOp function) {
+    return converter.isSignatureLegal(cast<FunctionType>(function.getFunctionType()));
+  });
+  target.setOpAction("x.user", Action::Legal);
+  target.setOpAction("builtin.module", Action::Legal);
+  for (bool isLegal : {false, true}) {
+    if (isLegal)
+      target.addLegalOp<UnrealizedConversionCastOp>();
+    parse(R"(func.func @f(%a: i32) {
+      %b = "builtin.unrealized_conversion_cast"(%a) : (i32) -> i64
+      "x.user"(%b) : (i64) -> ()
+    })");
+    populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);
+    EXPECT_TRUE(succeeded(applyFullConversion(module.get(), target, takePatterns(), config)));
+    EXPECT_EQ(outline(), "func{user}");
+  }
 }
 
 }  // namespace
