@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr int operationCount = 100000;
+constexpr int writtenOperations = 100000;
 
 /// Prints many operations. In the pattern, `<` and `~` are replaced by the values of the two previous
 /// operations.
 void writeOperations(benchmark::State &state, const std::string &pattern) {
   std::string text = "%0 = \"test.op\"() : () -> i32\n%1 = \"test.op\"() : () -> i32\n";
-  for (int line = 2; line < operationCount; ++line) {
+  for (int line = 2; line < writtenOperations; ++line) {
     text += "%" + std::to_string(line) + " = ";
     for (char c : pattern) {
       if (c == '<' || c == '~')
@@ -44,7 +44,7 @@ void writeOperations(benchmark::State &state, const std::string &pattern) {
     pyxo::printOperation(module.get(), stream, options);
     size = stream.tell();
   }
-  state.SetItemsProcessed(state.iterations() * operationCount);
+  state.SetItemsProcessed(state.iterations() * writtenOperations);
   state.SetBytesProcessed(static_cast<int64_t>(state.iterations() * size));
 }
 
@@ -59,7 +59,7 @@ BENCHMARK_CAPTURE(writeOperations, custom, "arith.constant 7 : i32")->Unit(bench
 void writeTextAlone(benchmark::State &state) {
   for (auto _ : state) {
     std::string text;
-    for (int line = 0; line < operationCount; ++line) {
+    for (int line = 0; line < writtenOperations; ++line) {
       text += "  %";
       text += std::to_string(line);
       text += " = \"test.op\"(%";
@@ -70,7 +70,7 @@ void writeTextAlone(benchmark::State &state) {
     }
     benchmark::DoNotOptimize(text);
   }
-  state.SetItemsProcessed(state.iterations() * operationCount);
+  state.SetItemsProcessed(state.iterations() * writtenOperations);
 }
 BENCHMARK(writeTextAlone)->Unit(benchmark::kMillisecond);
 
