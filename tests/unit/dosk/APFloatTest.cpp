@@ -13,7 +13,8 @@ namespace {
 
 std::string getBits(const APFloat &value) { return value.bitcastToAPInt().toString(false, 16); }
 
-/// Bits to text and back, and to a double and back where nothing is lost on that way.
+/// Checks that the text of a number reads back as the same bits. For formats of up to 64 bits, also checks
+/// the conversion to `double` and back.
 void checkRoundTrip(const APFloat &value) {
   if (!value.isFinite())
     return;
@@ -30,13 +31,13 @@ void checkRoundTrip(const APFloat &value) {
 
 }  // namespace
 
-TEST(APFloat, EveryHalfAndBrainNumberSurvives) {
+TEST(APFloat, EveryF16AndBF16NumberSurvivesTextAndDouble) {
   for (const fltSemantics *semantics : {&APFloat::semIEEEhalf, &APFloat::semBFloat})
     for (unsigned bits = 0; bits < 1 << 16; ++bits)
       checkRoundTrip(APFloat(*semantics, APInt(16, bits)));
 }
 
-TEST(APFloat, RandomNumbersOfWiderFormatsSurvive) {
+TEST(APFloat, RandomNumbersOfWiderFormatsSurviveTextAndDouble) {
   std::mt19937_64 random(5);
   for (int i = 0; i < 20000; ++i) {
     uint64_t words[] = {random(), random()};
@@ -54,7 +55,8 @@ TEST(APFloat, RoundsDoublesToTheNearestHalf) {
     // The smallest numbers share an exponent.
     int exponent = std::max(std::ilogb(value), -14);
     double step = std::ldexp(1, exponent - 10);
-    // Half of them lie exactly between two neighbours, or next to that.
+    // Half of the numbers are the exact middle between two neighbouring f16 numbers, or the next `double`
+    // below or above it.
     if (random() % 2) {
       value = (std::trunc(value / step) + std::copysign(0.5, value)) * step;
       value = std::nextafter(value, static_cast<double>(random() % 3) * value);
@@ -67,19 +69,20 @@ TEST(APFloat, RoundsDoublesToTheNearestHalf) {
   }
 }
 
-TEST(APFloat, RoundsTextOnce) {
+TEST(APFloat, RoundsTextOnlyOnce) {
   struct {
     const fltSemantics &semantics;
     StringRef text, bits;
   } cases[] = {
-      // Exactly between two neighbours, and next to that by less than any machine format can tell.
+      // The exact middle between two neighbouring numbers, and texts that differ from the middle by less than
+      // a machine number can represent.
       {APFloat::semIEEEhalf, "1.00048828125", "3c00"},
       {APFloat::semIEEEhalf, "1.00048828125000000000000000000000000000000001", "3c01"},
       {APFloat::semIEEEhalf, "1.00146484374999999999999999999999999999999999", "3c01"},
       {APFloat::semBFloat, "1.00390625000000000000000000000000000000000001", "3f81"},
       {APFloat::semIEEEsingle, "1.000000059604644775390625000000000000000000001", "3f800001"},
       {APFloat::semIEEEhalf, "65519.99999999999999999999999999", "7bff"},
-      // Out of range.
+      // At the limits of the format, and beyond them.
       {APFloat::semIEEEhalf, "65520.0", "7c00"},
       {APFloat::semIEEEsingle, "-1.0e39", "ff800000"},
       {APFloat::semIEEEdouble, "1.0e400", "7ff0000000000000"},
@@ -101,7 +104,7 @@ TEST(APFloat, RoundsTextOnce) {
     }
 }
 
-TEST(APFloat, TextIsShortAndNoInteger) {
+TEST(APFloat, TextIsShortAndHasADecimalPoint) {
   struct {
     double value;
     StringRef text;
@@ -119,13 +122,14 @@ TEST(APFloat, ComparesAsNumbersAndAsBits) {
   EXPECT_EQ(APFloat(nan).compare(APFloat(nan)), std::partial_ordering::unordered);
   EXPECT_TRUE(APFloat(nan).bitwiseIsEqual(APFloat(nan)));
   EXPECT_EQ(APFloat(-INFINITY).compare(APFloat(1.0)), std::partial_ordering::less);
-  EXPECT_FALSE(APFloat(1.0).bitwiseIsEqual(APFloat(1.0f))) << "formats tell them apart";
+  EXPECT_FALSE(APFloat(1.0).bitwiseIsEqual(APFloat(1.0f))) << "different formats are never equal";
   APFloat signalling(APFloat::semIEEEdouble, APInt(64, 0x7FF0000000000001));
   EXPECT_TRUE(signalling.convert(APFloat::semIEEEdouble).bitwiseIsEqual(signalling));
 }
 
-/// Bits from outside may be anything, and must not be printed as a number that reads back as another.
-TEST(APFloat, MeaninglessExtendedBitsAreNoNumbers) {
+/// Input may contain 80-bit patterns that mean no number. They count as NaN: printed as a number, they would
+/// read back as other bits.
+TEST(APFloat, InvalidExtendedBitsAreNaN) {
   struct {
     uint16_t high;
     uint64_t low;

@@ -25,7 +25,7 @@ UnsignedWide read(const APInt &value) {
   return (words.size() > 1 ? UnsignedWide(words[1]) << 64 : 0) | words[0];
 }
 
-/// Holds every operation on two values of a width against the machine's own arithmetic.
+/// Compares every operation on two integers of a width with the same operation on machine integers.
 void checkArithmetic(unsigned width, UnsignedWide left, UnsignedWide right) {
   SCOPED_TRACE(testing::Message() << "width " << width << ", low words " << static_cast<uint64_t>(left)
                                   << " and " << static_cast<uint64_t>(right));
@@ -82,7 +82,7 @@ TEST(APInt, AgreesWithTheMachineOnWideValues) {
   std::mt19937_64 random(11);
   auto draw = [&](unsigned width) {
     UnsignedWide value = UnsignedWide(random()) << 64 | random();
-    // Long runs of equal bits make carries and borders show.
+    // Long runs of equal bits reveal faults in carries and at the borders between words.
     return cut(random() % 2 ? value : extendSign(value >> random() % 128, 1 + random() % 128), width);
   };
   for (int i = 0; i < 500 && !testing::Test::HasFailure(); ++i)
@@ -115,7 +115,8 @@ TEST(APInt, ReadsAndWritesNumbersOfAnyLength) {
   for (StringRef text : {"", "-", "1a", "+1", " 1", "1 ", "--1", "1-1", "0x1", "12345678901234567890-1"})
     EXPECT_FALSE(APInt::fromText(text, 10, true, value)) << text;
   EXPECT_FALSE(APInt::fromText("-1", 10, false, value));
-  EXPECT_FALSE(APInt::fromText(std::string(1000000, '9'), 10, false, value)) << "no input takes hours";
+  EXPECT_FALSE(APInt::fromText(std::string(1000000, '9'), 10, false, value))
+      << "very long input is refused, because it would take hours";
 }
 
 TEST(APInt, SurvivesCopiesAndMovesBetweenWidths) {

@@ -32,7 +32,7 @@ TEST(Base64, ReadsBackBytesOfEveryValue) {
   }
 }
 
-TEST(Base64, RefusesWhatItWouldNotWrite) {
+TEST(Base64, RefusesTextThatTheEncoderNeverWrites) {
   std::vector<char> decoded;
   for (StringRef text : {"Z", "Zg", "Zg=", "Zg===", "====", "Z===", "Zg==Zg==", "Zm9v\n", "Zm 9", "Zm-_",
                          "Zh==", "Zm9=", "Z=g=", "=m9vZm9v", "Zm9vZ\xFFg=", "Zm9v===="})

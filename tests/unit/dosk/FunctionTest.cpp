@@ -12,7 +12,7 @@ function_ref<int(int)> getHook() { return twice; }
 
 }  // namespace
 
-TEST(Function, PlainFunctionsMayBeKept) {
+TEST(Function, PlainFunctionsCanBeStored) {
   function_ref<int(int)> hook = getHook();
   EXPECT_EQ(hook(4), 8);
   int (*pointer)(int) = &twice;
@@ -21,7 +21,7 @@ TEST(Function, PlainFunctionsMayBeKept) {
   EXPECT_EQ(hook(5), 10) << "the function's own address counts, not that of the pointer";
 }
 
-TEST(Function, EmptinessSurvivesWrapping) {
+TEST(Function, WrappingAnEmptyFunctionStaysEmpty) {
   int (*noFunction)(int) = nullptr;
   EXPECT_FALSE(function_ref<int(int)>(noFunction));
   EXPECT_FALSE(function_ref<int(int)>(nullptr));

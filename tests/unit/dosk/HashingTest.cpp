@@ -25,7 +25,8 @@ TEST(Hashing, EqualValuesHashEqually) {
   EXPECT_EQ(hash_value(std::string(1, 0)), hash_value(StringRef("", 1)));
   EXPECT_EQ(hash_value(std::string()), hash_value(StringRef()));
   EXPECT_EQ(hash_value(int8_t(-1)), hash_value(int64_t(-1)));
-  EXPECT_EQ(hash_combine(other::Name{"a"}, 1), hash_combine(StringRef("a"), 1)) << "found beside its type";
+  EXPECT_EQ(hash_combine(other::Name{"a"}, 1), hash_combine(StringRef("a"), 1))
+      << "uses the hash_value in the namespace of the type";
   EXPECT_EQ(hash_combine(), hash_combine());
 }
 
@@ -69,9 +70,9 @@ TEST(Hashing, EveryByteOfATextCounts) {
   EXPECT_EQ(codes.size(), texts);
 }
 
-/// No word makes the hash forget what came before it, so nobody can prepare any number of texts that hash
-/// alike.
-TEST(Hashing, NoKnownWordHidesTheOthers) {
+/// None of the hash function's constants, used as input, cancels the input before it. Otherwise an attacker
+/// could create any number of texts with the same hash.
+TEST(Hashing, NoConstantOfTheHashCancelsOtherInput) {
   SetVector<hash_code> codes;
   constexpr uint64_t count = 1000;
   for (uint64_t word : {0x9E3779B97F4A7C15ull, 0xE7037ED1A0B428DBull, 0x2545F4914F6CDD1Dull})
@@ -83,7 +84,8 @@ TEST(Hashing, NoKnownWordHidesTheOthers) {
   EXPECT_EQ(codes.size(), 6 * count);
 }
 
-/// Tables use a few low bits: neighbouring numbers and addresses must spread over them like drawn lots.
+/// Hash tables use only a few low bits of a hash. So the hashes of neighbouring numbers and addresses must
+/// fill the buckets as evenly as random numbers.
 TEST(Hashing, LowBitsAreSpreadEvenly) {
   constexpr size_t bucketCount = 1 << 12;
   auto countUsedBuckets = [](auto hashOf) {
@@ -92,7 +94,7 @@ TEST(Hashing, LowBitsAreSpreadEvenly) {
       isUsed[static_cast<size_t>(hashOf(i)) % bucketCount] = true;
     return static_cast<double>(std::count(isUsed.begin(), isUsed.end(), true)) / bucketCount;
   };
-  // Of lots, 1 - 1/e of the buckets get one.
+  // Random numbers would fill 1 - 1/e of the buckets, about 63 %.
   constexpr double enough = 0.6;
   EXPECT_GT(countUsedBuckets([](size_t i) { return hash_value(i); }), enough);
   EXPECT_GT(countUsedBuckets(

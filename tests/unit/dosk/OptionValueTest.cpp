@@ -4,7 +4,7 @@
 
 using namespace dosk;
 
-TEST(OptionValue, TakesOnlyTextsThatMeanOneValue) {
+TEST(OptionValue, AcceptsOnlyCompleteNumbersAndBooleans) {
   struct {
     StringRef text;
     std::optional<int32_t> value;
@@ -27,7 +27,7 @@ TEST(OptionValue, TakesOnlyTextsThatMeanOneValue) {
   EXPECT_TRUE(failed(parseOptionValue("1", flag)) && flag);
 }
 
-TEST(OptionValue, TakesTheListedNamesOfAnEnumeration) {
+TEST(OptionValue, AcceptsOnlyTheListedNamesOfAnEnumeration) {
   enum class Mode { Slow, Quick } mode = Mode::Slow;
   std::vector<OptionChoice<Mode>> choices = {{"slow", Mode::Slow, ""}, {"quick", Mode::Quick, ""}};
   EXPECT_TRUE(succeeded(parseOptionValue("quick", mode, choices)));

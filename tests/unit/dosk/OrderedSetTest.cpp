@@ -8,7 +8,7 @@
 
 using namespace dosk;
 
-/// Goes up and down through the size from which on elements are found by their hash.
+/// The set grows and shrinks again and again across the size limit between linear search and hash table.
 TEST(OrderedSet, KeepsTheOrderOfFirstInsertion) {
   std::mt19937 random(3);
   SetVector<int> set;

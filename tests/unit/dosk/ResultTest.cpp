@@ -9,7 +9,7 @@ using namespace dosk;
 
 namespace {
 
-/// Counts how often a value was copied on its way.
+/// Counts how often the object was copied.
 struct Counted {
   Counted() = default;
   Counted(const Counted &other) : copies(other.copies + 1) {}
@@ -20,7 +20,7 @@ struct Counted {
 
 }  // namespace
 
-TEST(Result, ParseResultsStringTogether) {
+TEST(Result, ParseResultsCanBeChainedWithOr) {
   int steps = 0;
   auto step = [&](bool works) -> ParseResult {
     ++steps;
@@ -49,9 +49,9 @@ TEST(Result, FailureOrMovesItsValue) {
   EXPECT_EQ(*pointer, 7);
 }
 
-TEST(Result, FailureOrTellsValuesFromResults) {
+TEST(Result, FalseAndEmptyContentAreNoFailures) {
   FailureOr<std::optional<int>> absent = std::optional<int>();
-  EXPECT_TRUE(succeeded(absent)) << "no number is a value, too";
+  EXPECT_TRUE(succeeded(absent)) << "an empty optional is no failure";
   EXPECT_FALSE(absent->has_value());
   FailureOr<bool> no = false;
   EXPECT_TRUE(succeeded(no));

@@ -21,7 +21,8 @@ template <>
 int makeElement(unsigned number) {
   return static_cast<int>(number);
 }
-/// Some texts own memory and some refer to themselves, so that a wrong copy, move or destruction shows.
+/// Short strings point into themselves, and long strings own heap memory. Both reveal a wrong copy, move or
+/// destruction.
 template <>
 std::string makeElement(unsigned number) {
   return std::string(number % 40, static_cast<char>('a' + number % 26));
@@ -34,7 +35,7 @@ TYPED_TEST_SUITE(SmallVectorModel, ElementTypes);
 
 }  // namespace
 
-/// Does the same to a small vector and to one of the standard library.
+/// Applies the same random operations to a SmallVector and a std::vector.
 TYPED_TEST(SmallVectorModel, BehavesLikeTheStandardVector) {
   using T = TypeParam;
   std::mt19937 random(7);
@@ -131,7 +132,7 @@ TYPED_TEST(SmallVectorModel, AddsItsOwnElementsWhileItGrows) {
   EXPECT_EQ(list.back(), makeElement<TypeParam>(39));
 }
 
-TEST(SmallVector, CarriesElementsThatCanOnlyMove) {
+TEST(SmallVector, HoldsElementsThatCanOnlyBeMoved) {
   SmallVector<std::unique_ptr<int>, 2> owners;
   for (int i = 0; i < 10; ++i)
     owners.push_back(std::make_unique<int>(i));
@@ -140,30 +141,30 @@ TEST(SmallVector, CarriesElementsThatCanOnlyMove) {
   for (std::unique_ptr<int> &owner : handedOn)
     sum += *std::unique_ptr<int>(std::move(owner));
   EXPECT_EQ(sum, 45);
-  ASSERT_EQ(owners.size(), 10u) << "the list keeps its size, with null pointers";
+  ASSERT_EQ(owners.size(), 10u) << "the list still has its size, with null pointers";
   EXPECT_EQ(owners[9], nullptr);
   owners.resize(1);
   owners.resize(3);
   EXPECT_EQ(owners[2], nullptr);
 }
 
-TEST(SmallVector, UsesTheHeapOnlyBeyondItsRoom) {
+TEST(SmallVector, UsesTheHeapOnlyBeyondItsInlineStorage) {
   SmallVector<int, 4> list = {1, 2, 3, 4};
   auto isInside = [&] { return reinterpret_cast<char *>(list.data()) < reinterpret_cast<char *>(&list + 1); };
   EXPECT_TRUE(isInside() && reinterpret_cast<char *>(list.data()) >= reinterpret_cast<char *>(&list));
   list.push_back(5);
   const int *onHeap = list.data();
   SmallVector<int, 4> taker = std::move(list);
-  EXPECT_EQ(taker.data(), onHeap) << "moving takes the memory over";
+  EXPECT_EQ(taker.data(), onHeap) << "the new owner uses the same memory";
   EXPECT_EQ(taker, (SmallVector<int, 4>{1, 2, 3, 4, 5}));
 }
 
-TEST(SmallVectorDeathTest, EndsTheProcessWhenNoMemoryCanBeHad) {
+TEST(SmallVectorDeathTest, EndsTheProcessWhenMemoryRunsOut) {
   SmallVector<int64_t> list;
   EXPECT_DEATH(list.reserve(SIZE_MAX / 4), "fatal error: out of memory");
 }
 
-TEST(ArrayRef, ViewsWhateverLiesInARow) {
+TEST(ArrayRef, ViewsEveryContiguousList) {
   auto sum = [](ArrayRef<int> numbers) {
     int digits = 0;
     for (int number : numbers)

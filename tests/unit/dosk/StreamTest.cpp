@@ -20,7 +20,7 @@ raw_ostream &operator<<(raw_ostream &stream, Colour) { return stream << "red"; }
 
 namespace {
 
-/// Leads both standard files into one of its own, as "2>&1" does, for as long as it lives.
+/// Redirects standard output and standard error to one temporary file, until the object is destroyed.
 class CapturedFiles {
 public:
   CapturedFiles() : file(std::tmpfile()), output(dup(STDOUT_FILENO)), error(dup(STDERR_FILENO)) {
@@ -64,7 +64,7 @@ TEST(Stream, WritesValuesOfEveryKind) {
   EXPECT_EQ(print("text"), "text");
   EXPECT_EQ(print(std::string("a\0b", 3)).size(), 3u);
   EXPECT_EQ(print(StringRef()), "");
-  EXPECT_EQ(print(int8_t(65)), "65") << "a small number is no letter";
+  EXPECT_EQ(print(int8_t(65)), "65") << "an int8_t is printed as a number";
   EXPECT_EQ(print(INT64_MIN), "-9223372036854775808");
   EXPECT_EQ(print(UINT64_MAX), "18446744073709551615");
   EXPECT_EQ(print(true), "1");
@@ -78,7 +78,7 @@ TEST(Stream, WritesValuesOfEveryKind) {
   EXPECT_EQ(text, std::string(70, ' ') + "|");
 }
 
-TEST(Stream, ABufferTakesItsOwnText) {
+TEST(Stream, ABufferCanAppendItsOwnText) {
   std::string expected(1000, 'a');
   raw_buffer_ostream stream;
   stream << expected;
@@ -90,8 +90,8 @@ TEST(Stream, ABufferTakesItsOwnText) {
   }
 }
 
-/// Pieces of all sizes, so that some fill a buffer exactly, some cross its end and some are larger than it.
-TEST(Stream, EverySinkKeepsEveryByte) {
+/// Writes pieces that fit into a buffer, pieces that cross its end, and pieces larger than a buffer.
+TEST(Stream, EveryStreamKeepsEveryByte) {
   std::string expected, inString;
   raw_string_ostream stringStream(inString);
   raw_buffer_ostream bufferStream;
@@ -106,7 +106,7 @@ TEST(Stream, EverySinkKeepsEveryByte) {
         *stream << piece << size << '\n';
         ASSERT_EQ(stream->tell(), expected.size());
       }
-      ASSERT_EQ(inString, expected) << "complete after every write";
+      ASSERT_EQ(inString, expected) << "a string stream has no buffer";
       ASSERT_EQ(bufferStream.str(), expected);
     }
   }
@@ -116,7 +116,7 @@ TEST(Stream, EverySinkKeepsEveryByte) {
   std::fclose(file);
 }
 
-TEST(Stream, RemembersThatAFileRefused) {
+TEST(Stream, RemembersThatAWriteFailed) {
   raw_fd_ostream stream(-1);
   stream << "text";
   stream.flush();
@@ -131,7 +131,7 @@ TEST(Stream, OutputAndErrorsKeepTheirOrder) {
   leadOutsToErrs(true);
   outs() << "output 4\n";
   EXPECT_EQ(files.getText(), "output 1\nerror 2\noutput 3\noutput 4\n")
-      << "what goes to errors needs no flush";
+      << "output that is redirected to errors needs no flush";
   leadOutsToErrs(false);
   outs() << "output 5";
   outs().flush();
@@ -162,7 +162,7 @@ TEST(Stream, StaticObjectsCanWriteWhenTheyAreDestroyed) {
     ~Farewell() { outs() << "so long\nand thanks"; }
   };
   auto run = [] {
-    dup2(STDERR_FILENO, STDOUT_FILENO);  // which is what gets checked
+    dup2(STDERR_FILENO, STDOUT_FILENO);  // EXPECT_EXIT reads standard error
     static Farewell early;
     outs() << "hello\n";
     static Farewell late;
@@ -203,7 +203,8 @@ TEST(ProcessDeathTest, NoOutputIsLostAtTheEnd) {
 
 TEST(ProcessDeathTest, FatalErrorsSayWhy) {
   auto fail = [] {
-    // The output of the process goes the same way, to see that nothing of it is lost.
+    // EXPECT_EXIT reads only standard error. Redirects standard output there, to check that no output is
+    // lost.
     dup2(STDERR_FILENO, STDOUT_FILENO);
     outs() << "before\n";
     report_fatal_error("Arguments are not equal", true);

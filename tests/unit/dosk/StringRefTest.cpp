@@ -24,7 +24,7 @@ TEST(StringRef, TrimsBlanksOfEveryKind) {
   EXPECT_EQ(StringRef(std::string_view("\0a\0", 3)).trim().size(), 3u) << "a zero byte is no blank";
 }
 
-TEST(StringRef, ComparesWithoutCaseOfAsciiOnly) {
+TEST(StringRef, IgnoresTheCaseOfAsciiLettersOnly) {
   struct {
     StringRef left, right;
     int order;
@@ -36,7 +36,7 @@ TEST(StringRef, ComparesWithoutCaseOfAsciiOnly) {
   }
 }
 
-TEST(StringRef, CutsNeverReachPastTheEnd) {
+TEST(StringRef, SubstringsNeverReachPastTheEnd) {
   StringRef text = "abc";
   EXPECT_EQ(text.substr(5), "");
   EXPECT_EQ(text.drop_front(9), "");
@@ -50,7 +50,7 @@ TEST(StringRef, CutsNeverReachPastTheEnd) {
   EXPECT_EQ(text, "b");
 }
 
-TEST(StringRef, StandsInForTextOfEveryKind) {
+TEST(StringRef, ConvertsFromAndToOtherStrings) {
   const char *noText = nullptr;
   EXPECT_EQ(StringRef(noText).str(), "");
   EXPECT_EQ(StringRef().str(), "");

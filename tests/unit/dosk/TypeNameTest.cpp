@@ -21,7 +21,7 @@ struct Wrapper;
 
 }  // namespace
 
-TEST(TypeName, ReadsAsPeopleWriteIt) {
+TEST(TypeName, IsSpelledAsInSourceCode) {
   struct {
     StringRef name, expected;
   } cases[] = {

@@ -3,11 +3,11 @@
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 
-// Definitions that make no sense, and what is said of them.
+// Wrong definitions, and the problems that the generator reports for them.
 
 using namespace generator;
 
-/// As much of a library as definitions are checked against.
+/// The parts of a library description that the checks need.
 static const LibraryDescription library = {
     .dialect = "test",
     .nameSpace = "test",
@@ -25,7 +25,7 @@ static EnumerationDefinition &e(unsigned width) { return enumeration({"test::E",
 
 struct Refusal {
   void (*define)();
-  /// Each is the whole text of a problem, in order.
+  /// The complete text of each expected problem, in order.
   std::vector<std::string> sentences;
 };
 
@@ -65,7 +65,7 @@ static const Refusal refusals[] = {
      {"X: there is no class test::AType; define it, or name its header"}},
     {[] { x().after("Y"); }, {"X: there is no class Y that it could come after; mend the name"}},
 
-    // Groups.
+    // Groups of operands, results, regions and successors.
     {[] { x().operand("a", optional(I32)).operand("b", variadic(I32)); },
      {R"(X: where "a" ends can't be told from the number of operands; add .traits(AttrSizedOperandSegments))"}},
     {[] { x().result("a", variadic(I32)).result("b", optional(I32)); },
@@ -87,7 +87,7 @@ static const Refusal refusals[] = {
     {[] { x().attribute("a", increasing(I32Attr)); },
      {R"(X: the constraint of "a" can't work: isIncreasing(attribute) takes dense arrays only)"}},
 
-    // What it promises.
+    // Traits, interfaces, effects and types.
     {[] { x().traits(IsTerminator, IsTerminator); }, {"X: lists IsTerminator twice; keep one"}},
     {[] { x().traits(hasParent({"Nobody"})); },
      {R"(X: a trait names "Nobody", which no operation has as its class; define it, or write it with its namespace and include() its header)"}},
@@ -149,7 +149,7 @@ static const Refusal refusals[] = {
      {"X: the parameters of a builder can't have defaults; add a second builder"}},
     {[] { x().onlyOwnBuilders(); }, {"X: onlyOwnBuilders() leaves no way to build it; add a builder()"}},
 
-    // Its text.
+    // The form of an operation.
     {[] { x().form("`(` attr-dict )"); },
      {"the form can't be read: there is no \"(\" for this \")\" before \")\""}},
     {[] { x().attribute("a", I32Attr).form("`%` a"); },
@@ -231,7 +231,7 @@ static const Refusal refusals[] = {
     {[] { x().form("params attr-dict"); },
      {"X: only attributes and types have parameters to write; name the element instead"}},
 
-    // A parser that sees one token at a time has to know what comes next.
+    // Malformed forms, and forms whose text would be ambiguous.
     {[] { x().form("()? : (`x`) attr-dict"); },
      {"the form can't be read: a group has nothing to know it by before \")? : (`x`) attr-dict\""}},
     {[] { x().form("`x attr-dict"); },
@@ -246,7 +246,7 @@ static const Refusal refusals[] = {
     {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
      {"X: an optional part of the form ends with `[`; close it there, too"}},
 
-    // Attributes and types.
+    // Attributes, types and enumerations.
     {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("`<` a `>`"); },
      {R"(XAttr: "a" would give the accessor getA a second time; choose another name)"}},
     {[] { attribute("XAttr", "x").parameter("context", "int").form("`<` context `>`"); },

@@ -5,12 +5,12 @@
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 
-// The functions that register operations.
+// Tests the generated functions that register operations.
 
 using namespace generator;
 
-/// What stands in functions of the source that registers operations, a line for each, as "function: call
-/// call".
+/// Lists the functions in the generated ops/Operations.cpp with the functions that they call, such as
+/// "registerAll: registerAll0 registerAll1".
 static std::vector<std::string> findCalls(const Generation &generation) {
   std::vector<std::string> functions;
   for (const GeneratedFile &file : generation.files) {
@@ -25,7 +25,7 @@ static std::vector<std::string> findCalls(const Generation &generation) {
   return functions;
 }
 
-TEST(Registration, FollowsTheNamesOfClassesWhereverTheyAreDefined) {
+TEST(Registration, OrdersOperationsByClassNameAcrossFiles) {
   const LibraryDescription library = {
       .dialect = "test",
       .nameSpace = "test",

@@ -20,7 +20,7 @@ protected:
   PYXOContext context;
 };
 
-TEST_F(AffineMapTest, EqualSumsGiveOneMap) {
+TEST_F(AffineMapTest, EquivalentSumsGiveTheSameMap) {
   AffineMap map = parse("(d0, s0) -> (2 * d0 + s0 + 3)");
   EXPECT_EQ(parse("(d0, s0) -> (s0 + d0 + 1 + d0 + 0 * s0 + 2)"), map);
   EXPECT_NE(parse("(d0, d1) -> (2 * d0 + d1 + 3)"), map);
@@ -36,7 +36,7 @@ TEST_F(AffineMapTest, InputsAreThoseOfTheMap) {
   EXPECT_DEATH(parse("(d0, d1) -> (d1)").compose({1}), "is given fewer inputs than it has");
 }
 
-TEST_F(AffineMapTest, TellsPermutations) {
+TEST_F(AffineMapTest, RecognisesIdentitiesAndPermutations) {
   struct Case {
     const char *text;
     bool isIdentity;
@@ -61,7 +61,7 @@ TEST_F(AffineMapTest, TellsPermutations) {
   }
 }
 
-TEST_F(AffineMapTest, LeadsBackFromResultsToDimensions) {
+TEST_F(AffineMapTest, InversePermutationFindsTheResultOfEachDimension) {
   AffineMap joined =
       concatAffineMaps({parse("(d0, d1, d2) -> (d2, d0 + d1)"), parse("(d0, d1, d2) -> (d1, d2, d0)")});
   EXPECT_EQ(joined, parse("(d0, d1, d2) -> (d2, d0 + d1, d1, d2, d0)"));
@@ -70,7 +70,7 @@ TEST_F(AffineMapTest, LeadsBackFromResultsToDimensions) {
   EXPECT_FALSE(concatAffineMaps({parse("(d0) -> (d0)"), parse("(d0, d1) -> (d0)")}));
 }
 
-TEST_F(AffineMapTest, SaysWhereElementsLie) {
+TEST_F(AffineMapTest, ComputesStridesAndOffset) {
   constexpr int64_t unknown = ShapedType::kDynamic;
   struct Case {
     const char *text;
@@ -97,8 +97,9 @@ TEST_F(AffineMapTest, SaysWhereElementsLie) {
   EXPECT_TRUE(failed(detail::getAffineMapStridesAndOffset(parse("(d0) -> (d0, d0)"), {2}, strides, offset)));
 }
 
-/// The memory of a map follows its text, not the number of its inputs times that of its results.
-TEST_F(AffineMapTest, LongShapesHaveTheirIdentityLayout) {
+/// The memory of a map grows with the length of its text, not with the number of its inputs times its
+/// results.
+TEST_F(AffineMapTest, IdentityLayoutsOfLongShapesNeedLittleMemory) {
   std::vector<int64_t> shape(200000, 1);
   Type element = IntegerType::get(&context, 8);
   MemRefType type = MemRefType::get(shape, element);

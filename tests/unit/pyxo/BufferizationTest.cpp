@@ -16,8 +16,7 @@ protected:
     };
   }
 
-  /// Puts an operation on buffers, which has the same name and "_buffer" behind it, in place of one on
-  /// tensors.
+  /// Replaces an operation on tensors by an operation on buffers, whose name has the suffix "_buffer".
   dosk::LogicalResult bufferize(dosk::StringRef name) {
     Operation *op = find(name);
     rewriter.setInsertionPoint(op);
@@ -42,7 +41,7 @@ protected:
   IRRewriter rewriter{&context};
 };
 
-TEST_F(BufferizationTest, OperationsFindTheBuffersOfThoseBefore) {
+TEST_F(BufferizationTest, OperationsUseTheBuffersOfTheirOperands) {
   parse(R"(%0 = "x.make"() : () -> tensor<4xf32>
            %1 = "x.use"(%0) : (tensor<4xf32>) -> tensor<4xf32>)");
   EXPECT_TRUE(failed(bufferize("use"))) << "its operand has no buffer yet";
@@ -55,7 +54,7 @@ TEST_F(BufferizationTest, OperationsFindTheBuffersOfThoseBefore) {
   EXPECT_EQ(find("use_buffer")->getResult(0).getType(), MemRefType::get({4}, Float32Type::get(&context)));
 }
 
-TEST_F(BufferizationTest, WithoutAConversionNoBufferTypeIsKnown) {
+TEST_F(BufferizationTest, ReportsTypesWithoutAKnownBufferType) {
   parse(R"(%0:2 = "x.make"() : () -> (tensor<4xf32>, i32))");
   CollectedErrors errors(context);
   EXPECT_TRUE(failed(getBufferType(find("make")->getResult(1), options, state)));

@@ -41,7 +41,7 @@ protected:
   Type f64 = Float64Type::get(&context);
 };
 
-TEST_F(BuiltinAttributesTest, EqualConstantsAreOne) {
+TEST_F(BuiltinAttributesTest, EqualAttributesAreUniqued) {
   StringAttr a = StringAttr::get(&context, "a");
   StringAttr b = StringAttr::get(&context, "b");
   Attribute unit = UnitAttr::get(&context);
@@ -81,7 +81,7 @@ TEST_F(BuiltinAttributesTest, EqualConstantsAreOne) {
     EXPECT_EQ(left, right);
 }
 
-/// Whatever replaces a part of an attribute, what comes out is sound or nothing.
+/// If a part of an attribute is replaced, the result is either a valid attribute or null.
 TEST_F(BuiltinAttributesTest, NewPartsAreConvertedOrRefused) {
   const char *const types[][3] = {
       {"1 : i32", "i64", "1 : i64"},
@@ -119,7 +119,7 @@ TEST_F(BuiltinAttributesTest, NewPartsAreConvertedOrRefused) {
   }
 }
 
-TEST_F(BuiltinAttributesTest, DifferentConstantsStayApart) {
+TEST_F(BuiltinAttributesTest, DifferentAttributesStayDifferent) {
   double nan = std::numeric_limits<double>::quiet_NaN();
   const Attribute attributes[] = {
       IntegerAttr::get(i1, 1),
@@ -152,7 +152,7 @@ TEST_F(BuiltinAttributesTest, DifferentConstantsStayApart) {
       EXPECT_EQ(&left == &right, left == right) << &left - attributes << " and " << &right - attributes;
 }
 
-TEST_F(BuiltinAttributesTest, IntegersAreReadWhateverTheirType) {
+TEST_F(BuiltinAttributesTest, IntegersOfAllTypesCanBeRead) {
   struct Case {
     const char *type;
     int64_t value;
@@ -176,7 +176,7 @@ TEST_F(BuiltinAttributesTest, IntegersAreReadWhateverTheirType) {
   }
 }
 
-TEST_F(BuiltinAttributesTest, ViewsAskForMoreThanTheClass) {
+TEST_F(BuiltinAttributesTest, SomeClassesAlsoCheckTheTypeOrTheParts) {
   EXPECT_TRUE(isa<BoolAttr>(IntegerAttr::get(i1, 0)));
   EXPECT_FALSE(isa<BoolAttr>(IntegerAttr::get(i8, 0)));
   EXPECT_FALSE(isa<BoolAttr>(IntegerAttr::get(IntegerType::get(&context, 1, IntegerType::Signed), 0)));
@@ -194,7 +194,7 @@ TEST_F(BuiltinAttributesTest, ViewsAskForMoreThanTheClass) {
 }
 
 TEST_F(BuiltinAttributesTest, DictionariesFindTheirEntries) {
-  // Long ones are searched in another way than short ones.
+  // Long dictionaries use another search than short ones.
   for (int count : {1, 5, 40}) {
     NamedAttrList entries;
     for (int i = count; i-- > 0;)
@@ -210,7 +210,7 @@ TEST_F(BuiltinAttributesTest, DictionariesFindTheirEntries) {
   }
 }
 
-TEST_F(BuiltinAttributesTest, AttributeListsKeepOneValueForAName) {
+TEST_F(BuiltinAttributesTest, AttributeListsReplaceEntriesAndFindDuplicates) {
   StringAttr a = StringAttr::get(&context, "a");
   StringAttr b = StringAttr::get(&context, "b");
   NamedAttrList entries;
@@ -232,7 +232,7 @@ TEST_F(BuiltinAttributesTest, AttributeListsKeepOneValueForAName) {
   EXPECT_EQ(entries.getDictionary(&context), parse("{a = \"a\", b = \"b\"}"));
 }
 
-TEST_F(BuiltinAttributesTest, ElementsAreReadInTheFormAskedFor) {
+TEST_F(BuiltinAttributesTest, ElementsAreReadAsTheRequestedClass) {
   ShapedType type = parseAsType("tensor<3xi32>");
   auto elements = DenseElementsAttr::get(type, {APInt(32, 1), APInt(32, -2, true), APInt(32, 3)});
   std::vector<int64_t> values;
@@ -253,11 +253,11 @@ TEST_F(BuiltinAttributesTest, ElementsAreReadInTheFormAskedFor) {
                 .getValues<APInt>()
                 .size(),
             0u);
-  // No constant of numbers is made of other things.
+  // An integer constant can't contain a float.
   EXPECT_FALSE(DenseElementsAttr::get(type, Attribute(FloatAttr::get(f32, 1))));
 }
 
-TEST_F(BuiltinAttributesTest, ElementsAreReadAsTheMachinesNumbers) {
+TEST_F(BuiltinAttributesTest, ElementsAreReadAsMachineNumbers) {
   auto check = [&]<class T>(std::initializer_list<const char *> types, T value) {
     for (const char *type : types) {
       auto elements = cast<DenseElementsAttr>(parse("dense<[0, 1]> : tensor<2x" + std::string(type) + ">"));
@@ -278,12 +278,12 @@ TEST_F(BuiltinAttributesTest, ElementsAreReadAsTheMachinesNumbers) {
   EXPECT_DEATH(elements.getSplatValue<APFloat>(), "elements of tensor<2xf16> have no value in common");
 }
 
-TEST_F(BuiltinAttributesTest, NumbersAreOfTypesThatHoldThem) {
+TEST_F(BuiltinAttributesTest, NumbersOfUnsuitableTypesAreRefused) {
   EXPECT_DEATH(IntegerAttr::get(parseAsType("f32"), 1), "making an integer of type f32");
   EXPECT_DEATH(FloatAttr::get(parseAsType("i32"), 1.0), "making a float of type i32");
 }
 
-TEST_F(BuiltinAttributesTest, ElementsAreAsManyAsTheTypeSays) {
+TEST_F(BuiltinAttributesTest, TheNumberOfElementsMustMatchTheType) {
   ShapedType type = parseAsType("tensor<3xi32>");
   EXPECT_DEATH(DenseElementsAttr::get(type, {APInt(32, 1), APInt(32, 2)}),
                "elements of tensor<3xi32> can't be a list of 2");
@@ -300,13 +300,14 @@ TEST_F(BuiltinAttributesTest, ElementsAreAsManyAsTheTypeSays) {
   }
 }
 
-TEST_F(BuiltinAttributesTest, TrueStaysOneInOtherTypes) {
+TEST_F(BuiltinAttributesTest, TrueBecomesOneInWiderTypes) {
   EXPECT_EQ(parse("true").replaceImmediateSubElements({}, i32), IntegerAttr::get(i32, 1));
   EXPECT_EQ(parse("dense<true> : tensor<2xi1>").replaceImmediateSubElements({}, parseAsType("tensor<2xi32>")),
             parse("dense<1> : tensor<2xi32>"));
 }
 
-/// Rebuilding a value from its own parts gives the value again; from other parts, one that has those.
+/// An attribute or type that is rebuilt from its own parts is the same again. If it is rebuilt from changed
+/// parts, it contains these.
 TEST_F(BuiltinAttributesTest, SubElementsAreReplacedInTheOrderOfTheWalk) {
   const char *texts[] = {
       "[1 : i32, \"a\", unit]",
@@ -352,7 +353,7 @@ TEST_F(BuiltinAttributesTest, SubElementsAreReplacedInTheOrderOfTheWalk) {
   }
 }
 
-TEST_F(BuiltinAttributesTest, ShapedTypesAreClonedWithWhatStillFits) {
+TEST_F(BuiltinAttributesTest, ClonedShapedTypesKeepOtherParametersThatFit) {
   const int64_t newShape[] = {7, 8};
   const std::tuple<const char *, const char *, const char *> cases[] = {
       {"tensor<2xi32, 1 : i32>", "tensor<2xf32, 1 : i32>", "tensor<7x8xf32, 1 : i32>"},

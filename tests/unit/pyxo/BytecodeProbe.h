@@ -16,7 +16,7 @@ struct ProbedOp : SmallOp<ProbedOp> {
   static dosk::StringRef getOperationName() { return "t.op"; }
 };
 
-/// Lets a test write and read a record: that of the dialect's version.
+/// Lets a test write and read one record, which is stored as the dialect's version.
 struct Probe : BytecodeDialectInterface {
   using BytecodeDialectInterface::BytecodeDialectInterface;
   void writeVersion(DialectBytecodeWriter &writer) const override { write(writer); }
@@ -28,7 +28,7 @@ struct Probe : BytecodeDialectInterface {
   std::function<dosk::LogicalResult(DialectBytecodeReader &)> read;
 };
 
-/// Writes files of small operations and reads them, or other files.
+/// Writes small operations as bytecode, and reads bytecode.
 class BytecodeProbeTest : public SmallDialectTest<ProbedOp> {
 protected:
   BytecodeProbeTest() {
@@ -51,10 +51,10 @@ protected:
   OwnedOperation read(std::string bytes) {
     return readBytecode(BytecodeBuffer::own(std::move(bytes)), "input", &context);
   }
-  /// A file that holds one "t.op", and the dialect's record.
+  /// Writes one "t.op" and the record of `probe`.
   std::string writeProbe() { return write(makeOp().get()); }
-  /// What reading says, or nothing when it succeeds. A fault is one error, whoever finds it; notes may
-  /// follow.
+  /// Reads bytecode and returns the error, or an empty text on success. Checks that each fault is reported as
+  /// exactly one error, which notes may follow.
   std::string getReadError(std::string bytes) {
     errors.clear();
     ErrorCounter counter;

@@ -12,7 +12,7 @@ using detail::BytecodeSection;
 using detail::ByteCursor;
 using detail::ByteSink;
 
-TEST(EncodingTest, NumbersTakeSevenBitsAByte) {
+TEST(EncodingTest, EachByteHoldsSevenBitsOfANumber) {
   struct {
     uint64_t value;
     size_t size;
@@ -40,7 +40,7 @@ TEST(EncodingTest, NumbersBeyond64BitsAndBeyondTheEndAreRefused) {
   }
 }
 
-TEST(AttrOrTypeTextTest, PlainTextsReadAsTheParserReadsThem) {
+TEST(AttrOrTypeTextTest, PlainTextsAreReadAsByTheParser) {
   PYXOContext context;
   for (const char *text : {R"("")", R"("a b")", "@f", "@f.g$1"})
     EXPECT_EQ(detail::readPlainText(&context, text), parseAttribute(&context, text)) << text;
@@ -51,7 +51,7 @@ TEST(AttrOrTypeTextTest, PlainTextsReadAsTheParserReadsThem) {
 
 class BytecodeTest : public BytecodeProbeTest {
 protected:
-  /// A file made by hand.
+  /// A bytecode file that a test builds section by section.
   struct File {
     File() {
       sink.writeBytes(detail::bytecodeMark);
@@ -148,7 +148,8 @@ TEST_F(BytecodeTest, LocationsAreFoundInAnyOrder) {
   OwnedOperation copy = read(write(module.get()));
   ASSERT_TRUE(copy) << errors.front();
 
-  // Written once more in the opposite order, in which no search can go on from the one before.
+  // Writes the operations again in reverse order, so that the search for a location can't continue from the
+  // previous one.
   Block &block = copy->getRegion(0).front();
   Operation *end = &block.back();
   while (&block.front() != end)
@@ -163,7 +164,7 @@ TEST_F(BytecodeTest, LocationsAreFoundInAnyOrder) {
   EXPECT_EQ(found, expected);
 }
 
-TEST_F(BytecodeTest, EveryCutIsNoticed) {
+TEST_F(BytecodeTest, EveryTruncatedFileIsRefused) {
   OwnedOperation module = parseSourceText(&context, "source", R"(
     "a.loop"() ({
     ^first(%x: i32):
@@ -180,12 +181,12 @@ TEST_F(BytecodeTest, EveryCutIsNoticed) {
     EXPECT_NE(getReadError(bytes.substr(0, size)), "") << size << " of " << bytes.size();
 }
 
-TEST_F(BytecodeTest, NothingStandsBehindTheLastSection) {
+TEST_F(BytecodeTest, BytesAfterTheLastSectionAreRefused) {
   std::string file = writeProbe();
   EXPECT_EQ(getReadError(file + file), "can't read a section at byte " + std::to_string(file.size()));
 }
 
-TEST_F(BytecodeTest, NoDataIsAlignedToMoreThanAPage) {
+TEST_F(BytecodeTest, AlignmentsAboveAPageAreRefused) {
   EXPECT_DEATH(AsmResourceBlob({}, 8192, {}), "data can't be aligned to 8192 bytes");
 }
 
@@ -205,9 +206,10 @@ TEST_F(BytecodeTest, FormatVersionsOutsideTheRangeAreRefused) {
   }
 }
 
-// Small files that promise much must cost no more than what they hold.
+// A small file may state a huge count. The reader must compare the count with the remaining bytes, before it
+// allocates memory.
 
-TEST_F(BytecodeTest, CountsAreHeldAgainstWhatFollows) {
+TEST_F(BytecodeTest, CountsAreComparedWithTheRemainingBytes) {
   constexpr uint64_t many = uint64_t(1) << 40;
   struct {
     std::string file;
@@ -242,7 +244,7 @@ static std::string defineLongType() {
   return definitions;
 }
 
-TEST_F(BytecodeTest, AliasesStandForNoMoreThanInText) {
+TEST_F(BytecodeTest, AliasesHaveTheSameLimitAsInText) {
   constexpr unsigned char type = 2, aliases = detail::aliasHeader;
   using Records = std::vector<std::pair<unsigned char, std::string>>;
   Records often(20, {type, "!a17"});
@@ -293,13 +295,13 @@ TEST_F(BytecodeTest, AliasesCountForEachOperationThatSharesThem) {
   EXPECT_EQ(readWithUsers(500), "aliases make the program too large for so short a file");
 }
 
-TEST_F(BytecodeTest, NestedRegionsShareWhatFollows) {
+TEST_F(BytecodeTest, NestedRegionsShareTheRemainingBytes) {
   std::vector<uint64_t> values;
   for (const char *text : {"\"a.b\"", "unknown_loc"}) {
     values.insert(values.end(), {0, std::strlen(text)});
     values.insert(values.end(), text, text + std::strlen(text));
   }
-  // An operation with a region of ten blocks, the first of which holds the same once more.
+  // An operation with a region of ten blocks. The first block contains such an operation again.
   std::vector<uint64_t> operations = {0, 10, 0, 1, 0, 10};
   operations.resize(operations.size() + 18);
   std::string file = File()
@@ -334,7 +336,7 @@ TEST_F(BytecodeTest, ValuesFromOutsideAreRefused) {
   EXPECT_EQ(errors.front(), "can't be written as bytecode: it uses a value from outside");
 }
 
-TEST_F(BytecodeTest, ABranchAloneIsRefused) {
+TEST_F(BytecodeTest, ABranchWithoutItsBlocksIsRefused) {
   OwnedOperation module =
       parseSourceText(&context, "source", R"("a.f"() ({ "a.b"()[^1] : () -> () ^1: }) : () -> ())");
   ASSERT_TRUE(module) << errors.front();
@@ -346,14 +348,14 @@ TEST_F(BytecodeTest, ABranchAloneIsRefused) {
   });
 }
 
-TEST_F(BytecodeTest, VersionsReferToNothing) {
+TEST_F(BytecodeTest, VersionsCantReferToAttributesOrTypes) {
   probe->write = [&](DialectBytecodeWriter &writer) { writer.writeType(i32); };
   writeProbe();
   EXPECT_EQ(errors.front(),
             "can't be written as bytecode: the version of dialect 't' refers to attributes or types");
 }
 
-/// Writes types as if each were made of itself.
+/// Writes each type as a record that refers to the type itself.
 struct CircularRecords : BytecodeDialectInterface {
   using BytecodeDialectInterface::BytecodeDialectInterface;
   dosk::LogicalResult writeType(Type type, DialectBytecodeWriter &writer) const override {
@@ -362,7 +364,7 @@ struct CircularRecords : BytecodeDialectInterface {
   }
 };
 
-TEST_F(BytecodeTest, RecordsDoNotHoldThemselves) {
+TEST_F(BytecodeTest, RecordsThatReferToThemselvesAreRefused) {
   context.getLoadedDialect("builtin")->addInterfaces<CircularRecords>();
   write(makeOp(TypeRange(i32)).get());
   EXPECT_EQ(errors.front(),

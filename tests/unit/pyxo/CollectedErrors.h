@@ -8,7 +8,8 @@
 
 namespace pyxo {
 
-/// The texts of what a context reports, which goes nowhere else meanwhile.
+/// Collects the texts of a context's diagnostics. While it exists, handlers that were registered earlier
+/// don't receive them.
 class CollectedErrors : public std::vector<std::string> {
 public:
   explicit CollectedErrors(PYXOContext &context)

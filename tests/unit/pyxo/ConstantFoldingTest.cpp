@@ -9,11 +9,12 @@ using namespace pyxo;
 using dosk::APFloat;
 using dosk::APInt;
 
-TEST(ConstantFoldingTest, FloatsBecomeIntegers) {
+TEST(ConstantFoldingTest, FoldsFloatsToIntegers) {
   PYXOContext context;
   auto isNegative = [](const APFloat &value) { return APInt(32, value.isNegative()); };
   auto isLess = [](const APFloat &left, const APFloat &right) { return APInt(1, left.compare(right) < 0); };
-  // With a right operand, whether the left one is less; otherwise whether it is negative.
+  // With a right operand, computes whether the left operand is less. Otherwise, computes whether the left
+  // operand is negative.
   struct {
     const char *left, *right, *type, *result;
   } cases[] = {

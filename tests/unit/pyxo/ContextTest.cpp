@@ -20,7 +20,7 @@
 namespace pyxo {
 namespace {
 
-/// Two dialects that need each other.
+/// Two dialects whose constructors load each other.
 struct SecondDialect;
 struct FirstDialect : Dialect {
   static constexpr dosk::StringRef getDialectNamespace() { return "first"; }
@@ -91,7 +91,7 @@ struct BareOp : Op<BareOp> {
   static dosk::StringRef getOperationName() { return "sell"; }
 };
 
-TEST(ContextTest, OperationClassesHaveNamesOfTheirOwn) {
+TEST(ContextTest, OperationClassesNeedUniqueNamesWithTheDialectPrefix) {
   PYXOContext context;
   EXPECT_DEATH((context.getOrLoadDialect<ShopDialect<SellOp, OtherSellOp>>()),
                "two operation classes have the name 'shop.sell'");
@@ -99,7 +99,7 @@ TEST(ContextTest, OperationClassesHaveNamesOfTheirOwn) {
                "the name of class 'sell' doesn't begin with 'shop.'");
 }
 
-/// Misspells its own namespace.
+/// Passes a misspelled namespace to its base class.
 struct GardenDialect : Dialect {
   static constexpr dosk::StringRef getDialectNamespace() { return "garden"; }
   explicit GardenDialect(PYXOContext *context) : Dialect("gardn", context, TypeID::get<GardenDialect>()) {}
@@ -110,7 +110,7 @@ struct DottedDialect : Dialect {
       : Dialect(getDialectNamespace(), context, TypeID::get<DottedDialect>()) {}
 };
 
-TEST(ContextTest, DialectsAreFoundByTheirNamespace) {
+TEST(ContextTest, WrongDialectNamespacesAreRefused) {
   PYXOContext context;
   EXPECT_DEATH(context.getOrLoadDialect<GardenDialect>(),
                "dialect 'garden' gives its base another namespace");
@@ -227,7 +227,7 @@ TEST(ContextTest, ReplacedResourcesStayReadable) {
   EXPECT_EQ(released, 2);
 }
 
-TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {
+TEST(ContextTest, PromisesEndWhenTheInterfaceIsAdded) {
   PYXOContext context;
   Type type = IntegerType::get(&context, 32);
   EXPECT_FALSE(type.hasPromiseOrImplementsInterface<ShapedType>());
@@ -240,7 +240,7 @@ TEST(ContextTest, PromisedInterfacesCountUntilTheyAreThere) {
   EXPECT_FALSE(type.hasPromiseOrImplementsInterface<ShapedType>());
 }
 
-TEST(ContextTest, SourcePlacesBecomeAttributesOnRequest) {
+TEST(ContextTest, SourceLocationsConvertToAttributes) {
   PYXOContext context;
   SourceBuffer &buffer = SourceBuffer::add(&context, "file", "ab\n\ncde");
   const std::tuple<uint64_t, unsigned, unsigned> places[] = {
@@ -278,7 +278,7 @@ TEST(ContextTest, ColumnsCountCharacters) {
   EXPECT_EQ(wide.getLineAndColumn(1 + line.size()).column, 5001u);
 }
 
-TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
+TEST(ContextTest, StoresTextsFromSeveralThreads) {
   PYXOContext context;
   context.enableMultithreading();
   constexpr int threadCount = 4, textCount = 1000;
@@ -297,7 +297,7 @@ TEST(ContextTest, KeepsTheTextsOfSeveralThreads) {
   EXPECT_EQ(found, threadCount * textCount);
 }
 
-TEST(ContextTest, FusesOnlyWhatIsMoreThanOne) {
+TEST(ContextTest, FusesASingleLocationOnlyWithMetadata) {
   PYXOContext context;
   Location a = FileLineColLoc::get(&context, "file", 1, 1);
   Location b = NameLoc::get(StringAttr::get(&context, "b"));

@@ -15,7 +15,7 @@ struct Sources : SmallOp<Sources> {
   static dosk::StringRef getOperationName() { return "t.plain"; }
 };
 
-/// Makes the first block argument itself and forwards its operands to the others.
+/// Produces the successor's first block argument itself, and forwards its operands to the other arguments.
 struct Jump : SmallOp<Jump, BranchOpInterface::Trait, OpTrait::IsTerminator> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.jump"; }
@@ -30,7 +30,8 @@ struct Yield
   static dosk::StringRef getOperationName() { return "t.yield"; }
 };
 
-/// Runs its region any number of times, handing the operands in and its results out.
+/// Runs its region any number of times: passes the operands in, and returns the last yielded values as
+/// results.
 struct Loop : SmallOp<Loop, RegionBranchOpInterface::Trait, LoopLikeOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.loop"; }
@@ -48,7 +49,7 @@ struct Loop : SmallOp<Loop, RegionBranchOpInterface::Trait, LoopLikeOpInterface:
   dosk::SmallVector<Region *> getLoopRegions() const { return {&getOperation()->getRegion(0)}; }
 };
 
-/// A loop that tells which of its values go from one iteration to the next.
+/// A loop that states its iteration arguments: the values that pass from one iteration to the next.
 struct Carry : SmallOp<Carry, LoopLikeOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.carry"; }
@@ -66,7 +67,7 @@ struct Carry : SmallOp<Carry, LoopLikeOpInterface::Trait> {
 
 class ControlFlowTest : public SmallDialectTest<Sources, Jump, Yield, Loop, Carry> {
 protected:
-  /// A loop over i32 values, with what its body takes, yields and gives.
+  /// Creates a loop with `inits` i32 operands. Its body has `arguments`, and yields `yielded` i32 values.
   template <class LoopT = Loop>
   Operation *makeLoop(unsigned inits, TypeRange arguments, unsigned yielded, TypeRange results) {
     OpBuilder::InsertionGuard guard(builder);
@@ -104,7 +105,7 @@ TEST_F(ControlFlowTest, BranchOperandsMatchBlockArguments) {
             "'t.jump' op successor #0 operand #1 must be i32, but got f32");
 }
 
-/// A loop by the values that enter its region, stay in it and leave it.
+/// The arguments for `makeLoop`, and the verifier's error for that loop.
 struct LoopCase {
   unsigned inits;
   dosk::SmallVector<Type> arguments;
@@ -113,7 +114,7 @@ struct LoopCase {
   const char *complaint;
 };
 
-TEST_F(ControlFlowTest, RegionEdgesCarryWhatTheyShould) {
+TEST_F(ControlFlowTest, ValuesPassedBetweenRegionsMustMatch) {
   const LoopCase cases[] = {
       {1, {i32}, 1, {i32}, ""},
       {0, {}, 0, {}, ""},
@@ -127,7 +128,7 @@ TEST_F(ControlFlowTest, RegionEdgesCarryWhatTheyShould) {
     EXPECT_EQ(getComplaint(makeLoop(test.inits, test.arguments, test.yielded, test.results)), test.complaint);
 }
 
-TEST_F(ControlFlowTest, LoopsHandOnAsManyValuesAsTheyTake) {
+TEST_F(ControlFlowTest, LoopsPassOnAsManyValuesAsTheyReceive) {
   const LoopCase cases[] = {
       {1, {i32}, 1, {i32}, ""},
       {1, {f32}, 1, {f32}, ""},
@@ -140,14 +141,15 @@ TEST_F(ControlFlowTest, LoopsHandOnAsManyValuesAsTheyTake) {
               test.complaint);
 }
 
-/// Operations read their blocks where they are asked about them.
-TEST_F(ControlFlowTest, NobodyIsAskedAboutBlocksThatAreNotThere) {
+/// The interface methods of these operations read the first block. So the verifier must not call them without
+/// blocks.
+TEST_F(ControlFlowTest, LoopsMayHaveNoBlocks) {
   builder.setInsertionPointToEnd(&top);
   EXPECT_EQ(getComplaint(builder.create<Loop>(location, TypeRange(), ValueRange(), 1)), "");
   EXPECT_EQ(getComplaint(builder.create<Carry>(location, TypeRange(), ValueRange(), 1)), "");
 }
 
-TEST_F(ControlFlowTest, DefaultsFollowTheSuccessors) {
+TEST_F(ControlFlowTest, InterfaceDefaultsDeriveFromTheSuccessors) {
   Operation *op = makeLoop(1, i32, 1, i32);
   auto loop = cast<RegionBranchOpInterface>(op);
   Region *body = &op->getRegion(0);
@@ -175,7 +177,7 @@ TEST_F(ControlFlowTest, DefaultsFollowTheSuccessors) {
   EXPECT_EQ(bounds, dosk::SmallVector<InvocationBounds>{InvocationBounds()});
 }
 
-TEST_F(ControlFlowTest, ValuesOutsideOfALoop) {
+TEST_F(ControlFlowTest, TellsValuesInsideAndOutsideOfALoop) {
   Operation *outer = makeLoop(1, i32, 1, i32);
   auto loop = cast<LoopLikeOpInterface>(outer);
   Block &body = outer->getRegion(0).front();

@@ -14,7 +14,8 @@ struct Scope : SmallOp<Scope, HasDefaultDLTIDataLayout, DataLayoutOpInterface::T
   static dosk::StringRef getOperationName() { return "t.scope"; }
 };
 
-/// Gives `index` a layout of its own: as many bits as the entry says, else 16. Layouts may only grow inwards.
+/// A data layout model for `index`: the width comes from the layout entry, and is 16 bits without an entry.
+/// An inner scope may not have a smaller width than the outer scope.
 struct IndexModel : DataLayoutTypeInterface::Defaults {
   static uint64_t getBits(DataLayoutEntryListRef entries) {
     return entries.empty() ? 16 : cast<IntegerAttr>(entries.front().getValue()).getUInt();
@@ -65,10 +66,11 @@ protected:
   Operation *inner;
 };
 
-TEST_F(DataLayoutTest, TypesAnswerFromTheClosestScope) {
+TEST_F(DataLayoutTest, LayoutsComeFromTheClosestEnclosingScope) {
   EXPECT_EQ(DataLayout::closest(outer).getTypeSizeInBits(index), 16u);
   EXPECT_EQ(DataLayout::closest(inner).getTypeSizeInBits(index), 20u);
-  EXPECT_EQ(DataLayout::closest(inner).getTypeSize(index), 3u) << "rounded up by the interface's default";
+  EXPECT_EQ(DataLayout::closest(inner).getTypeSize(index), 3u)
+      << "the interface's default rounds up to bytes";
   EXPECT_EQ(DataLayout(cast<DataLayoutOpInterface>(inner)).getTypeIndexBitwidth(index), 30u);
 }
 
@@ -91,7 +93,7 @@ TEST_F(DataLayoutTest, DefaultsOfBuiltinTypes) {
   EXPECT_TRUE(DataLayout().getTypeSize(VectorType::get({4}, i32, {true})).isScalable());
 }
 
-TEST_F(DataLayoutTest, TypesJudgeWhatIsSaidOfThem) {
+TEST_F(DataLayoutTest, TypesVerifyTheirLayoutEntries) {
   EXPECT_EQ(getComplaint(inner), "");
   setIndexBits(inner, 10);
   EXPECT_EQ(getComplaint(inner), "'t.scope' op data layout of index does not fit the enclosing one");
@@ -101,7 +103,7 @@ TEST_F(DataLayoutTest, TypesJudgeWhatIsSaidOfThem) {
   EXPECT_EQ(getComplaint(inner), "'t.scope' op expected one data layout specification, but had 2");
 }
 
-TEST_F(DataLayoutTest, AlignmentsHaveNoSign) {
+TEST_F(DataLayoutTest, AlignmentsAreUnsigned) {
   Attribute entry = DataLayoutEntryAttr::get(builder.getStringAttr("stack"),
                                              builder.getIntegerAttr(builder.getIntegerType(8), 128));
   EXPECT_EQ(pyxo::detail::getDefaultStackAlignment(cast<DataLayoutEntryInterface>(entry)), 128u);

@@ -17,7 +17,8 @@ namespace {
 
 class DiagnosticsTest : public testing::Test {
 protected:
-  /// A handler that writes down what it sees under its name, and takes it or passes it on.
+  /// Creates a handler that appends its name and the diagnostic to `log`. If `takes` is false, the diagnostic
+  /// also goes to the next handler.
   DiagnosticEngine::Handler note(std::string name, bool takes) {
     return [this, name, takes](Diagnostic &diagnostic) {
       log += name + ":" + diagnostic.str() + " ";
@@ -32,7 +33,7 @@ protected:
   std::string log;
 };
 
-TEST_F(DiagnosticsTest, LastHandlerIsAskedFirst) {
+TEST_F(DiagnosticsTest, TheNewestHandlerIsCalledFirst) {
   ScopedDiagnosticHandler outer(engine, note("outer", true));
   {
     ScopedDiagnosticHandler middle(engine, note("middle", true));
@@ -44,7 +45,7 @@ TEST_F(DiagnosticsTest, LastHandlerIsAskedFirst) {
   EXPECT_EQ(counter.getCount(), 1u);
 }
 
-TEST_F(DiagnosticsTest, HandlersThatAreGoneAreNotAsked) {
+TEST_F(DiagnosticsTest, ErasedHandlersAreNotCalled) {
   ScopedDiagnosticHandler middle(engine, note("middle", true));
   DiagnosticEngine::HandlerID gone = engine.registerHandler(note("gone", true));
   ScopedDiagnosticHandler last(engine, [&](Diagnostic &) {
@@ -55,7 +56,7 @@ TEST_F(DiagnosticsTest, HandlersThatAreGoneAreNotAsked) {
   EXPECT_EQ(log, "middle:a ");
 }
 
-TEST_F(DiagnosticsTest, IsReportedOnceAndOnlyWhenItEnds) {
+TEST_F(DiagnosticsTest, IsReportedOnceAndNotBeforeItIsComplete) {
   ScopedDiagnosticHandler handler(engine, note("", true));
   {
     InFlightDiagnostic first = emitError(here, "a");
@@ -72,7 +73,7 @@ TEST_F(DiagnosticsTest, IsReportedOnceAndOnlyWhenItEnds) {
   EXPECT_EQ(log, ":ab ");
 }
 
-TEST_F(DiagnosticsTest, SilenceSwallowsAndDoesNotCount) {
+TEST_F(DiagnosticsTest, SilencedErrorsAreNeitherReportedNorCounted) {
   ScopedDiagnosticHandler handler(engine, note("", true));
   {
     DiagnosticSilence silence;
@@ -82,7 +83,7 @@ TEST_F(DiagnosticsTest, SilenceSwallowsAndDoesNotCount) {
   EXPECT_EQ(counter.getCount(), 0u);
 }
 
-TEST_F(DiagnosticsTest, ShowsNoValueThatNobodyWouldRead) {
+TEST_F(DiagnosticsTest, OmitsAttributesThatAreTooLong) {
   Attribute row = ArrayAttr::get(&context, std::vector<Attribute>(100, UnitAttr::get(&context)));
   Attribute doubled = row;
   for (int i = 0; i < 100; ++i)
@@ -104,7 +105,7 @@ TEST_F(DiagnosticsTest, ShowsNoValueThatNobodyWouldRead) {
   dosk::raw_buffer_ostream message;
   Diagnostic(FusedLoc::get(&context, {here}, doubled), DiagnosticSeverity::Error).print(message);
   EXPECT_EQ(message.str(), "<<too large>>: error: \n");
-  // Whoever asks for the value itself gets all of it.
+  // `print` itself has no such limit.
   dosk::raw_buffer_ostream stream;
   cases[1].value.print(stream);
   EXPECT_EQ(stream.str().size(), 602'000u);
@@ -140,11 +141,11 @@ TEST_F(DiagnosticsTest, ShowsTheTextThatALocationBelongsTo) {
   auto show = [](Location location) { return print(Diagnostic(location, DiagnosticSeverity::Error)); };
   EXPECT_EQ(show(first.at(0)), "file:1:1: error: \nfirst\n^\n");
   EXPECT_EQ(show(second.at(0)), "file:1:1: error: \nsecond\n^\n");
-  // An attribute only knows the name, which others have, too.
+  // A location attribute stores only the file name, which both texts share. So no line can be shown.
   EXPECT_EQ(show(first.at(0).getAttribute()), "file:1:1: error: \n");
 }
 
-TEST_F(DiagnosticsTest, ShowsItsOwnTextWhileOthersAreRead) {
+TEST_F(DiagnosticsTest, ShowsTheRightLineWhileOtherThreadsParse) {
   context.allowUnregisteredDialects();
   context.enableMultithreading();
   std::vector<std::string> shown;
@@ -166,7 +167,7 @@ TEST_F(DiagnosticsTest, ShowsItsOwnTextWhileOthersAreRead) {
     EXPECT_EQ(text[text.find("value '%") + 8], text[text.find("(%") + 2]) << text;
 }
 
-TEST_F(DiagnosticsTest, OutlivesATextThatCantBeRead) {
+TEST_F(DiagnosticsTest, OutlivesATextWithErrors) {
   std::vector<Diagnostic> kept;
   ScopedDiagnosticHandler handler(engine, [&](Diagnostic &diagnostic) {
     kept.push_back(std::move(diagnostic));
@@ -190,8 +191,8 @@ TEST_F(DiagnosticsTest, PutsTheMarkUnderTheColumnThatATerminalShows) {
             "file:1:11: error: \n\"漢字 🙂 e\u0301\" ?\n            ^\n");
 }
 
-TEST_F(DiagnosticsTest, ShowsControlCharactersToPeopleOnly) {
-  // Escape, and the one character that means the same as escape and a bracket.
+TEST_F(DiagnosticsTest, ReplacesControlCharactersWhenPrinted) {
+  // The escape character, and U+009B, which terminals treat like escape and "[".
   SourceBuffer &source =
       SourceBuffer::add(&context, "file", std::string("\t\x1B[2J\u009B2J") + '\0' + "?\r\n");
   Diagnostic diagnostic(source.at(source.getText().find('?')), DiagnosticSeverity::Error);

@@ -56,7 +56,8 @@ struct SignatureDialect : Dialect {
   static dosk::StringRef getDialectNamespace() { return "s"; }
 };
 
-/// Makes f32 of i32 and back, by "x.cast". Its rules may look at where a value is.
+/// Converts integer types to f32, and inserts "x.cast" where a value has the other type. The rule for values
+/// checks that each value has a block, because such rules may read where a value is defined.
 struct CastingConverter : TypeConverter {
   CastingConverter() {
     addConversion([](Type type) { return type; });
@@ -74,7 +75,7 @@ struct CastingConverter : TypeConverter {
   }
 };
 
-/// A conversion pattern made of a function.
+/// A conversion pattern that calls a function.
 struct FunctionConversion : ConversionPattern {
   using Function =
       std::function<LogicalResult(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
@@ -107,14 +108,15 @@ protected:
     return text;
   }
 
-  /// Runs a conversion that reports nothing.
+  /// Runs a conversion, and suppresses its diagnostics.
   template <class Convert>
   LogicalResult convert(Convert &&apply) {
     DiagnosticSilence silence;
     return apply(module.get(), target, takePatterns(), config);
   }
 
-  /// A pattern that makes an operation of another name, with converted operands and results.
+  /// Adds a pattern that replaces the operation `from` by `to`, with its first operand and its result types
+  /// converted.
   void addConversion(const TypeConverter &converter, dosk::StringRef from, dosk::StringRef to) {
     patterns.add<FunctionConversion>(
         converter, &context, from, [&converter, to](Operation *op, auto operands, auto &rewriter) {
@@ -127,7 +129,8 @@ protected:
         });
   }
 
-  /// Makes any number of operations from a result that stands for something else.
+  /// Keeps all types. If a value was replaced by several values or by another type, "x.join" creates a value
+  /// of the original type.
   struct SplittingConverter : TypeConverter {
     SplittingConverter() {
       addConversion([](Type type) { return type; });
@@ -142,7 +145,7 @@ protected:
   const TypeConverter *converterInUse = nullptr;
 };
 
-/// A pattern whose product is illegal, or that says that it has not matched, leaves no trace.
+/// If a pattern fails, or creates an illegal operation, the conversion undoes all changes of the pattern.
 TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
   const char *text = R"(
     %a = "x.first"() {mark = 1} : () -> i32
@@ -288,8 +291,9 @@ TEST_F(DialectConversionTest, UndoesEveryKindOfChange) {
     }
 }
 
-/// What is gone for good is refused at once, not when it should come back.
-TEST_F(DialectConversionTest, RefusesToEraseArgumentsByHand) {
+/// An erased block argument can't be restored. So the conversion refuses the change at once, not later when
+/// it undoes the pattern.
+TEST_F(DialectConversionTest, RefusesToEraseArgumentsInPlace) {
   parse(R"("x.root"() ({ ^0(%a: i32): "x.user"(%a) : (i32) -> () }) : () -> ())");
   addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
     rewriter.eraseOp(find("user"));
@@ -299,8 +303,9 @@ TEST_F(DialectConversionTest, RefusesToEraseArgumentsByHand) {
   EXPECT_DEATH((void)convert(applyPartialConversion), "erased an argument in 'x.root'");
 }
 
-/// Whoever starts a conversion on an operation still needs it afterwards.
-TEST_F(DialectConversionTest, KeepsWhatItWasStartedOn) {
+/// The caller still needs the operation on which it started the conversion. So patterns can't erase it or
+/// move it to another block.
+TEST_F(DialectConversionTest, KeepsItsRootOperation) {
   const std::function<void(PatternRewriter &, Operation *)> changes[] = {
       [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseOp(start); },
       [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseOp(start->getParentOp()); },
@@ -318,7 +323,7 @@ TEST_F(DialectConversionTest, KeepsWhatItWasStartedOn) {
   }
 }
 
-TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
+TEST_F(DialectConversionTest, UsesTheMostSpecificLegalityRule) {
   parse(R"("a.one"() : () -> ()  "a.two"() : () -> ()  "b.three"() : () -> ())");
   auto judge = [&](const char *name) { return target.getLegality(find(name)); };
   using Legality = ConversionTarget::Legality;
@@ -335,7 +340,7 @@ TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
   EXPECT_EQ(judge("two"), Legality::Legal);
   target.addDynamicallyLegalOp("a.two", [](Operation *) { return false; });
   EXPECT_EQ(judge("two"), Legality::Illegal);
-  // Where an entry has no answer, the next one decides.
+  // If a rule has no answer, the next more general rule decides.
   target.addDynamicallyLegalOp("a.two", [](Operation *) { return std::nullopt; });
   EXPECT_EQ(judge("two"), Legality::Illegal);
   target.setDialectAction({"a"}, Action::Dynamic);
@@ -343,9 +348,9 @@ TEST_F(DialectConversionTest, JudgesByTheClosestEntry) {
   EXPECT_EQ(judge("two"), Legality::Legal);
 }
 
-/// Patterns that say that they come to an end are applied again until they do; others never to what they have
-/// made. What goes on all the same is cut off, and then counts as failed.
-TEST_F(DialectConversionTest, Ends) {
+/// A pattern with bounded recursion is applied again to its own results, until it fails. Other patterns are
+/// never applied to their own results. If a pattern never ends, the conversion stops it and fails.
+TEST_F(DialectConversionTest, StopsPatternsThatNeverEnd) {
   struct Counting : RewritePattern {
     Counting(PYXOContext *context, unsigned &count, unsigned limit)
         : RewritePattern("x.count", 1, context), count(count), limit(limit) {
@@ -373,13 +378,13 @@ TEST_F(DialectConversionTest, Ends) {
     if (goesOn) {
       EXPECT_EQ(print(), before);
     }
-    // From here on nothing is said about them.
+    // In the next round, the target has no rule for these operations, so they may stay.
     target.setDialectAction({"x"}, Action::Dynamic);
   }
   EXPECT_EQ(find("count")->getAttrOfType<IntegerAttr>("n").getInt(), 5);
 }
 
-/// A pattern that says that it comes to an end may make its own kind again, in whatever it likes.
+/// A pattern with bounded recursion may create its own root operation again, also inside other operations.
 TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   struct Peeling : RewritePattern {
     Peeling(PYXOContext *context, int64_t step) : RewritePattern("x.parallel", 1, context), step(step) {
@@ -401,7 +406,8 @@ TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   };
   parse(R"("x.parallel"() {rank = 3} : () -> ())");
   target.setOpAction("x.parallel", Action::Illegal);
-  // These say so, too, and go on for ever. Not all the ways to do that are tried.
+  // These two patterns also claim bounded recursion, but never end. The conversion must not try all
+  // combinations of them.
   patterns.add<Peeling>(&context, 0);
   patterns.add<Peeling>(&context, -1);
   EXPECT_TRUE(failed(convert(applyPartialConversion)));
@@ -442,8 +448,9 @@ TEST_F(DialectConversionTest, PeelsLoops) {
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
-/// A product for which there is no way may go with the next one.
-TEST_F(DialectConversionTest, JudgesProductsTogether) {
+/// No pattern converts "x.illegal". But the pattern for the next new operation erases it, so the conversion
+/// succeeds.
+TEST_F(DialectConversionTest, LaterPatternsMayEraseIllegalOperations) {
   parse(R"("x.root"() : () -> ())");
   target.setOpAction("x.illegal", Action::Illegal);
   addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
@@ -463,12 +470,12 @@ TEST_F(DialectConversionTest, JudgesProductsTogether) {
   EXPECT_EQ(outline(), "done");
 }
 
-/// Where patterns fail in ever more combinations, or make ever more of each other, the conversion ends and
-/// says so.
-TEST_F(DialectConversionTest, GivesUpInTime) {
+/// If patterns fail in exponentially many combinations, or create operations for each other without end, the
+/// conversion stops and reports an error.
+TEST_F(DialectConversionTest, StopsAtItsLimits) {
   constexpr unsigned depth = 30;
   CollectedErrors errors(context);
-  // None can have its region converted, and each tries to.
+  // Each pattern tries to convert its region, which fails because of the innermost operation.
   std::string nested = "\"x.illegal\"() : () -> ()";
   for (unsigned i = 0; i < depth; ++i)
     nested = "\"x.holder\"() ({" + nested + "}) : () -> ()";
@@ -482,7 +489,8 @@ TEST_F(DialectConversionTest, GivesUpInTime) {
   EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
   EXPECT_EQ(print(), before);
 
-  // There are two ways from each step to the next, but none from the last one.
+  // Two sequences of patterns lead from each operation name to the next one. No pattern converts the last
+  // name.
   parse(R"("x.0"() : () -> ())");
   for (unsigned i = 0; i < depth; ++i) {
     std::string from = "x." + std::to_string(i), to = "x." + std::to_string(i + 1);
@@ -518,8 +526,9 @@ TEST_F(DialectConversionTest, GivesUpInTime) {
             }));
 }
 
-/// Whoever used a value must still come behind what stands for it, be that of the same type or of another.
-TEST_F(DialectConversionTest, RefusesValuesThatComeTooLate) {
+/// The replacement of a value must be defined before the users of the value, whether it has the same type or
+/// another one.
+TEST_F(DialectConversionTest, RefusesReplacementsDefinedAfterTheirUses) {
   for (Type type : {i32, Type(IntegerType::get(&context, 64))}) {
     parse(R"(func.func @f() {
       %a = "x.early"() : () -> i32
@@ -536,9 +545,9 @@ TEST_F(DialectConversionTest, RefusesValuesThatComeTooLate) {
   }
 }
 
-/// What one pattern has made is nothing new when another one moves it to a new block. Patterns that convert
-/// blocks and copy their holders would go on for ever.
-TEST_F(DialectConversionTest, OffersProductsOnce) {
+/// An operation does not count as new again when a pattern moves it to a new block. Otherwise patterns that
+/// convert blocks and copy the operations around them would never end.
+TEST_F(DialectConversionTest, TriesPatternsOnceForEachNewOperation) {
   parse(R"("x.holder"() ({ "x.first"() : () -> ()  "x.second"() : () -> () }) : () -> ())");
   addRenaming("x.first", "x.made");
   addPattern("x.second", [](Operation *op, PatternRewriter &rewriter) {
@@ -555,9 +564,9 @@ TEST_F(DialectConversionTest, OffersProductsOnce) {
   EXPECT_EQ(count, 1u);
 }
 
-/// Legality is a question about the program as it stands. What a pattern has made legal and then erased is no
-/// longer in it.
-TEST_F(DialectConversionTest, AsksAboutNothingThatIsGone) {
+/// Here a pattern legalizes operations and then erases them. The conversion must not ask whether erased
+/// operations are legal.
+TEST_F(DialectConversionTest, DoesNotCheckErasedOperations) {
   parse(R"("x.root"() ({ %a = "x.value"() : () -> i32  "x.end"(%a) : (i32) -> () }) : () -> ())");
   target.setLegalityCallback([](Operation *op) -> std::optional<bool> {
     EXPECT_TRUE(op->getBlock() || op->getName().stripDialect() == "module");
@@ -573,8 +582,9 @@ TEST_F(DialectConversionTest, AsksAboutNothingThatIsGone) {
   EXPECT_EQ(outline(), "root{}");
 }
 
-/// Each value becomes two of the next one. Nobody may wait for all of them.
-TEST_F(DialectConversionTest, DoesNotFollowEndlessSplits) {
+/// Each value is replaced by two copies of the next value. So the first value stands for 2^60 values, and the
+/// conversion must not create them all.
+TEST_F(DialectConversionTest, DoesNotExpandAllNestedReplacements) {
   std::string text = "%0 = \"x.value\"() : () -> i32\n";
   for (int i = 1; i <= 60; ++i)
     text += "%" + std::to_string(i) + " = \"x.value\"() : () -> i32\n";
@@ -601,7 +611,7 @@ TEST_F(DialectConversionTest, DoesNotFollowEndlessSplits) {
   EXPECT_TRUE(find("user")->getOperand(0).getDefiningOp()->getName().stripDialect() == "join");
 }
 
-TEST_F(DialectConversionTest, SaysWhyAPatternDoesNotMatch) {
+TEST_F(DialectConversionTest, ReportsWhyAPatternDoesNotMatch) {
   struct OneToOne : ConversionPattern {
     explicit OneToOne(PYXOContext *context) : ConversionPattern("x.user", 1, context) {
       setDebugName("OneToOne");
@@ -623,14 +633,14 @@ TEST_F(DialectConversionTest, SaysWhyAPatternDoesNotMatch) {
   patterns.add<OneToOne>(&context);
   std::vector<std::string> reasons;
   config.notifyCallback = [&](Diagnostic &reason) { reasons.push_back(reason.str()); };
-  // Nothing says how to get back to one value, so all is undone.
+  // No type converter turns the two values back into one, so the conversion undoes all changes.
   EXPECT_TRUE(failed(convert(applyPartialConversion)));
   EXPECT_EQ(reasons, std::vector<std::string>{"pattern 'OneToOne' does not support 1:N conversion"});
   EXPECT_EQ(outline(), "value user");
 }
 
-/// What patterns do with the values that they are given, and what the program is then.
-TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
+/// Each case is a pattern that uses its converted operands in another way, with the expected program.
+TEST_F(DialectConversionTest, CreatesTheNecessaryCasts) {
   using Function = FunctionConversion::Function;
   auto markDone = [](Operation *op, PatternRewriter &rewriter) {
     rewriter.modifyOpInPlace(op, [&] { op->setAttr("done", rewriter.getUnitAttr()); });
@@ -663,7 +673,7 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          return markDone(op, rewriter);
        },
        "value cast behind root user"},
-      {"an operation behind the one that an operand comes from",
+      {"an operation behind the definition of an operand",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          rewriter.setInsertionPointAfterValue(operands[0][0]);
@@ -671,15 +681,14 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          return markDone(op, rewriter);
        },
        "value cast new root"},
-      {"a copy of the one that an operand comes from",
-       R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
+      {"a copy of the definition of an operand", R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          Operation *copy = rewriter.clone(*operands[0][0].getDefiningOp());
          rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", copy->getResults()));
          return success();
        },
        "value cast new"},
-      {"a value in place of what it is made of",
+      {"a converted operand in place of the original one",
        R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          rewriter.replaceAllUsesWith(op->getOperand(0), operands[0][0]);
@@ -700,7 +709,8 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
          return markDone(op, rewriter);
        },
        "value root{inner cast user}"},
-      {"a mark for whoever made the operand", R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
+      {"an attribute on the operation that defines the operand",
+       R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          operands[0][0].getDefiningOp()->setAttr("mark", rewriter.getUnitAttr());
          rewriter.replaceOp(op, rewriter.create(op->getLoc(), "x.new", operands[0]));
@@ -710,7 +720,7 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
       {"all uses replaced, and then the operation erased",
        R"(%a = "x.root"() : () -> i32 "x.user"(%a) : (i32) -> ())",
        [&](Operation *op, auto, auto &rewriter) {
-         // The second takes the place of the first, for which the user has a pending cast by now.
+         // "x.second" replaces "x.first". By then, the user already has a pending cast from "x.first".
          Operation *first = rewriter.create(op->getLoc(), "x.first", {}, rewriter.getI64Type());
          rewriter.replaceOp(op, first);
          Operation *second = rewriter.create(op->getLoc(), "x.second", {}, rewriter.getI64Type());
@@ -734,9 +744,9 @@ TEST_F(DialectConversionTest, MakesTheCastsThatAreNeeded) {
   }
 }
 
-/// Who replaces a value does so for all that use it, whether they wait for a value of its type, have been
-/// converted with one of another type, or take it as it is.
-TEST_F(DialectConversionTest, ReplacesConvertedValuesForAll) {
+/// Replacing a value affects all its users: those that wait for a cast to their type, those that were already
+/// converted with a value of another type, and those that use the value directly.
+TEST_F(DialectConversionTest, ReplacesConvertedValuesForAllUsers) {
   const char *loop = R"("x.root"() ({ ^0(%i: i32): "x.user"(%i) : (i32) -> () }) : () -> ())";
   const char *value = R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())";
   using Replace = std::function<Value(Operation *, dosk::ArrayRef<ValueRange>, ConversionPatternRewriter &)>;
@@ -752,7 +762,7 @@ TEST_F(DialectConversionTest, ReplacesConvertedValuesForAll) {
       {"an argument", loop, convertArgument},
       {"an argument of the same type",
        R"("x.root"() ({ ^0(%i: f32): "x.user"(%i) : (f32) -> () }) : () -> ())", convertArgument},
-      {"an argument that somebody was converted with",
+      {"an argument with a user that was already converted",
        R"("x.root"() ({ ^0(%i: i32): "x.early"(%i) : (i32) -> () }) : () -> ())",
        [&](Operation *op, auto operands, auto &rewriter) {
          EXPECT_TRUE(succeeded(rewriter.legalize(&op->getRegion(0))));
@@ -792,8 +802,8 @@ TEST_F(DialectConversionTest, ReplacesConvertedValuesForAll) {
     }
 }
 
-/// What a cast is made of is made where the cast is, not where somebody uses it.
-TEST_F(DialectConversionTest, MakesCastsWithTheirInputs) {
+/// The inputs of a cast are created at the place of the cast, not at the place of its user.
+TEST_F(DialectConversionTest, CreatesInputsAtThePlaceOfTheCast) {
   CastingConverter converter;
   parse(R"(%a = "x.gone"() : () -> i32  %b = "x.root"(%a) : (i32) -> i1
            "x.holder"() ({ "x.user"(%b) : (i1) -> () }) : () -> ())");
@@ -812,8 +822,8 @@ TEST_F(DialectConversionTest, MakesCastsWithTheirInputs) {
   EXPECT_EQ(outline(), "cast made cast holder{user}");
 }
 
-/// A pending cast may be made of the same value more than once, by several ways.
-TEST_F(DialectConversionTest, ReplacesAllPartsOfAPendingCast) {
+/// A pending cast may have the same input several times, both directly and through other replacements.
+TEST_F(DialectConversionTest, ReplacesAllInputsOfAPendingCast) {
   SplittingConverter converter;
   parse(R"(%a = "x.value"() : () -> i32  "x.root"() : () -> ()  "x.user"(%a) : (i32) -> ())");
   patterns.add<FunctionConversion>(converter, &context, "x.value", [](Operation *op, auto, auto &rewriter) {
@@ -839,8 +849,9 @@ TEST_F(DialectConversionTest, ReplacesAllPartsOfAPendingCast) {
     EXPECT_EQ(part, find("other")->getResult(0));
 }
 
-/// Who may take a value away when nobody else uses it sees all that still wait for it, whatever their types.
-TEST_F(DialectConversionTest, CountsThoseWhoWait) {
+/// A pattern may erase an operation if its result has no other use. So `hasOneUse` must also count users that
+/// still wait for a cast, whatever their types.
+TEST_F(DialectConversionTest, CountsUsersThatWaitForACast) {
   for (const char *type : {"i32", "f32"})
     for (auto [other, result] : {std::pair("fuse", "new plain plain"), {"erase", "fused"}}) {
       SCOPED_TRACE(std::string(type) + other);
@@ -868,7 +879,7 @@ TEST_F(DialectConversionTest, CountsThoseWhoWait) {
     }
 }
 
-/// A pattern may ask for what has become of a value that it knows from before others had their turn.
+/// A pattern may ask for the replacement of a value that it read before other patterns ran.
 TEST_F(DialectConversionTest, RemapsReplacedArguments) {
   CastingConverter converter;
   for (const char *use : {"", "\"x.user\"(%i) : (i32) -> ()"}) {
@@ -886,7 +897,7 @@ TEST_F(DialectConversionTest, RemapsReplacedArguments) {
   }
 }
 
-/// What has taken the place of a value may have been replaced in turn.
+/// The replacement of a value may later be replaced as well.
 TEST_F(DialectConversionTest, FollowsReplacements) {
   CastingConverter converter;
   for (const char *use : {"", "\"x.user\"(%i) : (i32) -> ()"}) {
@@ -913,8 +924,8 @@ TEST_F(DialectConversionTest, FollowsReplacements) {
   }
 }
 
-/// A body that uses nothing from around it may get a place of its own, also after its types have changed.
-TEST_F(DialectConversionTest, MovesBodiesOut) {
+/// A region that uses no outer values can move out of its function, even after its types were converted.
+TEST_F(DialectConversionTest, MovesRegionsOut) {
   parse(R"(func.func @f(%a: i32) {
     "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> ()
     "x.end"() : () -> ()
@@ -935,8 +946,8 @@ TEST_F(DialectConversionTest, MovesBodiesOut) {
   EXPECT_EQ(outline(), "function{cast add} func{end}");
 }
 
-/// The same with what lies outside of the operation that the conversion was started on.
-TEST_F(DialectConversionTest, MovesBodiesOutOfTheRoot) {
+/// Like the previous test, but the region moves out of the operation on which the conversion was started.
+TEST_F(DialectConversionTest, MovesRegionsOutOfTheRoot) {
   parse(R"("x.start"() ({ "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> () }) : () -> ())");
   CastingConverter converter;
   patterns.add<FunctionConversion>(converter, &context, "x.body", [&](Operation *op, auto, auto &rewriter) {
@@ -948,8 +959,8 @@ TEST_F(DialectConversionTest, MovesBodiesOutOfTheRoot) {
   EXPECT_EQ(outline(), "body{cast add} start{}");
 }
 
-/// What has left the root, or is used by another program, must be as sound as what is in it.
-TEST_F(DialectConversionTest, AnswersForWhatLeavesTheRoot) {
+/// The conversion also checks operations that a pattern moved out of the root, or created in another program.
+TEST_F(DialectConversionTest, ChecksOperationsOutsideOfTheRoot) {
   OperationState state(Location(UnknownLoc::get(&context)), "x.program");
   state.addRegion()->emplaceBlock();
   OwnedOperation program(Operation::create(state));
@@ -991,8 +1002,8 @@ TEST_F(DialectConversionTest, AnswersForWhatLeavesTheRoot) {
   }
 }
 
-/// What a pattern was given is there for its turn. Nobody can make anything of it later.
-TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
+/// The converted operands of a pattern are valid only during its call. A later pattern that uses them fails.
+TEST_F(DialectConversionTest, RefusesOperandsKeptFromAnEarlierCall) {
   CastingConverter converter;
   parse(R"(%a = "x.value"() : () -> i32  "x.first"(%a) : (i32) -> ()  "x.second"() : () -> ())");
   Value kept;
@@ -1009,7 +1020,7 @@ TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "value second");
 
-  // The same goes for what took the place of a value for those who are gone by now.
+  // The same applies to the replacement of a value whose users were all erased.
   parse(R"(%a = "x.value"() : () -> i32  "x.first"(%a) : (i32) -> ()  "x.second"() : () -> ())");
   Value old = find("value")->getResult(0);
   addConversion(converter, "x.value", "x.new");
@@ -1024,7 +1035,7 @@ TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "new second");
 
-  // Nor is there anything to be made of what goes with the operation around it.
+  // A copied operation can't use a value that is erased together with the operation around it.
   parse(R"("x.root"() ({ %a = "x.value"() : () -> i32  "x.user"(%a) : (i32) -> () }) : () -> ())");
   addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
     rewriter.clone(*find("user"));
@@ -1045,8 +1056,9 @@ TEST_F(DialectConversionTest, RefusesValuesThatWereKept) {
   EXPECT_EQ(outline(), "root{end} user");
 }
 
-/// Who copies one operation with another value for an argument need not know that there is a cast between.
-TEST_F(DialectConversionTest, MapsValuesBehindCasts) {
+/// If an IRMapping replaces a converted argument, the replacement also reaches users that read the argument
+/// through a cast.
+TEST_F(DialectConversionTest, MapsValuesThroughCasts) {
   CastingConverter converter;
   parse(R"("x.root"() ({ ^0(%i: i32): "x.user"(%i) : (i32) -> () }) : () -> ())");
   patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
@@ -1062,7 +1074,7 @@ TEST_F(DialectConversionTest, MapsValuesBehindCasts) {
   EXPECT_EQ(outline(), "other cast user");
 }
 
-/// What leaves a body before that goes still has its values, which have a place.
+/// An operation that moved out of a region keeps valid operands when the region is erased.
 TEST_F(DialectConversionTest, MovesUsersOut) {
   CastingConverter converter;
   parse(R"(%a = "x.value"() : () -> i32
@@ -1081,7 +1093,7 @@ TEST_F(DialectConversionTest, MovesUsersOut) {
   EXPECT_EQ(outline(), "value user");
 }
 
-/// When two arguments stand for each other, there is nothing behind either.
+/// Two arguments that replace each other form a cycle, so neither has a final replacement.
 TEST_F(DialectConversionTest, ReplacesArgumentsByEachOther) {
   CastingConverter converter;
   parse(R"("x.root"() ({ ^0(%i: i32, %j: i1): "x.user"(%i, %j) : (i32, i1) -> () }) : () -> ())");
@@ -1098,8 +1110,8 @@ TEST_F(DialectConversionTest, ReplacesArgumentsByEachOther) {
   EXPECT_EQ(outline(), "root{cast cast user}");
 }
 
-/// A copy computes from the copies of converted values, or from what takes their place in it.
-TEST_F(DialectConversionTest, CopiesConvertedBodies) {
+/// A copied operation uses the copies of converted values, or the values that the IRMapping sets for them.
+TEST_F(DialectConversionTest, CopiesConvertedRegions) {
   CastingConverter converter;
   for (bool isUnrolled : {true, false}) {
     SCOPED_TRACE(isUnrolled);
@@ -1132,7 +1144,7 @@ TEST_F(DialectConversionTest, CopiesConvertedBodies) {
   }
 }
 
-/// Copies of copies compute from each other, too.
+/// A copy of a copy also uses the copied values.
 TEST_F(DialectConversionTest, CopiesCopies) {
   CastingConverter converter;
   parse(R"("x.root"() ({ %a = "x.value"() : () -> i32
@@ -1157,8 +1169,9 @@ TEST_F(DialectConversionTest, CopiesCopies) {
   EXPECT_EQ(outline(), "root{new cast user new cast user new cast user new cast user}");
 }
 
-/// Values that others wait for have a place, too, for whoever looks around.
-TEST_F(DialectConversionTest, GivesEveryValueAPlace) {
+/// The results of pending casts also have a place in the program, so that a pattern can insert operations
+/// behind them.
+TEST_F(DialectConversionTest, PendingCastsHaveAPlaceInTheProgram) {
   CastingConverter converter;
   parse(R"("x.holder"() ({
     %a = "x.value"() : () -> i32
@@ -1180,8 +1193,9 @@ TEST_F(DialectConversionTest, GivesEveryValueAPlace) {
   EXPECT_EQ(outline(), "holder{new cast made made user}");
 }
 
-/// What ends a round of a loop is what the next one begins with, whatever the types.
-TEST_F(DialectConversionTest, UnrollsConvertedBodies) {
+/// Each copy of the loop body starts with the last value of the previous copy, although the types were
+/// converted.
+TEST_F(DialectConversionTest, UnrollsConvertedLoops) {
   CastingConverter converter;
   parse(R"(%a = "x.value"() : () -> i32
     %b = "x.loop"(%a) ({ ^0(%i: i32):
@@ -1210,8 +1224,8 @@ TEST_F(DialectConversionTest, UnrollsConvertedBodies) {
   EXPECT_EQ(outline(), "new new new new new");
 }
 
-/// What a pattern was given, and what its arguments have become, outlives the conversion of its body.
-TEST_F(DialectConversionTest, KeepsValuesWhileABodyIsConverted) {
+/// The converted operands and arguments of a pattern stay valid while the pattern converts its region.
+TEST_F(DialectConversionTest, KeepsValuesWhileARegionIsConverted) {
   CastingConverter converter;
   parse(R"(%a = "y.value"() : () -> i32
     "x.root"(%a) ({ ^0(%i: i32, %j: f32): "x.gone"(%i, %j) : (i32, f32) -> () }) : (i32) -> ())");
@@ -1236,8 +1250,8 @@ TEST_F(DialectConversionTest, KeepsValuesWhileABodyIsConverted) {
   EXPECT_EQ(find("cast")->getNumOperands(), 1u);
 }
 
-/// A pattern may copy a converted body, look around in both, and empty them.
-TEST_F(DialectConversionTest, CopiesAndEmptiesConvertedBodies) {
+/// A pattern may copy a converted region, ask where the operands in both regions are defined, and erase both.
+TEST_F(DialectConversionTest, CopiesAndEmptiesConvertedRegions) {
   CastingConverter converter;
   parse(R"("x.root"() ({ ^0(%i: i32):
     %a = "x.value"() : () -> i32
@@ -1255,7 +1269,7 @@ TEST_F(DialectConversionTest, CopiesAndEmptiesConvertedBodies) {
     expectPlaces(body);
     expectPlaces(copy->getRegion(0));
     rewriter.eraseOp(copy);
-    // Asking for a value at the end of the block leaves something behind it.
+    // At the end of the block, `getRemappedValue` may add a cast behind the last operation.
     Block &block = body.front();
     Value value = find("new")->getResult(0);
     rewriter.eraseOp(&block.back());
@@ -1271,8 +1285,8 @@ TEST_F(DialectConversionTest, CopiesAndEmptiesConvertedBodies) {
   EXPECT_EQ(outline(), "");
 }
 
-/// Time grows with the program, not with its square.
-TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
+/// The time grows linearly with the program, not quadratically.
+TEST_F(DialectConversionTest, TakesLinearTime) {
   constexpr unsigned count = 50'000;
   std::string bodies, blocks;
   for (unsigned i = 0; i < count; ++i) {
@@ -1292,7 +1306,7 @@ TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "root{}");
 
-  // Each value stands for the last one, which has another type.
+  // Each operation is replaced by its operand, which has another type.
   std::string copies = "%0 = \"x.value\"() : () -> i1\n";
   for (unsigned i = 1; i <= count; ++i)
     copies += "%" + std::to_string(i) + " = \"x.copy\"(%" + std::to_string(i - 1) + ") : (i" +
@@ -1315,8 +1329,8 @@ TEST_F(DialectConversionTest, TakesTimeWithTheSize) {
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
-/// Each product has its turn, however many like it have failed.
-TEST_F(DialectConversionTest, TriesEachProduct) {
+/// The conversion tries each new operation, even after many similar operations failed.
+TEST_F(DialectConversionTest, TriesEachNewOperation) {
   parse(R"("x.root"() : () -> ())");
   addPattern("x.root", [](Operation *op, PatternRewriter &rewriter) {
     for (int i = 0; i < 200; ++i)
@@ -1337,8 +1351,8 @@ TEST_F(DialectConversionTest, TriesEachProduct) {
   EXPECT_TRUE(find("found"));
 }
 
-/// What an earlier conversion has left between two types is no obstacle to the next one.
-TEST_F(DialectConversionTest, TakesWhatCastsWereMadeOf) {
+/// Casts that an earlier conversion left behind don't prevent the next conversion.
+TEST_F(DialectConversionTest, ReadsThroughCastsOfAnEarlierConversion) {
   struct WithoutCasts : TypeConverter {
     WithoutCasts() {
       addConversion([](Type type) { return Float32Type::get(type.getContext()); });
@@ -1355,8 +1369,9 @@ TEST_F(DialectConversionTest, TakesWhatCastsWereMadeOf) {
   EXPECT_EQ(body().front().back().getOperand(0), find("new")->getResult(0));
 }
 
-/// A pattern that matched and was undone is no pattern that is missing.
-TEST_F(DialectConversionTest, SaysWhatStandsInTheWay) {
+/// If a pattern matched but was undone, the error states the reason. It doesn't claim that a pattern is
+/// missing.
+TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
   CollectedErrors errors(context);
   std::vector<std::string> reasons;
   config.notifyCallback = [&](Diagnostic &reason) { reasons.push_back(reason.str()); };
@@ -1386,9 +1401,9 @@ TEST_F(DialectConversionTest, SaysWhatStandsInTheWay) {
                                               "'x.user' op is illegal, and no pattern makes it legal"}));
 }
 
-/// Whether a value can be made may depend on what its inputs stand for. A pattern that can't have it doesn't
-/// match.
-TEST_F(DialectConversionTest, AsksForEachOriginalType) {
+/// A converter may create a value only for some original types. If it can't create the value, the pattern
+/// doesn't match.
+TEST_F(DialectConversionTest, MaterializationsMayDependOnTheOriginalType) {
   struct Choosy : SplittingConverter {
     Choosy() {
       addConversion([](IntegerType type) { return Float32Type::get(type.getContext()); });

@@ -27,7 +27,7 @@ public:
     }
   }
 
-  /// The blocks that control can get to without passing `avoided`.
+  /// Returns the blocks that are reachable from the entry without passing through `avoided`.
   std::set<Block *> reachWithout(Block *avoided) const {
     std::set<Block *> reached;
     std::vector<Block *> open{blocks[0]};
@@ -47,7 +47,7 @@ public:
   std::vector<Block *> blocks;
 };
 
-/// By definition a block dominates those that can't be reached once it is gone.
+/// Compares the tree with the definition: a block dominates all blocks that can only be reached through it.
 void expectDominanceByDefinition(const FlowGraph &graph) {
   DominatorTree tree(graph.region);
   std::set<Block *> reachable = graph.reachWithout(nullptr);
@@ -72,9 +72,9 @@ TEST(DominanceTest, AgreesWithDefinitionOnRandomGraphs) {
   }
 }
 
-/// Text and passes can leave a successor empty or in another region; the verifier that says so may come
-/// later.
-TEST(DominanceTest, PassesOverSuccessorsThatAreNotThere) {
+/// Text and passes can produce a null successor, or a successor in another region. Dominance may be computed
+/// before the verifier reports this.
+TEST(DominanceTest, IgnoresInvalidSuccessors) {
   FlowGraph graph({{1, 2}, {2}, {}});
   Region elsewhere;
   graph.blocks[0]->back().setSuccessor(nullptr, 0);

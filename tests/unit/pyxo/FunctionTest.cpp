@@ -7,7 +7,7 @@ using namespace pyxo;
 
 namespace {
 
-/// A function whose parts are all discardable attributes.
+/// A function that stores its type and all else as discardable attributes.
 struct Function : SmallOp<Function, SymbolOpInterface::Trait, ArgAndResultAttrsOpInterface::Trait,
                           CallableOpInterface::Trait, FunctionOpInterface::Trait> {
   using SmallOp::SmallOp;
@@ -72,7 +72,7 @@ protected:
   FunctionOpInterface function;
 };
 
-TEST_F(FunctionTest, WhatIsSaidOfTheSignatureFitsIt) {
+TEST_F(FunctionTest, ArgumentAndResultAttributesMatchTheSignature) {
   Attribute good = makeEntry("x.y");
   struct Case {
     const char *attribute;
@@ -105,7 +105,7 @@ TEST_F(FunctionTest, WhatIsSaidOfTheSignatureFitsIt) {
   }
 }
 
-TEST_F(FunctionTest, TheBodyTakesTheArguments) {
+TEST_F(FunctionTest, EntryBlockArgumentsMatchTheSignature) {
   EXPECT_EQ(getComplaint(function), "") << "a declaration";
   Block &entry = function->getRegion(0).emplaceBlock();
   entry.addArgument(i32, location);
@@ -127,7 +127,7 @@ TEST_F(FunctionTest, BaseMethodsAreReachedThroughTheDerivedHandle) {
   EXPECT_EQ(function.cloneTypeWith(f32, {}), builder.getFunctionType(f32, {}));
 }
 
-TEST_F(FunctionTest, CallsFindWhatTheyRun) {
+TEST_F(FunctionTest, CallsFindTheirCallee) {
   auto call = cast<CallOpInterface>(static_cast<Operation *>(builder.create<Call>(location, TypeRange(i32))));
   EXPECT_EQ(call.resolveCallable(), nullptr);
   call.setCalleeFromCallable(SymbolRefAttr::get(&context, "f"));
@@ -139,8 +139,9 @@ TEST_F(FunctionTest, CallsFindWhatTheyRun) {
   EXPECT_EQ(indirect.resolveCallable(), call);
 }
 
-/// An attribute that happens to have the name is somebody else's.
-TEST_F(FunctionTest, ACallWithoutArgumentAttributesLeavesThoseOfThatNameAlone) {
+/// This call class has no inherent attribute `arg_attrs`, so a discardable attribute of that name means
+/// something else.
+TEST_F(FunctionTest, CallsIgnoreUnrelatedAttributesOfTheSameName) {
   Operation *op = builder.create<Call>(location, TypeRange());
   auto call = cast<CallOpInterface>(op);
   op->setAttr("arg_attrs", builder.getArrayAttr({}));
@@ -149,7 +150,7 @@ TEST_F(FunctionTest, ACallWithoutArgumentAttributesLeavesThoseOfThatNameAlone) {
   EXPECT_TRUE(op->hasAttr("arg_attrs"));
 }
 
-TEST_F(FunctionTest, ASymbolStandsInATableAndHasNoResults) {
+TEST_F(FunctionTest, SymbolsNeedASymbolTableAndHaveNoResults) {
   builder.setInsertionPointToEnd(&function->getRegion(0).emplaceBlock());
   auto make = [&](TypeRange types) {
     Operation *op = builder.create<Function>(location, types, ValueRange(), 1);

@@ -17,7 +17,7 @@ struct ModificationCounter : RewriterBase::Listener {
   unsigned modifications = 0;
 };
 
-TEST_F(GreedyPatternDriverTest, EndsWhateverPatternsDo) {
+TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
   struct Case {
     const char *what;
     std::vector<std::pair<const char *, Rewrite>> patterns;
@@ -59,7 +59,7 @@ TEST_F(GreedyPatternDriverTest, EndsWhateverPatternsDo) {
            });
            return success();
          }}}},
-      {"two operations wake each other",
+      {"two operations cause visits of each other",
        {{"x.a",
          [](Operation *op, PatternRewriter &rewriter) {
            rewriter.modifyOpInPlace(op->getNextNode(), [] {});
@@ -81,14 +81,14 @@ TEST_F(GreedyPatternDriverTest, EndsWhateverPatternsDo) {
     bool changed = false;
     EXPECT_TRUE(failed(applyPatternsGreedily(body(), takePatterns(), {}, &changed)));
     EXPECT_TRUE(changed);
-    // Only endless nesting leaves what nobody takes.
+    // The program must stay valid. Only endless nesting gets too deep for the verifier.
     CollectedErrors errors(context);
     EXPECT_TRUE(succeeded(verify(module.get())) ||
                 errors.front() == "'x.holder' op has regions that are nested too deeply");
   }
 }
 
-TEST_F(GreedyPatternDriverTest, EndsWhateverFoldsDo) {
+TEST_F(GreedyPatternDriverTest, StopsFoldsThatNeverEnd) {
   parse(R"(%0 = "t.claim"() : () -> i32 "x.user"(%0) : (i32) -> ())");
   bool changed = true;
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, {}, &changed)));
@@ -109,9 +109,9 @@ TEST_F(GreedyPatternDriverTest, EndsWhateverFoldsDo) {
   EXPECT_TRUE(changed);
 }
 
-/// Each link can be rewritten once the one before has been, or hands its uses on to it. The time is measured
-/// by the number of changes.
-TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
+/// Each operation of the chain can be rewritten only after the previous one, or is replaced by the previous
+/// one. The test counts modifications instead of measuring the time.
+TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
   constexpr unsigned length = 25'000;
   for (const char *link : {"x.make", "x.mark", "t.mark", "x.skip", "t.again"})
     for (bool isTopDown : {false, true}) {
@@ -151,8 +151,9 @@ TEST_F(GreedyPatternDriverTest, FollowsLongChains) {
     }
 }
 
-/// All operations of the list get the mark in one run, because each change leads to a visit of the users.
-TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfWhatChanged) {
+/// In one run, all operations of the list get the mark, because after each change the driver visits the
+/// users.
+TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfChangedOperations) {
   parse(R"(
     %0 = "x.a"() {mark} : () -> i32
     %1 = "t.mark"(%0) : (i32) -> i32
@@ -170,9 +171,10 @@ TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfWhatChanged) {
     EXPECT_EQ(op.hasAttr("mark"), op.getNextNode() != nullptr);
 }
 
-/// Each folds to the one before, in its own block or another, and the last operation to all of them. The
-/// driver starts at that end: uses must not go all the way link by link.
-TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
+/// Each operation folds to the previous one, in its own block or another, and the last operation folds to all
+/// of them. The driver starts at the last operation, and must not move each use step by step along the whole
+/// chain.
+TEST_F(GreedyPatternDriverTest, MovesUsesDirectlyToTheirFinalValue) {
   constexpr unsigned length = 2'000;
   for (bool foldsToConstantToo : {false, true}) {
     std::string text =
@@ -200,13 +202,14 @@ TEST_F(GreedyPatternDriverTest, HandsUsesOnOnce) {
     EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
     unsigned links = 0;
     body().walk([&](Operation *op) { links += op->getName().getStringRef().starts_with("t."); });
-    EXPECT_EQ(links, 2u) << "the constant and the first one";
+    EXPECT_EQ(links, 2u) << "only the constant and the first link remain";
     EXPECT_LE(counter.modifications, 20 * length);
   }
 }
 
-/// Whoever waits for others to fold waits for all of them at once, and not for those with many operands.
-TEST_F(GreedyPatternDriverTest, FoldsFewTimes) {
+/// An operation with many operands waits until the operations that define them were visited. So the operation
+/// itself and its users fold only a few times.
+TEST_F(GreedyPatternDriverTest, FoldsEachOperationOnlyAFewTimes) {
   constexpr unsigned many = 200;
   auto repeat = [](dosk::StringRef text, dosk::StringRef separator = "\n") {
     std::string all;
@@ -234,7 +237,7 @@ TEST_F(GreedyPatternDriverTest, FoldsFewTimes) {
   }
 }
 
-TEST_F(GreedyPatternDriverTest, MakesNoConstantsForWhatWaits) {
+TEST_F(GreedyPatternDriverTest, CreatesNoConstantsForWaitingOperations) {
   parse(R"(
     %0 = "t.constant"() {value = 1 : i32} : () -> i32
     %1 = "x.a"() : () -> i32
@@ -250,7 +253,7 @@ TEST_F(GreedyPatternDriverTest, MakesNoConstantsForWhatWaits) {
   EXPECT_EQ(outline(), "constant constant a user");
 }
 
-/// Each split makes the next one possible, and nobody visits all that moves.
+/// Each split makes the next one possible. The driver must not visit all moved operations each time.
 TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   constexpr size_t length = 50'000;
   std::string text;
@@ -267,11 +270,12 @@ TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_EQ(body().size(), length);
-  module.reset();  // the verifier wants terminators
+  module.reset();  // The fixture would verify it, but the blocks have no terminators.
 }
 
-/// A block that takes over the next one takes over all that this has taken over before.
-TEST_F(GreedyPatternDriverTest, MergesLongRowsOfBlocks) {
+/// Each merge moves all operations that earlier merges collected. Moving them one by one would take quadratic
+/// time.
+TEST_F(GreedyPatternDriverTest, MergesLongChainsOfBlocks) {
   constexpr size_t length = 50'000;
   std::string text = "\"x.holder\"() ({\n";
   for (size_t i = 1; i < length; ++i)
@@ -340,7 +344,7 @@ TEST_F(GreedyPatternDriverTest, PrefersBenefitThenOrder) {
   EXPECT_EQ(outline(), "first better");
 }
 
-TEST_F(GreedyPatternDriverTest, AListIsAsStrictAsItSays) {
+TEST_F(GreedyPatternDriverTest, StrictnessLimitsTheRewrittenOperations) {
   struct {
     GreedyRewriteStrictness strictness;
     const char *outline;
@@ -366,7 +370,7 @@ TEST_F(GreedyPatternDriverTest, AListIsAsStrictAsItSays) {
   }
 }
 
-TEST_F(GreedyPatternDriverTest, AListMayBeEmptyOrLeftAlone) {
+TEST_F(GreedyPatternDriverTest, ReportsNoChangeForListsWithoutMatches) {
   parse(R"("x.a"() : () -> ())");
   bool changed = true;
   bool allErased = true;
@@ -377,7 +381,7 @@ TEST_F(GreedyPatternDriverTest, AListMayBeEmptyOrLeftAlone) {
   EXPECT_FALSE(changed || allErased);
 }
 
-TEST_F(GreedyPatternDriverTest, WhatGoesWithItsHolderIsErasedToo) {
+TEST_F(GreedyPatternDriverTest, CountsNestedOperationsAsErased) {
   for (bool isListed : {false, true}) {
     parse(R"("x.a"() ({ "x.b"() ({ "x.c"() : () -> () }) : () -> () }) : () -> () "x.d"() : () -> ())");
     addPattern("x.b", [](Operation *op, PatternRewriter &rewriter) {
@@ -394,7 +398,7 @@ TEST_F(GreedyPatternDriverTest, WhatGoesWithItsHolderIsErasedToo) {
   }
 }
 
-TEST_F(GreedyPatternDriverTest, LeavesAloneWhatIsOutOfScope) {
+TEST_F(GreedyPatternDriverTest, RewritesOnlyOperationsInTheScope) {
   auto rewrite = [&](dosk::StringRef scope, dosk::StringRef start, dosk::StringRef listed) {
     parse(R"(
       "x.a"() : () -> ()
@@ -417,8 +421,8 @@ TEST_F(GreedyPatternDriverTest, LeavesAloneWhatIsOutOfScope) {
   EXPECT_EQ(rewrite("outer", "", "other"), "a outer{a inner{a}} other{a}");
 }
 
-/// One driver comes from the end, the other from the start.
-TEST_F(GreedyPatternDriverTest, LeavesAloneWhatHasLeftItsRegion) {
+/// The greedy driver starts at the end of the region, the walk at the beginning.
+TEST_F(GreedyPatternDriverTest, IgnoresOperationsMovedOutOfTheRegion) {
   for (bool isGreedy : {false, true}) {
     parse(R"("x.holder"() ({ "x.a"() : () -> () "x.out"() : () -> () "x.a"() : () -> () }) : () -> ())");
     addPattern("x.out", [](Operation *op, PatternRewriter &rewriter) {
@@ -455,8 +459,8 @@ TEST_F(GreedyPatternDriverTest, RefusesConversionPatterns) {
   EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())), refusal);
 }
 
-/// Whatever waits for its visit may be gone by then.
-TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
+/// A pattern may erase operations that the driver has not visited yet.
+TEST_F(GreedyPatternDriverTest, PatternsMayEraseUnvisitedOperations) {
   const char *input = R"(
     "x.a"() : () -> () "x.a"() : () -> () "x.a"() : () -> () "x.a"() : () -> ()
     "x.holder"() ({ "x.a"() ({ "x.a"() : () -> () }) : () -> () "x.a"() : () -> () }) : () -> ()
@@ -477,7 +481,7 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
       return success();
     });
   };
-  // The user of the last one keeps a value that comes from nowhere.
+  // The last "x.a" has a user, so a cast without inputs replaces its result.
   for (bool topDown : {false, true}) {
     parse(input);
     addPatterns();
@@ -492,8 +496,8 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaits) {
   EXPECT_EQ(outline(), "holder{} unrealized_conversion_cast user");
 }
 
-/// A pattern may see too late that it can't make an operation whose region it has filled.
-TEST_F(GreedyPatternDriverTest, NeverVisitsWhatBelongsToNobody) {
+/// A pattern may fill a region for a new operation, and then fail without creating the operation.
+TEST_F(GreedyPatternDriverTest, NeverVisitsRegionsWithoutAnOperation) {
   parse(R"("x.a"() : () -> ())");
   addPattern("x.a", [](Operation *op, PatternRewriter &rewriter) {
     OperationState state(op->getLoc(), "x.holder");
@@ -502,15 +506,15 @@ TEST_F(GreedyPatternDriverTest, NeverVisitsWhatBelongsToNobody) {
     return failure();
   });
   addPattern("x.inner", [](Operation *, PatternRewriter &) {
-    ADD_FAILURE() << "it is gone";
+    ADD_FAILURE() << "the operation no longer exists";
     return failure();
   });
   EXPECT_TRUE(succeeded(applyOpPatternsGreedily({find("a")}, takePatterns())));
 }
 
-/// An operation with many operands waits until all others have been visited, and is erased with its holder
-/// before.
-TEST_F(GreedyPatternDriverTest, PatternsMayEraseWhatWaitsLast) {
+/// The driver visits an operation with many operands after the operations that define them. Here such an
+/// operation is erased before its visit, together with the operation around it.
+TEST_F(GreedyPatternDriverTest, PatternsMayEraseOperationsVisitedLast) {
   std::string operands = "%a", types = "i32";
   for (int i = 1; i < 130; ++i) {
     operands += ", %a";
@@ -563,8 +567,8 @@ TEST_F(GreedyPatternDriverTest, AWalkVisitsEachOperationOnce) {
 
 // Constants.
 
-/// A pattern may change a constant that the driver has on record, and need not announce it.
-TEST_F(GreedyPatternDriverTest, AChangedConstantStandsForItsNewValue) {
+/// A pattern may change a constant that the driver recorded for reuse, even without notifying the driver.
+TEST_F(GreedyPatternDriverTest, ChangedConstantsAreNotReusedForTheOldNumber) {
   for (bool isAnnounced : {false, true}) {
     parse(R"(
       %0 = "t.constant"() {value = 1 : i32} : () -> i32

@@ -1,4 +1,4 @@
-// Compares the greedy pattern driver with a driver that is slow and obviously right, on random programs.
+// Compares the greedy pattern driver with a slow but simple driver, on random programs.
 
 #include <algorithm>
 
@@ -20,7 +20,7 @@ std::string print(Operation *op) {
   return text;
 }
 
-/// Folds operations and applies patterns, one at a time, and starts over after each change.
+/// Folds operations and applies patterns, one at a time, and starts from the beginning after each change.
 class ReferenceDriver {
 public:
   ReferenceDriver(Operation *root, const FrozenRewritePatternSet &patterns)
@@ -73,7 +73,8 @@ private:
   PatternRewriter rewriter;
 };
 
-/// Text with nested regions, branches, constants and operations that fold or match a pattern.
+/// Generates the text of a program with nested regions, branches, constants, and operations that fold or
+/// match a pattern.
 class RandomProgram {
 public:
   explicit RandomProgram(uint64_t seed) : dice(seed) {
@@ -162,7 +163,7 @@ private:
 
 class GreedyReferenceTest : public RewritingTest {
 protected:
-  /// The order in which these patterns are applied makes no difference.
+  /// The final program doesn't depend on the order in which these patterns are applied.
   void addPatterns() {
     addRenaming("x.old", "x.new");
     addPattern("x.through", [](Operation *op, PatternRewriter &rewriter) {
@@ -196,8 +197,8 @@ protected:
     });
   }
 
-  /// The program with a constant of its own for each use, because drivers may place and merge them
-  /// differently.
+  /// Prints the program with a separate constant for each use, because the two drivers may place and merge
+  /// constants differently.
   std::string printNormalized() {
     auto isConstant = [](Operation *op) { return op && op->getName().getStringRef() == "t.constant"; };
     std::vector<Operation *> constants;
@@ -219,7 +220,7 @@ protected:
   }
 };
 
-TEST_F(GreedyReferenceTest, FindsTheSameAndLeavesNothing) {
+TEST_F(GreedyReferenceTest, ReachesTheSameProgramInOneRun) {
   addPatterns();
   FrozenRewritePatternSet frozen = takePatterns();
   for (uint64_t seed = 0; seed < 2000 && !HasFailure(); ++seed) {

@@ -51,7 +51,7 @@ WalkResult visitAndStop(const Move &) noexcept {
   return WalkResult::Interrupt;
 }
 
-TEST_F(HandleTest, AnyFunctionWalks) {
+TEST_F(HandleTest, WalksAcceptAnyCallable) {
   Operation *root = builder.create<Stay>(location, TypeRange(), ValueRange(), 1);
   builder.createBlock(&root->getRegion(0));
   builder.create<Move>(location);
@@ -73,7 +73,7 @@ TEST_F(HandleTest, AnyFunctionWalks) {
 Type widen(IntegerType type) { return IntegerType::get(type.getContext(), 2 * type.getWidth()); }
 Type refuse(const FloatType &) noexcept { return Type(); }
 
-TEST_F(HandleTest, AnyFunctionConverts) {
+TEST_F(HandleTest, ConversionsAcceptAnyCallable) {
   TypeConverter converter;
   converter.addConversion(widen);
   converter.addConversion(&refuse);
@@ -84,7 +84,7 @@ TEST_F(HandleTest, AnyFunctionConverts) {
   EXPECT_EQ(converter.convertType(f32), i32);
 }
 
-/// Has its own version of one of two functions of a name.
+/// Defines only one of the two overloads of `getSuccessorRegions`.
 struct LoopModel : RegionBranchOpInterface::Defaults {
   static void getSuccessorRegions(Operation *op, RegionBranchPoint,
                                   dosk::SmallVectorImpl<RegionSuccessor> &successors) {
@@ -92,7 +92,7 @@ struct LoopModel : RegionBranchOpInterface::Defaults {
   }
 };
 
-TEST_F(HandleTest, ModelsHideNoOverload) {
+TEST_F(HandleTest, ModelsKeepTheDefaultsOfOtherOverloads) {
   RegionBranchOpInterface::attachModel<Stay, LoopModel>(&context);
   Operation *loop = builder.create<Stay>(location, TypeRange(), ValueRange(), 1);
   builder.createBlock(&loop->getRegion(0));
@@ -100,7 +100,7 @@ TEST_F(HandleTest, ModelsHideNoOverload) {
   cast<RegionBranchOpInterface>(loop).getSuccessorRegions(RegionBranchPoint::parent(), successors);
   EXPECT_EQ(successors.size(), 1u);
   cast<RegionBranchOpInterface>(loop).getSuccessorRegions(loop->getRegion(0), successors);
-  EXPECT_EQ(successors.size(), 1u) << "no terminator says where control goes";
+  EXPECT_EQ(successors.size(), 1u) << "the block has no terminator, so the default adds no successor";
   loop->destroy();
 }
 

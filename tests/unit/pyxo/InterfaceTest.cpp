@@ -15,14 +15,14 @@ using namespace pyxo;
 
 namespace {
 
-/// A symbol that is private whatever it carries.
+/// A symbol that is always private, even after `setPublic`.
 struct Secret : SmallOp<Secret, SymbolOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.secret"; }
   SymbolTable::Visibility getVisibility() const { return SymbolTable::Visibility::Private; }
 };
 
-/// Takes its methods from traits that stand beside the interfaces.
+/// Inherits its interface methods from other traits.
 struct Supplied : SmallOp<Supplied, ConditionallySpeculatable::Trait,
                           OpTrait::RecursivelySpeculatableImplTrait, RegionKindInterface::Trait,
                           OpTrait::HasOnlyGraphRegion, OpTrait::NVVMRequiresSM<903, 1002>::Impl> {
@@ -30,7 +30,7 @@ struct Supplied : SmallOp<Supplied, ConditionallySpeculatable::Trait,
   static dosk::StringRef getOperationName() { return "t.supplied"; }
 };
 
-/// Its result is as wide as its operands together.
+/// The width of the result is the sum of the operands' widths.
 struct Widen : SmallOp<Widen, InferTypeOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.widen"; }
@@ -48,7 +48,7 @@ struct Widen : SmallOp<Widen, InferTypeOpInterface::Trait> {
   }
 };
 
-/// Knows its range only where those of its operands are known.
+/// Infers the range of its result only if the ranges of all operands are known.
 struct Strict : SmallOp<Strict, InferIntRangeInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.strict"; }
@@ -62,7 +62,7 @@ struct Plain : SmallOp<Plain> {
   static dosk::StringRef getOperationName() { return "t.plain"; }
 };
 
-/// Names results from outside.
+/// An interface implementation that is attached to a class later.
 struct NamingModel : OpAsmOpInterface::Defaults {
   static void getAsmResultNames(Operation *op, dosk::function_ref<void(Value, dosk::StringRef)> setName) {
     setName(op->getResult(0), "outside");
@@ -79,7 +79,7 @@ struct SizeModel {
 
 using InterfaceTest = SmallDialectTest<Secret, Supplied, Widen, Strict, Plain>;
 
-TEST_F(InterfaceTest, DefaultsRespectOwnMethods) {
+TEST_F(InterfaceTest, InterfaceDefaultsCallOverriddenMethods) {
   SymbolOpInterface symbol = builder.create<Secret>(location);
   symbol.setName(builder.getStringAttr("s"));
   symbol.setPublic();
@@ -103,7 +103,7 @@ TEST_F(InterfaceTest, TraitsSupplyMethods) {
   op->destroy();
 }
 
-TEST_F(InterfaceTest, ModelsFromOutside) {
+TEST_F(InterfaceTest, AttachedModelsImplementInterfaces) {
   Operation *op = builder.create<Plain>(location, TypeRange(i32));
   EXPECT_FALSE(isa<OpAsmOpInterface>(op));
   OpAsmOpInterface::attachModel<Plain, NamingModel>(&context);
@@ -118,13 +118,13 @@ TEST_F(InterfaceTest, ModelsFromOutside) {
   op->destroy();
 }
 
-TEST_F(InterfaceTest, PromisesCountUntilTheyAreKept) {
+TEST_F(InterfaceTest, PromisedInterfacesCanBeAttachedLater) {
   using PointerElement = DOSK::PointerElementTypeInterface;
   EXPECT_FALSE(i32.hasPromiseOrImplementsInterface<PointerElement>());
   dialect_extension_detail::addPromisedInterface(i32.getDialect(), i32.getTypeID(),
                                                  PointerElement::getInterfaceID());
   EXPECT_TRUE(i32.hasPromiseOrImplementsInterface<PointerElement>());
-  EXPECT_FALSE(isa<PointerElement>(i32)) << "a promise gives nothing to call";
+  EXPECT_FALSE(isa<PointerElement>(i32)) << "a promised interface has no methods yet";
 
   PointerElement::attachModel<IntegerType, SizeModel>(&context);
   EXPECT_TRUE(i32.hasPromiseOrImplementsInterface<PointerElement>());
@@ -140,7 +140,7 @@ TEST_F(InterfaceTest, AttachingToAnUnknownClassEndsTheProcess) {
                "Registering an interface for an attribute/type that is not itself registered.");
 }
 
-TEST_F(InterfaceTest, InferredTypesAreHeldAgainstGivenOnes) {
+TEST_F(InterfaceTest, InferredTypesAreComparedWithGivenTypes) {
   Operation *values = builder.create<Plain>(location, TypeRange{i32, i32, f32});
   auto complain = [&](TypeRange results, ValueRange operands) {
     Operation *op = builder.create<Widen>(location, results, operands);
@@ -154,7 +154,7 @@ TEST_F(InterfaceTest, InferredTypesAreHeldAgainstGivenOnes) {
             "'t.widen' op inferred type(s) i64 are incompatible with return type(s) of operation i32, f32");
   EXPECT_EQ(complain(i32, all), "'t.widen' op failed to infer result type(s)");
 
-  // Asked without a location it keeps silent, and it leaves the given types alone.
+  // Without a location, `refineReturnTypes` reports no error. It never changes the given types.
   errors.clear();
   dosk::SmallVector<Type> given{i32};
   EXPECT_TRUE(failed(detail::InferTypeOpInterfaceTrait<Widen>::refineReturnTypes(
@@ -164,7 +164,7 @@ TEST_F(InterfaceTest, InferredTypesAreHeldAgainstGivenOnes) {
   values->destroy();
 }
 
-TEST_F(InterfaceTest, EitherRangeMethodEndsInTheOther) {
+TEST_F(InterfaceTest, OptionalRangesUseTheMethodForKnownRanges) {
   Operation *op = builder.create<Strict>(location, TypeRange(i32));
   auto infer = [&](const IntegerValueRange &operand) {
     IntegerValueRange result;
@@ -179,7 +179,7 @@ TEST_F(InterfaceTest, EitherRangeMethodEndsInTheOther) {
   op->destroy();
 }
 
-/// Answers for operations that nobody has registered.
+/// Implements an interface for its unregistered operations.
 struct AnsweringDialect : Dialect {
   explicit AnsweringDialect(PYXOContext *context)
       : Dialect(getDialectNamespace(), context, TypeID::get<AnsweringDialect>()) {
@@ -221,7 +221,7 @@ TEST(ElementsRangeTest, ReadingStopsAtTheLastValue) {
     return ElementsIndexer::contiguous(isSplat, dosk::ArrayRef<int64_t>(values, stored));
   };
   EXPECT_EQ(sum({contiguous(false, 3), 3}), Result(3, 15));
-  EXPECT_EQ(sum({contiguous(false, 3), 100}), Result(3, 15)) << "the type promises more than there is";
+  EXPECT_EQ(sum({contiguous(false, 3), 100}), Result(3, 15)) << "the type has more elements than are stored";
   EXPECT_EQ(sum({contiguous(true, 1), 5}), Result(5, 20));
   EXPECT_EQ(sum({contiguous(true, 0), 1}), Result(0, 0));
   auto squares = ElementsIndexer::computed<int64_t>(false, 3, [](size_t i) { return int64_t(i * i); });

@@ -1,5 +1,5 @@
-// How programs of one stage become programs of the next: operations with regions turn into blocks and
-// branches, and all integers get another width on the way.
+// Lowers programs from one level to the next: replaces operations with regions by blocks and branches, and
+// converts i32 values to i64 at the same time.
 
 #include <ctime>
 
@@ -16,8 +16,8 @@ using dosk::success;
 
 namespace {
 
-/// What becomes of the types. There are no materializations: once all operations are converted, nobody needs
-/// a value in its old type.
+/// Converts i32 to i64. Needs no materializations: after all operations are converted, no operation uses a
+/// value of the old type.
 struct WideningConverter : TypeConverter {
   WideningConverter() {
     addConversion([](Type type) { return type; });
@@ -27,45 +27,48 @@ struct WideningConverter : TypeConverter {
   }
 };
 
-/// What the patterns for operations with regions share.
+/// The base class of the patterns for operations with regions.
 struct ControlFlowPattern : ConversionPattern {
   using ConversionPattern::ConversionPattern;
   using ConversionPattern::matchAndRewrite;
 
-  /// All from the operation on goes to a new block, which gets its results.
-  Block *splitBehind(Operation *op, ConversionPatternRewriter &rewriter) const {
+  /// Moves the operation and all operations behind it to a new block, which has an argument for each result
+  /// of the operation.
+  Block *splitBefore(Operation *op, ConversionPatternRewriter &rewriter) const {
     Block *after = rewriter.splitBlock(op->getBlock(), op);
     for (OpResult result : op->getResults())
       after->addArgument(getTypeConverter()->convertType(Value(result)), op->getLoc());
     return after;
   }
 
-  /// Ends a block with a branch that passes what its terminator had, but for the first `skipped` operands.
-  static void branch(Operation *end, unsigned skipped, ArrayRef<Block *> successors,
+  /// Replaces a terminator by a branch with the same operands. With a condition as the first operand, the
+  /// branch is conditional.
+  static void branch(Operation *end, bool isConditional, ArrayRef<Block *> successors,
                      ConversionPatternRewriter &rewriter) {
     rewriter.setInsertionPoint(end);
-    // Nested operations come later, so some of these still have their old types. They are promised in the new
-    // one.
+    // Nested operations are converted later, so some operands still have their old types. `getRemappedValues`
+    // returns values of the new types for them.
     SmallVector<Value, 4> values;
     ASSERT_TRUE(succeeded(rewriter.getRemappedValues(end->getOperands(), values)));
-    rewriter.create(end->getLoc(), skipped ? "low.branch_if" : "low.branch", ValueRange(values), {}, {},
+    rewriter.create(end->getLoc(), isConditional ? "low.branch_if" : "low.branch", ValueRange(values), {}, {},
                     BlockRange(successors));
     rewriter.eraseOp(end);
   }
 };
 
-/// "high.if"(condition) with a region for each answer, which ends with the results.
+/// Lowers "high.if"(condition), which has a region for true and one for false. The terminators of both
+/// regions pass the results.
 struct IfLowering : ControlFlowPattern {
   IfLowering(const TypeConverter &converter, PYXOContext *context)
       : ControlFlowPattern(converter, "high.if", 1, context) {}
   using ControlFlowPattern::matchAndRewrite;
   LogicalResult matchAndRewrite(Operation *op, ArrayRef<Value> operands,
                                 ConversionPatternRewriter &rewriter) const override {
-    Block *before = op->getBlock(), *after = splitBehind(op, rewriter);
+    Block *before = op->getBlock(), *after = splitBefore(op, rewriter);
     SmallVector<Block *, 2> entries;
     for (Region &region : op->getRegions()) {
       entries.push_back(&region.front());
-      branch(region.back().getTerminator(), 0, after, rewriter);
+      branch(region.back().getTerminator(), /*isConditional=*/false, after, rewriter);
       rewriter.inlineRegionBefore(region, *before->getParent(), after);
     }
     rewriter.setInsertionPointToEnd(before);
@@ -75,7 +78,8 @@ struct IfLowering : ControlFlowPattern {
   }
 };
 
-/// "high.loop"(values) with a region that takes them and ends with whether to go on, and with the next ones.
+/// Lowers "high.loop"(values), whose region receives the values as arguments. The region's terminator passes
+/// a condition, which is true to continue, and the next values.
 struct LoopLowering : ControlFlowPattern {
   LoopLowering(const TypeConverter &converter, PYXOContext *context)
       : ControlFlowPattern(converter, "high.loop", 1, context) {}
@@ -85,9 +89,9 @@ struct LoopLowering : ControlFlowPattern {
     Region &region = op->getRegion(0);
     if (failed(rewriter.convertRegionTypes(&region, *getTypeConverter())))
       return dosk::failure();
-    Block *before = op->getBlock(), *after = splitBehind(op, rewriter);
+    Block *before = op->getBlock(), *after = splitBefore(op, rewriter);
     Block *entry = &region.front();
-    branch(region.back().getTerminator(), 1, {entry, after}, rewriter);
+    branch(region.back().getTerminator(), /*isConditional=*/true, {entry, after}, rewriter);
     rewriter.inlineRegionBefore(region, *before->getParent(), after);
     rewriter.setInsertionPointToEnd(before);
     rewriter.create(op->getLoc(), "low.branch", operands, {}, {}, BlockRange(entry));
@@ -96,7 +100,7 @@ struct LoopLowering : ControlFlowPattern {
   }
 };
 
-/// Everything else only gets another name, and other types.
+/// Lowers an operation by changing only its name and its types.
 struct PlainLowering : ConversionPattern {
   PlainLowering(const TypeConverter &converter, PYXOContext *context, dosk::StringRef from,
                 dosk::StringRef to)
@@ -133,7 +137,8 @@ protected:
   }
 };
 
-/// Ifs and loops in each other. Each stands at the very beginning of its block or behind something else.
+/// Returns nested ifs and loops. Each if is the first operation of its block; each loop follows another
+/// operation.
 std::string nest(int depth, const std::string &value) {
   if (depth == 0)
     return "%r0 = \"high.add\"(" + value + ", " + value + ") : (i32, i32) -> i32\n";
@@ -158,7 +163,7 @@ TEST_F(LoweringTest, LowersNestedControlFlow) {
     for (Value operand : op->getOperands())
       EXPECT_FALSE(operand.getType() == i32);
   });
-  // Nothing is left that only converts types.
+  // No operation is left that only converts types.
   EXPECT_EQ(counts, (std::map<dosk::StringRef, int>{{"builtin.module", 1},
                                                     {"func.func", 1},
                                                     {"low.add", 1 + depth / 2},
@@ -167,8 +172,8 @@ TEST_F(LoweringTest, LowersNestedControlFlow) {
                                                     {"low.return", 1}}));
 }
 
-/// What ends a block may have results, too, which its successors use. Whoever isn't converted gets them in
-/// their old type in each place that needs one.
+/// A terminator may have results, which its successors use. Each unconverted user gets a cast to the old type
+/// in its own block.
 TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
   struct CastingConverter : WideningConverter {
     CastingConverter() {
@@ -190,7 +195,8 @@ TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
       return success();
     }
   };
-  // The next conversion may give what nobody knows an order.
+  // A later conversion may replace the unregistered "x.hold" by an operation whose region has SSA dominance.
+  // So the casts must be in the right places there, too.
   for (std::string holder : {"func.func @f() {", "\"x.hold\"() ({"}) {
     parse(holder + R"(
         %a = "high.number"() : () -> i32
@@ -210,8 +216,8 @@ TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
   }
 }
 
-/// Each loop splits the block that the later ones are in.
-TEST_F(LoweringTest, LowersOneLoopAfterTheOther) {
+/// Each lowered loop splits the block that contains all later loops.
+TEST_F(LoweringTest, LowersManyLoopsInLinearTime) {
   constexpr size_t count = 20'000;
   std::string text = "func.func @f(%c: i1, %n: i32) {\n";
   for (size_t i = 0; i < count; ++i)

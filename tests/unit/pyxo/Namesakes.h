@@ -4,7 +4,7 @@
 
 #include "pyxo/ir/TypeID.h"
 
-// Each source that includes this has classes and a trait of its own, under the same names.
+// Each source file that includes this header gets its own classes and its own trait, all with the same names.
 
 namespace pyxo {
 namespace {
@@ -29,7 +29,7 @@ static inline std::vector<TypeID> getNamesakes() {
   return identities;
 }
 
-/// Those of another source.
+/// Returns the identities from Namesakes.cpp.
 std::vector<TypeID> getOtherNamesakes();
 
 }  // namespace pyxo

@@ -20,7 +20,7 @@ class NestingTest : public SmallDialectTest<> {
 protected:
   NestingTest() { context.allowUnregisteredDialects(); }
 
-  /// Operations with so many regions around the innermost one.
+  /// Creates an operation inside of `regions` nested regions.
   OwnedOperation makeNest(unsigned regions) {
     OwnedOperation nest(builder.create(location, "x.innermost", ValueRange()));
     for (; regions != 0; --regions) {
@@ -47,7 +47,8 @@ protected:
   }
   bool isAccepted(const OwnedOperation &program) { return program && succeeded(verify(program.get())); }
 
-  /// Most often an attribute that holds the given one, in a type or not.
+  /// Returns an attribute that contains `inner`, directly or in a type. If the random choice doesn't fit
+  /// `inner`, returns `inner`.
   Attribute wrap(Attribute inner) {
     auto type = dyn_cast<TypeAttr>(inner);
     switch (random() % 7) {
@@ -72,8 +73,9 @@ protected:
   std::mt19937 random{1};
 };
 
-/// What C++ makes may be of any depth. It can be taken apart and copied; everybody else says what is wrong.
-TEST_F(NestingTest, NoDepthExhaustsTheStack) {
+/// C++ code can create nested regions of any depth. They can be walked, copied and destroyed. The verifier
+/// and the bytecode writer refuse them, and the printer omits the innermost ones.
+TEST_F(NestingTest, NoDepthOfRegionsExhaustsTheStack) {
   constexpr unsigned levels = 100'000;
   OwnedOperation nest = makeNest(levels);
   OwnedOperation copy(nest->clone());
@@ -96,8 +98,8 @@ TEST_F(NestingTest, NoDepthExhaustsTheStack) {
   nest->emitRemark() << *nest;
 }
 
-/// Each level holds the one below twice, so that the innermost is there more often than anybody can count.
-TEST_F(NestingTest, SharedPartsAreLookedIntoOnce) {
+/// Each level contains the next level twice, so the innermost attribute occurs 2^100 times.
+TEST_F(NestingTest, SharedPartsAreVisitedOnce) {
   auto nest = [&](Attribute innermost) {
     for (int level = 0; level < 100; ++level)
       innermost = builder.getArrayAttr({innermost, innermost});
@@ -109,7 +111,7 @@ TEST_F(NestingTest, SharedPartsAreLookedIntoOnce) {
   EXPECT_EQ(detail::replaceAttributes(nest(text), replace), nest(unit));
 }
 
-TEST_F(NestingTest, NoDepthOfValuesExhaustsTheStack) {
+TEST_F(NestingTest, NoDepthOfAttributesAndTypesExhaustsTheStack) {
   Attribute deep = builder.getUnitAttr();
   Type type = i32;
   Attribute place = UnknownLoc::get(&context);
@@ -136,8 +138,9 @@ TEST_F(NestingTest, NoDepthOfValuesExhaustsTheStack) {
             "'x.a' op has a type that is nested too deeply");
 }
 
-/// A few values can stand for more text than any memory holds, and a great many need not.
-TEST_F(NestingTest, RepetitionsAreNotWrittenWithoutEnd) {
+/// A few nested attributes can stand for more text than any memory can hold; the printer refuses them. Many
+/// equal attributes are printed as long as the text is small enough.
+TEST_F(NestingTest, ExponentiallyLongTextIsNotPrinted) {
   Attribute doubled = builder.getI32IntegerAttr(1);
   for (int level = 0; level < 60; ++level)
     doubled = builder.getArrayAttr({doubled, doubled});
@@ -155,7 +158,7 @@ TEST_F(NestingTest, RepetitionsAreNotWrittenWithoutEnd) {
   EXPECT_TRUE(isAccepted(parseSourceText(&context, "test", print(program.get(), false))));
 }
 
-/// Whatever verifies can be read back in each form; what doesn't has the same depth in each.
+/// The verifier, the bytecode and both forms of text accept the same depth.
 TEST_F(NestingTest, RegionsHaveOneLimitInAllForms) {
   for (bool hasModule : {false, true}) {
     for (unsigned regions = detail::deepestNesting - 1; regions <= detail::deepestNesting + 2; ++regions) {
@@ -177,7 +180,7 @@ TEST_F(NestingTest, RegionsHaveOneLimitInAllForms) {
   }
 }
 
-TEST_F(NestingTest, ValuesHaveOneLimitInAllForms) {
+TEST_F(NestingTest, AttributesAndTypesHaveOneLimitInAllForms) {
   unsigned counts[2] = {};
   for (int round = 0; round < 300; ++round) {
     unsigned levels = detail::deepestNesting - 3 + random() % 6;

@@ -6,13 +6,14 @@
 #include "pyxo/interfaces/SideEffects.h"
 #include "pyxo/interfaces/ValueBoundsOpInterface.h"
 
-// What operations get from interfaces of which they have only the methods that they must have.
+// Tests the default implementations of interface methods, on operations that define only the required
+// methods.
 
 using namespace pyxo;
 
 namespace {
 
-/// Results of 2 by 3 and of 4 elements.
+/// States that its results have the shapes 2x3 and 4.
 struct Sized : SmallOp<Sized, ReifyRankedShapedTypeOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.sized"; }
@@ -45,7 +46,7 @@ struct RemovableAlias
   }
 };
 
-/// Writes its operand in place; its result is the same buffer.
+/// Reads and writes its operands in place. The result is the same buffer.
 struct Update : SmallOp<Update, bufferization::BufferizableOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.update"; }
@@ -74,7 +75,7 @@ struct Update : SmallOp<Update, bufferization::BufferizableOpInterface::Trait> {
   }
 };
 
-/// Makes a number from 4 to 7.
+/// States that its result is between 4 and 7.
 struct Die : SmallOp<Die, ValueBoundsOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.die"; }
@@ -86,7 +87,7 @@ struct Die : SmallOp<Die, ValueBoundsOpInterface::Trait> {
 
 using OperationDefaultsTest = SmallDialectTest<Sized, Alias, RemovableAlias, Update, Die>;
 
-TEST_F(OperationDefaultsTest, BoundsAreKeptAsTheyWereSaid) {
+TEST_F(OperationDefaultsTest, BoundsAreStoredAsStated) {
   using Set = ValueBoundsConstraintSet;
   Operation *op = builder.create<Die>(location, TypeRange(builder.getIndexType()));
   Value number = op->getResult(0);
@@ -98,7 +99,7 @@ TEST_F(OperationDefaultsTest, BoundsAreKeptAsTheyWereSaid) {
   op->destroy();
 }
 
-TEST_F(OperationDefaultsTest, ShapesAreReifiedFromAllToOne) {
+TEST_F(OperationDefaultsTest, SingleShapesDeriveFromAllShapes) {
   Operation *op = builder.create<Sized>(location);
   auto sized = cast<ReifyRankedShapedTypeOpInterface>(op);
   EXPECT_EQ(*sized.reifyDimOfResult(builder, 0, 1), OpFoldResult(builder.getIndexAttr(3)));
@@ -114,7 +115,7 @@ TEST_F(OperationDefaultsTest, ShapesAreReifiedFromAllToOne) {
   op->destroy();
 }
 
-TEST_F(OperationDefaultsTest, AnAliaserMustKnowItsUses) {
+TEST_F(OperationDefaultsTest, AliasersMustImplementAPromotableInterface) {
   Operation *alias = builder.create<Alias>(location);
   Operation *removable = builder.create<RemovableAlias>(location);
   EXPECT_EQ(getComplaint(alias),
@@ -146,7 +147,7 @@ TEST_F(OperationDefaultsTest, BufferizationFollowsAliases) {
   source->destroy();
 }
 
-TEST_F(OperationDefaultsTest, EffectsPointOnlyWhereValuesCan) {
+TEST_F(OperationDefaultsTest, EffectsOnUnaddressableResourcesHaveNoValue) {
   struct Counter : SideEffects::Resource::Base<Counter> {
     dosk::StringRef getName() const override { return "counter"; }
     bool isAddressable() const override { return false; }

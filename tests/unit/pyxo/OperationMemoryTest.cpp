@@ -8,7 +8,7 @@
 #include "pyxo/ir/OperationArena.h"
 #include "pyxo/text/Parser.h"
 
-// Operations, operands and results find each other by where they lie in memory.
+// Operations, operands and results find each other by their offsets in memory. These tests check the offsets.
 
 namespace pyxo {
 namespace {
@@ -33,8 +33,8 @@ protected:
   OperationName name{"a.b", &context};
 };
 
-TEST_F(OperationMemoryTest, AnyNumberOfResultsAndOperandsKnowTheirPlace) {
-  // Around the largest numbers that a result or operand holds itself, and far beyond.
+TEST_F(OperationMemoryTest, AnyNumberOfResultsAndOperandsFindTheirOperation) {
+  // Numbers around the largest index that a result or operand can store in itself, and much larger numbers.
   for (unsigned count : {1u, 32766u, 32767u, 32768u, 65535u, 100000u}) {
     OwnedOperation source = make(count, {});
     for (unsigned i = 0; i < count; ++i) {
@@ -48,7 +48,7 @@ TEST_F(OperationMemoryTest, AnyNumberOfResultsAndOperandsKnowTheirPlace) {
   }
 }
 
-TEST_F(OperationMemoryTest, OperandsStayInOrderWhenTheyOutgrowTheirPlace) {
+TEST_F(OperationMemoryTest, OperandsStayInOrderWhenTheyOutgrowTheirStorage) {
   OwnedOperation source = make(100, {});
   std::vector<Value> values(source->getResults().begin(), source->getResults().end());
   for (size_t first : {0, 1, 5}) {
@@ -85,7 +85,7 @@ TEST_F(OperationMemoryTest, OperationsOutliveTheArenaAndTheirNeighbours) {
     OperationArena arena;
     std::vector<OwnedOperation> others;
     for (unsigned i = 0; i < 10000; ++i) {
-      // Some are too large to share memory.
+      // Some operations are too large for the shared memory of the arena.
       std::vector<Type> types(i % 1000 == 0 ? 5000 : 1, IndexType::get(&context));
       Value operand = last ? last->getResult(0) : Value();
       others.push_back(std::move(last));
@@ -110,8 +110,9 @@ TEST_F(OperationMemoryTest, BlocksOutliveTheArenaWithTheirArguments) {
   EXPECT_EQ(block->getArgument(0).getOwner(), block.get());
 }
 
-/// What a file of some hundred megabytes can ask for. Here nobody needs the memory.
-TEST_F(OperationMemoryTest, TheSizeOfAnOperationIsNeverCutOff) {
+/// A file of a few hundred megabytes can describe such large operations. The test only computes the layout,
+/// and allocates no memory.
+TEST_F(OperationMemoryTest, TheSizeOfAnOperationIsNeverTruncated) {
   constexpr size_t count = UINT32_MAX;
   OperationLayout layout = OperationLayout::compute(count, count, count, count, 8);
   EXPECT_GT(layout.prefix, count * sizeof(void *));
@@ -120,7 +121,7 @@ TEST_F(OperationMemoryTest, TheSizeOfAnOperationIsNeverCutOff) {
   EXPECT_EQ(layout.end, layout.regions + count * sizeof(Region));
 }
 
-/// An operation whose properties want to lie at a multiple of 16 bytes.
+/// An operation whose properties need an alignment of 16 bytes.
 struct WideOp : SmallOp<WideOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.wide"; }
@@ -135,7 +136,7 @@ struct WideModel : ClassOperationModel {
 };
 
 using WidePropertiesTest = SmallDialectTest<>;
-TEST_F(WidePropertiesTest, LieWhereTheyMust) {
+TEST_F(WidePropertiesTest, AreAligned) {
   RegisteredOperationName::insert(std::make_unique<WideModel>(context.getLoadedDialect("t")), {});
   OperationName name("t.wide", &context);
   DictionaryAttr none = DictionaryAttr::get(&context);

@@ -30,7 +30,7 @@ protected:
   }
 };
 
-TEST_F(OperationTest, CopiesReferToCopies) {
+TEST_F(OperationTest, ClonesReferToClonedValuesAndBlocks) {
   OwnedOperation module = parse(R"(
 %outside = "x.outside"() : () -> i32
 "x.holder"(%outside) ({
@@ -45,7 +45,7 @@ TEST_F(OperationTest, CopiesReferToCopies) {
   Operation *copy = original->clone();
   original->getBlock()->push_back(copy);
   EXPECT_EQ(print(copy), print(original));
-  original->erase();  // nothing of the copy may have referred to it
+  original->erase();  // The copy must not refer to the original.
   Operation *user = find(copy, "x.user");
   Operation *later = find(copy, "x.later");
   EXPECT_EQ(user->getOperand(0), copy->getRegion(0).getArgument(0));
@@ -57,25 +57,25 @@ TEST_F(OperationTest, CopiesReferToCopies) {
   OwnedOperation alone(later->cloneWithoutRegions(mapping));
   EXPECT_EQ(alone->getOperand(0), alone->getResult(0));
 
-  // With a mapping that knows an earlier copy, too, a copy uses its own values.
+  // If the mapping already contains an earlier copy, the new copy still uses its own values.
   OwnedOperation first(copy->clone(mapping)), second(copy->clone(mapping));
   EXPECT_EQ(find(second.get(), "x.user")->getOperand(1), find(second.get(), "x.later")->getResult(0));
 
-  // A region can take in copies of its own blocks.
+  // A region can be cloned into itself.
   OpBuilder(&context).cloneRegionBefore(copy->getRegion(0), copy->getRegion(0), later->getBlock());
   EXPECT_EQ(copy->getRegion(0).size(), 4u);
   EXPECT_EQ(user->getSuccessor(0), later->getBlock());
 }
 
-TEST_F(OperationTest, RegionsThatAreMissingTakeNothing) {
+TEST_F(OperationTest, MissingRegionsAreEmptyAndRefuseBlocks) {
   OwnedOperation module = parse(R"("x.y"() : () -> ())");
   Region &missing = find(module.get(), "x.y")->getRegion(0);
   EXPECT_TRUE(missing.empty());
   EXPECT_DEATH(missing.emplaceBlock(), "the operation has no such region");
 }
 
-/// In every build, since it would end in memory that two hold, or in a loop without end.
-TEST_F(OperationTest, WhatHasAnOwnerGetsNoOther) {
+/// Every build checks this. Otherwise two owners would free the same memory, or a loop would never end.
+TEST_F(OperationTest, OwnedOperationsAndBlocksGetNoSecondOwner) {
   OwnedOperation module = parse(R"(%0:2 = "x.y"() ({ ^0: }) : () -> (i32, i32))");
   Operation *op = find(module.get(), "x.y");
   Region &region = op->getRegion(0);
@@ -145,7 +145,7 @@ TEST_F(OperationTest, PlacesAreThoseOfTheOwnBlockOrRegion) {
   EXPECT_EQ(&first.front().back(), c);
 }
 
-TEST_F(OperationTest, WhatIsInNoBlockLiesInNoRegion) {
+TEST_F(OperationTest, DetachedOperationsAreInNoRegion) {
   OwnedOperation module = parse(R"("x.holder"() ({ %0 = "x.value"() : () -> i32 }) : () -> ())");
   ASSERT_TRUE(module);
   Operation *value = find(module.get(), "x.value");
@@ -156,8 +156,8 @@ TEST_F(OperationTest, WhatIsInNoBlockLiesInNoRegion) {
   value->destroy();
 }
 
-/// Operands move within an operation while their values keep track of them.
-TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
+/// Replaced operands move within the operation. The use lists of their values must stay correct.
+TEST_F(OperationTest, AnyNumberOfOperandsCanBeReplaced) {
   OwnedOperation module = parse(
       "%v:9 = \"x.values\"() : () -> (i32, i32, i32, i32, i32, i32, i32, i32, i32)\n"
       "\"x.user\"(%v#0, %v#1) : (i32, i32) -> ()");
@@ -190,7 +190,7 @@ TEST_F(OperationTest, OperandsAreReplacedInAnyNumber) {
   }
 }
 
-TEST_F(OperationTest, UsesMayBeRedirectedAndEndOnTheWay) {
+TEST_F(OperationTest, LoopsOverUsesMayChangeTheUses) {
   OwnedOperation module = parse(R"(
 %a, %b = "x.values"() : () -> (i32, i32)
 "x.user"(%a, %a) : (i32, i32) -> ()
@@ -207,7 +207,7 @@ TEST_F(OperationTest, UsesMayBeRedirectedAndEndOnTheWay) {
   EXPECT_TRUE(a.use_empty());
   EXPECT_EQ(std::distance(b.getUses().begin(), b.getUses().end()), 3);
 
-  // What is added on the way doesn't come up, so that loops end.
+  // The loop doesn't visit uses that are added during the loop. So it ends.
   for (OpOperand &use : b.getUses()) {
     OpBuilder(use.getOwner()).clone(*use.getOwner());
     use.set(b);
@@ -217,7 +217,7 @@ TEST_F(OperationTest, UsesMayBeRedirectedAndEndOnTheWay) {
     (*b.getUsers().begin())->erase();
 }
 
-TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
+TEST_F(OperationTest, ChangedOperandGroupsUpdateTheirSizes) {
   OwnedOperation module = parse(
       "%v = \"x.value\"() : () -> i32\n"
       "\"x.user\"(%v, %v, %v, %v) {sizes = dense_array<i32, [1, 2, 1, 0]>, "
@@ -239,7 +239,7 @@ TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
   EXPECT_EQ(getSizes("sizes"), (Sizes{1, 3, 1, 2}));
   MutableOperandRange(getGroups()[0]).clear();
   EXPECT_EQ(getSizes("sizes"), (Sizes{0, 3, 1, 2}));
-  // A group inside a group corrects both.
+  // A change in a group inside a group updates the sizes of both.
   MutableOperandRange(getGroups()[3].split(builder.getNamedAttr("inner", user->getAttr("inner")))[1])
       .erase(0);
   EXPECT_EQ(getSizes("sizes"), (Sizes{0, 3, 1, 1}));
@@ -247,7 +247,7 @@ TEST_F(OperationTest, GroupsOfOperandsKeepTheirSizes) {
   EXPECT_EQ(user->getNumOperands(), 5u);
 }
 
-TEST_F(OperationTest, TheOrderOfABlockFollowsEveryMove) {
+TEST_F(OperationTest, IsBeforeInBlockIsCorrectAfterEveryMove) {
   OwnedOperation module = parse("");
   Block &block = module->getRegion(0).front();
   std::vector<Operation *> order;
@@ -275,7 +275,8 @@ TEST_F(OperationTest, TheOrderOfABlockFollowsEveryMove) {
   }
 }
 
-/// Many or few, from anywhere to anywhere: each operation knows its block and its place.
+/// Moves random ranges of operations to random places. Each operation must report the right block and the
+/// right order.
 TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
   OwnedOperation module = parse("");
   Region &region = module->getRegion(0);
@@ -290,7 +291,7 @@ TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
   for (int round = 0; round < 2000; ++round) {
     size_t from = random() % blocks.size(), to = random() % blocks.size();
     std::vector<Operation *> &source = orders[from], &destination = orders[to];
-    // Most of a block moves as often as little of it.
+    // Half of the moves include all operations up to the end of the block.
     size_t first = random() % (source.size() + 1), length = source.size() - first;
     if (random() % 2)
       length = random() % (length + 1);
@@ -313,7 +314,7 @@ TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
       }
       ASSERT_EQ(expected, orders[i].end());
     }
-    // A block may go, and what others have had of it stays.
+    // Erases the empty block. The operations that moved out of it must stay valid.
     if (orders[from].empty()) {
       blocks[from]->erase();
       blocks[from] = &region.emplaceBlock();
@@ -321,7 +322,7 @@ TEST_F(OperationTest, OperationsMoveBetweenBlocksInAnyNumber) {
   }
 }
 
-TEST_F(OperationTest, LongBlocksTakeNoLongerThanTheyMust) {
+TEST_F(OperationTest, LongBlocksTakeLinearTime) {
   constexpr int count = 200000;
   OwnedOperation module = parse("");
   Block *block = &module->getRegion(0).front();
@@ -329,32 +330,33 @@ TEST_F(OperationTest, LongBlocksTakeNoLongerThanTheyMust) {
   Location location = builder.getUnknownLoc();
   std::clock_t start = std::clock();
 
-  // Each operation comes right behind the first one, and somebody asks for its place.
+  // Inserts each operation directly behind the first one, and then asks for their order.
   builder.setInsertionPointToEnd(block);
   Operation *first = builder.create(location, "x.op", {});
   for (int i = 1; i < count; ++i) {
     builder.setInsertionPointAfter(first);
     ASSERT_TRUE(first->isBeforeInBlock(builder.create(location, "x.op", {})));
   }
-  // Lowering loops does this: each one begins a new block.
+  // Splits the block behind each first operation, as the lowering of loops does.
   std::vector<Block *> blocks = {block};
   while (&blocks.back()->front() != &blocks.back()->back()) {
     blocks.push_back(blocks.back()->splitBlock(blocks.back()->front().getNextNode()));
     ASSERT_TRUE(blocks.back()->empty() || !blocks.back()->back().isBeforeInBlock(&blocks.back()->front()));
   }
   ASSERT_EQ(blocks.size(), size_t(count));
-  // Joined again from the end, the moved part grows.
+  // Joins the blocks again, starting at the end, so that the moved part grows.
   for (size_t i = blocks.size() - 1; i > 0; --i)
     blocks[i - 1]->splice(nullptr, *blocks[i], &blocks[i]->front(), nullptr);
   EXPECT_EQ(block->size(), size_t(count));
   EXPECT_EQ(&block->front(), first);
   EXPECT_EQ(block->back().getBlock(), block);
 
-  // Hardly a second under sanitizers; minutes if anything here visited the whole block each time.
+  // With the sanitizers, this takes about a second. If any step visited the whole block each time, it would
+  // take minutes.
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
-TEST_F(OperationTest, ARegionTakesWhatLiesInIt) {
+TEST_F(OperationTest, ARegionCanTakeTheBodyOfANestedRegion) {
   OwnedOperation module = parse(R"(
 "x.outer"() ({
   %0 = "x.gone"() : () -> i32
@@ -377,7 +379,7 @@ TEST_F(OperationTest, ARegionTakesWhatLiesInIt) {
   EXPECT_TRUE(outer.hasOneBlock());
 }
 
-TEST_F(OperationTest, TheEndOfABlockStaysBehindWhatIsAppended) {
+TEST_F(OperationTest, EndIteratorsStayBehindAppendedOperations) {
   OwnedOperation module = parse("");
   Block &block = module->getRegion(0).front();
   Block::iterator end = block.end();
@@ -389,7 +391,7 @@ TEST_F(OperationTest, TheEndOfABlockStaysBehindWhatIsAppended) {
   }
 }
 
-TEST_F(OperationTest, WalksMayEraseWhatTheySee) {
+TEST_F(OperationTest, WalksFollowTheirOrderAndMayErase) {
   OwnedOperation module =
       parse(R"("x.a"() ({ "x.b"() : () -> () "x.c"() ({ "x.d"() : () -> () }) : () -> () }) : () -> ())");
   auto record = [&]<WalkOrder order>(std::integral_constant<WalkOrder, order>, dosk::StringRef stop,

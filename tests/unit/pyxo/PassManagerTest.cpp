@@ -12,7 +12,7 @@ using namespace pyxo;
 
 namespace {
 
-/// An operation class without behaviour of its own, to anchor a pass on.
+/// A minimal operation class, on which a pass can be anchored.
 struct Inner {
   static dosk::StringRef getOperationName() { return "t.inner"; }
   explicit Inner(Operation *op) : op(op) {}
@@ -24,7 +24,7 @@ std::vector<std::string> visited;
 
 enum class Mode { Plain, Loud };
 
-/// Notes where it has been, as "OPERATION MODE ROUNDS WORD".
+/// Records each visited operation with the options of the pass, as "OPERATION MODE ROUNDS WORD".
 struct Visit : PassWrapper<Visit, OperationPass<>> {
   dosk::StringRef getArgument() const override { return "visit"; }
   void runOnOperation() override {
@@ -82,7 +82,8 @@ protected:
     PassRegistration<NeverReady>();
   }
 
-  /// What the passes saw, or the first complaint about the pipeline or from the run.
+  /// Runs a pipeline and returns the records of its passes. If the pipeline is wrong or a pass fails, returns
+  /// the error.
   std::vector<std::string> run(dosk::StringRef pipeline) {
     PYXOContext context;
     context.allowUnregisteredDialects();
@@ -111,7 +112,7 @@ protected:
 
 }  // namespace
 
-TEST_F(PassManagerTest, RunsPassesWhereTheirAnchorsSay) {
+TEST_F(PassManagerTest, RunsPassesOnTheirAnchors) {
   using List = std::vector<std::string>;
   EXPECT_EQ(run(""), List());
   EXPECT_EQ(run("visit"), List({"builtin.module plain 3 -"}));
@@ -123,7 +124,7 @@ TEST_F(PassManagerTest, RunsPassesWhereTheirAnchorsSay) {
   EXPECT_EQ(run("t.inner(t.inner(visit))"), List({"t.inner:c plain 3 -"}));
 }
 
-TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
+TEST_F(PassManagerTest, RefusesWrongPipelines) {
   struct {
     dosk::StringRef pipeline, complaint;
   } cases[] = {
@@ -144,18 +145,18 @@ TEST_F(PassManagerTest, RefusesPipelinesThatMakeNoSense) {
     EXPECT_EQ(run(pipeline), std::vector<std::string>{complaint}) << pipeline;
 }
 
-TEST_F(PassManagerTest, NamesTheReasonForAPassThatIsMissing) {
+TEST_F(PassManagerTest, ExplainsWhyAPassIsMissing) {
   PassManager passes;
   EXPECT_DEATH(passes.addPass(createRegisteredPass("unheard-of")), "has somebody registered its argument");
 }
 
-TEST_F(PassManagerTest, RefusesPassesThatTextCantName) {
+TEST_F(PassManagerTest, RefusesPassesWithoutArgumentOrWithDuplicateOptions) {
   EXPECT_DEATH(PassRegistration<Forgetful>(), "Forgetful', which has no argument");
   EXPECT_DEATH(Repetitive(), "a pass has two options with the name 'loud'");
 }
 
-/// As after a text that could not be read.
-TEST_F(PassManagerTest, FailsWithoutAProgram) {
+/// After a parse error, a caller may pass the null operation on.
+TEST_F(PassManagerTest, FailsOnANullOperation) {
   PassManager passes;
   passes.addPass(std::make_unique<Visit>());
   EXPECT_TRUE(failed(passes.run(nullptr)));
@@ -166,7 +167,7 @@ TEST_F(PassManagerTest, FailsWithoutAProgram) {
   EXPECT_EQ(stream.str(), "<<null operation>>\n");
 }
 
-TEST_F(PassManagerTest, PassesSeeOnlyWhatWasVerified) {
+TEST_F(PassManagerTest, RunsPassesOnlyOnVerifiedPrograms) {
   PYXOContext context;
   std::vector<std::string> errors;
   ScopedDiagnosticHandler handler(context.getDiagEngine(), [&](Diagnostic &diagnostic) {
@@ -184,14 +185,14 @@ TEST_F(PassManagerTest, PassesSeeOnlyWhatWasVerified) {
   EXPECT_EQ(visited.size(), 1u);
 }
 
-TEST_F(PassManagerTest, SaysWhenAPassFailedWithoutAWord) {
+TEST_F(PassManagerTest, ReportsPassesThatFailWithoutAMessage) {
   EXPECT_EQ(run("visit, fail, visit"), std::vector<std::string>{"pass 'fail' failed"});
   EXPECT_EQ(visited.size(), 1u);
   EXPECT_EQ(run("visit, never-ready"), std::vector<std::string>{"pass 'never-ready' failed"});
   EXPECT_EQ(visited.size(), 0u);
 }
 
-TEST_F(PassManagerTest, ClonesAreCopiesWithOptionsOfTheirOwn) {
+TEST_F(PassManagerTest, ClonedPassesHaveTheirOwnOptions) {
   Greet original("hello");
   original.name = "a";
   std::unique_ptr<Pass> first = original.clone(), second = first->clone();

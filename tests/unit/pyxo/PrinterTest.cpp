@@ -21,9 +21,9 @@ namespace {
 
 using dosk::StringRef;
 
-/// Names what an operation defines as the attributes of the operation say: "results", "arguments" and
-/// "blocks" are arrays of strings, in which the unit attribute stands for something that is not named;
-/// "dialect" is the default dialect of its regions.
+/// Reads the names of an operation's results, arguments and blocks from its attributes. "results",
+/// "arguments" and "blocks" are arrays of strings, in which the unit attribute means no name. "dialect" is
+/// the default dialect of the operation's regions.
 struct NamesFromAttributes {
   static void getAsmResultNames(Operation *op, dosk::function_ref<void(Value, StringRef)> setName) {
     forEachName(op, "results", [&](unsigned index, StringRef name) { setName(op->getResult(index), name); });
@@ -49,12 +49,12 @@ private:
     ArrayAttr names = op->getAttrOfType<ArrayAttr>(attribute);
     for (unsigned index = 0; names && index < names.size(); ++index)
       if (StringAttr name = dyn_cast<StringAttr>(names[index]))
-        // The text is gone after the call.
+        // Passes a temporary string, so the printer must copy the name during the call.
         callback(index, std::string(name.getValue()));
   }
 };
 
-/// Wants a name for each string "NAME!" and for each type `tuple<i1, i1>`.
+/// Requests the alias NAME for each string "NAME!", and the alias "pair" for the type `tuple<i1, i1>`.
 class LabText : public OpAsmDialectInterface {
 public:
   using Handle = DialectResourceBlobHandle<Dialect>;
@@ -104,7 +104,7 @@ struct ShadowingOp : SmallOp<ShadowingOp, OpTrait::IsIsolatedFromAbove> {
   static StringRef getOperationName() { return "lab.shadowing"; }
 };
 
-/// Operations, nearly all without classes, whose forms are written here.
+/// A dialect with custom forms. Nearly all of its operations have no class.
 class LabDialect : public Dialect {
 public:
   static constexpr StringRef getDialectNamespace() { return "lab"; }
@@ -175,11 +175,11 @@ protected:
     printOperation(op, stream, options);
     return stream.str().str();
   }
-  /// What the text becomes, without the module around it.
+  /// Parses and prints a text. Returns the printed text without the module around it.
   std::string reprint(const std::string &text) {
     OwnedOperation module = parse(text);
     std::string printed = print(module.get());
-    EXPECT_EQ(printed, print(parse(printed).get())) << "changes when it is read and printed again";
+    EXPECT_EQ(printed, print(parse(printed).get())) << "the text changes when it is read and printed again";
     StringRef start = "builtin.module {\n";
     size_t body = printed.find(start);
     printed.erase(body, start.size());
@@ -193,17 +193,17 @@ protected:
 };
 
 struct TextCase {
-  const char *says;
+  const char *description;
   const char *text;
   const char *printed;
 };
 
 void PrinterTest::check(dosk::ArrayRef<TextCase> cases) {
   for (const TextCase &test : cases)
-    EXPECT_EQ(reprint(test.text), StringRef(test.printed).drop_front()) << test.says;
+    EXPECT_EQ(reprint(test.text), StringRef(test.printed).drop_front()) << test.description;
 }
 
-TEST_F(PrinterTest, NamesWhatOperationsDefine) {
+TEST_F(PrinterTest, UsesTheNamesThatOperationsRequest) {
   check({
       {"a named result takes in the unnamed ones after it",
        R"(%0:5 = "lab.op"() {results = [unit, "a", unit, "b"]} : () -> (i1, i1, i1, i1, i1)
@@ -219,7 +219,7 @@ TEST_F(PrinterTest, NamesWhatOperationsDefine) {
   %a, %0:2, %1 = "lab.op"() {results = ["a", "", unit, ""]} : () -> (i1, i1, i1, i1)
   "lab.use"(%0#1, %1) : (i1, i1) -> ()
 )"},
-      {"what is no name is made one, and what is taken gets a number that is free",
+      {"invalid names are corrected, and duplicate names get a free number",
        R"(%0:7 = "lab.op"() {results = ["a b", "0", "x", "x1", "x", "x1", "a.b$"]}
                  : () -> (i1, i1, i1, i1, i1, i1, i1))",
        R"(
@@ -240,7 +240,7 @@ TEST_F(PrinterTest, NamesWhatOperationsDefine) {
   }) : () -> ()
   %x = "lab.op"() {results = ["x"]} : () -> i1
 )"},
-      {"nothing outside of an isolated operation counts inside",
+      {"names outside of an isolated operation can be used again inside",
        R"(%0:2 = "lab.op"() {results = ["", "x"]} : () -> (i1, i1)
           builtin.module {
             %0:2 = "lab.op"() {results = ["", "x"]} : () -> (i1, i1)
@@ -253,7 +253,7 @@ TEST_F(PrinterTest, NamesWhatOperationsDefine) {
   }
   %1 = "lab.op"() : () -> i1
 )"},
-      {"arguments and blocks have names too, those of blocks for each region",
+      {"arguments and blocks have names, too; names of blocks are unique in each region",
        R"("lab.op"() ({
           ^0(%0: i1, %1: i2):
             "lab.op"() ({
@@ -277,9 +277,9 @@ TEST_F(PrinterTest, NamesWhatOperationsDefine) {
   });
 }
 
-TEST_F(PrinterTest, DefinesTheAliasesThatAreUsed) {
+TEST_F(PrinterTest, DefinesAliasesBeforeTheirUse) {
   check({
-      {"valid and distinct, whatever is wished for",
+      {"aliases are valid and distinct, whatever the dialect requests",
        R"("lab.op"() {a = ["x!", "x.y!", "x y!", "0!", "%x!", "x"]} : () -> ())",
        R"(
 #x = "x!"
@@ -289,7 +289,7 @@ TEST_F(PrinterTest, DefinesTheAliasesThatAreUsed) {
 #_x = "%x!"
   "lab.op"() {a = [#x, #x_y, #x_y1, #_0, #_x, "x"]} : () -> ()
 )"},
-      {"each before its use, in other definitions too",
+      {"each alias is defined before its use, also in other definitions",
        R"("lab.op"() : () -> (tuple<tensor<4xi1, "code!">, tuple<i1, i1>>, tuple<i1, i1>))",
        R"(
 #code = "code!"
@@ -324,7 +324,7 @@ TEST_F(PrinterTest, LeavesOutTheDefaultDialect) {
 )");
 }
 
-TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
+TEST_F(PrinterTest, PrintsRegionsWithTheOptionsOfTheirOperations) {
   OwnedOperation module = parse(R"(
     %0:2 = "lab.op"() {results = ["", "x"]} : () -> (i1, i1)
     "lab.shadowing"(%0#0, %0#1) ({
@@ -339,7 +339,8 @@ TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
     ^0(%1: i1):
       "lab.last"(%1) : (i1) -> ()
     }) : () -> ())");
-  // An operation that isn't known to be a terminator would be lost.
+  // Terminators are omitted here, but "lab.last" is not known to be a terminator. It must be printed, or it
+  // would be lost.
   EXPECT_EQ(print(module.get()), R"(builtin.module {
   %0, %x = "lab.op"() {results = ["", "x"]} : () -> (i1, i1)
   lab.shadowing %0, %x {
@@ -354,8 +355,9 @@ TEST_F(PrinterTest, PrintsRegionsAsTheirOperationsWantThem) {
 )");
 }
 
-/// What is read nests a little deeper, or less, in other forms.
-TEST_F(PrinterTest, ReadsWhatItPrintsAtTheDeepestLevel) {
+/// The same program nests a little deeper in one form than in another. If one form can be parsed, all forms
+/// must be.
+TEST_F(PrinterTest, ParsesItsOwnOutputAtTheNestingLimit) {
   struct {
     const char *before, *opening, *innermost, *closing, *after;
   } texts[] = {
@@ -393,7 +395,7 @@ TEST_F(PrinterTest, ReadsWhatItPrintsAtTheDeepestLevel) {
   }
 }
 
-TEST_F(PrinterTest, WritesTheResourcesThatWerePrinted) {
+TEST_F(PrinterTest, WritesOnlyTheResourcesOfPrintedHandles) {
   OwnedOperation module = parse(R"(
     "lab.resource"() {key = "b b"} : () -> ()
     "lab.resource"() {key = "a"} : () -> ()
@@ -411,8 +413,8 @@ resources {lab = {"b b" = [16, "AAEC/w=="], a = [1, ""]}, office = {a = [1, "AQ=
 )");
 }
 
-TEST_F(PrinterTest, AsksNothingOfOperationsThatDoNotVerify) {
-  // The arguments that are to be named aren't there.
+TEST_F(PrinterTest, AsksInvalidOperationsForNoNames) {
+  // The operation names an argument and a block that don't exist.
   OwnedOperation module = parse(R"(
     "lab.word"() ({}) {arguments = ["a"], blocks = ["b"]} : () -> ()
     "builtin.module"() : () -> ())");
@@ -423,7 +425,7 @@ TEST_F(PrinterTest, AsksNothingOfOperationsThatDoNotVerify) {
 )");
 }
 
-TEST_F(PrinterTest, PrintsWhatIsHalfErased) {
+TEST_F(PrinterTest, PrintsNullOperands) {
   OwnedOperation module = parse(R"(
     %0 = "lab.op"() : () -> i1
     "lab.word"(%0) : (i1) -> ())");

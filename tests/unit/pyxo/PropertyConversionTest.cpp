@@ -10,7 +10,8 @@ namespace {
 
 class PropertyConversionTest : public testing::Test {
 protected:
-  /// Reads an attribute into `storage` and gives what is said of a failure, behind the words of the caller.
+  /// Reads an attribute into `storage`. Returns an empty text, or the error behind the caller's prefix "for
+  /// `x`: ".
   template <class T>
   std::string read(T &&storage, Attribute attribute) {
     std::string message;
@@ -36,7 +37,7 @@ protected:
   PYXOContext context;
 };
 
-TEST_F(PropertyConversionTest, FormsReadBack) {
+TEST_F(PropertyConversionTest, PropertiesReadBackFromTheirAttributes) {
   expectReadsBack<int64_t>(INT64_MIN, "-9223372036854775808 : i64");
   expectReadsBack<int32_t>(-1, "-1 : i32");
   expectReadsBack<int8_t>(-128, "-128 : i8");
@@ -47,7 +48,7 @@ TEST_F(PropertyConversionTest, FormsReadBack) {
   expectReadsBack<dosk::SmallVector<int32_t>>({}, "dense_array<i32, []>");
 }
 
-TEST_F(PropertyConversionTest, RefusedValuesLeaveTheStorageAlone) {
+TEST_F(PropertyConversionTest, RefusedAttributesDontChangeTheStorage) {
   int8_t narrow = 5;
   uint8_t byte = 5;
   int64_t wide = 5;
@@ -79,7 +80,7 @@ TEST_F(PropertyConversionTest, RefusedValuesLeaveTheStorageAlone) {
   EXPECT_EQ(read(wide, Attribute()), "for `x`: expected IntegerAttr");
 }
 
-TEST_F(PropertyConversionTest, ListsReplaceWhatWasThere) {
+TEST_F(PropertyConversionTest, ListsReplaceTheirOldElements) {
   dosk::SmallVector<int64_t> list = {9, 9, 9};
   EXPECT_EQ(read(list, DenseI64ArrayAttr::get(&context, {1, 2})), "");
   EXPECT_EQ(list, (dosk::SmallVector<int64_t>{1, 2}));

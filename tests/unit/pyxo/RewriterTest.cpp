@@ -6,7 +6,7 @@ namespace {
 
 std::string getName(Operation *op) { return op->getName().stripDialect().str(); }
 
-/// Writes down what it hears. Everything that it is told of must be alive.
+/// Records all notifications. Reads the operations and blocks that they name, which must still exist.
 struct Log : RewriterBase::Listener {
   std::vector<std::string> lines;
 
@@ -43,8 +43,8 @@ protected:
   IRRewriter rewriter{&context, &log};
 };
 
-/// One call announces the outermost thing that it makes, moves or erases.
-TEST_F(RewriterTest, AnnouncesEachChange) {
+/// Each change is reported once, for the outermost operation or block that is created, moved or erased.
+TEST_F(RewriterTest, NotifiesTheListenerOfEachChange) {
   struct Case {
     const char *what;
     std::function<void()> change;
@@ -167,12 +167,13 @@ TEST_F(RewriterTest, AnnouncesEachChange) {
     test.change();
     EXPECT_EQ(outline(), test.outline);
     EXPECT_EQ(log.lines, test.lines);
-    // Merged blocks are no successors any more; nothing else may be left broken.
+    // The program can't be verified here, because merged blocks leave "x.d" without its successor. But the
+    // operands must exist.
     EXPECT_TRUE(user->getOperand(0) && user->getOperand(1));
   }
 }
 
-TEST_F(RewriterTest, APlainListenerHearsOfWhatIsInserted) {
+TEST_F(RewriterTest, PlainListenersHearOnlyOfInsertions) {
   struct : OpBuilder::Listener {
     int insertions = 0;
     void notifyOperationInserted(Operation *, OpBuilder::InsertPoint) override { ++insertions; }
@@ -186,7 +187,7 @@ TEST_F(RewriterTest, APlainListenerHearsOfWhatIsInserted) {
   EXPECT_EQ(plain.insertions, 1);
 }
 
-/// New operations can still be made after what the insertion point stood at has gone.
+/// New operations can still be created after the operation at the insertion point was erased or moved.
 TEST_F(RewriterTest, TheInsertionPointOutlivesItsOperation) {
   parse(R"("x.a"() ({ "x.b"() : () -> () }) : () -> () "x.c"() : () -> ())");
   rewriter.setInsertionPointToEnd(find("b")->getBlock());
@@ -199,8 +200,8 @@ TEST_F(RewriterTest, TheInsertionPointOutlivesItsOperation) {
   EXPECT_EQ(outline(), "c newer new");
 }
 
-/// So do those that wait for the end of a guard.
-TEST_F(RewriterTest, GuardsOutliveWhatTheyKeep) {
+/// The insertion point that a guard restores stays valid in the same way.
+TEST_F(RewriterTest, GuardsRestoreAValidInsertionPoint) {
   const std::pair<std::function<void()>, const char *> cases[] = {
       {[&] { rewriter.eraseOp(find("b")); }, "a{new c} d"},
       {[&] { rewriter.eraseOp(find("a")); }, "new d"},
@@ -218,15 +219,15 @@ TEST_F(RewriterTest, GuardsOutliveWhatTheyKeep) {
       rewriter.clearInsertionPoint();
       change();
     }
-    // Nowhere, when the block is gone.
+    // If the block was erased, there is no insertion point.
     if (rewriter.getInsertionBlock())
       rewriter.create(find("d")->getLoc(), "x.new", {});
     EXPECT_EQ(outline(), expected);
   }
 }
 
-/// Somebody who is done with a place may erase it by hand.
-TEST_F(RewriterTest, GuardsKeepPlacesThatAreGone) {
+/// A caller may erase the operation at the insertion point without notifying the builder.
+TEST_F(RewriterTest, GuardsAcceptErasedInsertionPoints) {
   parse(R"("x.a"() : () -> () "x.b"() : () -> ())");
   OpBuilder builder(find("a"));
   find("a")->erase();
@@ -238,7 +239,7 @@ TEST_F(RewriterTest, GuardsKeepPlacesThatAreGone) {
   EXPECT_EQ(outline(), "new b");
 }
 
-TEST_F(RewriterTest, BlocksNeedNoLocationsAndNoOtherRegion) {
+TEST_F(RewriterTest, NewBlocksNeedNoLocationsAndMayStayInTheirRegion) {
   parse(R"("x.a"() ({ "x.b"() : () -> () }) : () -> ())");
   Block *block = rewriter.createBlock(&getRegion("a"), nullptr, {i32, i32});
   EXPECT_EQ(block->getArgument(1).getLoc(), find("a")->getLoc());
@@ -260,7 +261,7 @@ TEST_F(RewriterTest, EveryPatternHasAName) {
                           "pyxo::RewritingTest::FunctionPattern"}));
 }
 
-TEST_F(RewriterTest, CreateOrFoldAnnouncesOnlyWhatStays) {
+TEST_F(RewriterTest, CreateOrFoldReportsOnlyRemainingOperations) {
   parse(R"(
     %0 = "t.constant"() {value = 1 : i32} : () -> i32
     %1 = "x.a"() : () -> i32
@@ -275,7 +276,7 @@ TEST_F(RewriterTest, CreateOrFoldAnnouncesOnlyWhatStays) {
   EXPECT_EQ(outline(), "constant a constant end");
   Value kept = rewriter.createOrFold<CopyOp>(location, i32, unknown);
   EXPECT_EQ(kept.getDefiningOp()->getOperand(0), unknown);
-  // In place, so it stays.
+  // The operation folds in place, so it stays.
   Value changed = rewriter.createOrFold<FlipOp>(location, i32);
   EXPECT_TRUE(changed.getDefiningOp()->getAttr("on"));
   EXPECT_EQ(outline(), "constant a constant copy flip end");

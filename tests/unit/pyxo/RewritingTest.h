@@ -12,27 +12,27 @@
 
 namespace pyxo {
 
-/// Has the value of its attribute "value".
+/// A constant, which is stored in its attribute "value".
 struct ConstantOp : SmallOp<ConstantOp, OpTrait::ConstantLike> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.constant"; }
   OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getAttr("value"); }
 };
 
-/// Folds to its operand when that is a constant.
+/// Folds to its operand if the operand is a constant.
 struct CopyOp : SmallOp<CopyOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.copy"; }
   OpFoldResult fold(dosk::ArrayRef<Attribute> constants) { return constants.front(); }
 };
 
-/// Folds to its operand when another one has made that.
+/// Folds to its operand if the operand is the result of another "t.again".
 struct AgainOp : SmallOp<AgainOp, OpTrait::IsIdempotent> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.again"; }
 };
 
-/// Folds to its operands when it has as many results, and counts how often it is asked.
+/// Folds to its operands if it has as many results as operands. Counts the calls of `fold`.
 struct PartsOp : SmallOp<PartsOp> {
   using SmallOp::SmallOp;
   struct FoldAdaptor {
@@ -53,7 +53,7 @@ struct PartsOp : SmallOp<PartsOp> {
   static inline unsigned folds = 0;
 };
 
-/// Folds in place for ever: its attribute "on" comes and goes.
+/// Folds in place without end: each fold adds or removes the attribute "on".
 struct FlipOp : SmallOp<FlipOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.flip"; }
@@ -65,14 +65,14 @@ struct FlipOp : SmallOp<FlipOp> {
   }
 };
 
-/// Says each time that it folded in place, and never changes.
+/// Reports each time that it folded in place, but never changes.
 struct ClaimOp : SmallOp<ClaimOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.claim"; }
   OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getResult(0); }
 };
 
-/// Folds in place: it goes to its last successor only.
+/// Folds in place: replaces its first successor by its last one.
 struct GotoOp : SmallOp<GotoOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.goto"; }
@@ -83,7 +83,7 @@ struct GotoOp : SmallOp<GotoOp> {
   }
 };
 
-/// Folds in place: it takes the attribute "mark" of the operation that makes its operand.
+/// Folds in place: copies the attribute "mark" from the operation that defines its operand.
 struct MarkOp : SmallOp<MarkOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.mark"; }
@@ -99,7 +99,8 @@ struct MarkOp : SmallOp<MarkOp> {
   }
 };
 
-/// IR that a test rewrites. Any operation may occur in it; those of dialect "t" fold.
+/// The base of tests that rewrite a program. The program may contain any operation; the operations of dialect
+/// "t" fold.
 class RewritingTest : public testing::Test {
 protected:
   using Rewrite = std::function<dosk::LogicalResult(Operation *, PatternRewriter &)>;
@@ -134,7 +135,7 @@ protected:
   }
   Region &body() { return module->getRegion(0); }
 
-  /// The first operation of that name, which is given without its dialect.
+  /// Returns the first operation with this name, which has no dialect prefix.
   Operation *find(dosk::StringRef name) {
     Operation *found = nullptr;
     module->walk([&](Operation *op) {
@@ -144,7 +145,7 @@ protected:
     return found;
   }
 
-  /// The names of all operations: "a b{c | d}" is a `b` with two blocks after an `a`.
+  /// Returns the names of all operations: "a b{c | d}" means `a` and then `b`, which has two blocks.
   static std::string outline(Region &region) {
     std::string text;
     for (Block &block : region) {
@@ -163,7 +164,7 @@ protected:
   void addPattern(dosk::StringRef root, Rewrite rewrite, PatternBenefit benefit = 1) {
     patterns.add(std::make_unique<FunctionPattern>(root, benefit, &context, std::move(rewrite)));
   }
-  /// Replaces operations by new ones of another name.
+  /// Adds a pattern that replaces the operation `from` by a new operation `to`.
   void addRenaming(dosk::StringRef from, dosk::StringRef to) {
     addPattern(from, [to](Operation *op, PatternRewriter &rewriter) {
       rewriter.replaceOp(op, makeLike(op, to, rewriter));
@@ -173,7 +174,7 @@ protected:
   static Operation *makeLike(Operation *op, dosk::StringRef name, OpBuilder &builder) {
     return builder.create(op->getLoc(), name, op->getOperands(), op->getResultTypes());
   }
-  /// For patterns that do what "t.mark" does when it folds.
+  /// Lets a pattern do the same as a fold of "t.mark".
   static dosk::LogicalResult takeMark(Operation *op, Operation *from, PatternRewriter &rewriter) {
     if (!MarkOp::takeMark(op, from))
       return dosk::failure();

@@ -8,8 +8,7 @@
 
 namespace pyxo {
 
-/// The base of operation classes that a test writes by hand: any operands, results and regions, no
-/// properties.
+/// The base of operation classes in tests. They have any operands, results and regions, and no properties.
 template <class Concrete, template <class> class... Traits>
 struct SmallOp : Op<Concrete, Traits...> {
   using Op<Concrete, Traits...>::Op;
@@ -23,7 +22,8 @@ struct SmallOp : Op<Concrete, Traits...> {
   }
 };
 
-/// A context with one dialect "t" that has exactly the given operation classes, and what it reported.
+/// A context with the dialect "t", which has exactly the given operation classes. Collects the diagnostics of
+/// the context.
 template <class... Ops>
 class SmallDialectTest : public testing::Test {
 protected:
@@ -38,7 +38,7 @@ protected:
 
   SmallDialectTest() { context.getOrLoadDialect<SmallDialect>(); }
 
-  /// What the checks of the operation's own class say, or nothing when it passes them.
+  /// Runs the checks of the operation's class. Returns the first error, or an empty text on success.
   std::string getComplaint(Operation *op) {
     errors.clear();
     OperationName::Impl *model = op->getName().getImpl();

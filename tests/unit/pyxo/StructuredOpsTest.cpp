@@ -11,7 +11,7 @@ struct Leaf : SmallOp<Leaf> {
   static dosk::StringRef getOperationName() { return "t.plain"; }
 };
 
-/// The last operand is its init. Maps and iterator types are read from attributes, as long as they are there.
+/// The last operand is the init. The maps and iterator types come from attributes, which may be missing.
 template <class Concrete, template <class> class... Traits>
 struct NestOp : SmallOp<Concrete, Traits...> {
   using SmallOp<Concrete, Traits...>::SmallOp;
@@ -40,14 +40,14 @@ struct Nest : NestOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInte
   using NestOp::NestOp;
   static dosk::StringRef getOperationName() { return "t.nest"; }
 };
-/// Lists the interface before those that it builds on.
+/// Lists LinalgOp before its base interfaces.
 struct Reversed : NestOp<Reversed, linalg::LinalgOp::Trait, IndexingMapOpInterface::Trait,
                          DestinationStyleOpInterface::Trait> {
   using NestOp::NestOp;
   static dosk::StringRef getOperationName() { return "t.reversed"; }
 };
 
-/// A product of matrices of 2 by 3 and 3 by 4 elements.
+/// Tests the interfaces on the product of a 2x3 and a 3x4 matrix.
 class StructuredOpsTest : public SmallDialectTest<Leaf, Nest, Reversed> {
 protected:
   StructuredOpsTest() {
@@ -74,7 +74,7 @@ protected:
   Block *body;
 };
 
-TEST_F(StructuredOpsTest, AnswersFollowFromMapsAndLoops) {
+TEST_F(StructuredOpsTest, InterfaceMethodsDeriveFromMapsAndLoops) {
   EXPECT_EQ(getComplaint(op), "");
   EXPECT_EQ(op.getNumLoops(), 3u);
   EXPECT_EQ(op.getNumParallelLoops(), 2u);
@@ -82,10 +82,11 @@ TEST_F(StructuredOpsTest, AnswersFollowFromMapsAndLoops) {
   dosk::SmallVector<unsigned> reductions;
   op.getReductionDims(reductions);
   EXPECT_EQ(reductions, dosk::SmallVector<unsigned>{2u});
-  EXPECT_EQ(op.getStaticLoopRanges(), (dosk::SmallVector<int64_t, 4>{2, 4, 3})) << "offered by a base";
+  EXPECT_EQ(op.getStaticLoopRanges(), (dosk::SmallVector<int64_t, 4>{2, 4, 3}))
+      << "a method of a base interface";
   EXPECT_EQ(op.getDpsInits()[0], op->getOperand(2));
-  EXPECT_EQ(Nest(op).getNumLoops(), 3u) << "offered by the class as well";
-  EXPECT_TRUE(op.hasDynamicShape()) << "as the class has it";
+  EXPECT_EQ(Nest(op).getNumLoops(), 3u) << "the class inherits the interface methods";
+  EXPECT_TRUE(op.hasDynamicShape()) << "the class overrides the default";
 
   OpOperand &init = op->getOpOperand(2);
   EXPECT_EQ(op.getRegionInputArgs().size(), 2u);
@@ -103,7 +104,7 @@ TEST_F(StructuredOpsTest, AnswersFollowFromMapsAndLoops) {
       << "loop 2 would be unknown";
 }
 
-TEST_F(StructuredOpsTest, BasesMayBeListedLater) {
+TEST_F(StructuredOpsTest, BaseInterfacesMayBeListedLater) {
   linalg::LinalgOp reversed = builder.create<Reversed>(location, TypeRange(), op->getOperands());
   EXPECT_EQ(reversed.getNumDpsInits(), 1u);
   EXPECT_EQ(reversed.getDpsInits()[0], op->getOperand(2));
@@ -111,7 +112,7 @@ TEST_F(StructuredOpsTest, BasesMayBeListedLater) {
   reversed->erase();
 }
 
-TEST_F(StructuredOpsTest, UnfitAttributesAreReportedAndBreakNothing) {
+TEST_F(StructuredOpsTest, UnsuitableAttributesAreReportedAndCauseNoCrash) {
   struct Case {
     const char *attribute;
     Attribute value;

@@ -17,7 +17,7 @@ struct Named : SmallOp<Named> {
   static dosk::StringRef getOperationName() { return "t.named"; }
 };
 
-/// Demands that the symbol of its attribute "ref" exists, and counts how often it is asked.
+/// Checks that the symbol in its attribute "ref" exists, and counts these checks.
 struct User : SmallOp<User, SymbolUserOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.user"; }
@@ -31,7 +31,8 @@ struct User : SmallOp<User, SymbolUserOpInterface::Trait> {
   }
 };
 
-/// t.table { @a, t.table @inner { @b, @a, user of @inner::@b and @a }, user of @inner::@b and @a }
+/// All tests use this program:
+///   t.table { @a, t.table @inner { @b, @a, user of @inner::@b and @a }, user of @inner::@b and @a }
 class SymbolTableTest : public SmallDialectTest<Scope, Named, User> {
 protected:
   SymbolTableTest() {
@@ -71,7 +72,7 @@ protected:
   std::vector<Operation *> users;
 };
 
-TEST_F(SymbolTableTest, LookUpGoesOutwardsAndReferencesLeadInwards) {
+TEST_F(SymbolTableTest, LookupSearchesOutwardsAndFollowsNestedReferences) {
   struct Case {
     Operation *from;
     SymbolRefAttr reference;
@@ -88,9 +89,10 @@ TEST_F(SymbolTableTest, LookUpGoesOutwardsAndReferencesLeadInwards) {
   }
 }
 
-TEST_F(SymbolTableTest, UsesAreFoundAndRenamedWhereverTheyAre) {
+TEST_F(SymbolTableTest, UsesInNestedAttributesAreFoundAndRenamed) {
   EXPECT_EQ(SymbolTable::getSymbolUses(innerB, outer).size(), 2u);
-  EXPECT_EQ(SymbolTable::getSymbolUses(inner, outer).size(), 2u) << "named on the way to another";
+  EXPECT_EQ(SymbolTable::getSymbolUses(inner, outer).size(), 2u)
+      << "used as the first part of a nested reference";
   ASSERT_EQ(SymbolTable::getSymbolUses(innerA, outer).size(), 1u) << "the other @a means another symbol";
   EXPECT_EQ(SymbolTable::getSymbolUses(innerA, outer)[0].user, users[1]);
 
@@ -105,12 +107,12 @@ TEST_F(SymbolTableTest, UsesAreFoundAndRenamedWhereverTheyAre) {
   EXPECT_EQ(users[0]->getAttr("ref"), refer("inner", "a")) << "the @a in it is another symbol";
 }
 
-TEST_F(SymbolTableTest, NoUseIsCapturedByARenaming) {
+TEST_F(SymbolTableTest, RefusesRenamingsThatChangeTheMeaningOfUses) {
   Operation *outerC = make<Named>(outer, "c");
   users[1]->setAttr("up", refer("c"));
   std::pair<Operation *, const char *> cases[] = {
-      {outerC, "b"},  // used where @b is another symbol
-      {innerB, "c"},  // would hide the @c that is used beside it
+      {outerC, "b"},  // A use of @c is in a table where @b is another symbol.
+      {innerB, "c"},  // A new inner @c would hide the outer @c, which is used there.
   };
   for (auto [symbol, newName] : cases) {
     errors.clear();
@@ -121,8 +123,8 @@ TEST_F(SymbolTableTest, NoUseIsCapturedByARenaming) {
   }
 }
 
-/// A reference leads on from its first part, whatever else has the same name.
-TEST_F(SymbolTableTest, ATableAndWhatIsInItMayHaveOneName) {
+/// The first part of a reference selects the table. So the symbol in the table may have the same name.
+TEST_F(SymbolTableTest, ATableAndItsSymbolMayShareAName) {
   std::tuple<Operation *, const char *, SymbolRefAttr> renamings[] = {{inner, "b", refer("b", "b")},
                                                                       {inner, "y", refer("y", "b")},
                                                                       {innerB, "y", refer("y", "y")},
@@ -139,17 +141,17 @@ TEST_F(SymbolTableTest, ATableAndWhatIsInItMayHaveOneName) {
   }
 }
 
-TEST_F(SymbolTableTest, ATableJudgesItsNamesAndUses) {
+TEST_F(SymbolTableTest, ATableVerifiesItsSymbolsAndTheirUses) {
   User::asked = 0;
   EXPECT_EQ(getComplaint(outer), "");
-  EXPECT_EQ(User::asked, 1u) << "the nested table asks its own users";
+  EXPECT_EQ(User::asked, 1u) << "a table checks only its own users, not those in nested tables";
   users[1]->setAttr("ref", refer("nobody"));
   EXPECT_EQ(getComplaint(inner), "'t.user' op names nothing");
   make<Named>(outer, "a");
   EXPECT_EQ(getComplaint(outer), "'t.named' op symbol 'a' is defined twice");
 }
 
-TEST_F(SymbolTableTest, VisibilityIsPublicUnlessSaidOtherwise) {
+TEST_F(SymbolTableTest, VisibilityIsPublicByDefault) {
   using Visibility = SymbolTable::Visibility;
   EXPECT_EQ(SymbolTable::getSymbolVisibility(outerA), Visibility::Public);
   for (Visibility visibility : {Visibility::Private, Visibility::Nested, Visibility::Public}) {

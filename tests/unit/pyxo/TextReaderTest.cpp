@@ -9,14 +9,15 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/Parser.h"
 
-// How the reader works together with the hooks of a dialect. What stands in the text alone is in the cases.
+// Tests how the text reader works together with the hooks of a dialect. Tests that only need text are in
+// tests/cases.
 
 namespace pyxo {
 namespace {
 
 struct BoxAttrStorage : ParametricStorage<BoxAttrStorage, AttributeStorage, Type, Attribute> {};
 
-/// An attribute with a type, around another attribute.
+/// A typed attribute that contains another attribute.
 class BoxAttr : public detail::StorageUserBase<BoxAttr, Attribute, BoxAttrStorage, detail::AttributeUniquer,
                                                TypedAttr::Trait> {
 public:
@@ -25,9 +26,9 @@ public:
   Type getType() const { return getImpl()->get<0>(); }
 };
 
-// The custom forms of operations: each reads something and records it in attributes.
+// The parsers of custom forms. Each records in attributes what it read.
 
-/// Every optional part that an operation can end with.
+/// Reads all optional parts that can end an operation.
 dosk::ParseResult parseOptionalParts(OpAsmParser &parser, OperationState &state) {
   dosk::SmallVector<OpAsmParser::UnresolvedOperand> operands;
   IntegerAttr number;
@@ -57,7 +58,7 @@ dosk::ParseResult parseOptionalParts(OpAsmParser &parser, OperationState &state)
   return parser.resolveOperands(operands, IntegerType::get(parser.getContext(), 32), state.operands);
 }
 
-/// Words, a dictionary and a region, each of which may be missing.
+/// Reads words, a dictionary and a region, which are all optional.
 dosk::ParseResult parseWords(OpAsmParser &parser, OperationState &state) {
   std::string parts;
   if (dosk::StringRef word; succeeded(parser.parseOptionalKeyword(&word)))
@@ -77,7 +78,7 @@ dosk::ParseResult parseWords(OpAsmParser &parser, OperationState &state) {
   return dosk::success();
 }
 
-/// `%a, %b {...}`: inside, the operands' names mean the arguments.
+/// Reads `%a, %b {...}`. Inside of the region, the names of the operands mean the block arguments.
 dosk::ParseResult parseShadowing(OpAsmParser &parser, OperationState &state) {
   dosk::SmallVector<OpAsmParser::UnresolvedOperand> operands;
   if (parser.parseOperandList(operands))
@@ -93,7 +94,7 @@ dosk::ParseResult parseShadowing(OpAsmParser &parser, OperationState &state) {
 
 dosk::ParseResult failSilently(OpAsmParser &, OperationState &) { return dosk::failure(); }
 
-/// Goes on after a number that does not fit, as hooks may.
+/// Ignores the failure if the number doesn't fit, as a hook may do.
 dosk::ParseResult parseStubbornly(OpAsmParser &parser, OperationState &) {
   int8_t number = 0;
   (void)parser.parseInteger(number);
@@ -120,7 +121,7 @@ struct DemoInside : OpAsmOpInterface::Defaults {
   static dosk::StringRef getDefaultDialect(Operation *) { return "demo"; }
 };
 
-/// Counts how often it has been asked to read an attribute.
+/// Counts the calls of `parseAttribute`.
 class DemoDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "demo"; }
@@ -176,7 +177,8 @@ public:
   mutable unsigned reads = 0;
 };
 
-/// Whoever forgets the "&" would ask for the word that the variable happens to hold.
+/// If a caller forgot the "&", the call would expect the word that the variable contains. So such a call must
+/// not compile.
 template <class Parser>
 constexpr bool takesVariables = requires(Parser &parser, dosk::StringRef word) {
   parser.parseKeyword(word);
@@ -188,7 +190,7 @@ class TextReaderTest : public testing::Test {
 protected:
   TextReaderTest() { context.getOrLoadDialect<DemoDialect>(); }
 
-  /// The operations at the top of the text.
+  /// Parses a text and returns its top-level operations.
   std::vector<Operation *> parse(const std::string &text, const CompletionRequest *completion = nullptr) {
     errors.clear();
     module = parseSourceText(&context, "test", text, completion);
@@ -208,7 +210,7 @@ protected:
                                   }};
 };
 
-TEST_F(TextReaderTest, OptionalPartsLeaveAloneWhatFollowsTheOperation) {
+TEST_F(TextReaderTest, OptionalPartsDontConsumeTheNextOperation) {
   struct {
     const char *text;
     const char *parts;
@@ -217,12 +219,12 @@ TEST_F(TextReaderTest, OptionalPartsLeaveAloneWhatFollowsTheOperation) {
       {"demo.parts", "", 1},
       {"demo.parts 5 \"x\" {}", "number text region ", 1},
       {"%v = \"t.v\"() : () -> i32 demo.parts %v, %v", "operands ", 2},
-      // The next operation.
+      // The next operation follows.
       {"demo.parts \"t.op\"() : () -> ()", "", 2},
       {"demo.parts %a, %b:2 = \"t.op\"() : () -> (i32, i32, i32)", "", 2},
       {"demo.parts %a = \"t.op\"() : () -> i32", "", 2},
       {"demo.parts demo.parts", "", 2},
-      // A dictionary is no region, and a location no attribute.
+      // A dictionary must not be read as a region, and a location not as an attribute.
       {"demo.parts {a = 1}", "", 1},
       {"demo.parts {a, b}", "", 1},
       {"demo.parts {demo.parts}", "region ", 1},
@@ -239,7 +241,7 @@ TEST_F(TextReaderTest, OptionalPartsLeaveAloneWhatFollowsTheOperation) {
   }
 }
 
-TEST_F(TextReaderTest, OptionalWordsLeaveAloneWhatFollowsTheOperation) {
+TEST_F(TextReaderTest, OptionalWordsDontConsumeTheNextOperation) {
   struct {
     const char *text;
     const char *parts;
@@ -265,7 +267,7 @@ TEST_F(TextReaderTest, OptionalWordsLeaveAloneWhatFollowsTheOperation) {
   }
 }
 
-TEST_F(TextReaderTest, ADialectMayNameTheDefaultForOperationsWithoutClass) {
+TEST_F(TextReaderTest, UnregisteredOperationsMayHaveADefaultDialect) {
   std::vector<Operation *> operations = parse("demo.words { words word words {} }");
   ASSERT_EQ(operations.size(), 1u) << errors;
   Block &inner = operations[0]->getRegion(0).front();
@@ -273,7 +275,7 @@ TEST_F(TextReaderTest, ADialectMayNameTheDefaultForOperationsWithoutClass) {
   EXPECT_EQ(inner.front().getAttrOfType<StringAttr>("parts").str(), "word 0");
 }
 
-TEST_F(TextReaderTest, AHeaderIsNoSuccessor) {
+TEST_F(TextReaderTest, BlockLabelsAreNotReadAsSuccessors) {
   std::vector<Operation *> operations =
       parse("\"t.op\"() ({ demo.parts ^a ^a: demo.parts ^b: demo.parts }) : () -> ()");
   ASSERT_EQ(operations.size(), 1u) << errors;
@@ -290,12 +292,12 @@ TEST_F(TextReaderTest, ShadowedNamesMeanTheArgumentsInside) {
   ASSERT_EQ(operations.size(), 4u) << errors;
   Operation &use = operations[2]->getRegion(0).front().back();
   EXPECT_EQ(use.getOperand(0), Value(operations[2]->getRegion(0).getArgument(0)));
-  // Names that stay undefined inside mean the outer value.
+  // A name that is not defined inside means the outer value.
   EXPECT_EQ(use.getOperand(1), Value(operations[1]->getResult(0)));
   EXPECT_EQ(operations[3]->getOperand(0), Value(operations[0]->getResult(0)));
 }
 
-TEST_F(TextReaderTest, AFailureAlwaysSaysSomething) {
+TEST_F(TextReaderTest, EveryFailureReportsAnError) {
   struct {
     const char *text;
     const char *error;
@@ -321,7 +323,7 @@ TEST_F(TextReaderTest, FieldsAreReadByTheirTypes) {
   EXPECT_EQ(errors, "integer value too large\n");
 }
 
-TEST_F(TextReaderTest, AttributesKnowTheTypeBehindThem) {
+TEST_F(TextReaderTest, AttributesReceiveTheTypeBehindThem) {
   struct {
     const char *attribute;
     const char *type;
@@ -338,7 +340,8 @@ TEST_F(TextReaderTest, AttributesKnowTheTypeBehindThem) {
   }
 }
 
-/// The type behind an attribute is found by reading ahead. That must not multiply with the depth.
+/// The parser reads ahead to find the type behind an attribute. In nested attributes, this cost must not
+/// multiply with each level.
 TEST_F(TextReaderTest, ReadingAheadStaysCheapInNestedAttributes) {
   DemoDialect *dialect = context.getLoadedDialect<DemoDialect>();
   constexpr int depth = 60;
@@ -361,7 +364,7 @@ TEST_F(TextReaderTest, ReadingAheadStaysCheapInNestedAttributes) {
   }
 }
 
-TEST_F(TextReaderTest, WordsAreOfferedWhereTheyAreAskedFor) {
+TEST_F(TextReaderTest, CompletionOffersThePossibleWords) {
   std::string text = "\"t.op\"() {a = #demo.} : () -> ()";
   std::vector<std::string> offered;
   auto offer = [&](dosk::ArrayRef<dosk::StringRef> words) { offered.assign(words.begin(), words.end()); };

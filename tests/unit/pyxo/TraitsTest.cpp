@@ -10,7 +10,7 @@ namespace {
 
 using namespace OpTrait::impl;
 
-/// A check asked about the last "t.op" of a text, and what it says.
+/// A check of the last "t.op" in a text, and the expected error.
 struct CheckCase {
   dosk::LogicalResult (*check)(Operation *op);
   const char *text;
@@ -77,7 +77,7 @@ TEST_F(TraitsTest, SegmentSizes) {
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 2"},
       {ofGroup, R"("t.op"() {sizes = dense_array<i32, [4, -1]>} : () -> ())",
        "expected non-negative sizes in 'sizes' of 'inputs', but had -1"},
-      // Their sum is 3 in 32 bits.
+      // In 32 bits, the sum would overflow to 3.
       {ofGroup, R"("t.op"() {sizes = dense_array<i32, [2147483647, 2147483647, 5]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 4294967299"},
       {ofGroup, R"("t.op"() {sizes = dense_array<i64, [3]>} : () -> ())",
@@ -86,7 +86,7 @@ TEST_F(TraitsTest, SegmentSizes) {
   expectErrors(cases);
 }
 
-TEST_F(TraitsTest, PlaceAndBlocks) {
+TEST_F(TraitsTest, ParentsAncestorsAndBlocks) {
   auto inModule = [](Operation *op) {
     return verifyHasParent(op, {TypeID::get<ModuleOp>()}, {ModuleOp::getOperationName()});
   };
@@ -218,7 +218,7 @@ TEST_F(TraitsTest, ConstantsMoveBehindOtherOperands) {
   Attribute one = UnitAttr::get(&context);
   EXPECT_TRUE(succeeded(foldCommutative(op, {one, Attribute(), one, Attribute(), Attribute()}, results)));
   EXPECT_EQ(getOrder(), "13402");
-  // Nothing is left to do, so a driver that asks again comes to an end.
+  // The constants are already at the end. The fold fails, so that a driver doesn't repeat it forever.
   EXPECT_TRUE(failed(foldCommutative(op, {Attribute(), Attribute(), Attribute(), one, one}, results)));
   EXPECT_EQ(getOrder(), "13402");
   EXPECT_TRUE(results.empty());

@@ -6,8 +6,8 @@ using namespace pyxo;
 
 namespace {
 
-/// i8 is dropped, i16 splits into two i1, i32 is refused, other integers stay, f32 follows i64; of i64 there
-/// is a rule for values only. Nobody knows f64.
+/// The converter drops i8, splits i16 into two i1, refuses i32 and keeps other integer types. It converts f32
+/// like i64, and values of type i64 to i5. It has no rule for f64.
 class TypeConverterTest : public testing::Test {
 protected:
   using List = dosk::SmallVector<Type>;
@@ -44,7 +44,7 @@ protected:
   TypeConverter converter;
 };
 
-TEST_F(TypeConverterTest, AsksTheLastRuleFirst) {
+TEST_F(TypeConverterTest, TriesTheNewestRuleFirst) {
   struct {
     Type type;
     bool converts;
@@ -87,7 +87,7 @@ TEST_F(TypeConverterTest, MapsArguments) {
   EXPECT_TRUE(failed(converter.convertSignatureArgs(TypeRange(refused), signature)));
 }
 
-TEST_F(TypeConverterTest, MaterializesByTheFirstRuleThatApplies) {
+TEST_F(TypeConverterTest, MaterializesByTheNewestRuleThatApplies) {
   Block block;
   Value first = block.addArgument(getInteger(1), builder.getUnknownLoc());
   Value second = block.addArgument(getInteger(2), builder.getUnknownLoc());

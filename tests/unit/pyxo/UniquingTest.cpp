@@ -10,7 +10,7 @@
 namespace pyxo {
 namespace {
 
-/// Counts how often it is copied, and how many of it there are.
+/// Counts how often its objects are copied, and how many objects exist.
 struct Counted {
   static inline int copies = 0;
   static inline int living = 0;
@@ -23,7 +23,7 @@ struct Counted {
   int value;
 };
 
-/// Written without the help of `ParametricStorage`, though a member has the same name as there.
+/// A storage class that doesn't use `ParametricStorage`, but also has a member `parameters`.
 struct CountedStorage : AttributeStorage {
   using KeyTy = Counted;
   explicit CountedStorage(Counted &&counted) : parameters(std::move(counted)) {}
@@ -47,7 +47,7 @@ struct CountedAttr
   }
 };
 
-/// Known by its name; the body is filled in once.
+/// Identified by its name. The body is set once, after the type was created.
 struct RecursiveStorage : TypeStorage {
   using KeyTy = dosk::StringRef;
   explicit RecursiveStorage(dosk::StringRef name) : name(name) {}
@@ -73,7 +73,7 @@ struct RecursiveType : detail::StorageUserBase<RecursiveType, Type, RecursiveSto
   Type getBody() const { return getImpl()->body; }
 };
 
-/// Looks at text in many ways.
+/// Refers to text at different depths of its parameters.
 struct FieldsStorage
     : ParametricStorage<FieldsStorage, TypeStorage, dosk::ArrayRef<std::pair<dosk::StringRef, Type>>,
                         std::optional<dosk::ArrayRef<dosk::StringRef>>> {};
@@ -84,7 +84,7 @@ struct FieldsType : TypeBase<FieldsType, FieldsStorage> {
   dosk::StringRef getNote() const { return getImpl()->get<1>()->front(); }
 };
 
-/// Holds others without a word about it.
+/// Contains an attribute and types, but defines no function that visits them.
 struct HolderStorage : ParametricStorage<HolderStorage, AttributeStorage, StringAttr, std::vector<Type>,
                                          dosk::ArrayRef<TypeID>, dosk::ArrayRef<Type>> {};
 struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
@@ -92,7 +92,7 @@ struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
   using Base::Base;
 };
 
-/// Known by a part; the body is filled in once.
+/// Identified by an attribute. The body is set after the type was created.
 struct ObjectStorage : ParametricStorage<ObjectStorage, TypeStorage, StringAttr> {
   dosk::LogicalResult mutate(StorageUniquer::StorageAllocator &, Type newBody) {
     body = newBody;
@@ -130,7 +130,7 @@ TEST(UniquingTest, ParametersAreMovedInAndDestroyedWithTheContext) {
   EXPECT_EQ(Counted::living, 0);
 }
 
-TEST(UniquingTest, TextIsKeptHoweverDeepItLies) {
+TEST(UniquingTest, NestedTextInParametersIsCopied) {
   PYXOContext context;
   context.getOrLoadDialect<UniquingDialect>();
   auto get = [&](std::string text) {
@@ -145,7 +145,7 @@ TEST(UniquingTest, TextIsKeptHoweverDeepItLies) {
   EXPECT_EQ(get(text), type);
 }
 
-TEST(UniquingTest, PartsAreFoundAmongTheParameters) {
+TEST(UniquingTest, AttributesAndTypesInParametersAreVisited) {
   PYXOContext context;
   context.getOrLoadDialect<UniquingDialect>();
   Type index = IndexType::get(&context), none = NoneType::get(&context);
@@ -163,7 +163,8 @@ TEST(UniquingTest, PartsAreFoundAmongTheParameters) {
   EXPECT_EQ(types, (std::vector<Type>{index, none}));
   EXPECT_EQ(holder.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {none, index}),
             get("b", none, index));
-  EXPECT_FALSE(holder.replaceImmediateSubElements({UnitAttr::get(&context)}, types)) << "a text is wanted";
+  EXPECT_FALSE(holder.replaceImmediateSubElements({UnitAttr::get(&context)}, types))
+      << "the parameter must be a StringAttr";
 }
 
 TEST(UniquingTest, MutableTypesMayContainThemselves) {
@@ -178,10 +179,11 @@ TEST(UniquingTest, MutableTypesMayContainThemselves) {
 
   auto object = ObjectType::get(&context, StringAttr::get(&context, "a"));
   EXPECT_TRUE(succeeded(object.setBody(object)));
-  EXPECT_FALSE(object.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {})) << "has no body";
+  EXPECT_FALSE(object.replaceImmediateSubElements({StringAttr::get(&context, "b")}, {}))
+      << "the new type would have no body";
 }
 
-TEST(UniquingTest, ManyValuesStayApartAndAreFoundAgain) {
+TEST(UniquingTest, ManyAttributesStayUniqued) {
   PYXOContext context;
   constexpr int64_t count = 50000;
   Type type = IntegerType::get(&context, 64);
@@ -193,7 +195,7 @@ TEST(UniquingTest, ManyValuesStayApartAndAreFoundAgain) {
     EXPECT_TRUE(values.contains(IntegerAttr::get(type, i << 20)));
 }
 
-TEST(UniquingTest, ThreadsGetTheSameValues) {
+TEST(UniquingTest, ThreadsGetTheSameAttributes) {
   PYXOContext context;
   context.enableMultithreading();
   constexpr int count = 2000;
@@ -212,7 +214,7 @@ TEST(UniquingTest, ThreadsGetTheSameValues) {
     EXPECT_EQ(values, made[0]);
 }
 
-TEST(UniquingTest, ValuesOfUnknownClassesEndTheProcess) {
+TEST(UniquingTest, AttributesOfUnregisteredClassesEndTheProcess) {
   PYXOContext context;
   EXPECT_DEATH(CountedAttr::get(&context, Counted(1)), "dialect is not loaded");
 }

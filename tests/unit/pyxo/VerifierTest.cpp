@@ -9,8 +9,8 @@
 namespace pyxo {
 namespace {
 
-/// Operations that write down when their verifiers run: "lab.op", "lab.end", which ends a block, and
-/// "lab.free", whose blocks need no end.
+/// Operations that record when their verifiers run: "lab.op"; "lab.end", a terminator; and "lab.free", whose
+/// blocks need no terminator.
 class RecordingDialect : public ExtensibleDialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "lab"; }
@@ -63,7 +63,7 @@ protected:
     lab.log.clear();
     return module;
   }
-  /// What verification says, or nothing when it succeeds.
+  /// Verifies an operation. Returns the errors, or an empty text on success.
   std::string getErrors(Operation *op) {
     errors.clear();
     bool succeeds = succeeded(verify(op));
@@ -80,7 +80,7 @@ protected:
                                   }};
 };
 
-TEST_F(VerifierTest, JudgesFromOutsideInAndOnceMoreOnTheWayBack) {
+TEST_F(VerifierTest, VerifiesOperationsBeforeAndAfterTheirRegions) {
   OwnedOperation module = parse(R"(
     "lab.free"() ({
       "lab.free"() ({ "lab.op"() {label = "c"} : () -> () }) {label = "b"} : () -> ()
@@ -100,12 +100,12 @@ TEST_F(VerifierTest, JudgesFromOutsideInAndOnceMoreOnTheWayBack) {
   EXPECT_EQ(lab.log, "a b c ");
 }
 
-TEST_F(VerifierTest, EndsWhenVerifiersAskAboutEachOther) {
+TEST_F(VerifierTest, EndsWhenVerifiersVerifyEachOther) {
   OwnedOperation module = parse(R"(
     "lab.free"() ({ "lab.op"() {label = "b"} : () -> () }) {label = "a"} : () -> ()
     "lab.op"() {label = "c"} : () -> ()
   )");
-  // b asks about a, which holds it, and about c; c asks about a, and so about b again.
+  // The verifier of b verifies a, which contains b, and then c. The verifier of c verifies a, and so b again.
   Operation *a = &module->getRegion(0).front().front();
   Operation *c = a->getNextNode();
   lab.verifyHook = [=](Operation *op) {
@@ -117,8 +117,8 @@ TEST_F(VerifierTest, EndsWhenVerifiersAskAboutEachOther) {
   EXPECT_EQ(lab.log, "a b c /c /b /a c a b /b /a /c ");
 }
 
-/// Each operation asks about the one in it, which is verified by itself too: a hundred levels would take for
-/// ever.
+/// Each verifier also verifies the nested operation, which is verified on its own, too. If all these calls
+/// ran, a hundred levels would take 2^100 steps.
 TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   std::string text = "\"lab.op\"() {label = \"innermost\"} : () -> ()";
   for (int i = 0; i < 100; ++i)
@@ -135,8 +135,9 @@ TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
 }
 
-/// Nobody else would get to an operation that is outside of what is being verified.
-TEST_F(VerifierTest, AnswersAboutOthersHoweverOftenVerifiersAsk) {
+/// `other` is outside of the verified program, so only these calls verify it. Even the last call must return
+/// the real result.
+TEST_F(VerifierTest, VerifiesOutsideOperationsOnEveryCall) {
   constexpr int count = 110'000;
   std::string text;
   for (int i = 0; i < count; ++i)
@@ -179,8 +180,9 @@ TEST_F(VerifierTest, FindsValuesThroughDeepNesting) {
             "'lab.op' op operand #0 is used before its definition");
 }
 
-/// Erased operations and blocks leave such holes, which no check of a class may ever meet.
-TEST_F(VerifierTest, ReportsWhatIsMissingBeforeAnyCheckReadsIt) {
+/// Erased operations and blocks leave null operands and successors. The verifier must report them before it
+/// runs any check of a class.
+TEST_F(VerifierTest, ReportsNullPartsBeforeItRunsTheChecksOfClasses) {
   OwnedOperation module = parse(R"("lab.free"() ({
     %0:2 = "lab.op"() : () -> (i32, i32)
     "lab.op"(%0#0, %0#1) {label = "user"} : (i32, i32) -> ()
@@ -206,7 +208,7 @@ TEST_F(VerifierTest, ReportsWhatIsMissingBeforeAnyCheckReadsIt) {
   EXPECT_EQ(lab.log, "");
 }
 
-TEST_F(VerifierTest, RefusesUnregisteredOperationsWhereNobodyAllowsThem) {
+TEST_F(VerifierTest, RefusesUnregisteredOperationsUnlessTheyAreAllowed) {
   OwnedOperation module = parse(R"("who.knows"() : () -> () "lab.unknown"() : () -> ())");
   Operation *who = &module->getRegion(0).front().front();
   EXPECT_EQ(getErrors(who), "");

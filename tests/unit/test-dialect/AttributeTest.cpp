@@ -37,7 +37,7 @@ protected:
     value.print(stream);
     return text;
   }
-  /// The sub-elements in the order of the walk, types among them.
+  /// Returns the printed attributes and types in `attribute`, in the order of the walk.
   std::vector<std::string> walk(Attribute attribute) {
     std::vector<std::string> seen;
     auto note = [&](auto value) { seen.push_back(print(value)); };
@@ -63,7 +63,7 @@ TEST_F(AttributeTest, EqualParametersGiveTheSameAttribute) {
   EXPECT_EQ(parseAttribute(&context, "#test.array_of_ints[]"), ArrayOfIntsAttr::get(&context, {}));
   EXPECT_NE(TestAttrWithOptionalEnumAttr::get(&context, std::nullopt),
             TestAttrWithOptionalEnumAttr::get(&context, SimpleEnum::A));
-  // The same bits mean something else in another format.
+  // Different signs of zero, and different float formats, give different attributes.
   StringAttr name = text("float");
   EXPECT_NE(TestCustomFloatAttr::get(&context, name, dosk::APFloat(0.0)),
             TestCustomFloatAttr::get(&context, name, dosk::APFloat(-0.0)));
@@ -87,7 +87,7 @@ TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
   Attribute three = TestSubElementsAccessAttr::get(&context, text("a"), text("b"), text("c"));
   EXPECT_EQ(three.replaceImmediateSubElements({text("x"), text("y"), text("z")}, {}),
             TestSubElementsAccessAttr::get(&context, text("x"), text("y"), text("z")));
-  // What is absent stays absent, and takes no replacement.
+  // A missing sub-element stays missing, and uses none of the replacements.
   Attribute absent = TestSubElementsAccessAttr::get(&context, text("a"), Attribute(), text("c"));
   EXPECT_EQ(absent.replaceImmediateSubElements({text("x"), text("z")}, {}),
             TestSubElementsAccessAttr::get(&context, text("x"), Attribute(), text("z")));
@@ -98,7 +98,7 @@ TEST_F(AttributeTest, SubElementsComeInOrderAndAreReplacedInOrder) {
             ArrayOfUglyAttrsAttr::get(&context, {ugly("c"), ugly("d")}));
 }
 
-TEST_F(AttributeTest, WhatIsMissingPrintsToo) {
+TEST_F(AttributeTest, NullParametersCanBePrinted) {
   EXPECT_EQ(print(TestConditionalAliasAttr::get(&context, {})), "#test.conditional_alias<<<null>>>");
   EXPECT_EQ(print(TestNestedAliasAttr::get(&context, {}, {})), "#test.nested_alias<<<null>>>");
 }
@@ -109,12 +109,12 @@ TEST_F(AttributeTest, OnlyCheckedConstructionVerifies) {
   EXPECT_FALSE(TestI64ElementsAttr::getChecked(report, &context, type, {1, 2}));
   EXPECT_EQ(messages, std::vector<std::string>{"number of elements does not match the provided shape type, "
                                                "got: 2, but expected: 3"});
-  // Nobody needs to be told.
+  // The error callback may be null.
   EXPECT_FALSE(TestI64ElementsAttr::getChecked(nullptr, &context, type, {1, 2}));
   EXPECT_TRUE(TestI64ElementsAttr::get(&context, type, {1, 2}));
 }
 
-TEST_F(AttributeTest, ElementsAreReadWhereTheyLie) {
+TEST_F(AttributeTest, ElementsAreReadInPlace) {
   auto type = cast<ShapedType>(Type(RankedTensorType::get({2}, builder.getI64Type())));
   TestI64ElementsAttr attribute = TestI64ElementsAttr::get(&context, type, {7, ~uint64_t(0)});
   ElementsAttr elements = cast<ElementsAttr>(Attribute(attribute));
@@ -128,13 +128,13 @@ TEST_F(AttributeTest, ElementsAreReadWhereTheyLie) {
   EXPECT_EQ((*elements.getValues<dosk::APInt>())[1], dosk::APInt(64, ~uint64_t(0)));
   EXPECT_TRUE(failed(elements.getValues<float>()));
 
-  // The type promises more than there is.
+  // The type has more elements than the attribute stores.
   Attribute tooShort = TestI64ElementsAttr::get(&context, type, {7});
   EXPECT_EQ(cast<ElementsAttr>(tooShort).getValues<uint64_t>()->size(), 1u);
   EXPECT_EQ(cast<ElementsAttr>(tooShort).getValues<dosk::APInt>()->size(), 1u);
 }
 
-TEST_F(AttributeTest, ElementsOfResourcesStopWhereTheDataDoes) {
+TEST_F(AttributeTest, ElementsOfResourcesEndWithTheData) {
   auto *dialect = context.getLoadedDialect<TestDialect>();
   DialectResourceBlobManager resources;
   auto read = [&](size_t size) {
@@ -157,7 +157,7 @@ TEST_F(AttributeTest, ElementsOfResourcesStopWhereTheDataDoes) {
   EXPECT_TRUE(failed(cast<ElementsAttr>(empty).getValues<Attribute>()));
 }
 
-TEST_F(AttributeTest, ResourcesTravelInBytecode) {
+TEST_F(AttributeTest, BytecodeContainsResources) {
   OwnedOperation module =
       parseSourceText(&context, "text",
                       "\"some.op\"() {a = #test.e1di64_elements<numbers> : tensor<2xi64>} : () -> ()\n"
@@ -172,13 +172,13 @@ TEST_F(AttributeTest, ResourcesTravelInBytecode) {
   std::shared_ptr<BytecodeBuffer> file = BytecodeBuffer::own(bytes.str().str());
   OwnedOperation copy = readBytecode(file, "bytecode", &other);
   ASSERT_TRUE(copy);
-  EXPECT_EQ(file.use_count(), 1) << "a little data keeps the whole file in memory";
+  EXPECT_EQ(file.use_count(), 1) << "small data must not keep the whole file in memory";
   auto elements =
       copy->getRegion(0).front().front().getAttrOfType<TestExtern1DI64ElementsAttr>("a").getElements();
   EXPECT_EQ(std::vector<uint64_t>(elements.begin(), elements.end()), (std::vector<uint64_t>{1, 2}));
 }
 
-TEST_F(AttributeTest, AllMnemonicsAreOfferedInTheirOrder) {
+TEST_F(AttributeTest, CompletionOffersAllMnemonicsInOrder) {
   std::vector<std::string> offered;
   auto offer = [&](dosk::ArrayRef<dosk::StringRef> words) {
     for (dosk::StringRef word : words)
@@ -193,7 +193,7 @@ TEST_F(AttributeTest, AllMnemonicsAreOfferedInTheirOrder) {
   EXPECT_EQ(offered, registered);
 }
 
-TEST_F(AttributeTest, NestingHasItsLimit) {
+TEST_F(AttributeTest, DeepNestingIsRefused) {
   std::string text;
   for (int level = 0; level < 100000; ++level)
     text += level ? ", <\"\"" : "#test.nested_alias<\"\"";
@@ -206,11 +206,11 @@ TEST_F(AttributeTest, NestingHasItsLimit) {
   EXPECT_FALSE(parseType(&context, text + "i32" + std::string(100000, '>')));
 }
 
-TEST_F(AttributeTest, AliasesNestNoDeeperThanText) {
+TEST_F(AttributeTest, AliasesHaveTheSameNestingLimitAsText) {
   auto readLevels = [&](int count) {
     std::string text = "!a0 = !test.smpla\n";
     for (int i = 1; i <= count; ++i) {
-      // The second time, a reader may remember what the same words meant.
+      // Writes each definition twice, because the parser may remember the result for an equal text.
       std::string value = " = (!a" + std::to_string(i - 1) + ") -> i32\n";
       text += "!b" + std::to_string(i) + value + "!a" + std::to_string(i) + value;
     }
@@ -223,8 +223,9 @@ TEST_F(AttributeTest, AliasesNestNoDeeperThanText) {
   EXPECT_EQ(readLevels(100000), "text is nested too deeply");
 }
 
-/// Inside of a type that contains itself, others are made before it is known what it holds.
-TEST_F(AttributeTest, TypesNestNoDeeperThanText) {
+/// Types inside of a recursive type are created before the recursive type has its body. So their depth is not
+/// known yet.
+TEST_F(AttributeTest, RecursiveTypesHaveTheSameNestingLimitAsText) {
   auto readLevels = [&](int count) {
     std::string text = "!x0 = i32\n";
     for (int i = 1; i <= count; ++i) {
@@ -247,7 +248,8 @@ TEST_F(AttributeTest, TypesNestNoDeeperThanText) {
   EXPECT_EQ(readLevels(10'000), "text is nested too deeply");
 }
 
-/// Some megabytes of text, which an alias of a few hundred characters makes twenty times as long.
+/// A text of a few megabytes. Without the alias, which is a few hundred characters long, the text would be
+/// twenty times as long.
 TEST_F(AttributeTest, AliasesMayBeUsedOften) {
   std::string text = "!a = tuple<i32";
   for (int i = 1; i < 120; ++i)
@@ -258,7 +260,7 @@ TEST_F(AttributeTest, AliasesMayBeUsedOften) {
   EXPECT_TRUE(parseSourceText(&context, "text", text)) << messages.front();
 }
 
-TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
+TEST_F(AttributeTest, AliasesKeepPrintedTextAndBytecodeShort) {
   std::string text = "!t = tuple<!test.smpla";
   for (int i = 1; i < 100; ++i)
     text += ", !test.smpla";
@@ -271,7 +273,7 @@ TEST_F(AttributeTest, WhatPrintersCallByAliasesCostsNothing) {
   printOperation(program.get(), printed);
   EXPECT_TRUE(parseSourceText(&context, "text", printed.str().str()));
 
-  // Each holds the one before it twice.
+  // Each type contains the previous type twice.
   text = "!a0 = !test.test_rec_alias<a0, i32>\n";
   for (int i = 1; i < 24; ++i) {
     std::string inner = "!a" + std::to_string(i - 1);
@@ -322,7 +324,7 @@ TEST_F(AttributeTest, CopiesAreCounted) {
   EXPECT_EQ(printed, "#test.copy_count<a>");
 }
 
-TEST_F(AttributeTest, AMemorySpaceMayOnlyBeRead) {
+TEST_F(AttributeTest, ReadOnlyMemorySpacesRefuseWrites) {
   auto space = cast<ptr::MemorySpaceAttrInterface>(Attribute(TestConstMemorySpaceAttr::get(&context, 0)));
   Type type = builder.getI32Type();
   auto ordering = ptr::AtomicOrdering::NotAtomic;
@@ -346,7 +348,7 @@ TEST_F(AttributeTest, TraitsAreThoseOfTheClass) {
 
 // Enumerations.
 
-TEST(EnumerationTest, CasesHaveTheirWordsAndNumbers) {
+TEST(EnumerationTest, CasesConvertToAndFromKeywordsAndNumbers) {
   EXPECT_EQ(stringifyTestEnum(TestEnum(3)), "");
   EXPECT_EQ(symbolizeTestEnum("First"), std::nullopt);
   EXPECT_EQ(symbolizeTestEnum(" first"), std::nullopt);
@@ -358,7 +360,7 @@ TEST(EnumerationTest, CasesHaveTheirWordsAndNumbers) {
   EXPECT_EQ(symbolizeSimpleEnum64("b"), SimpleEnum64::B);
 }
 
-TEST(EnumerationTest, SetsAreReadPieceByPiece) {
+TEST(EnumerationTest, SetsConvertToAndFromText) {
   EXPECT_EQ(stringifyTestBitEnum(TestBitEnum(15)), "read, write, execute");
   EXPECT_EQ(stringifyTestBitEnumVerticalBar(TestBitEnumVerticalBar(7)), "user | group | other");
   EXPECT_EQ(symbolizeTestBitEnum("\twrite ,read"), TestBitEnum(3));

@@ -23,7 +23,7 @@ protected:
   IntegerAttr bound(int64_t value, unsigned width) {
     return builder.getIntegerAttr(builder.getIntegerType(width), number(value, width));
   }
-  /// What the operation says of a value, if anything.
+  /// Returns the range that the operation infers for its result, if any.
   template <class Op>
   std::optional<ConstantIntRanges> infer(Op op, dosk::ArrayRef<ConstantIntRanges> operands = {}) {
     std::optional<ConstantIntRanges> result;
@@ -37,7 +37,7 @@ protected:
   Block block;
 };
 
-TEST_F(BoundsTest, IncrementsStopAtTheLastNumber) {
+TEST_F(BoundsTest, IncrementedRangesStopAtTheLargestNumber) {
   builder.setInsertionPointToEnd(&block);
   auto source = test::TestTypeProducerOp::create(builder, location, builder.getIntegerType(8));
   auto op = test::TestIncrementOp::create(builder, location, source->getResult(0));
@@ -45,20 +45,20 @@ TEST_F(BoundsTest, IncrementsStopAtTheLastNumber) {
             ConstantIntRanges(number(4), number(255), number(0), number(127)));
 }
 
-TEST_F(BoundsTest, StatedBoundsFitTheirValue) {
+TEST_F(BoundsTest, StatedBoundsAreClampedToTheWidth) {
   builder.setInsertionPointToEnd(&block);
   auto op = test::TestWithBoundsOp::create(builder, location, Type(builder.getIntegerType(8)), bound(3, 8),
                                            bound(300, 16), bound(-300, 16), bound(300, 16));
   EXPECT_EQ(infer(op), ConstantIntRanges(number(3), number(255), number(-128), number(127)));
 
-  // A type without sign has none where there is more room either.
+  // An unsigned bound stays positive in a wider type.
   IntegerAttr large = builder.getIntegerAttr(builder.getIntegerType(8, false), number(200));
   op = test::TestWithBoundsOp::create(builder, location, Type(builder.getIntegerType(16)), large, large,
                                       large, bound(-56, 8));
   EXPECT_EQ(infer(op), ConstantIntRanges(number(200, 16), number(200, 16), number(200, 16), number(-56, 16)));
 }
 
-TEST_F(BoundsTest, ReflectsWhatIsKnown) {
+TEST_F(BoundsTest, StoresTheKnownRangeInAttributes) {
   builder.setInsertionPointToEnd(&block);
   auto source = test::TestTypeProducerOp::create(builder, location, builder.getIntegerType(8));
   auto op = test::TestReflectBoundsOp::create(builder, location, source->getResult(0), IntegerAttr(),
@@ -68,7 +68,7 @@ TEST_F(BoundsTest, ReflectsWhatIsKnown) {
   EXPECT_EQ(op.getSmaxAttr(), builder.getIntegerAttr(builder.getIntegerType(8, true), 10));
 }
 
-TEST_F(BoundsTest, ComparisonsTakeTheirOperandsInTurn) {
+TEST_F(BoundsTest, ComparisonsDivideTheirOperandsInOrder) {
   builder.setInsertionPointToEnd(&block);
   Type index = builder.getIndexType();
   dosk::SmallVector<Value> values;
@@ -89,8 +89,8 @@ TEST_F(BoundsTest, ComparisonsTakeTheirOperandsInTurn) {
                 {{value, ValueBoundsConstraintSet::GE, 4}, {value, ValueBoundsConstraintSet::LE, 7}})));
 }
 
-/// Each "test.reflect_bounds" writes down what is known of its operand.
-TEST_F(BoundsTest, RangesFollowFromThoseBefore) {
+/// Each "test.reflect_bounds" stores the known range of its operand in its attributes.
+TEST_F(BoundsTest, RangesAreInferredFromPreviousOperations) {
   OwnedOperation module = parseSourceText(&context, "test", R"(
     %0 = test.with_bounds {umin = 0 : i8, umax = 10 : i8, smin = 0 : i8, smax = 10 : i8} : i8
     %1 = test.increment %0 : i8

@@ -11,8 +11,8 @@ using namespace pyxo::bufferization;
 
 namespace {
 
-/// Makes a tensor and changes it, and puts both operations on buffers.
-TEST(BufferizationTest, OperationsFindTheirCounterparts) {
+/// Bufferizes an operation that creates a tensor, and an operation that changes the tensor.
+TEST(BufferizationTest, OperationsAreReplacedByTheirBufferVersions) {
   PYXOContext context;
   context.getOrLoadDialect<test::TestDialect>();
   IRRewriter rewriter(&context);
@@ -51,7 +51,7 @@ TEST(BufferizationTest, OperationsFindTheirCounterparts) {
   EXPECT_EQ(last->getOperand(0), first->getResult(0));
 }
 
-TEST(BufferizationTest, WholeProgramsMoveToBuffers) {
+TEST(BufferizationTest, WholeProgramsAreBufferized) {
   PYXOContext context;
   context.getOrLoadDialect<test::TestDialect>();
   OwnedOperation module = parseSourceText(&context, "test", R"(
@@ -86,10 +86,10 @@ TEST(BufferizationTest, WholeProgramsMoveToBuffers) {
       "some.use ");
 }
 
-TEST(BufferizationTest, WhatWasNestedInAReplacedOperationIsLeftOut) {
+TEST(BufferizationTest, OperationsNestedInReplacedOperationsAreSkipped) {
   PYXOContext context;
   context.getOrLoadDialect<test::TestDialect>();
-  // The verifier would refuse the region.
+  // The verifier would refuse the region. Bufferization must accept it all the same.
   OwnedOperation module = parseSourceText(&context, "test", R"(
     %0 = "test.create_tensor_op"() ({
       %1 = "test.create_tensor_op"() : () -> tensor<2xf32>

@@ -13,7 +13,7 @@
 #include "test-dialect/ops/Patterns.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Builders whose arguments are not simply the parts of the operation, one by one.
+// Tests builders whose arguments differ from the parts of the operation.
 
 using namespace pyxo;
 
@@ -29,7 +29,7 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(BuilderTest, FlagsComeInTheirOrderAndBeforeTheOperand) {
+TEST_F(BuilderTest, FlagsPrecedeTheOperandInOrder) {
   auto op = test::ConvertBlockArgsOp::create(builder, location, /*is_legal=*/true,
                                              /*replace_with_operand=*/true, /*duplicate=*/false, Value());
   EXPECT_TRUE(op.getIsLegal());
@@ -39,18 +39,18 @@ TEST_F(BuilderTest, FlagsComeInTheirOrderAndBeforeTheOperand) {
   op->destroy();
 }
 
-TEST_F(BuilderTest, ArraysAreGivenAndTakenAsTheirElements) {
+TEST_F(BuilderTest, ArrayAttributesAreSetAndReadAsLists) {
   int32_t numbers[] = {3, 1, 2};
   auto op = test::ArrayOfAttrOp::create(builder, location, dosk::ArrayRef<test::TestAttrUglyAttr>(), numbers,
                                         dosk::ArrayRef<test::SimpleEnumAttr>());
   EXPECT_EQ(op.getB(), dosk::ArrayRef<int32_t>(numbers));
-  EXPECT_TRUE(op.getAAttr() && op.getCAttr()) << "no elements make an empty attribute";
+  EXPECT_TRUE(op.getAAttr() && op.getCAttr()) << "an empty list gives an empty attribute, not null";
   op.setB({});
   EXPECT_TRUE(op.getB().empty());
   op->destroy();
 }
 
-TEST_F(BuilderTest, NumbersWithoutASignStayPositiveHoweverNarrow) {
+TEST_F(BuilderTest, NarrowUnsignedNumbersStayPositive) {
   auto op = test::OpNativeCodeCall1::create(builder, location, builder.getI32Type(), Value(), Value(), false,
                                             UINT64_MAX, 1);
   EXPECT_EQ(op.getAttr1(), UINT64_MAX);
@@ -59,7 +59,7 @@ TEST_F(BuilderTest, NumbersWithoutASignStayPositiveHoweverNarrow) {
   op->destroy();
 }
 
-TEST_F(BuilderTest, LocationsAreTakenAndGivenAsSuch) {
+TEST_F(BuilderTest, LocationAttributesAreSetAndReadAsLocations) {
   Location place = FileLineColLoc::get(&context, "file", 1, 2);
   auto op = test::TestLocationAttrOp::create(builder, location, place);
   EXPECT_EQ(op.getLocAttr(), place);
@@ -68,7 +68,7 @@ TEST_F(BuilderTest, LocationsAreTakenAndGivenAsSuch) {
   op->destroy();
 }
 
-TEST_F(BuilderTest, TypedValuesAreTakenAsTheyAreUntilTheOperationIsVerified) {
+TEST_F(BuilderTest, EnumerationCasesAreCheckedOnlyByTheVerifier) {
   auto op = test::AnotherTwoResultOp::create(builder, location, static_cast<MultiResultOpEnum>(9));
   EXPECT_TRUE(succeeded(test::AnotherTwoResultOpAdaptor(op).verify(location)));
   EXPECT_TRUE(failed(verify(op)));
@@ -78,7 +78,7 @@ TEST_F(BuilderTest, TypedValuesAreTakenAsTheyAreUntilTheOperationIsVerified) {
   op->destroy();
 }
 
-TEST_F(BuilderTest, GivenRegionsStandBeforeAsManyNewOnes) {
+TEST_F(BuilderTest, GivenRegionsAreFollowedByAsManyNewOnes) {
   dosk::SmallVector<std::unique_ptr<Region>> regions;
   for (int i = 0; i < 2; ++i) {
     regions.push_back(std::make_unique<Region>());
@@ -91,7 +91,7 @@ TEST_F(BuilderTest, GivenRegionsStandBeforeAsManyNewOnes) {
   op->destroy();
 }
 
-TEST_F(BuilderTest, ListsAreWrittenInPlace) {
+TEST_F(BuilderTest, BuildersAcceptBracedLists) {
   Type i32 = builder.getI32Type();
   auto constant = test::TestOpConstant::create(builder, location, i32, builder.getI32IntegerAttr(1));
   Value value = constant.getResult();
@@ -110,8 +110,8 @@ TEST_F(BuilderTest, ListsAreWrittenInPlace) {
   constant->destroy();
 }
 
-TEST_F(BuilderTest, InvariantsAloneAskNoTraits) {
-  // A terminator in no block, with a result that it must not have.
+TEST_F(BuilderTest, VerifyInvariantsDoesNotCheckTraits) {
+  // A terminator outside of any block. It has a result, although it must have none.
   auto op = test::TestCrashingReturnOp::create(builder, location, builder.getI32Type(), ValueRange(), true);
   EXPECT_TRUE(succeeded(op.verifyInvariants()));
   EXPECT_TRUE(failed(verify(op)));

@@ -21,7 +21,7 @@ using namespace test;
 
 namespace {
 
-/// Writes programs as files for other versions of the dialect, and reads these.
+/// Writes programs as bytecode for other versions of the dialect, and reads the bytecode.
 class BytecodeTest : public testing::Test {
 protected:
   BytecodeTest() { context.getOrLoadDialect<TestDialect>(); }
@@ -48,7 +48,7 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(BytecodeTest, OlderFilesHoldLessAndAreUpgraded) {
+TEST_F(BytecodeTest, OlderFilesAreUpgraded) {
   dosk::OutsCapture output;
   std::string bytes = write(R"(
     "test.versionedA"() <{dims = 5 : i64, modifier = true}> : () -> ()
@@ -57,7 +57,7 @@ TEST_F(BytecodeTest, OlderFilesHoldLessAndAreUpgraded) {
   )",
                             {1, 3});
   EXPECT_EQ(output.str(), "downgrading op properties...\n");
-  // Its two parameters stood the other way round.
+  // In the older version, the two parameters were in reverse order.
   EXPECT_NE(bytes.find(std::string("\3\0\14\12", 4)), std::string::npos);
 
   OwnedOperation module = read(bytes);
@@ -67,7 +67,7 @@ TEST_F(BytecodeTest, OlderFilesHoldLessAndAreUpgraded) {
   EXPECT_EQ(find<TestOpWithVersionedProperties>(module).getProp(), (VersionedProperties{3, 0}));
 }
 
-TEST_F(BytecodeTest, LaterFilesAreRefused) {
+TEST_F(BytecodeTest, NewerFilesAreRefused) {
   EXPECT_FALSE(read(write("\"test.versionedA\"() <{dims = 5 : i64, modifier = true}> : () -> ()", {2, 1})));
   EXPECT_EQ(errors,
             std::vector<std::string>{"current test dialect version is 2.0, can't parse version: 2.1"});
@@ -78,7 +78,7 @@ TEST_F(BytecodeTest, LaterFilesAreRefused) {
   EXPECT_TRUE(errors.front().starts_with("can't read a record of dialect 'test' at byte ")) << errors.front();
 }
 
-TEST_F(BytecodeTest, OlderFilesMayHoldFewerSizesOfGroupsButNotMore) {
+TEST_F(BytecodeTest, OlderFilesMayHaveFewerGroupSizesButNotMore) {
   OwnedOperation module =
       parseSourceText(&context, "source", "%0:2 = test.format_multiple_variadic_results : (i64, i64), () ");
   BytecodeWriterOptions options;
@@ -106,7 +106,7 @@ TEST_F(BytecodeTest, OlderFilesMayHoldFewerSizesOfGroupsButNotMore) {
 TEST_F(BytecodeTest, PropertiesOfAnotherOperationAreRefused) {
   struct Case {
     const char *text;
-    // Names of the same length, put in place of each other.
+    // The test replaces the name `written` in the file by `read`, which has the same length.
     const char *written, *read, *error;
   } cases[] = {
       {"%0 = test.format_types_match_attr 5 : i32", "format_types_match_attr", "format_cpmd_nested_attr",
@@ -136,8 +136,8 @@ TEST_F(BytecodeTest, PropertiesNeedTheirClass) {
             "operation 'test.format_optional_unit_property' is of no registered dialect");
 }
 
-TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
-  // Somebody who doesn't know the class writes them where all others are.
+TEST_F(BytecodeTest, InherentAttributesAreReadAsProperties) {
+  // A context without the operation class writes inherent attributes among the discardable ones.
   PYXOContext other;
   other.allowUnregisteredDialects();
   auto writeProgramFromAfar = [&](const std::string &text) {
@@ -161,14 +161,14 @@ TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
       "integer attribute");
   errors.clear();
 
-  // As in text, the current name counts where there is an older one, too.
+  // As in text, the current name of an attribute takes precedence over its older name.
   module = read(writeProgramFromAfar(R"(%0 = "x.operand"() : () -> i32
     "test.attr_sized_operands"(%0) {operandSegmentSizes = dense_array<i32, [0, 1, 0, 0]>,
                                     operand_segment_sizes = dense_array<i32, [1, 0, 0, 0]>} : (i32) -> ())"));
   ASSERT_TRUE(module) << errors.front();
   EXPECT_EQ(find<AttrSizedOperandOp>(module).getB().size(), 1u);
 
-  // Beside properties that have a place for them, they contradict these.
+  // If the properties contain the attribute as well, the file contradicts itself and is refused.
   module = parseSourceText(&context, "source", "test.format_opt_attr_op_a(5)");
   Operation *op = find<FormatOptAttrAOp>(module);
   NamedAttribute contradiction(StringAttr::get(&context, "opt_attr"), StringAttr::get(&context, "x"));
@@ -183,7 +183,7 @@ TEST_F(BytecodeTest, AttributesOfTheClassBelongToItsProperties) {
             "'opt_attr' stands beside the properties of 'test.format_opt_attr_op_a' that it belongs to");
 }
 
-TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {
+TEST_F(BytecodeTest, OnlyExistingVersionsCanBeParsed) {
   auto *interface = context.getOrLoadDialect("test")->getInterface<BytecodeDialectInterface>();
   for (const char *text : {"0.1", "1.2", "1.99", "2.0"})
     EXPECT_TRUE(interface->parseVersion(text)) << text;
@@ -191,7 +191,7 @@ TEST_F(BytecodeTest, OnlyVersionsThatExistCanBeAskedFor) {
     EXPECT_FALSE(interface->parseVersion(text)) << text;
 }
 
-TEST_F(BytecodeTest, ValuesWhoseTextReadsAsAnotherAreRefused) {
+TEST_F(BytecodeTest, AttributesThatDontReadBackAreRefused) {
   Attribute none = TestBitEnumAttr::get(&context, TestBitEnum());
   OwnedOperation module = parseSourceText(&context, "source", "\"test.op\"() {text = \"kept\"} : () -> ()");
   module->walk([&](Operation *op) { op->setAttr("none", none); });

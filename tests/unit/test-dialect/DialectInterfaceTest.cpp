@@ -5,6 +5,7 @@
 #include "pyxo/dialects/emitc/EmitCDialect.h"
 #include "pyxo/interfaces/ConvertToEmitCPatternInterface.h"
 #include "pyxo/ir/Builders.h"
+#include "pyxo/rewrite/ConversionTarget.h"
 #include "pyxo/rewrite/Pattern.h"
 #include "pyxo/rewrite/TypeConverter.h"
 #include "pyxo/text/Parser.h"
@@ -15,9 +16,6 @@
 #include "test-dialect/types/Interfaces.h"
 
 using namespace pyxo;
-
-/// The framework converts no dialects yet: the hook is only handed one.
-class pyxo::ConversionTarget {};
 
 namespace {
 
@@ -34,15 +32,15 @@ protected:
   PYXOContext context{makeRegistry()};
 };
 
-TEST_F(DialectInterfaceTest, LoadsOnceWithWhatItBuildsOn) {
+TEST_F(DialectInterfaceTest, LoadsOnceWithItsDependencies) {
   Dialect *dialect = context.getOrLoadDialect("test");
   EXPECT_EQ(context.getOrLoadDialect("test"), dialect);
-  // Those with operations that patterns and region builders make without asking.
+  // The dialects whose operations patterns and region builders create without loading the dialect first.
   for (const char *name : {"dlti", "bufferization", "arith", "cf", "emitc", "func", "linalg", "tensor"})
     EXPECT_TRUE(context.getLoadedDialect(name)) << name;
 }
 
-TEST_F(DialectInterfaceTest, LoadsWhileWhatItBuildsOnIsLoading) {
+TEST_F(DialectInterfaceTest, LoadsWhileADependencyIsLoading) {
   using bufferization::BufferizationDialect;
   Dialect *dialect = nullptr;
   context.getOrLoadDialect("bufferization", TypeID::get<BufferizationDialect>(), [&] {
@@ -53,7 +51,7 @@ TEST_F(DialectInterfaceTest, LoadsWhileWhatItBuildsOnIsLoading) {
   EXPECT_EQ(context.getLoadedDialect("test"), dialect);
 }
 
-TEST_F(DialectInterfaceTest, CallsKeepTheirGroupsWhenAnArgumentGoes) {
+TEST_F(DialectInterfaceTest, CallsKeepTheirGroupsWhenAnArgumentIsErased) {
   OwnedOperation module = parse(R"(
     %0:4 = "x.values"() : () -> (i32, i32, i32, i32)
     "test.call_with_segments"(%0#0, %0#1, %0#2, %0#3) <{callee = @f, operandSegmentSizes = dense_array<i32, [1, 2, 1]>}>
@@ -68,7 +66,7 @@ TEST_F(DialectInterfaceTest, CallsKeepTheirGroupsWhenAnArgumentGoes) {
   EXPECT_EQ(call->getAttr("operandSegmentSizes"), DenseI32ArrayAttr::get(&context, {1, 1, 1}));
 }
 
-TEST_F(DialectInterfaceTest, AnswersForTheEffectsOfOneUnregisteredOperation) {
+TEST_F(DialectInterfaceTest, ImplementsEffectsForOneUnregisteredOperation) {
   OwnedOperation module = parse(R"(
     "test.unregistered_side_effect_op"() {effect_parameter = affine_map<(d0, d1) -> (d1, d0)>} : () -> ()
     "test.unregistered_side_effect_op"() {effect_parameter = 1} : () -> ()
@@ -91,7 +89,7 @@ TEST_F(DialectInterfaceTest, AnswersForTheEffectsOfOneUnregisteredOperation) {
   EXPECT_EQ(effectCounts, (std::vector<int>{1, 0, -1}));
 }
 
-TEST_F(DialectInterfaceTest, AnOperationMaySayThatItLacksAnInterface) {
+TEST_F(DialectInterfaceTest, AnOperationMayDecideWhetherItImplementsAnInterface) {
   OwnedOperation module = parse(R"(
     "test.op_optionally_implementing_interface"() <{implementsInterface = true}> : () -> ()
     "test.op_optionally_implementing_interface"() <{implementsInterface = false}> : () -> ())");
@@ -104,10 +102,10 @@ TEST_F(DialectInterfaceTest, AnOperationMaySayThatItLacksAnInterface) {
   }
 }
 
-TEST_F(DialectInterfaceTest, ConvertsItsMemoryElementsAndNothingElse) {
+TEST_F(DialectInterfaceTest, ConvertsOnlyItsMemoryElementType) {
   auto *interface = context.getOrLoadDialect("test")->getInterface<ConvertToEmitCPatternInterface>();
   ASSERT_TRUE(interface);
-  ConversionTarget target;
+  ConversionTarget target(&context);
   TypeConverter converter;
   RewritePatternSet patterns(&context);
   interface->populateConvertToEmitCConversionPatterns(target, converter, patterns, std::nullopt);

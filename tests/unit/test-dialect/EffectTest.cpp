@@ -41,7 +41,7 @@ PYXOContext &getContext() {
   return context;
 }
 
-/// The effects of the last operation in the text, separated by commas.
+/// Returns the effects of the last operation in the text, separated by commas.
 std::string effectsOf(const std::string &text) {
   OwnedOperation module =
       parseSourceText(&getContext(), "test", "%b = \"test.x\"() : () -> memref<2xf32>\n" + text);
@@ -103,7 +103,7 @@ TEST(EffectTest, FollowsFromTheAttributes) {
   EXPECT_EQ(onRegion("on_argument", "{}"), "write");
 }
 
-TEST(EffectTest, OnlyWhatTakesAConstantMayRunEarly) {
+TEST(EffectTest, OperationsOnConstantsAreSpeculatable) {
   OwnedOperation module = parseSourceText(&getContext(), "test", R"(
     %0 = arith.constant 1 : i32
     %1 = "test.conditionally_speculatable_op"(%0) : (i32) -> i32

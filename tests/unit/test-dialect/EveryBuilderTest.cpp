@@ -4,8 +4,8 @@
 #include "pyxo/ir/Builders.h"
 #include "test-dialect/TestDialect.h"
 
-// Every `build` of every class can be called as it is declared, and so can its two `create`. What they make
-// holds together.
+// Calls every builder of every operation class with arguments of the declared types: each `build`, and the
+// `create` functions for it. The new operations must have consistent operand groups.
 
 using namespace pyxo;
 
@@ -21,7 +21,7 @@ public:
     groups[2] = block.getArguments().take_front(2);
   }
 
-  /// An argument of each type that builders take.
+  /// Returns an argument of type `T` for a builder.
   template <class T>
   T make() {
     using Plain = std::remove_cvref_t<T>;
@@ -66,7 +66,8 @@ public:
   template <class X, class... Parameters>
   void probe() {
     static_assert(requires(ImplicitLocOpBuilder & located) { X::create(located, make<Parameters>()...); });
-    // Lists of attributes and properties say themselves how the operands are grouped.
+    // With a list of attributes, the caller sets the sizes of the operand groups. So these sizes are not
+    // checked.
     constexpr bool isGrouped = X::template hasTrait<OpTrait::AttrSizedOperandSegments>() &&
                                !(std::is_same_v<Parameters, dosk::ArrayRef<NamedAttribute>> || ...);
     check(X::create(builder, location, make<Parameters>()...), X::getOperationName(),
@@ -91,7 +92,7 @@ private:
   ValueRange groups[3] = {};
 };
 
-/// Whether the class has exactly this `build`, and the two `create` that belong to it.
+/// Whether the class has exactly this `build`, and the two matching `create` functions.
 template <class X, class... Parameters>
 constexpr bool isBuiltFrom = requires {
   static_cast<void (*)(OpBuilder &, OperationState &, Parameters...)>(&X::build);
@@ -102,7 +103,7 @@ template <class X>
 constexpr bool isBuiltFromLists = isBuiltFrom<X, TypeRange, ValueRange, dosk::ArrayRef<NamedAttribute>>
     &&isBuiltFrom<X, TypeRange, ValueRange, const typename X::Properties &, dosk::ArrayRef<NamedAttribute>>;
 
-// Those that patterns and other programs are known to name.
+// Builders that patterns and other programs call with these types.
 using namespace test;
 static_assert(isBuiltFrom<TerminatorOp> && isBuiltFrom<TestReturnOp> &&
               isBuiltFrom<TestReturnOp, ValueRange>);
@@ -128,6 +129,6 @@ static_assert(isBuiltFromLists<ILLegalOpB> && isBuiltFromLists<OpWithEnum> && is
               isBuiltFromLists<OpO> && isBuiltFromLists<TestPropPatternOp2> &&
               isBuiltFromLists<TestReturnOp>);
 
-TEST_F(EveryBuilderTest, CanBeCalledAndMakesWhatHoldsTogether) { probeEveryBuilder(*this); }
+TEST_F(EveryBuilderTest, CreatesConsistentOperations) { probeEveryBuilder(*this); }
 
 }  // namespace

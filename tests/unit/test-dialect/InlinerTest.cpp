@@ -24,7 +24,8 @@ protected:
     context.getOrLoadDialect("test");
   }
 
-  /// Inlines functions of which each has the body that `makeBody` gives for a call of the one before it.
+  /// Creates functions and inlines their calls. `makeBody` returns the body of each function, and receives a
+  /// call of the previous function.
   template <class MakeBody>
   void inlineFunctions(int count, const MakeBody &makeBody) {
     std::string text = "func.func @f0() { \"test.x\"() : () -> () \"test.return\"() : () -> () }\n";
@@ -50,7 +51,8 @@ protected:
   OwnedOperation module;
 };
 
-/// Each function calls the next one twice, and the last ones are inlined first.
+/// Each function calls the previous one twice. If all calls were inlined, the last function would have 2^60
+/// operations.
 TEST_F(InlinerTest, StopsBeforeFunctionsGrowWithoutBounds) {
   inlineFunctions(60, [](const std::string &call) { return call + call; });
   size_t size = 0;
@@ -59,7 +61,7 @@ TEST_F(InlinerTest, StopsBeforeFunctionsGrowWithoutBounds) {
   EXPECT_LT(size, 200'000u);
 }
 
-/// Each function holds the next one ten levels deep.
+/// Each function calls the previous one inside of ten nested regions.
 TEST_F(InlinerTest, StopsBeforeRegionsNestTooDeeply) {
   inlineFunctions(1000, [](std::string body) {
     for (int i = 0; i < 10; ++i)
@@ -77,8 +79,8 @@ TEST_F(InlinerTest, StopsBeforeRegionsNestTooDeeply) {
   EXPECT_TRUE(succeeded(verify(module.get())));
 }
 
-/// Each call hands on what the one before it gives, which others use, too.
-TEST_F(InlinerTest, TakesTimeWithTheNumberOfCalls) {
+/// Each call uses the result of the previous call, which another operation uses, too.
+TEST_F(InlinerTest, TakesLinearTime) {
   constexpr int count = 50'000;
   std::string text =
       "func.func @same(%a: i32) -> i32 { \"test.return\"(%a) : (i32) -> () }\n"
@@ -96,7 +98,7 @@ TEST_F(InlinerTest, TakesTimeWithTheNumberOfCalls) {
   module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
 }
 
-/// A call after which control goes on in another block.
+/// A call that is a terminator. After the call, control continues in another block.
 struct InvokeOp
     : Op<InvokeOp, OpTrait::IsTerminator, ArgAndResultAttrsOpInterface::Trait, CallOpInterface::Trait> {
   using Op::Op;
@@ -119,7 +121,7 @@ struct InvokeDialect : Dialect {
   }
 };
 
-TEST_F(InlinerTest, CallsThatEndTheirBlockStay) {
+TEST_F(InlinerTest, CallsThatAreTerminatorsAreNotInlined) {
   context.getOrLoadDialect<InvokeDialect>();
   module = parseSourceText(&context, "input", R"(
     func.func @callee() { "test.return"() : () -> () }
@@ -133,11 +135,10 @@ TEST_F(InlinerTest, CallsThatEndTheirBlockStay) {
   EXPECT_TRUE(succeeded(verify(module.get())));
 }
 
-/// Runs functions, of which nobody knows more than in which order their operations follow each other and what
-/// each gets.
+/// Interprets functions. Records which operations run, in which order and with which operands.
 class Machine {
 public:
-  /// What a function does when it is called with numbers that stand for nothing else.
+  /// Calls a function with a different number for each argument, and returns the recorded events.
   static std::vector<size_t> run(Operation *function) {
     Machine machine;
     std::vector<size_t> arguments(cast<CallableOpInterface>(function).getArgumentTypes().size());
@@ -150,7 +151,7 @@ public:
 
 private:
   std::vector<size_t> call(Operation *function, const std::vector<size_t> &arguments) {
-    // Whoever calls the wrong function may never come to an end.
+    // A wrongly inlined program may call functions without end.
     if (++callCount > 100'000)
       return {0};
     std::unordered_map<Value, size_t> outer = std::move(values);
@@ -172,13 +173,14 @@ private:
     }
   }
 
-  /// Gives the operands, which matter where a block ends.
+  /// Runs an operation and returns its operands. For a terminator, these are the arguments of the next block
+  /// or the results of the function.
   std::vector<size_t> step(Operation &op) {
     std::vector<size_t> operands;
     for (Value operand : op.getOperands())
       operands.push_back(values.at(operand));
     if (op.isRegistered() && !isa<CallOpInterface>(&op)) {
-      // Casts and terminators hand on what they get.
+      // Casts and terminators only pass on their operands.
       for (OpResult result : op.getResults())
         values[result] = operands[0];
       return operands;
@@ -206,8 +208,8 @@ private:
   size_t callCount = 0;
 };
 
-/// Writes functions that call those before them, in a module and in one within it. The same name often means
-/// another function there.
+/// Generates functions that call earlier functions, in a module and in a nested module. Often both modules
+/// have a function of the same name.
 class RandomCalls {
 public:
   explicit RandomCalls(unsigned seed) : random(seed) {}
@@ -273,12 +275,12 @@ private:
   }
 
   std::mt19937 random;
-  /// What can be called where the text has got to.
+  /// The functions that can be called at the current place in the text.
   std::vector<std::string> callees;
   size_t valueCount = 0;
 };
 
-TEST_F(InlinerTest, FunctionsDoWhatTheyDidBefore) {
+TEST_F(InlinerTest, InliningKeepsTheBehaviourOfFunctions) {
   size_t inlinedCount = 0;
   for (unsigned seed = 0; seed < 300; ++seed) {
     std::string text = RandomCalls(seed).write();

@@ -3,12 +3,12 @@
 
 #include <string_view>
 
-#ifndef __SANITIZE_ADDRESS__  // which has functions of its own there
+#ifndef __SANITIZE_ADDRESS__  // The sanitizer adds constructors.
 
 namespace {
 
-/// The number of functions that the system runs when it loads the library; none when it has loaded no such
-/// library.
+/// Returns the number of functions that the system runs when it loads the library. Returns nothing if the
+/// library is not loaded.
 std::optional<size_t> countConstructors(std::string_view library) {
   for (const link_map *loaded = _r_debug.r_map; loaded; loaded = loaded->l_next)
     if (std::string_view(loaded->l_name).find(library) != std::string_view::npos)
@@ -18,10 +18,11 @@ std::optional<size_t> countConstructors(std::string_view library) {
   return std::nullopt;
 }
 
-/// A static library would lose what constructs itself, and each program that links it would pay.
-TEST(LoadingTest, ConstructNothing) {
+/// A static library could lose global objects that register themselves, and each program that links the
+/// library would start more slowly.
+TEST(LoadingTest, LibrariesHaveNoGlobalConstructors) {
   for (const char *library : {"libtest.so", "libpyxo.so", "libdosk.so"})
-    // Each has one function of the compiler's.
+    // The compiler adds one function to each library.
     EXPECT_EQ(countConstructors(library), 1u)
         << "To see which files construct something: nm " << library << " | grep _GLOBAL__sub_I";
 }

@@ -11,8 +11,8 @@
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/ops/MemorySlots.h"
 
-// What operations do while the memory that they work on is replaced by values, step by step as a pass would
-// ask them.
+// Tests the methods of operations that replace memory slots by values. Calls them step by step, as a pass
+// would do.
 
 using namespace pyxo;
 using namespace test;
@@ -23,7 +23,7 @@ class MemorySlotTest : public testing::Test {
 protected:
   MemorySlotTest() { context.getOrLoadDialect<TestDialect>(); }
 
-  /// Reads a program and gives its first operation of the class.
+  /// Parses a program and returns its first operation of class `Op`.
   template <class Op>
   Op read(const std::string &text) {
     module = parseSourceText(&context, "test", text);
@@ -32,7 +32,7 @@ protected:
         return found;
     return Op();
   }
-  /// What the module holds, without the module.
+  /// Prints the operations of the module, without the module around them.
   std::string getText() {
     dosk::raw_buffer_ostream stream;
     printOperation(module.get(), stream);
@@ -48,7 +48,7 @@ protected:
   OwnedOperation module;
 };
 
-TEST_F(MemorySlotTest, PromotionTakesOneSlotAtATime) {
+TEST_F(MemorySlotTest, PromotionRemovesOneSlotAtATime) {
   auto allocation = read<TestMultiSlotAlloca>(R"(
     %0:3 = test.multi_slot_alloca : () -> (memref<i32>, memref<2xi32>, memref<i32>)
     "test.x"(%0#2, %0#0) : (memref<i32>, memref<i32>) -> ())");
@@ -77,13 +77,13 @@ TEST_F(MemorySlotTest, PromotionTakesOneSlotAtATime) {
   EXPECT_EQ(getText(), "\n");
 }
 
-TEST_F(MemorySlotTest, OnlyUsedElementsGetMemoryOfTheirOwn) {
+TEST_F(MemorySlotTest, OnlyUsedElementsGetTheirOwnAllocation) {
   auto allocation = read<TestMultiSlotAlloca>(R"(
     %0:2 = test.multi_slot_alloca : () -> (memref<?xi32>, memref<4xi32>)
     "test.x"() : () -> ())");
   auto interface = cast<DestructurableAllocationOpInterface>(allocation.getOperation());
   dosk::SmallVector<DestructurableMemorySlot, 1> slots = interface.getDestructurableSlots();
-  ASSERT_EQ(slots.size(), 1u) << "nobody knows the elements of the first";
+  ASSERT_EQ(slots.size(), 1u) << "the first slot has a dynamic size";
   EXPECT_EQ(slots[0].subelementTypes.size(), 4u);
 
   dosk::SmallPtrSetImpl<Attribute> used;
@@ -103,8 +103,8 @@ TEST_F(MemorySlotTest, OnlyUsedElementsGetMemoryOfTheirOwn) {
 )");
 }
 
-/// Each alias is asked for its slots and to carry a value there and back.
-TEST_F(MemorySlotTest, AliasesCastWhereTheyMust) {
+/// Asks the alias for its slots, and converts a value to the type of each slot and back.
+TEST_F(MemorySlotTest, AliasesCastValuesWhereNecessary) {
   auto project = [&](const std::string &alias) {
     auto op = read<PromotableAliaserInterface>(R"(
       %0:2 = "test.x"() : () -> (memref<i32>, i32)
@@ -143,7 +143,7 @@ TEST_F(MemorySlotTest, AliasesCastWhereTheyMust) {
 )");
 }
 
-TEST_F(MemorySlotTest, TrackersMarkWhatWasStored) {
+TEST_F(MemorySlotTest, TrackersMarkStoredValues) {
   auto tracker = read<TestSlotTracker>(R"(
     %0 = "test.x"() : () -> memref<i32>
     %1 = "test.y"() : () -> i32
@@ -184,7 +184,7 @@ protected:
   }
 };
 
-TEST_F(PromotionTest, LoadsTakeWhatWasStoredLast) {
+TEST_F(PromotionTest, LoadsAreReplacedByTheLastStoredValue) {
   EXPECT_EQ(promote(R"(
     %0:3 = test.multi_slot_alloca : () -> (memref<i32>, memref<i32>, memref<i32>)
     test.slot_tracker %0#1, "here" : memref<i32>
@@ -204,7 +204,7 @@ test.tracked_value %2, "here" : i32
 )");
 }
 
-TEST_F(PromotionTest, ValuesPassThroughOtherNames) {
+TEST_F(PromotionTest, ValuesPassThroughAliases) {
   EXPECT_EQ(promote(R"(
     %0 = test.multi_slot_alloca : () -> memref<i32>
     %1 = test.transparent_cast_alias %0 : (memref<i32>) -> memref<f32>
@@ -221,7 +221,7 @@ TEST_F(PromotionTest, ValuesPassThroughOtherNames) {
 )");
 }
 
-TEST_F(PromotionTest, NamesAreMadeFromOneAnotherWithoutEnd) {
+TEST_F(PromotionTest, LongChainsOfAliasesArePromoted) {
   constexpr int last = 100'000;
   std::string text = "%0 = test.multi_slot_alloca : () -> memref<i32>\n";
   for (int i = 0; i < last; ++i)
@@ -236,7 +236,7 @@ TEST_F(PromotionTest, NamesAreMadeFromOneAnotherWithoutEnd) {
 )");
 }
 
-TEST_F(PromotionTest, OneRefusalLeavesAllAsItWas) {
+TEST_F(PromotionTest, SlotsThatCantBePromotedStayUnchanged) {
   const std::string kept = R"(
 %0 = test.multi_slot_alloca : () -> memref<i32>
 %1 = test.transparent_alias %0 : (memref<i32>) -> memref<i32>
@@ -253,7 +253,7 @@ memref.store %1, %0 : memref<i32>
   EXPECT_EQ(promote(circle, 0), circle);
 }
 
-/// Lists its slot whether that was promoted or not.
+/// Lists its slot even after the slot was promoted.
 struct StubbornOp : Op<StubbornOp, PromotableAllocationOpInterface::Trait> {
   using Op::Op;
   static dosk::StringRef getOperationName() { return "own.stubborn"; }

@@ -10,8 +10,8 @@
 #include "test-dialect/ops/Properties.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Numbers of every width, sign and notation, in attributes, properties and enumerations. What an input says
-// is worked out here, in more bits than any of the types has.
+// Tests numbers of every width, signedness and notation, in attributes, properties and enumerations. The
+// expected numbers are computed in 128 bits, which is more than any of the types has.
 
 using namespace pyxo;
 using namespace test;
@@ -27,13 +27,13 @@ struct NumberType {
   std::string getText() const {
     return (sign ? std::string(1, sign) : std::string()) + "i" + std::to_string(width);
   }
-  /// A type without a sign takes whatever fits with or without one.
+  /// Whether the number fits. A signless type accepts all signed and unsigned numbers of its width.
   bool holds(Wide value) const {
     Wide half = Wide(1) << (width - 1);
     return value >= (sign == 'u' ? 0 : -half) && value < (sign == 's' ? half : 2 * half);
   }
   Wide getBits(Wide value) const { return value & ((Wide(1) << width) - 1); }
-  /// What the bits mean to somebody who wants a number.
+  /// The number that an attribute with these bits returns.
   Wide getMeaning(Wide value) const {
     bool canBeNegative = sign == 's' || (!sign && width != 1);
     Wide bits = getBits(value);
@@ -55,7 +55,7 @@ class NumbersTest : public testing::Test {
 protected:
   NumbersTest() { context.getOrLoadDialect<TestDialect>(); }
 
-  /// Calls the function with numbers around the limits of every type, and with some inside.
+  /// Calls `check` with numbers around the limits of every type, and with random numbers.
   void forEachNumber(const std::function<void(NumberType type, Wide value, const std::string &text)> &check) {
     std::mt19937_64 random(1);
     for (char sign : {'\0', 's', 'u'})
@@ -72,12 +72,13 @@ protected:
       }
   }
 
-  /// The first operation of a text, with the module around it; null when it is refused.
+  /// Parses a text and returns its first operation, or null if the text is refused.
   Operation *read(const std::string &text) {
     module = parseSourceText(&context, "input", text);
     return module ? &module->getRegion(0).front().front() : nullptr;
   }
-  /// Whether the operation comes back from text, generic form and bytecode as it was.
+  /// Checks that the operation stays the same if it is written and read as text, as generic form and as
+  /// bytecode.
   void expectReadsBack(Operation *op, const std::string &text) {
     OwnedOperation original = std::move(module);
     Attribute properties = op->getPropertiesAsAttribute();
@@ -104,7 +105,7 @@ protected:
   OwnedOperation module;
 };
 
-TEST_F(NumbersTest, AttributesKeepThem) {
+TEST_F(NumbersTest, AttributesKeepNumbersThatFit) {
   context.allowUnregisteredDialects();
   forEachNumber([&](NumberType type, Wide value, const std::string &text) {
     Operation *op = read("\"some.op\"() {a = " + text + "} : () -> ()");
@@ -120,10 +121,10 @@ TEST_F(NumbersTest, AttributesKeepThem) {
   });
 }
 
-/// Reads the number into a property, which takes it exactly when it fits.
+/// Checks that a property accepts and stores a number exactly if the number fits.
 template <class T, class Get>
 void checkProperty(const char *name, NumberType type, Wide value, Operation *op, Get get) {
-  // A property without a sign reads the bits of a type that says nothing of signs as they are.
+  // An unsigned property reads a signless number as unsigned.
   Wide meaning = std::is_unsigned_v<T> && !type.sign ? type.getBits(value) : type.getMeaning(value);
   bool fits = meaning >= std::numeric_limits<T>::min() && meaning <= std::numeric_limits<T>::max();
   ASSERT_EQ(op != nullptr, type.holds(value) && fits) << name;
@@ -132,7 +133,7 @@ void checkProperty(const char *name, NumberType type, Wide value, Operation *op,
   EXPECT_EQ(Wide(*get(op->getProperties<TestOpWithOptionalProperties::Properties>())), meaning) << name;
 }
 
-TEST_F(NumbersTest, PropertiesTakeWhatFits) {
+TEST_F(NumbersTest, PropertiesAcceptNumbersThatFit) {
   forEachNumber([&](NumberType type, Wide value, const std::string &text) {
     auto readInto = [&](const char *name) {
       return read("\"test.with_optional_properties\"() <{" + std::string(name) + " = [" + text +
@@ -149,7 +150,7 @@ TEST_F(NumbersTest, PropertiesTakeWhatFits) {
   });
 }
 
-TEST_F(NumbersTest, EnumerationsTakeTheLowBits) {
+TEST_F(NumbersTest, EnumerationsUseTheLowBits) {
   forEachNumber([&](NumberType type, Wide value, const std::string &text) {
     Operation *op = read("\"test.op_with_simple_enum_16_prop\"() <{value = " + text + "}> : () -> ()");
     ASSERT_EQ(op != nullptr, type.holds(value)) << text;

@@ -10,7 +10,7 @@
 #include "test-dialect/ops/syntax/TypeInference.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Operands and results that an operation names together, as its accessors, adaptors and builders see them.
+// Tests groups of operands and results, in accessors, adaptors and builders.
 
 using namespace pyxo;
 using namespace test;
@@ -28,7 +28,7 @@ protected:
   ValueRange values(unsigned start, unsigned count) {
     return ValueRange(block.getArguments()).slice(start, count);
   }
-  /// The operation, which is destroyed with the test.
+  /// Creates an operation, which is destroyed at the end of the test.
   template <class OpT, class... Args>
   OpT create(Args &&...arguments) {
     builder.setInsertionPointToEnd(&block);
@@ -44,7 +44,7 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(OperandGroupsTest, SizesKeepStepWithEdits) {
+TEST_F(OperandGroupsTest, ChangedGroupsUpdateTheirSizes) {
   auto op = create<FormatMultipleVariadicOperands>(values(0, 2), values(2, 1));
   EXPECT_EQ(op->getAttr("operandSegmentSizes"), sizes({2, 1}));
   op.getOperand0Mutable().append(values(3, 2));
@@ -60,7 +60,7 @@ TEST_F(OperandGroupsTest, SizesKeepStepWithEdits) {
   EXPECT_EQ(optional->getAttr("operandSegmentSizes"), sizes({1, 1}));
 }
 
-TEST_F(OperandGroupsTest, GroupsOfGroupsKeepStepToo) {
+TEST_F(OperandGroupsTest, ChangedGroupsOfGroupsUpdateTheirSizes) {
   auto op = create<FormatVariadicOfVariadicOperand>(
       dosk::ArrayRef<ValueRange>{values(0, 2), values(2, 0), values(2, 1)});
   EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{2, 0, 1}));
@@ -68,7 +68,7 @@ TEST_F(OperandGroupsTest, GroupsOfGroupsKeepStepToo) {
   op.getOperandMutable()[1].append(values(3, 2));
   EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{2, 2, 1}));
   EXPECT_EQ(op.getOperand()[2], values(2, 1));
-  // One group after the other, each behind those that have grown.
+  // Changes one group after the other. Each change moves the groups behind it.
   for (MutableOperandRange group : op.getOperandMutable())
     group.append(values(5, 1));
   EXPECT_EQ(op.getOperandSegments(), (dosk::ArrayRef<int32_t>{3, 3, 2}));
@@ -77,14 +77,14 @@ TEST_F(OperandGroupsTest, GroupsOfGroupsKeepStepToo) {
   EXPECT_TRUE(succeeded(verify(op)));
 }
 
-TEST_F(OperandGroupsTest, GroupsWithoutSizesShareWhatIsThere) {
+TEST_F(OperandGroupsTest, GroupsWithoutSizesHaveEqualLengths) {
   auto op = create<FormatInferTypeAllOperandsAndTypesTwoOperandsOp>(values(0, 2), values(2, 3));
   EXPECT_EQ(op.getArgs0(), values(0, 2));
   EXPECT_EQ(op.getArgs1(), values(2, 2));
   EXPECT_EQ(op.getArgs1Mutable().size(), 2u);
 }
 
-TEST_F(OperandGroupsTest, AdaptorsSeeWhatTheyAreGiven) {
+TEST_F(OperandGroupsTest, AdaptorsReadTheGivenParts) {
   FormatMultipleVariadicOperands::Properties properties;
   properties.operandSegmentSizes = {1, 2};
   FormatMultipleVariadicOperandsAdaptor adaptor(values(0, 3), DictionaryAttr(), properties);
@@ -95,7 +95,7 @@ TEST_F(OperandGroupsTest, AdaptorsSeeWhatTheyAreGiven) {
       create<FormatVariadicOfVariadicOperand>(dosk::ArrayRef<ValueRange>{values(0, 2), values(2, 1)}));
   ASSERT_EQ(groups.getOperand().size(), 2u);
   EXPECT_EQ(groups.getODSOperandIndexAndLength(0, 3), GroupSlice(0, 3));
-  // The wrong operation has other properties.
+  // An adaptor can't be created from another operation class, because the properties differ.
   static_assert(
       !std::is_constructible_v<FormatVariadicOfVariadicOperandAdaptor, FormatMultipleVariadicOperands>);
   static_assert(!std::is_constructible_v<FormatVariadicOfVariadicOperandAdaptor, Operation *>);
@@ -108,7 +108,7 @@ TEST_F(OperandGroupsTest, AdaptorsSeeWhatTheyAreGiven) {
                         "'test.variadic_args_types_split' op requires attribute 'str'"}));
 }
 
-TEST_F(OperandGroupsTest, SizesAreSetUnderBothNamesWhenTheyFit) {
+TEST_F(OperandGroupsTest, SizesCanBeSetByBothNamesIfTheyFit) {
   auto op = create<FormatMultipleVariadicResults>(TypeRange{i64, i64}, TypeRange(i64));
   auto set = [&](dosk::StringRef name, Attribute value) {
     op->setInherentAttr(builder.getStringAttr(name), value);
@@ -122,7 +122,7 @@ TEST_F(OperandGroupsTest, SizesAreSetUnderBothNamesWhenTheyFit) {
   EXPECT_EQ(op.getResult1().size(), 2u);
 }
 
-TEST_F(OperandGroupsTest, BuildersFromOneListOfTypesLeaveSizesAlone) {
+TEST_F(OperandGroupsTest, BuildersWithOneListOfTypesSetNoSizes) {
   EXPECT_EQ(create<FormatMultipleVariadicResults>(TypeRange{i64, i64})->getAttr("resultSegmentSizes"),
             sizes({0, 0}));
   EXPECT_EQ(create<FormatOptionalResultAOp>(Type(), TypeRange{i64, i64})->getAttr("resultSegmentSizes"),

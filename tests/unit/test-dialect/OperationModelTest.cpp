@@ -11,7 +11,8 @@
 #include "test-dialect/TestDialect.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// What the framework may ask of every operation of the dialect, whatever it is and whatever it lacks.
+// Tests the functions that the framework may call on every operation of the dialect, even on an operation
+// without operands, results, attributes and regions.
 
 using namespace pyxo;
 
@@ -21,7 +22,8 @@ class OperationModelTest : public testing::Test {
 protected:
   OperationModelTest() { context.getOrLoadDialect<test::TestDialect>(); }
 
-  /// Calls `check` with an operation of each class that has no parts at all.
+  /// Calls `check` with an operation of each class. The operations have no operands, results, attributes or
+  /// regions.
   template <class Check>
   void forEachOperation(const Check &check) {
     size_t count = 0;
@@ -44,9 +46,9 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {
+TEST_F(OperationModelTest, InherentAttributesMatchTheNamesOfTheModel) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
-    // What is derived from the operation is named, but not kept in it.
+    // Derived attributes have a name, but the operation doesn't store them.
     auto derived = dyn_cast<DerivedAttributeOpInterface>(op);
     for (StringAttr name : model.getAttributeNames())
       EXPECT_NE(model.getInherentAttr(op, name.getValue()).has_value(),
@@ -63,7 +65,7 @@ TEST_F(OperationModelTest, InherentAttributesAreThoseThatItNames) {
   });
 }
 
-TEST_F(OperationModelTest, NoAttributeIsThereTwice) {
+TEST_F(OperationModelTest, InherentAttributesCantAlsoBeDiscardable) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
     for (StringAttr name : model.getAttributeNames()) {
       if (!model.getInherentAttr(op, name.getValue()))
@@ -74,7 +76,7 @@ TEST_F(OperationModelTest, NoAttributeIsThereTwice) {
   });
 }
 
-TEST_F(OperationModelTest, PropertiesSurviveTheirAttributeForm) {
+TEST_F(OperationModelTest, PropertiesSurviveTheConversionToAttributes) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
     OperationState state(location, op->getName());
     Operation *other = Operation::create(state);
@@ -99,7 +101,7 @@ TEST_F(OperationModelTest, PropertiesSurviveTheirAttributeForm) {
   });
 }
 
-TEST_F(OperationModelTest, WhatLacksEverythingCanBeAskedForNamesAndTypes) {
+TEST_F(OperationModelTest, EmptyOperationsCanBeAskedForNamesAndTypes) {
   forEachOperation([&](Operation *op, OperationName::Impl &) {
     if (auto naming = dyn_cast<OpAsmOpInterface>(op))
       naming.getAsmResultNames([](Value, dosk::StringRef name) { ADD_FAILURE() << name.str(); });
@@ -110,7 +112,7 @@ TEST_F(OperationModelTest, WhatLacksEverythingCanBeAskedForNamesAndTypes) {
   EXPECT_TRUE(errors.empty());
 }
 
-TEST_F(OperationModelTest, WhatLacksEverythingCanBeVerifiedAndPrinted) {
+TEST_F(OperationModelTest, EmptyOperationsCanBeVerifiedAndPrinted) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
     errors.clear();
     bool isSound = succeeded(model.verifyInvariants(op)) && succeeded(model.verifyRegionInvariants(op));

@@ -14,7 +14,7 @@ using namespace pyxo;
 
 namespace {
 
-/// Keeps what patterns say of operations that they don't match, each with its line.
+/// Records why patterns don't match, each reason with the line of the operation.
 struct FailureLog : RewriterBase::Listener {
   void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason) override {
     Diagnostic diagnostic(location, DiagnosticSeverity::Remark);
@@ -59,7 +59,7 @@ std::string describe(const RewritePattern &pattern) {
   return text;
 }
 
-TEST_F(PatternTest, SayWhatTheyMatchAndMake) {
+TEST_F(PatternTest, DescribeTheirRootAndTheirNewOperations) {
   EXPECT_EQ(patterns.size(), 79u);
   EXPECT_EQ(patterns.getNativePatterns().front().get(),
             &find("TestEqualArgsCheckBeforeUserConstraintsPattern"));
@@ -97,12 +97,12 @@ TEST_F(PatternTest, NumberOperationsInTheOrderOfRewriting) {
 
 struct FailureCase {
   const char *pattern;
-  /// The pattern is tried on the last operation.
+  /// The pattern is tried on the last operation that has the name of the pattern's root.
   const char *text;
   std::vector<std::string> lines;
 };
 
-TEST_F(PatternTest, SayWhyTheyDontMatch) {
+TEST_F(PatternTest, ReportWhyTheyDontMatch) {
   const FailureCase cases[] = {
       {"TestMultipleEqualArgsPattern",
        R"(%0:3 = "x.v"() : () -> (i32, i32, i32)
@@ -243,7 +243,8 @@ TEST_F(PatternTest, SayWhyTheyDontMatch) {
   }
 }
 
-/// Each operation would be copied with all copies of what it holds.
+/// Each operation is copied together with all copies inside of it. Without a limit, 60 levels would give 2^60
+/// copies.
 TEST_F(PatternTest, StopBeforeCopiesOfCopiesGrowWithoutBounds) {
   test::registerPatternsTestPass();
   for (std::string name : {"test.clone_me", "test.clone_region_before"}) {

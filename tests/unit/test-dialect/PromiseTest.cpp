@@ -12,7 +12,7 @@
 #include "test-dialect/ops/Symbols.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Operations that rest on what others have said: of classes of values, and of symbols.
+// Tests operations with constraints on promised interfaces, and a symbol with a fixed visibility.
 
 using namespace pyxo;
 using namespace test;
@@ -34,7 +34,7 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(PromiseTest, APromiseOfAnInterfaceIsEnough) {
+TEST_F(PromiseTest, APromisedInterfaceSatisfiesTheConstraint) {
   Type type = builder.getI32Type();
   Attribute attribute = builder.getUnitAttr();
   Value value = TestTypeProducerOp::create(builder, location, type)->getResult(0);

@@ -7,10 +7,10 @@ using namespace pyxo;
 
 namespace {
 
-/// The records of property structures, by the functions that operations call.
+/// Tests the functions that write and read the properties of operations in bytecode.
 class PropertyBytecodeTest : public BytecodeProbeTest {};
 
-TEST_F(PropertyBytecodeTest, NumbersAreReadIntoAsManyAsThereWere) {
+TEST_F(PropertyBytecodeTest, ArraysAreReadOnlyIntoTheSameLength) {
   const std::vector<int64_t> written = {1, -2, INT64_MIN};
   probe->write = [&](DialectBytecodeWriter &writer) {
     test::writeToPyxoBytecode(writer, dosk::ArrayRef<int64_t>(written));
@@ -26,7 +26,7 @@ TEST_F(PropertyBytecodeTest, NumbersAreReadIntoAsManyAsThereWere) {
   EXPECT_EQ(getReadError(writeProbe()), "array size mismach when reading properties: 3 vs expected 2");
 }
 
-TEST_F(PropertyBytecodeTest, TextsMayHoldAnything) {
+TEST_F(PropertyBytecodeTest, StringsMayContainAnyBytes) {
   for (const std::string &text : {std::string(), std::string("a\0\n\xFF", 4)}) {
     test::test_properties::MyPropStruct written{text}, read{"before"};
     probe->write = [&](DialectBytecodeWriter &writer) { test::writeToPyxoBytecode(writer, written); };
@@ -36,7 +36,7 @@ TEST_F(PropertyBytecodeTest, TextsMayHoldAnything) {
   }
 }
 
-TEST_F(PropertyBytecodeTest, EnumerationsThatDontFitAreReportedByTheFile) {
+TEST_F(PropertyBytecodeTest, EnumerationCasesThatDontFitAreRefused) {
   for (uint64_t number : {255, 256}) {
     probe->write = [&](DialectBytecodeWriter &writer) { writer.writeUnsigned(number); };
     probe->read = [](DialectBytecodeReader &reader) {

@@ -8,7 +8,7 @@
 #include "test-dialect/ops/syntax/OptionalAttributes.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// What the properties of operations take from dictionaries.
+// Tests how the properties of operations are set from dictionaries.
 
 using namespace pyxo;
 using namespace test;
@@ -19,7 +19,7 @@ class PropertyDictionaryTest : public testing::Test {
 protected:
   PropertyDictionaryTest() { context.getOrLoadDialect<TestDialect>(); }
 
-  /// What a conversion says of a dictionary; nothing when it succeeds.
+  /// Sets `properties` from a dictionary. Returns the error, or an empty text on success.
   template <class Properties>
   std::string convert(dosk::LogicalResult (*set)(Properties &, Attribute, EmitErrorFn),
                       Properties &properties, dosk::StringRef text) {
@@ -29,7 +29,7 @@ protected:
     EXPECT_EQ(isConverted, errors.empty()) << text;
     return errors.empty() ? "" : errors.front();
   }
-  /// The same for new properties and the dictionary that an operation's own text may hold.
+  /// Like `convert`, for new properties and a dictionary in the custom form of an operation.
   template <class OpT>
   std::string convertParsed(dosk::StringRef text) {
     typename OpT::Properties properties;
@@ -40,14 +40,14 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(PropertyDictionaryTest, TextGivesAllThatItsFormLeavesOut) {
+TEST_F(PropertyDictionaryTest, DictionariesInTextContainTheRemainingProperties) {
   EXPECT_EQ(convertParsed<TestOpWithVersionedProperties>("{prop = {value1 = 1 : i32, value2 = true}}"), "");
   EXPECT_EQ(convertParsed<TestOpWithVersionedProperties>("{}"),
             "expected key entry for prop in DictionaryAttr to set Properties.");
   EXPECT_EQ(convertParsed<TestOpWithPropertiesAndAttr>("{rhs = 1}"), "");
   EXPECT_EQ(convertParsed<TestOpWithPropertiesAndAttr>("{lhs = 1 : i32, rhs = 1}"),
             "unknown key 'lhs' when parsing properties dictionary");
-  // A form without a dictionary leaves out nothing, so that only C++ asks for one.
+  // The form of this operation has no dictionary, so only C++ code can pass one.
   EXPECT_EQ(convertParsed<FormatOptAttrAOp>("{opt_attr = 1}"), "");
   EXPECT_EQ(convertParsed<FormatOptAttrAOp>("{opt_attr = 1, x}"),
             "unknown key 'x' when parsing properties dictionary");
@@ -55,7 +55,7 @@ TEST_F(PropertyDictionaryTest, TextGivesAllThatItsFormLeavesOut) {
             "expected key entry for b in DictionaryAttr to set Properties.");
 }
 
-TEST_F(PropertyDictionaryTest, AFailureLeavesThePropertyAlone) {
+TEST_F(PropertyDictionaryTest, AFailureDoesntChangeTheProperty) {
   TestOpWithOptionalProperties::Properties optional;
   optional.simple = 2;
   optional.nested = 3;

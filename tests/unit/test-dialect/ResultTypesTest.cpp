@@ -7,7 +7,7 @@
 #include "test-dialect/ops/syntax/TypeInference.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Result types that follow from the rest of an operation: asked for before there is one, and by builders.
+// Tests inferred result types: before the operation exists, and in builders.
 
 using namespace pyxo;
 using namespace test;
@@ -24,10 +24,10 @@ protected:
       block.addArgument(type, location);
   }
 
-  /// The first few of an i32, an f32 and an i16.
+  /// Returns the first `count` of three values, which have the types i32, f32 and i16.
   ValueRange firstValues(unsigned count) { return ValueRange(block.getArguments()).take_front(count); }
 
-  /// What the class of the name infers, or nothing when it fails.
+  /// Returns the result types that the class of operation `name` infers, or nothing if that fails.
   std::optional<Types> infer(dosk::StringRef name, ValueRange operands, DictionaryAttr attributes = {},
                              PropertyRef properties = {}, RegionRange regions = {}) {
     dosk::SmallVector<Type> types;
@@ -52,7 +52,7 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(ResultTypesTest, ReplaceWhatTheListHolds) {
+TEST_F(ResultTypesTest, ReplaceTheOldContentsOfTheList) {
   Type tensor = RankedTensorType::get({4}, i32);
   block.addArgument(tensor, location);
   block.addArgument(tensor, location);
@@ -94,7 +94,7 @@ TEST_F(ResultTypesTest, FollowFromOperands) {
   EXPECT_TRUE(errors.empty());
 }
 
-TEST_F(ResultTypesTest, FollowFromAttributesWhereThereAreNoProperties) {
+TEST_F(ResultTypesTest, FollowFromAttributesWithoutProperties) {
   dosk::StringRef name = "test.format_types_match_attr";
   DictionaryAttr typed = parseAttributes("{value = 7 : i32}");
   EXPECT_EQ(infer(name, {}, typed), Types{i32});
@@ -105,7 +105,7 @@ TEST_F(ResultTypesTest, FollowFromAttributesWhereThereAreNoProperties) {
   EXPECT_EQ(infer(name, {}, typed, PropertyRef::of(properties)), Types{i16});
 }
 
-TEST_F(ResultTypesTest, GivenOnesAreHeldAgainstThoseThatFollow) {
+TEST_F(ResultTypesTest, GivenTypesAreComparedWithInferredTypes) {
   const auto *methods = getMethods("test.format_infer_type_all_types");
   auto refine = [&](std::optional<Location> place, Types given) {
     dosk::SmallVector<Type> types(given.begin(), given.end());
@@ -123,7 +123,7 @@ TEST_F(ResultTypesTest, GivenOnesAreHeldAgainstThoseThatFollow) {
                                      "incompatible with return type(s) of operation f32, i32"});
 }
 
-/// The result types of an operation that `create` made.
+/// Creates an operation and returns its result types.
 template <class OpT, class... Args>
 Types build(OpBuilder &builder, Args &&...arguments) {
   Operation *op = OpT::create(builder, builder.getUnknownLoc(), std::forward<Args>(arguments)...);
@@ -132,7 +132,7 @@ Types build(OpBuilder &builder, Args &&...arguments) {
   return types;
 }
 
-TEST_F(ResultTypesTest, BuildersInferThemOrTakeThemAsGiven) {
+TEST_F(ResultTypesTest, BuildersInferTypesOrUseTheGivenTypes) {
   Value first = block.getArgument(0), second = block.getArgument(1);
   TypedAttr seven = cast<TypedAttr>(builder.getI32IntegerAttr(7));
   NamedAttribute value(builder.getStringAttr("value"), seven);
@@ -152,14 +152,14 @@ TEST_F(ResultTypesTest, BuildersInferThemOrTakeThemAsGiven) {
   EXPECT_EQ(build<FormatInferVariadicTypeFromNonVariadic>(builder, firstValues(2)), Types{i32});
   EXPECT_EQ(build<FormatTypesMatchOptionalOp>(builder, Type(), Value()), Types{});
 
-  // The attribute may stand in the state already.
+  // The state may already contain the attribute.
   OperationState state(location, FormatTypesMatchAttrOp::getOperationName());
   state.addAttribute("value", seven);
   FormatTypesMatchAttrOp::build(builder, state, ValueRange());
   EXPECT_EQ(state.types, dosk::ArrayRef<Type>(i32));
 }
 
-TEST_F(ResultTypesTest, BuildersStopWhereNoneFollow) {
+TEST_F(ResultTypesTest, BuildersEndTheProcessIfInferenceFails) {
   EXPECT_DEATH(FormatAllTypesMatchVarOp::create(builder, location, firstValues(1)),
                "Failed to infer result type\\(s\\)\\.");
   EXPECT_DEATH(FormatInferVariadicTypeFromNonVariadic::create(builder, location, ValueRange()),

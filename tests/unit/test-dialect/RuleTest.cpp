@@ -13,8 +13,8 @@ namespace {
 
 void finish(Rule rule) { std::move(rule).named("Rule"); }
 
-/// Each rule is refused when it is written, whether anything would ever match it or not.
-TEST(RuleDeathTest, RefusesWhatCantBeMeant) {
+/// Each wrong rule is refused when it is defined, even if no operation ever matches it.
+TEST(RuleDeathTest, RefusesWrongRules) {
   EXPECT_DEATH(finish(match<OpD>("x")), "'Rule' has no 'becomes'");
 
   // Names.

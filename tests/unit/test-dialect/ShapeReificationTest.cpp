@@ -7,7 +7,7 @@
 #include "test-dialect/ops/ShapeReification.h"
 #include "test-dialect/ops/TypeInference.h"
 
-// The sizes that operations build for their results.
+// Tests how operations compute the sizes of their results.
 
 using namespace pyxo;
 using namespace test;
@@ -28,7 +28,7 @@ protected:
   OpT create() {
     return OpT::create(builder, location, Type(matrixType), Type(listType), matrix, list);
   }
-  /// The number, or "dim" of the matrix that is asked for when the program runs.
+  /// Returns a constant size as a number, and a dimension of `matrix` that is read at run time as "dim".
   std::string describe(OpFoldResult size) {
     if (auto number = dyn_cast<IntegerAttr>(size.getAttribute()))
       return std::to_string(number.getInt());
@@ -124,7 +124,7 @@ TEST_F(ShapeReificationTest, ShapesMayBeValues) {
   ASSERT_EQ(elements.getElements().size(), 2u);
   EXPECT_EQ(describe(elements.getElements()[1]), "dim");
 
-  // The first size stands for the whole result.
+  // This operation describes the shape of its result only by the first size.
   auto first = OpWithShapedTypeInferTypeInterfaceOp::create(builder, location, matrix, list);
   ASSERT_TRUE(succeeded(first.reifyReturnTypeShapes(builder, first->getOperands(), shapes)));
   ASSERT_EQ(shapes.size(), 1u);

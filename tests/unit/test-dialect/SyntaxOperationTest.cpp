@@ -19,7 +19,8 @@
 #include "test-dialect/ops/syntax/Regions.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// What generated operation classes offer to C++. Their own text shows what a call has made.
+// Tests the C++ functions of generated operation classes. The printed operations show the effect of the
+// calls.
 
 using namespace pyxo;
 using namespace test;
@@ -38,7 +39,7 @@ protected:
     builder.setInsertionPointToEnd(&body);
   }
 
-  /// What stands in the module behind the values, which are called "%0#0" to "%0#2".
+  /// Prints the operations behind "some.values", whose results are printed as "%0#0" to "%0#2".
   std::string getText() {
     dosk::raw_buffer_ostream stream;
     printOperation(module.get(), stream);
@@ -58,7 +59,7 @@ protected:
   CollectedErrors errors{context};
 };
 
-TEST_F(SyntaxOperationTest, BuildersTakeGroupsAttributesAndPlainValues) {
+TEST_F(SyntaxOperationTest, BuildersAcceptGroupsAttributesAndPlainCppTypes) {
   ImplicitLocOpBuilder implicit(location, builder);
   Type i32 = builder.getI32Type(), i64 = builder.getI64Type();
   FormatCustomDirectiveOperands::create(builder, location, a, Value(), ValueRange{b, a});
@@ -99,7 +100,7 @@ test.op_with_loc_attr unknown_loc
 )");
 }
 
-TEST_F(SyntaxOperationTest, BuildersFromListsConvertAttributesAndBorrowProperties) {
+TEST_F(SyntaxOperationTest, BuildersFromListsConvertAttributesAndCopyProperties) {
   std::vector<pyxo::NamedAttribute> attributes = {builder.getNamedAttr("x", builder.getUnitAttr()),
                                                   builder.getNamedAttr("attr", builder.getI64IntegerAttr(5))};
   FormatAttrOp::create(builder, location, TypeRange(), ValueRange(), attributes);
@@ -112,14 +113,14 @@ test.format_attr_op 5 {x}
 test.format_optional_unit_attribute is_optional {x}
 )");
 
-  // Lists without names say nothing of where a group ends.
+  // A single list doesn't show where a group ends, so all groups are empty.
   auto sized = FormatCustomDirectiveOperands::create(builder, location, TypeRange(), ValueRange{a, b});
   EXPECT_EQ(sized.getVarOperands().size(), 0u);
   auto results = FormatCustomDirectiveResults::create(builder, location, TypeRange{builder.getI32Type()});
   EXPECT_EQ(results->getInherentAttr("resultSegmentSizes"), read("dense_array<i32, [0, 0, 0]>"));
 }
 
-TEST_F(SyntaxOperationTest, BuildersMakeRegionsByTheirCounts) {
+TEST_F(SyntaxOperationTest, BuildersCreateTheGivenNumberOfRegions) {
   EXPECT_EQ(FormatCustomDirectiveRegions::create(builder, location, 2u)->getNumRegions(), 3u);
   EXPECT_EQ(FormatCustomDirectiveRegions::create(builder, location, TypeRange(), ValueRange(),
                                                  dosk::ArrayRef<pyxo::NamedAttribute>(), 2u)
@@ -164,7 +165,7 @@ test.op_with_two_default_bit_enum_props write
 )");
 }
 
-TEST_F(SyntaxOperationTest, EditedGroupsKeepTheirSizesInStep) {
+TEST_F(SyntaxOperationTest, ChangedGroupsUpdateTheirSizes) {
   auto op = FormatCustomDirectiveOperands::create(builder, location, a, b, ValueRange{a});
   op.getVarOperandsMutable().append(ValueRange{b, b});
   op.getOptOperandMutable().clear();
@@ -174,17 +175,17 @@ TEST_F(SyntaxOperationTest, EditedGroupsKeepTheirSizesInStep) {
   EXPECT_EQ(getText(), "\ntest.format_custom_directive_operands %0#0, %0#0 -> (%0#1)\n");
 }
 
-TEST_F(SyntaxOperationTest, AdaptorsSeeAnOperationOrItsParts) {
+TEST_F(SyntaxOperationTest, AdaptorsReadAnOperationOrItsParts) {
   auto op = FormatCustomDirectiveOperands::create(builder, location, a, Value(), ValueRange{b, a});
   FormatCustomDirectiveOperandsAdaptor adaptor(op);
   EXPECT_EQ(adaptor.getOperand(), a);
   EXPECT_FALSE(adaptor.getOptOperand());
   EXPECT_EQ(adaptor.getVarOperands(), (ValueRange{b, a}));
-  // The sizes are those of the moment when it was made.
+  // The adaptor keeps the group sizes that the operation had when the adaptor was created.
   op.getVarOperandsMutable().clear();
   EXPECT_EQ(adaptor.getODSOperandIndexAndLength(2, 3), std::pair(1u, 2u));
 
-  // The same over constants, and over ranges that stand for one operand each.
+  // Adaptors can also contain a constant for each operand, or a range of values for each operand.
   Attribute constants[] = {builder.getI64IntegerAttr(1), Attribute(), builder.getI64IntegerAttr(3)};
   FormatCustomDirectiveOperands::Properties properties{{1, 1, 1}};
   FormatCustomDirectiveOperands::FoldAdaptor folding(constants, DictionaryAttr(), properties);
@@ -195,7 +196,7 @@ TEST_F(SyntaxOperationTest, AdaptorsSeeAnOperationOrItsParts) {
   EXPECT_EQ(converting.getOperand().size(), 2u);
 }
 
-TEST_F(SyntaxOperationTest, AdaptorsCheckAttributesAndPropertiesAlone) {
+TEST_F(SyntaxOperationTest, AdaptorsVerifyOnlyAttributesAndProperties) {
   IntegerAttr narrow = builder.getI32IntegerAttr(5), wide = builder.getI64IntegerAttr(5);
   using Numbers = FormatAttrDictWithKeywordOpAdaptor;
   using Words = OpWithTwoDefaultEnumPropsAdaptor;
@@ -242,7 +243,7 @@ TEST_F(SyntaxOperationTest, InherentAttributesAreSetByNameAndClass) {
   }
 }
 
-TEST_F(SyntaxOperationTest, ResultTypesAreHeldAgainstThoseThatFollow) {
+TEST_F(SyntaxOperationTest, ResultTypesAreComparedWithInferredTypes) {
   InferTypeOpInterface op(FormatBuildableTypeOp::create(builder, location, a));
   auto refine = [&](std::optional<Location> place, dosk::SmallVector<Type> types) {
     return succeeded(op.refineReturnTypes(&context, place, ValueRange{a}, {}, {}, {}, types));

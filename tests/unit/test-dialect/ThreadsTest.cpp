@@ -14,8 +14,8 @@ using namespace pyxo;
 
 namespace {
 
-/// Reads a text, verifies it, and sends it through both forms. Gives the printed text, or nothing after an
-/// error.
+/// Parses and verifies a text, and converts the program to bytecode and back. Returns the printed program, or
+/// an empty text after an error.
 std::string readAndWrite(PYXOContext &context, const std::string &text) {
   OwnedOperation module = parseSourceText(&context, "input", text);
   if (!module || failed(verify(module.get())))
@@ -30,12 +30,12 @@ std::string readAndWrite(PYXOContext &context, const std::string &text) {
   return std::string(printed.str());
 }
 
-TEST(ThreadsTest, ShareAContextWhoseDialectsNobodyHasLoaded) {
+TEST(ThreadsTest, ThreadsLoadTheDialectsOfASharedContext) {
   const std::string texts[] = {
       R"(%0 = "test.op"() : () -> !test.test_rec<a, test_rec<b, test_rec<a>>>)",
       R"(test.with_optional_properties simple = 2 nonTrivialStorage = "text" {a = #test.attr_params<1, 2>})",
       R"(func.func @f(%a: i32) { "test.return"() : () -> () })",
-      // These are refused, the last one by a type that says nothing itself.
+      // These texts are refused.
       R"(test.format_opt_attr_op_a("x"))",
       R"("test.return"() : () -> i32)",
       R"(%0 = "test.op"() : () -> !test.no_such_type)",
@@ -59,7 +59,7 @@ TEST(ThreadsTest, ShareAContextWhoseDialectsNobodyHasLoaded) {
         for (const std::string &text : texts) {
           int errorsBefore = errors;
           result.push_back(readAndWrite(context, text));
-          // A failure has always said why.
+          // Every failure must report an error.
           EXPECT_EQ(result.back().empty(), errors != errorsBefore) << text;
         }
     });
@@ -70,7 +70,7 @@ TEST(ThreadsTest, ShareAContextWhoseDialectsNobodyHasLoaded) {
   EXPECT_NE(results[0][0], "");
 }
 
-TEST(ThreadsTest, ReadAndCopyOneProgramAtOnce) {
+TEST(ThreadsTest, ThreadsVerifyAndCopyOneProgramAtTheSameTime) {
   PYXOContext context;
   context.getOrLoadDialect<test::TestDialect>();
   context.allowUnregisteredDialects();
@@ -101,7 +101,7 @@ TEST(ThreadsTest, ReadAndCopyOneProgramAtOnce) {
   }
 }
 
-/// Needs the dialect, and does nothing.
+/// Does nothing, but depends on the test dialect.
 struct DependentPass : PassWrapper<DependentPass, OperationPass<>> {
   void getDependentDialects(DialectRegistry &registry) const override {
     registry.insert<test::TestDialect>();
@@ -109,7 +109,7 @@ struct DependentPass : PassWrapper<DependentPass, OperationPass<>> {
   void runOnOperation() override {}
 };
 
-TEST(ThreadsTest, LoadDialectsOnlyWhereTheContextWasShared) {
+TEST(ThreadsTest, PassesLoadDialectsOnlyInTheThreadThatSharedTheContext) {
   PYXOContext context;
   context.enableMultithreading();
   std::string errors;

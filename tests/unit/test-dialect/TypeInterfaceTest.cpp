@@ -17,7 +17,7 @@ template <class Concrete, template <class> class... Traits>
 using OwnType =
     pyxo::detail::StorageUserBase<Concrete, Type, TypeStorage, pyxo::detail::TypeUniquer, Traits...>;
 
-/// Has two of the three overloads of `printTypeC` and leaves the one for `float` to the interface.
+/// Defines two of the three overloads of `printTypeC`. The interface provides the default for `float`.
 struct Talker : OwnType<Talker, test::TestBaseTypeInterfacePrintTypeA::Trait,
                         test::TestBaseTypeInterfacePrintTypeB::Trait, test::TestTypeInterface::Trait> {
   static constexpr dosk::StringRef name = "own.talker";
@@ -41,7 +41,7 @@ struct OwnDialect : Dialect {
   void printType(Type, DialectAsmPrinter &) const override {}
 };
 
-/// Answers by how many arguments there were.
+/// Each `getOverloadedValue` returns the number of its arguments behind the type.
 struct CountingModel {
   static unsigned getBitwidthPlusArg(Type type, unsigned argument) {
     return type.getIntOrFloatBitWidth() + argument;
@@ -67,7 +67,7 @@ protected:
                                   }};
 };
 
-TEST_F(TypeInterfaceTest, EachMethodReachesItsOwnVersion) {
+TEST_F(TypeInterfaceTest, CallsReachTheRightOverloadOrDefault) {
   auto type = cast<test::TestTypeInterface>(Type(Talker::get(&context)));
   type.printTypeA(location);
   type.printTypeB(location);
@@ -82,7 +82,7 @@ TEST_F(TypeInterfaceTest, EachMethodReachesItsOwnVersion) {
   EXPECT_EQ(remarks, expected);
 }
 
-TEST_F(TypeInterfaceTest, CastsHeedWhatTheTypeSays) {
+TEST_F(TypeInterfaceTest, CastsAskTheTypeWhetherItImplementsTheInterface) {
   Type type = Undecided::get(&context);
   Undecided::answer = false;
   EXPECT_FALSE(dyn_cast<TestOptionallyImplementedTypeInterface>(type));
@@ -93,7 +93,7 @@ TEST_F(TypeInterfaceTest, CastsHeedWhatTheTypeSays) {
   EXPECT_TRUE(isa<TestOptionallyImplementedTypeInterface>(type));
 }
 
-TEST_F(TypeInterfaceTest, ModelsFromOutsideAnswerOverloadsApart) {
+TEST_F(TypeInterfaceTest, AttachedModelsImplementAllOverloads) {
   TestExternalTypeInterface::attachModel<IntegerType, CountingModel>(&context);
   auto type = cast<TestExternalTypeInterface>(Type(IntegerType::get(&context, 8)));
   EXPECT_EQ(type.getBitwidthPlusArg(1), 9u);
@@ -109,14 +109,14 @@ struct TalkingModel : test::TestTypeInterface::Defaults {
   static void printTypeC(Type, Location, int) {}
 };
 
-TEST_F(TypeInterfaceTest, AModelNeedsTheInterfacesThatItsOwnBuildsOn) {
+TEST_F(TypeInterfaceTest, AModelNeedsTheBaseInterfacesFirst) {
   EXPECT_DEATH(
       (test::TestTypeInterface::attachModel<IntegerType, TalkingModel>(&context)),
       "attach 'test::TestBaseTypeInterfacePrintTypeA' before 'test::TestTypeInterface', which builds "
       "on it");
 }
 
-TEST(TestEffectsTest, TheFamilyHasItsOwnKindOnly) {
+TEST(TestEffectsTest, EffectFamiliesAreDistinct) {
   EXPECT_TRUE(TestEffects::Effect::classof(SideEffects::Effect::get<TestEffects::Concrete>()));
   EXPECT_FALSE(TestEffects::Effect::classof(MemoryEffects::Read::get()));
   EXPECT_FALSE(MemoryEffects::Effect::classof(SideEffects::Effect::get<TestEffects::Concrete>()));

@@ -59,7 +59,7 @@ TEST_F(TypeTest, ABodyIsSetOnce) {
   EXPECT_TRUE(type.hasTrait<TypeTrait::IsMutable>());
 }
 
-TEST_F(TypeTest, BaseInterfacesAnswerTheSameThroughDerivedOnes) {
+TEST_F(TypeTest, BaseMethodsWorkThroughDerivedInterfaces) {
   auto type = TestType::get(&context);
   TestTypeInterface interface = cast<TestTypeInterface>(type);
   TestBaseTypeInterfacePrintTypeA(type).printTypeA(location);
@@ -92,14 +92,14 @@ TEST_F(TypeTest, LayoutComesFromTheFirstEntryOfAKind) {
   EXPECT_EQ(type.getPreferredAlignment(layout, entries), 1u);
   EXPECT_EQ(cast<DataLayoutTypeInterface>(type).getTypeSize(layout, entries), dosk::TypeSize::getFixed(2));
 
-  // What was aligned to 8 may be where 4 is asked for, but not where 16 is.
+  // Data that is aligned to 8 satisfies an alignment of 4, but not of 16.
   DataLayoutEntryInterface stricter[] = {entry("alignment", 16)}, looser[] = {entry("alignment", 4)};
   EXPECT_FALSE(type.areCompatible(entries, stricter, {}, {}));
   EXPECT_TRUE(type.areCompatible(entries, looser, {}, {}));
   EXPECT_TRUE(type.areCompatible({}, stricter, {}, {}));
 }
 
-TEST_F(TypeTest, ElementsAreBytesOf32Bits) {
+TEST_F(TypeTest, ElementsAreStoredAs32Bits) {
   auto type = TestDenseElementType::get(&context);
   dosk::SmallVector<char> bytes;
   EXPECT_TRUE(succeeded(type.convertFromAttribute(builder.getI32IntegerAttr(-2), bytes)));
@@ -127,7 +127,7 @@ TEST_F(TypeTest, BuffersMatchTensorsByShapeAndElement) {
             TestMemrefType::get(&context, shape, builder.getI32Type(), builder.getUnitAttr()));
 }
 
-TEST_F(TypeTest, OnlyOneTypeIsAnElementOfPointers) {
+TEST_F(TypeTest, OnlyOneTypeIsAPointerElement) {
   DataLayout layout;
   Type simple = SimpleAType::get(&context);
   EXPECT_EQ(cast<DOSK::PointerElementTypeInterface>(simple).getSizeInBytes(layout),
@@ -141,7 +141,7 @@ TEST_F(TypeTest, OnlyCheckedConstructionVerifies) {
   EXPECT_FALSE(TestTypeVerificationType::getChecked(report, &context, i64));
   EXPECT_EQ(takeMessages(),
             Messages{"failed to verify 'param': 16-bit signless integer or 32-bit signless integer"});
-  // This one gives no reason.
+  // TestIntegerType reports no reason.
   EXPECT_FALSE(
       TestIntegerType::getChecked(report, &context, 9, TestIntegerType::SignednessSemantics::Signed));
   EXPECT_EQ(takeMessages(), Messages());

@@ -3,12 +3,12 @@
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 
-// The classes of attributes and types.
+// Tests the generated classes of attributes and types.
 
 using namespace generator;
 
-/// A verifier may rely on what its parameters promise.
-TEST(ValueClass, ChecksParametersBeforeItsVerifier) {
+/// The verifier runs last, because it may rely on the conditions that the definition sets for the parameters.
+TEST(AttrOrTypeClass, ChecksConditionsBeforeTheVerifier) {
   const LibraryDescription library = {.dialect = "test", .nameSpace = "test"};
   std::deque<DefinitionFile> files;
   files.push_back(defineFile("types/Sizes", [] {
