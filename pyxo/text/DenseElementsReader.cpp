@@ -14,8 +14,11 @@ using dosk::success;
 
 namespace {
 
-/// The widest integer type with values, since a single digit takes as much memory as the type is wide.
-constexpr unsigned widestValue = 4096;
+/// The width of the widest integers. Reading digits takes quadratic time.
+constexpr unsigned widestValue = 65536;
+/// Integers up to this width are at most 100 times as large as their text. Wider ones count towards the size
+/// of the program, see ProgramSize.
+constexpr unsigned widestUncountedValue = 4096;
 
 /// Reads the elements into one of several lists, as their type demands.
 class DenseElementsReader {
@@ -145,7 +148,6 @@ static bool convertToType(const IntegerLiteral &literal, Type type, APInt &value
     return false;
 
   if (literal.isTooLarge) {
-    // Reading digits takes time that grows with the square of their number.
     constexpr size_t mostDigits = widestValue / 3;
     if (literal.text.size() > mostDigits)
       return false;
@@ -168,9 +170,12 @@ static bool convertToType(const IntegerLiteral &literal, Type type, APInt &value
 
 ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const IntegerLiteral &literal,
                              Type type, APInt &value) {
-  if (auto integer = dyn_cast<IntegerType>(type); integer && integer.getWidth() > widestValue)
+  unsigned width = type.isInteger() ? type.getIntOrFloatBitWidth() : 0;
+  if (width > widestValue)
     return reader.emitError(start, "type ")
            << type << " is too wide for values, which have " << widestValue << " bits at most";
+  if (width > widestUncountedValue && reader.addImpliedSize(width / 8, start))
+    return failure();
   return convertToType(literal, type, value)
              ? success()
              : ParseResult(reader.emitError(start, "integer value too large"));

@@ -24,14 +24,18 @@ detail::OperationReader &OpAsmParser::getReader() const {
 
 // Results.
 
+ParseResult OpAsmParser::countResults(uint64_t count, SourcePosition position) {
+  // About the memory that a result and its name need.
+  constexpr uint64_t resultSize = 64;
+  return reader.addImpliedSize(std::min<uint64_t>(count, UINT32_MAX) * resultSize, position);
+}
+
 dosk::FailureOr<size_t> OpAsmParser::getNumResults() {
-  // About what a result and its name take in memory.
-  constexpr size_t resultSize = 64;
   ArrayRef<detail::OperationReader::ResultGroup> groups = getReader().resultGroups;
   if (groups.empty())
     return 0;
   size_t count = groups.back().getEnd();
-  if (reader.addImpliedSize(count * resultSize, groups.front().position))
+  if (countResults(count, groups.front().position))
     return failure();
   return count;
 }

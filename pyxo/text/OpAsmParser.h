@@ -24,8 +24,11 @@ public:
 
   // The results that the text names in front of the operation.
 
-  /// For operations whose own text does not say how many results they have. Fails when the text is too short
-  /// for so many.
+  /// Must be called if a number in the text decides how many results there are. If the program gets too large
+  /// for so short a text, fails with an error at `position`.
+  dosk::ParseResult countResults(uint64_t count, SourcePosition position);
+  /// The number of results that the text names, for operations whose own text doesn't contain it. Counts them
+  /// as `countResults` does.
   dosk::FailureOr<size_t> getNumResults();
   /// Without "%". Each result of a group has the name of the group.
   dosk::StringRef getResultName(size_t index) const;

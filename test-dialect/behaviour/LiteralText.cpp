@@ -10,19 +10,16 @@ using namespace pyxo;
 
 namespace test {
 
-// test.parse_integer_literal: the number is the number of results, as in `%0:3 = test.parse_integer_literal :
-// 3`.
+// test.parse_integer_literal: has as many results as the number says, as in
+//   %0:3 = test.parse_integer_literal : 3
 
 dosk::ParseResult ParseIntegerLiteralOp::parse(OpAsmParser &parser, OperationState &state) {
   uint64_t count = 0;
   if (parser.parseOptionalColon())
     return dosk::success();
   SourcePosition start = parser.getCurrentLocation();
-  if (parser.parseInteger(count))
+  if (parser.parseInteger(count) || (count > mostResultsInText && parser.countResults(count, start)))
     return dosk::failure();
-  if (count > mostResultsInText)
-    return parser.emitError(start) << "an operation of this kind has at most " << mostResultsInText
-                                   << " results";
   state.types.append(count, parser.getBuilder().getIndexType());
   return dosk::success();
 }

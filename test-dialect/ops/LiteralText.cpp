@@ -14,7 +14,8 @@ static const Definitions text = [] {
       .result("results", variadic(Index))
       .ownText()
       .members(
-          "/// A few digits of text must not fill the memory with results.\n"
+          "/// With more results, the operation is printed in generic form: a few digits must not fill the "
+          "memory.\n"
           "static constexpr unsigned mostResultsInText = 1 << 10;")
       .textNeeds("op->getNumResults() <= op.mostResultsInText");
   op("ParseWrappedKeywordOp", "parse_wrapped_keyword")
