@@ -22,7 +22,7 @@ struct AffineMapStorage : StorageUniquer::BaseStorage {
     unsigned dimensions;
     unsigned symbols;
     unsigned results;
-    /// Sorted by result and input, without zeros.
+    /// Sorted by result and input, without terms whose factor is 0.
     ArrayRef<AffineTerm> terms;
   };
 
@@ -236,7 +236,7 @@ AffineMap concatAffineMaps(ArrayRef<AffineMap> maps) {
 AffineMap inversePermutation(AffineMap map) {
   if (!map || map.getNumSymbols())
     return AffineMap();
-  // For each dimension, the first result that passes it on.
+  // For each dimension, the first result that is just this dimension.
   dosk::SmallVector<std::optional<unsigned>, 8> positions(map.getNumDims());
   for (unsigned i = map.getNumResults(); i-- > 0;)
     if (std::optional<unsigned> dimension = map.getResult(i).getSingleInput())
@@ -265,7 +265,7 @@ dosk::LogicalResult getAffineMapStridesAndOffset(AffineMap map, ArrayRef<int64_t
   strides.clear();
   offset = 0;
   if (map.isIdentity() && map.getNumDims() == shape.size()) {
-    // Rows follow each other; behind a size that is not known, no distance is known either.
+    // The last dimension is contiguous. A dynamic size makes the strides of all dimensions before it dynamic.
     strides.resize(shape.size());
     int64_t distance = 1;
     for (size_t i = shape.size(); i-- > 0;) {

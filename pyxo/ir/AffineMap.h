@@ -13,9 +13,9 @@ namespace detail {
 struct AffineMapStorage;
 }
 
-/// A part of one result of an affine map: an input taken `factor` times, or the constant `factor`.
+/// A part of one result of an affine map: an input multiplied by `factor`, or the constant `factor`.
 struct AffineTerm {
-  /// Stands in place of an input; it comes last.
+  /// The `input` of a constant term. Larger than all real inputs, so that the constant is sorted last.
   static constexpr unsigned constant = ~0u;
 
   unsigned result;
@@ -28,32 +28,33 @@ struct AffineTerm {
   }
 };
 
-/// One result of an affine map: the sum of its terms, which name different inputs in their order.
+/// One result of an affine map: the sum of its terms. The terms are sorted by input, and each input occurs at
+/// most once.
 class PYXO_EXPORT AffineExpr {
 public:
   explicit AffineExpr(dosk::ArrayRef<AffineTerm> terms) : terms(terms) {}
 
   dosk::ArrayRef<AffineTerm> getTerms() const { return terms; }
-  /// Zero for an input that it doesn't depend on.
+  /// The factor of an input; 0 if the result doesn't depend on the input.
   int64_t getFactor(unsigned input) const;
   int64_t getConstant() const { return getFactor(AffineTerm::constant); }
-  /// The input that it simply passes on, if it does nothing else.
+  /// The input, if the result is just this input; otherwise none.
   std::optional<unsigned> getSingleInput() const;
-  /// Arithmetic wraps.
+  /// The result for the given inputs. Overflow wraps around.
   int64_t evaluate(dosk::ArrayRef<int64_t> inputs) const;
 
 private:
   dosk::ArrayRef<AffineTerm> terms;
 };
 
-/// A function from whole numbers, its dimensions and symbols, to whole numbers. Uniqued.
+/// A function from integers to integers. The inputs are the dimensions, followed by the symbols. Uniqued.
 class PYXO_EXPORT AffineMap {
 public:
   AffineMap() = default;
   explicit AffineMap(const detail::AffineMapStorage *impl) : impl(impl) {}
 
-  /// The inputs are the dimensions and, after them, the symbols. Terms come in any order; what names the same
-  /// input of the same result is added up. Inputs and results that the map doesn't have are a fatal error.
+  /// The terms may come in any order. Terms with the same result and the same input are added up. A term that
+  /// names an input or result which the map doesn't have is a fatal error.
   static AffineMap get(PYXOContext *context, unsigned dimensions, unsigned symbols, unsigned results,
                        dosk::ArrayRef<AffineTerm> terms);
   static AffineMap getMultiDimIdentityMap(unsigned dimensions, PYXOContext *context);
@@ -70,15 +71,16 @@ public:
   unsigned getNumInputs() const { return getNumDims() + getNumSymbols(); }
   unsigned getNumResults() const;
   AffineExpr getResult(unsigned index) const;
-  /// Those of all results, one result after the other.
+  /// The terms of all results, sorted by result.
   dosk::ArrayRef<AffineTerm> getTerms() const;
 
   bool isIdentity() const;
-  /// Whether every result is a dimension, no dimension comes twice and there is a result at all.
+  /// Whether the map only selects and reorders dimensions: there is at least one result, and each result is a
+  /// different dimension.
   bool isProjectedPermutation() const;
-  /// Which result passes on the dimension.
+  /// The index of the first result that is just this dimension.
   std::optional<unsigned> getResultPosition(unsigned dimension) const;
-  /// The results for given inputs. Fewer than the map has are a fatal error.
+  /// The results for the given inputs. Too few inputs are a fatal error.
   dosk::SmallVector<int64_t> compose(dosk::ArrayRef<int64_t> inputs) const;
 
   void print(dosk::raw_ostream &stream) const;
@@ -89,18 +91,20 @@ private:
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, AffineMap map);
 
-/// All results of maps over the same inputs; null for no maps or unlike ones.
+/// One map with the results of all maps. Null without any map, or if the maps differ in their number of
+/// dimensions or symbols.
 PYXO_EXPORT AffineMap concatAffineMaps(dosk::ArrayRef<AffineMap> maps);
-/// The map from results back to dimensions, each taken from the first result that passes it on; null when one
-/// is passed on by none.
+/// The inverse map, from the results back to the dimensions. Null if some dimension is not a result by
+/// itself. If several results are the same dimension, the first is used.
 PYXO_EXPORT AffineMap inversePermutation(AffineMap map);
 
 namespace detail {
 
-/// Whether a map can say where the elements of a memref of that shape lie.
+/// Checks whether the map can be the layout of a memref with this shape.
 PYXO_EXPORT dosk::LogicalResult verifyAffineMapAsLayout(AffineMap map, dosk::ArrayRef<int64_t> shape,
                                                         EmitErrorFn emitError);
-/// How far apart neighbours lie along each dimension, and where the first element is.
+/// Computes the layout's strides (the distance between neighbours along each dimension) and the offset of the
+/// first element, both counted in elements.
 PYXO_EXPORT dosk::LogicalResult getAffineMapStridesAndOffset(AffineMap map, dosk::ArrayRef<int64_t> shape,
                                                              dosk::SmallVectorImpl<int64_t> &strides,
                                                              int64_t &offset);

@@ -6,7 +6,7 @@
 
 namespace pyxo {
 
-/// A constant value. Copied freely; null means absent.
+/// A constant, such as a number, a string or a list. A handle that is cheap to copy; null means absent.
 class PYXO_EXPORT Attribute : public detail::UniquedHandle<Attribute> {
 public:
   using UniquedHandle::UniquedHandle;
@@ -19,14 +19,14 @@ using AttributeStorage = detail::UniquedStorage<Attribute>;
 
 namespace detail {
 struct AttributeUniquer : HandleUniquer<Attribute> {
-  /// Tells a new storage which class it belongs to.
+  /// Sets the context and the class of a new storage.
   static void initializeAttributeStorage(AttributeStorage *storage, PYXOContext *context, TypeID typeID) {
     initializeStorage(storage, context, typeID);
   }
 };
 }  // namespace detail
 
-/// The base of a class of attributes, which is written like one of types; see `TypeBase`.
+/// The base of attribute classes. It is used like `TypeBase`; see the example there.
 template <class Concrete, class Storage, template <class> class... Traits>
 using AttributeBase =
     detail::StorageUserBase<Concrete, Attribute, Storage, detail::AttributeUniquer, Traits...>;
@@ -35,7 +35,8 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute v
 
 }  // namespace pyxo
 
-// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+// Inside the namespace, since g++ 11 otherwise takes all constrained specializations of `std::hash` for the
+// same one.
 namespace std {
 template <std::derived_from<pyxo::Attribute> T>
 struct hash<T> {

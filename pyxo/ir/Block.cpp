@@ -11,7 +11,7 @@ Block *const Block::none = nullptr;
 
 Block::~Block() {
   assert(!parent && "a block in a region is erased, not destroyed");
-  // Uses and values let go of each other, whichever ends first.
+  // Removes all uses of the block and its arguments first, since the users may live longer.
   clear();
   dropAllDefinedValueUses();
   while (firstUse)
@@ -86,7 +86,8 @@ static bool holdsBlocks(const Operation *op) {
 void Block::insert(Operation *before, Operation *op) {
   if (op->getBlock()) [[unlikely]]
     dosk::report_fatal_error("putting an operation into a block that is in a block already");
-  // As happens where a builder still stands in a block that it has just made for the operation.
+  // An operation can't contain itself. This would happen if a builder still inserts into a block that it
+  // created inside of `op`.
   if (holdsBlocks(op))
     detail::checkHolders(getParentOp(), [op](const Operation &holder) { return &holder == op; });
   link(before, op);
@@ -103,7 +104,7 @@ void Block::remove(Operation *op) {
   op->sharedBlock = &none;
 }
 
-// Their order.
+// The order numbers of operations.
 
 namespace {
 
@@ -129,9 +130,10 @@ void Block::numberOperation(Operation *op) {
     op->order = low + std::min((high - low) / 2, insertionDistance);
 }
 
-/// Of all the ranges of numbers around it, the operation and its neighbours share the smallest that is empty
-/// enough. A larger one has to be emptier, so that it takes the longer to fill up again: an insertion costs a
-/// number of steps that grows with the logarithm of the block's size.
+/// Makes room for the number of a new operation. Looks for the smallest range of numbers around the operation
+/// that is empty enough, and distributes the operations in this range evenly. A larger range must be emptier,
+/// so that it takes longer to fill up again. On average, the number of steps for an insertion then grows only
+/// with the logarithm of the block's size.
 void Block::spreadNumbers(Operation *op) {
   uint64_t place = op->getPrevNode() ? op->getPrevNode()->order : 0;
   Operation *first = op, *last = op;
@@ -155,7 +157,7 @@ void Block::spreadNumbers(Operation *op) {
   }
 }
 
-// Moving many.
+// Moving many operations.
 
 void Block::take(Operation *before, Block *source, Operation *from, Operation *to) {
   while (from != to) {
@@ -167,7 +169,7 @@ void Block::take(Operation *before, Block *source, Operation *from, Operation *t
   }
 }
 
-/// Whether many more operations are in the part of `source` than elsewhere in the two blocks.
+/// Whether the operations to move are many more than all others in the two blocks.
 bool Block::isMost(const Block &source, Operation *from, Operation *to) const {
   unsigned surplus = 0;
   bool isHere = false;
@@ -200,8 +202,8 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   if (&source == this || !isMost(source, from, to))
     return take(before, &source, from, to);
 
-  // It is less work to take over all operations of the other block and to give back those that should have
-  // stayed.
+  // Most operations of `source` move. So it is less work to take over its whole list, and then to move back
+  // the operations that should stay there.
   if (source.sharedBlock == &source.self) {
     source.sharedBlock = new Block *;
     for (Operation &op : source)

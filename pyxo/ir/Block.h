@@ -17,7 +17,7 @@ class PYXO_EXPORT BlockOperand : public detail::Use<BlockOperand> {
 public:
   BlockOperand(Operation *owner, Block *block) : owner(owner) { insert(block); }
 
-  /// The operation that uses it.
+  /// The operation that has this successor.
   Operation *getOwner() const { return owner; }
   Block *get() const { return block; }
   void set(Block *newBlock) {
@@ -25,7 +25,7 @@ public:
     insert(newBlock);
   }
   void drop() { set(nullptr); }
-  /// Which successor of its operation it is.
+  /// The index of this successor in its operation.
   unsigned getOperandNumber() const;
 
 private:
@@ -35,29 +35,29 @@ private:
   Block *block = nullptr;
 };
 
-/// A list of operations with arguments. It owns both.
+/// A list of operations, with arguments. Owns both.
 class PYXO_EXPORT Block : public detail::ListNode<Block>, public AmongOperations {
 public:
   using iterator = detail::IntrusiveList<Operation>::iterator;
 
-  /// Written out, since `new Block()` would clear all of a defaulted one first.
+  /// Not `= default`: `new Block()` would then first fill the whole block with zeros, which takes time.
   Block() {}
   Block(const Block &) = delete;
   Block &operator=(const Block &) = delete;
   ~Block();
 
-  /// The region it is in, or null.
+  /// The region that contains the block, or null.
   Region *getParent() const { return parent; }
-  /// The operation that holds its region, or null.
+  /// The operation that contains the block's region, or null.
   Operation *getParentOp() const;
   bool isEntryBlock() const;
-  /// Unlinks and destroys it with everything in it.
+  /// Unlinks the block and destroys it with everything inside.
   void erase();
   void insertAfter(Block *other);
   void moveBefore(Region *region, Block *before);
 
   dosk::ArrayRef<BlockArgument> getArguments() const { return arguments; }
-  /// Null when there are fewer.
+  /// Null if there are fewer arguments.
   BlockArgument getArgument(unsigned index) const {
     return index < arguments.size() ? arguments[index] : BlockArgument();
   }
@@ -75,18 +75,20 @@ public:
   Operation &back() const { return *operations.getLast(); }
   size_t size() const;
   void push_back(Operation *op) { insert(nullptr, op); }
-  /// Takes ownership of an operation; `before` null means the end.
+  /// Inserts an operation before `before`, or at the end if that is null. The block then owns the operation.
   void insert(Operation *before, Operation *op);
-  /// Unlinks an operation, which then belongs to the caller.
+  /// Unlinks an operation. The caller then owns the operation.
   void remove(Operation *op);
-  /// Moves the operations from `from` up to, not including, `to` (null: to the end) out of `source`. Takes
-  /// time with the number of those that move or, in two blocks, of those that don't, whichever is smaller.
+  /// Moves operations of `source` in front of `before`: all from `from` up to, but not including, `to` (null:
+  /// up to the end). The time grows with the number of moved operations. Between two blocks, it grows with
+  /// the number of all other operations if these are fewer.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
-  /// The operations from `before` on move to a new block right after this one.
+  /// Moves the operations from `before` to the end into a new block right after this one, and returns that
+  /// block.
   Block *splitBlock(Operation *before);
   void clear();
 
-  /// The last operation, whatever it is; null for a block without operations.
+  /// The last operation, even if it is not a terminator. Null if the block is empty.
   Operation *getTerminator() const { return operations.getLast(); }
   bool mightHaveTerminator() const;
 
@@ -95,7 +97,7 @@ public:
   BlockRange getSuccessors() const;
   void replaceAllUsesWith(Block *other);
 
-  /// The operation in this block that is `op` or holds it, or null.
+  /// The operation in this block that is `op` or contains `op`; null if there is none.
   Operation *findAncestorOpInBlock(Operation &op) const;
   void dropAllReferences();
   void dropAllDefinedValueUses();
@@ -109,14 +111,14 @@ private:
   friend class Operation;
   friend class Region;
 
-  /// The list of blocks that it is in, or null.
+  /// The list of blocks that contains this block, or null.
   const detail::IntrusiveList<Block> *getList() const;
   void renumberArgumentsFrom(unsigned index);
   void link(Operation *before, Operation *op);
-  /// Moves operations one by one out of another block, or out of a chain that is in none (`source` is null).
+  /// Moves operations one by one, from another block or from a chain that is in no block (`source` is null).
   void take(Operation *before, Block *source, Operation *from, Operation *to);
   bool isMost(const Block &source, Operation *from, Operation *to) const;
-  /// Gives a newly linked operation a number between its neighbours'.
+  /// Gives a newly linked operation an order number between the numbers of its neighbours.
   void numberOperation(Operation *op);
   void spreadNumbers(Operation *op);
 
@@ -124,11 +126,12 @@ private:
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
   std::vector<BlockArgument> arguments;
-  /// The operations know the block by the place where its address stands: here, or once they have gone over
-  /// to another block as a whole, in memory that went with them.
+  /// Operations find their block through a pointer to its address (`sharedBlock`). The address is stored in
+  /// `self`. But after all operations of another block moved here at once, it is in the allocated memory that
+  /// they already point to, so that none of them needs an update.
   Block *self = this;
   Block **sharedBlock = &self;
-  /// The home of operations in no block.
+  /// The `sharedBlock` of operations that are in no block points to this null pointer.
   static Block *const none;
 };
 

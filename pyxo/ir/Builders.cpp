@@ -131,8 +131,8 @@ Operation *OpBuilder::create(Location location, StringRef name, ValueRange opera
 OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef name) {
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
     return OperationState(location, *registered);
-  // The dialect may be recorded, and is loaded with its name then. The name may also be registered for
-  // another class, to which the operation belongs then.
+  // The dialect may be recorded, but not loaded yet: the lookup by name loads it. The name may also be
+  // registered for another class; the operation then belongs to that class.
   if (OperationName known(name, context); known.isRegistered())
     return OperationState(location, known);
   dosk::report_fatal_error("building operation '" + name.str() +
@@ -144,7 +144,7 @@ dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Valu
   if (failed(foldWithConstants(op, folded)) || folded.empty())
     return dosk::failure();
 
-  // Constants are made apart first: when one can't be had, nothing has happened.
+  // Creates all constants before any is inserted: if one can't be created, nothing has changed.
   dosk::SmallVector<Operation *, 1> made;
   size_t start = results.size();
   for (unsigned i = 0; i < folded.size(); ++i) {
@@ -169,7 +169,8 @@ dosk::LogicalResult OpBuilder::tryFold(Operation *op, dosk::SmallVectorImpl<Valu
 
 void OpBuilder::createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state) {
   Operation *op = Operation::create(state);
-  // Folds may look at where the operation stands; the listener hears of it only if it stays.
+  // Inserts the operation before folding, since a fold may look at the surrounding operations. The listener
+  // is only notified if the operation stays.
   if (Block *block = getInsertionBlock())
     block->insert(getInsertionOperation(), op);
   if (succeeded(tryFold(op, results))) {

@@ -8,7 +8,7 @@ namespace pyxo {
 
 class IRMapping;
 
-/// Makes attributes and types in a context.
+/// Creates attributes and types in a context.
 class PYXO_EXPORT Builder {
 public:
   explicit Builder(PYXOContext *context) : context(context) {}
@@ -54,19 +54,19 @@ protected:
   PYXOContext *context;
 };
 
-/// Makes operations and blocks at a place in the IR, and tells a listener of each.
+/// Creates operations and blocks at an insertion point, and notifies a listener of each.
 class PYXO_EXPORT OpBuilder : public Builder {
 public:
-  /// A place to insert operations: before one of them or at the end of a block. May be unset.
+  /// A place to insert operations: before an operation, or at the end of a block. May be unset.
   class PYXO_EXPORT InsertPoint {
   public:
     InsertPoint() = default;
     InsertPoint(Block *block, Operation *before) : block(block), before(before) {}
 
     bool isSet() const { return block != nullptr; }
-    /// Null when unset.
+    /// Null if unset.
     Block *getBlock() const { return block; }
-    /// The operation it stands before, or null at the end of the block.
+    /// The operation after the insertion point; null at the end of the block.
     Operation *getOperation() const { return before; }
     friend bool operator==(InsertPoint left, InsertPoint right) = default;
 
@@ -75,25 +75,25 @@ public:
     Operation *before = nullptr;
   };
 
-  /// Hears of what is inserted. Rewriters have a listener of a richer kind.
+  /// Is notified of inserted operations and blocks. `RewriterBase::Listener` is also notified of other
+  /// changes.
   class PYXO_EXPORT Listener {
   public:
     enum class Kind { Builder, Rewriter };
 
     explicit Listener(Kind kind = Kind::Builder) : kind(kind) {}
     virtual ~Listener();
-    /// `previous` is where the operation was; unset when it was in no block.
+    /// `previous` is the operation's old place; unset if the operation was in no block.
     virtual void notifyOperationInserted([[maybe_unused]] Operation *op,
                                          [[maybe_unused]] InsertPoint previous) {}
-    /// The end of the block `previous`, from `first` to `last`, has moved at once. Unless this is overridden,
-    /// each of the operations is announced by itself, in their order.
+    /// Called when the end of the block `previous`, from `first` to `last`, was moved at once. By default,
+    /// calls `notifyOperationInserted` for each of these operations, in their order.
     virtual void notifyOperationsMoved(Operation *first, Operation *last, Block *previous);
-    /// `previous` is the region the block was in, or null, and `previousNext` the block that followed it
-    /// there.
+    /// `previous` is the block's old region, or null; `previousNext` is the block that followed there.
     virtual void notifyBlockInserted([[maybe_unused]] Block *block, [[maybe_unused]] Region *previous,
                                      [[maybe_unused]] Block *previousNext) {}
 
-    /// Tells a plain listener from a `RewriterBase::Listener`.
+    /// Distinguishes a plain listener from a `RewriterBase::Listener`.
     Kind getKind() const { return kind; }
 
   private:
@@ -106,13 +106,14 @@ public:
     setInsertionPoint(op);
   }
   OpBuilder(const OpBuilder &) = default;
-  /// Guards would find nothing to restore.
+  /// Not assignable: an `InsertionGuard` of this builder would lose the insertion point that it must restore.
   OpBuilder &operator=(const OpBuilder &) = delete;
   virtual ~OpBuilder() = default;
 
-  // The insertion point stays before its operation, also when that moves to another block.
+  // An insertion point before an operation stays there, even if that operation moves to another block.
 
-  /// Only for as long as what it names is there: an `InsertionGuard` needs no such care.
+  /// The result is only valid while its block and its operation exist. An `InsertionGuard` has no such
+  /// restriction.
   InsertPoint saveInsertionPoint() const { return InsertPoint(getInsertionBlock(), getInsertionOperation()); }
   void restoreInsertionPoint(InsertPoint saved) { points.back() = saved; }
   void clearInsertionPoint() { restoreInsertionPoint(InsertPoint()); }
@@ -127,15 +128,16 @@ public:
   }
   void setInsertionPointToEnd(Block *block) { setInsertionPoint(block, nullptr); }
   Block *getInsertionBlock() const { return getCurrentBlock(points.back()); }
-  /// The operation that new ones are put before, or null at the end of the block.
+  /// The operation before which new operations are inserted; null at the end of the block.
   Operation *getInsertionOperation() const { return points.back().getOperation(); }
 
-  /// Restores the insertion point when it goes. A rewriter may erase what is there in the meantime: the point
-  /// is then where that was.
+  /// Restores the insertion point when the guard is destroyed. If a rewriter erases the block or the
+  /// operation there in the meantime, the insertion point moves to where they were.
   class InsertionGuard {
   public:
     explicit InsertionGuard(OpBuilder &builder) : builder(builder) {
-      // Unread: what it names may be gone, and nobody may mean to insert there again.
+      // Copies the insertion point without looking at its block and operation: they may be erased already,
+      // which does no harm if nothing more is inserted there.
       builder.points.push_back(builder.points.back());
     }
     ~InsertionGuard() { builder.points.pop_back(); }
@@ -145,27 +147,27 @@ public:
     OpBuilder &builder;
   };
 
-  /// Makes the operation and inserts it; without an insertion point it stays in no block.
+  /// Creates the operation and inserts it. Without an insertion point, the operation is in no block.
   Operation *create(OperationState &state);
   Operation *create(Location location, OperationName name, ValueRange operands, TypeRange types = {},
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
   Operation *create(Location location, dosk::StringRef name, ValueRange operands, TypeRange types = {},
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
-  /// What a `build` function of the class can fill. Naming a class that is not registered in the context is a
-  /// fatal error that names the operation.
+  /// A state for the `build` functions of the class. A fatal error if the class is not registered in the
+  /// context.
   template <class OpT>
   OperationState makeState(Location location) {
     return makeState(location, TypeID::get<OpT>(), OpT::getOperationName());
   }
-  /// The operation of a class, made by one of its `build` functions.
+  /// Creates an operation of the class, using the `build` function that accepts the arguments.
   template <class OpT, class... Args>
   OpT create(Location location, Args &&...arguments) {
     OperationState state = makeState<OpT>(location);
     OpT::build(*this, state, std::forward<Args>(arguments)...);
     return dyn_cast<OpT>(create(state));
   }
-  /// Creates the operation and folds it at once. Values: the new operation is gone and `results` holds them.
-  /// Otherwise it stays and `results` holds its own.
+  /// Creates an operation and tries to fold it. If that succeeds, erases the operation and adds the folded
+  /// values to `results`. Otherwise adds the results of the operation.
   template <class OpT, class... Args>
   void createOrFold(dosk::SmallVectorImpl<Value> &results, Location location, Args &&...arguments) {
     OperationState state = makeState<OpT>(location);
@@ -179,23 +181,24 @@ public:
     createOrFold<OpT>(results, location, std::forward<Args>(arguments)...);
     return results.empty() ? Value() : results.front();
   }
-  /// Folds an operation that is in its block already; success gives values in place of its results.
+  /// Folds an operation that is in a block. On success, adds the values that can replace its results to
+  /// `results`. The operation stays.
   dosk::LogicalResult tryFold(Operation *op, dosk::SmallVectorImpl<Value> &results);
 
   virtual Operation *insert(Operation *op);
   virtual Operation *clone(Operation &op, IRMapping &mapping);
   Operation *clone(Operation &op);
 
-  /// Makes a block before `before`, or at the end of the region, and inserts into it from then on. Arguments
-  /// without a location have that of the operation that holds the region.
+  /// Creates a block before `before`, or at the end of the region, and sets the insertion point into the new
+  /// block. Arguments without a location get the location of the operation that contains the region.
   Block *createBlock(Region *region, Block *before = nullptr, TypeRange types = {},
                      dosk::ArrayRef<Location> locations = {});
   void cloneRegionBefore(Region &region, Region &destination, Block *before);
   virtual void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
 
 protected:
-  /// Leads the insertion points for whose block and operation this holds to another place, also those that
-  /// guards will restore.
+  /// Moves all insertion points for which `isMeant` returns true to `place`, including the points that guards
+  /// will restore.
   void moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant, InsertPoint place);
 
   Listener *listener = nullptr;
@@ -207,11 +210,11 @@ private:
   OperationState makeState(Location location, TypeID typeID, dosk::StringRef name);
   void createOrFold(dosk::SmallVectorImpl<Value> &results, OperationState &state);
 
-  /// The last one counts. The others wait for their guards to go.
+  /// The last point is the current one. The others will be restored by guards.
   dosk::SmallVector<InsertPoint, 3> points = {InsertPoint()};
 };
 
-/// A builder that gives every operation the same location.
+/// A builder that gives all operations the same location.
 class PYXO_EXPORT ImplicitLocOpBuilder : public OpBuilder {
 public:
   ImplicitLocOpBuilder(Location location, PYXOContext *context, Listener *listener = nullptr)

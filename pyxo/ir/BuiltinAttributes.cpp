@@ -65,7 +65,7 @@ DictionaryAttr DictionaryAttr::get(PYXOContext *context, ArrayRef<NamedAttribute
     return getWithSorted(context, entries);
   dosk::SmallVector<NamedAttribute, 8> sorted(entries.begin(), entries.end());
   std::stable_sort(sorted.begin(), sorted.end());
-  // Those that don't ascend now have the same text as their name, whatever its type.
+  // Entries with the same name are now neighbours. Only the first of them stays.
   sorted.truncate(
       static_cast<size_t>(std::unique(sorted.begin(), sorted.end(), isNotAscending) - sorted.begin()));
   return getWithSorted(context, sorted);
@@ -229,7 +229,7 @@ dosk::LogicalResult AffineMapAttr::getStridesAndOffset(ArrayRef<int64_t> shape,
 
 namespace detail {
 
-/// Floats are told apart by their bits: both zeros, and every NaN, are values of their own.
+/// Floats are stored as their bits, so that 0.0 and -0.0, and different NaNs, are different attributes.
 template <class T>
 using BitsOf = std::conditional_t<std::is_same_v<T, float>, uint32_t,
                                   std::conditional_t<std::is_same_v<T, double>, uint64_t, T>>;

@@ -10,8 +10,8 @@
 #include "pyxo/ir/AffineMap.h"
 #include "pyxo/ir/BuiltinTypes.h"
 
-// The attributes that every program may use. Constants are compared by identity, so however one is made (from
-// text, by a builder, from raw bytes), equal values give the identical handle.
+// The attributes that every program may use. They are uniqued: equal contents give the identical handle, no
+// matter whether an attribute comes from text, from a builder or from raw bytes.
 
 namespace pyxo {
 
@@ -64,10 +64,10 @@ struct AffineMapAttrStorage;
 struct ArrayAttrStorage;
 struct DictionaryAttrStorage;
 struct FloatAttrStorage;
-/// The type, the lowest 64 bits, then the rest of wider integers.
+/// The type, the lowest 64 bits, and the higher bits of wider integers.
 struct IntegerAttrStorage
     : ParametricStorage<IntegerAttrStorage, AttributeStorage, Type, uint64_t, dosk::ArrayRef<uint64_t>> {
-  /// Programs have numbers that follow each other: four of them share a cache line of the table.
+  /// Hashes consecutive integers, which are common, so that four of them share a cache line of the table.
   static dosk::hash_code hashKey(const KeyTy &key) {
     const auto &[type, low, rest] = key;
     return hashParameters(type, low / 4, rest) * 4 + low % 4;
@@ -79,15 +79,14 @@ struct TypeAttrStorage;
 struct DenseIntOrFPElementsAttrStorage;
 struct DenseStringElementsAttrStorage;
 
-/// Whether integers of the type can be negative. One bit without a sign is `true` or `false`, and `true`
-/// is 1.
+/// Whether integers of the type can be negative. Signless integers can, except for `i1`.
 PYXO_EXPORT bool hasSign(Type type);
-/// An integer of another width, extended as numbers of the type `signType` are.
+/// The integer with another width. It is sign-extended if integers of `signType` can be negative.
 PYXO_EXPORT dosk::APInt resizeInteger(const dosk::APInt &value, unsigned width, Type signType);
 
 }  // namespace detail
 
-/// Says something by being there.
+/// An attribute without content: only its presence matters.
 class PYXO_EXPORT UnitAttr : public AttributeBase<UnitAttr, AttributeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.unit";
@@ -95,7 +94,7 @@ public:
   static UnitAttr get(PYXOContext *context) { return Base::get(context); }
 };
 
-/// A text of any bytes, with a type if it was given one.
+/// A string of any bytes, with an optional type.
 class PYXO_EXPORT StringAttr : public AttributeBase<StringAttr, detail::StringAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.string";
@@ -107,11 +106,10 @@ public:
   std::string str() const { return getValue().str(); }
   bool empty() const { return getValue().empty(); }
   operator dosk::StringRef() const { return getValue(); }
-  /// The type none for a plain text.
+  /// The type `none` if the string was created without a type.
   Type getType() const { return getImpl()->get<1>(); }
 };
 
-/// An attribute and the name it stands under.
 class NamedAttribute {
 public:
   NamedAttribute() = default;
@@ -136,14 +134,14 @@ private:
   Attribute value;
 };
 
-/// Attributes by name, sorted, each name once.
+/// A list of named attributes, sorted by name. Each name occurs once.
 class PYXO_EXPORT DictionaryAttr : public AttributeBase<DictionaryAttr, detail::DictionaryAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.dictionary";
   using Base::Base;
-  /// Of entries with the same name the first stays.
+  /// If several entries have the same name, the first is used.
   static DictionaryAttr get(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries = {});
-  /// For entries that are sorted already and have different names.
+  /// For entries that are already sorted and have different names.
   static DictionaryAttr getWithSorted(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries);
 
   dosk::ArrayRef<NamedAttribute> getValue() const;
@@ -177,30 +175,30 @@ public:
   const Attribute *end() const { return getValue().end(); }
 };
 
-/// An integer of an integer type or of `index`.
+/// An integer with an integer type or the type `index`.
 class PYXO_EXPORT IntegerAttr
     : public AttributeBase<IntegerAttr, detail::IntegerAttrStorage, TypedAttr::Trait> {
 public:
   static constexpr dosk::StringRef name = "builtin.integer";
   using Base::Base;
-  /// The value is cut to the width of the type, so that a number and its bit pattern give the same attribute.
+  /// Truncates the integer to the width of the type: for `i8`, -1 and 255 give the same attribute.
   static IntegerAttr get(Type type, int64_t value);
   static IntegerAttr get(Type type, const dosk::APInt &value);
 
   dosk::APInt getValue() const;
   Type getType() const { return getImpl()->get<0>(); }
-  /// Sign-extended to 64 bits, whatever the type says of signs.
+  /// Sign-extended to 64 bits, whatever the signedness of the type.
   int64_t getInt() const;
   /// Zero-extended to 64 bits.
   uint64_t getUInt() const { return getImpl()->get<1>(); }
   bool hasSign() const { return detail::hasSign(getType()); }
-  /// The number that its text says, in 64 bits; what is wider is cut off.
+  /// The number as it is printed, truncated to 64 bits.
   int64_t getNumber() const { return hasSign() ? getInt() : static_cast<int64_t>(getUInt()); }
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
   IntegerAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
-/// A one-bit integer seen as true or false.
+/// A one-bit integer, used as true or false.
 class PYXO_EXPORT BoolAttr : public IntegerAttr {
 public:
   using IntegerAttr::IntegerAttr;
@@ -216,7 +214,7 @@ public:
   static constexpr dosk::StringRef name = "builtin.float";
   using Base::Base;
   static FloatAttr get(Type type, double value);
-  /// The value is brought to the format of the type.
+  /// Converts the number to the format of the type.
   static FloatAttr get(Type type, const dosk::APFloat &value);
 
   dosk::APFloat getValue() const;
@@ -236,7 +234,7 @@ public:
 
 class FlatSymbolRefAttr;
 
-/// A symbol by its name, or by the names of the tables it is nested in.
+/// A reference to a symbol. If the symbol is in nested symbol tables, their names come first.
 class PYXO_EXPORT SymbolRefAttr : public AttributeBase<SymbolRefAttr, detail::SymbolRefAttrStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.symbol_ref";
@@ -249,7 +247,7 @@ public:
   dosk::ArrayRef<FlatSymbolRefAttr> getNestedReferences() const;
 };
 
-/// A symbol by its name alone.
+/// A reference to a symbol by a single name.
 class PYXO_EXPORT FlatSymbolRefAttr : public SymbolRefAttr {
 public:
   using SymbolRefAttr::SymbolRefAttr;
@@ -284,13 +282,13 @@ namespace detail {
 template <class T>
 struct DenseArrayAttrStorage;
 
-/// Numbers of one kind in a row, without a shape.
+/// A list of numbers of the same C++ type, without a shape.
 template <class T>
 class PYXO_EXPORT DenseArrayAttrImpl : public AttributeBase<DenseArrayAttrImpl<T>, DenseArrayAttrStorage<T>> {
 public:
   using Base = AttributeBase<DenseArrayAttrImpl<T>, DenseArrayAttrStorage<T>>;
   static const dosk::StringRef name;
-  /// The keyword of the element type, as in "i32".
+  /// The keyword of the element type, for example "i32".
   static dosk::StringRef getElementKeyword();
 
   using Base::Base;
@@ -304,7 +302,7 @@ public:
   const T *begin() const { return asArrayRef().begin(); }
   const T *end() const { return asArrayRef().end(); }
 
-  /// The short form: the numbers in square brackets. Defined with the text of builtin values.
+  /// The short form: numbers in square brackets. Defined in pyxo/text/.
   static Attribute parse(AsmParser &parser, Type type);
   using Base::print;
   void print(AsmPrinter &printer) const;
@@ -322,25 +320,26 @@ using DenseF64ArrayAttr = detail::DenseArrayAttrImpl<double>;
 
 namespace detail {
 
-/// Ends the process, since a program asks for elements that can't be.
+/// Reports a fatal error: the program asks for elements that a constant of this type can't have.
 [[noreturn]] PYXO_EXPORT void refuseElements(Type type, dosk::StringRef why);
 
 }  // namespace detail
 
-/// A value for each element of a tensor or vector of static shape. Elements that are all equal are kept once.
+/// A constant tensor or vector with a static shape. If all elements are equal (a splat), only one is stored.
 class PYXO_EXPORT DenseElementsAttr : public Attribute {
 public:
   using Attribute::Attribute;
   static bool classof(Attribute attribute);
   static DenseElementsAttr castFrom(Attribute attribute) { return DenseElementsAttr(attribute.getImpl()); }
 
-  /// One value for each element, or one that stands for all; any other number is a fatal error.
+  /// Expects one entry for each element, or a single entry for all elements. Any other number is a fatal
+  /// error.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APInt> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APFloat> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::StringRef> values);
-  /// Null when some attribute is not of the element type.
+  /// Null if an attribute doesn't have the element type.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<Attribute> values);
-  /// Elements as they lie in memory, each in whole bytes, the lowest first; one element stands for all.
+  /// Elements as they are stored in memory: whole bytes each, little-endian. A single element is a splat.
   static DenseElementsAttr getFromRawBuffer(ShapedType type, dosk::ArrayRef<char> bytes);
   static DenseElementsAttr getRawIntOrFloat(ShapedType type, dosk::ArrayRef<char> bytes, int64_t elementBytes,
                                             bool isInteger, bool isSigned);
@@ -350,15 +349,15 @@ public:
   Type getElementType() const { return getShapedType().getElementType(); }
   int64_t getNumElements() const { return getShapedType().getNumElements(); }
   bool isSplat() const;
-  /// The value that stands for all. Without one, this is a fatal error.
+  /// The common element of a splat. A fatal error if the elements differ.
   template <class T>
   T getSplatValue() const {
     if (!isSplat())
       detail::refuseElements(getType(), "have no value in common");
     return getValues<T>()[0];
   }
-  /// The values as attributes, `APInt`, `APFloat`, strings, or the machine's numbers of exactly their width.
-  /// Any other class is a fatal error.
+  /// The elements as attributes, `APInt`, `APFloat`, strings, or C++ numbers of exactly the same width. Any
+  /// other class is a fatal error.
   template <class T>
   ElementsRange<T> getValues() const {
     dosk::FailureOr<ElementsRange<T>> values = ElementsAttr(*this).getValues<T>();
@@ -368,7 +367,7 @@ public:
   }
 };
 
-/// Elements that are integers, `index`, floats or of a type that converts itself to bytes.
+/// Elements that are stored as bytes: integers, `index`, floats, and types that implement `DenseElementType`.
 class PYXO_EXPORT DenseIntOrFPElementsAttr
     : public detail::StorageUserBase<DenseIntOrFPElementsAttr, DenseElementsAttr,
                                      detail::DenseIntOrFPElementsAttrStorage, detail::AttributeUniquer,
@@ -381,7 +380,7 @@ public:
   ShapedType getShapedType() const;
   Type getType() const { return getShapedType(); }
   bool isSplat() const;
-  /// One element when it is a splat, all of them otherwise.
+  /// The bytes of one element for a splat; otherwise of all elements.
   dosk::ArrayRef<char> getRawData() const;
   dosk::FailureOr<ElementsIndexer> getValuesImpl(TypeID valueType) const;
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn walkTypes) const;
@@ -405,7 +404,7 @@ public:
   DenseElementsAttr replaceImmediateSubElements(dosk::ArrayRef<Attribute>, dosk::ArrayRef<Type> types) const;
 };
 
-/// Dense elements of an integer type, whatever its width and sign, or of `index`.
+/// Dense elements of any integer type or of `index`.
 class PYXO_EXPORT DenseIntElementsAttr : public DenseElementsAttr {
 public:
   using DenseElementsAttr::DenseElementsAttr;
@@ -415,7 +414,6 @@ public:
   }
 };
 
-/// Dense elements of a float type.
 class PYXO_EXPORT DenseFPElementsAttr : public DenseElementsAttr {
 public:
   using DenseElementsAttr::DenseElementsAttr;

@@ -10,7 +10,7 @@ namespace pyxo {
 BuiltinDialect::BuiltinDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<BuiltinDialect>()) {
   registerTypes();
-  // Plain strings have the type none, so that must be known before the first attribute is made.
+  // Strings without a type have the type `none`, so it must exist before the first attribute.
   context->getImpl().none = NoneType::get(context);
   registerAffineMaps();
   registerAttributes();

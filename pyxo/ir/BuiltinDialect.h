@@ -4,7 +4,7 @@
 
 namespace pyxo {
 
-/// The framework's own attributes, types and operations. Every context has it.
+/// The framework's own attributes, types and operations. Loaded in every context.
 class PYXO_EXPORT BuiltinDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "builtin"; }
@@ -12,7 +12,7 @@ public:
   explicit BuiltinDialect(PYXOContext *context);
 
 private:
-  // Each stands beside the storage of what it registers.
+  // Each function is defined next to the storage classes that it registers.
   void registerTypes();
   void registerAffineMaps();
   void registerAttributes();

@@ -21,7 +21,7 @@ namespace pyxo {
 
 namespace AttributeTrait {
 
-/// Makes an attribute one that stands wherever a location does.
+/// Marks attributes that can be used as a location.
 template <class Concrete>
 class IsLocation {};
 
@@ -46,7 +46,7 @@ public:
   static UnknownLoc get(PYXOContext *context);
 };
 
-/// A place in a source text.
+/// A position in a source text.
 class PYXO_EXPORT FileLineColLoc
     : public detail::LocationBase<FileLineColLoc, detail::FileLineColLocStorage> {
 public:
@@ -60,7 +60,7 @@ public:
   unsigned getColumn() const;
 };
 
-/// A name, and the location that it was given to.
+/// A name for a location.
 class PYXO_EXPORT NameLoc : public detail::LocationBase<NameLoc, detail::NameLocStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.name_loc";
@@ -69,25 +69,25 @@ public:
   static NameLoc get(StringAttr locationName, Location child);
 
   StringAttr getName() const;
-  /// Null when only the name is known.
+  /// The named location; null if only the name is known.
   LocationAttr getChildLoc() const;
 };
 
-/// Several locations in the order given, with what was said of them.
+/// A list of locations, with optional metadata.
 class PYXO_EXPORT FusedLoc : public detail::LocationBase<FusedLoc, detail::FusedLocStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.fused_loc";
   using Base::Base;
-  /// With metadata, the list as it stands. Without it, fused locations are taken apart and each place is
-  /// named once; if that leaves one, it is the answer, and if there are too many, the last are left out.
+  /// With metadata, keeps the list unchanged. Without metadata, replaces fused locations by their parts and
+  /// removes duplicates. If a single location remains, returns it directly.
   static Location get(PYXOContext *context, dosk::ArrayRef<Location> locations, Attribute metadata = {});
   static constexpr size_t maxPlaces = 100;
-  /// The list as it stands.
+  /// Keeps the list unchanged.
   static FusedLoc getList(PYXOContext *context, dosk::ArrayRef<LocationAttr> locations,
                           Attribute metadata = {});
 
   dosk::ArrayRef<LocationAttr> getLocations() const;
-  /// Null when there is none.
+  /// The metadata, or null.
   Attribute getMetadata() const;
 };
 

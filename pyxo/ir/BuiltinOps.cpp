@@ -11,7 +11,7 @@ PYXO_DEFINE_EXPLICIT_TYPE_ID(pyxo::UnrealizedConversionCastOp)
 namespace pyxo {
 
 void BuiltinDialect::registerOperations() {
-  // The text of a module always gives it a block.
+  // The custom form always has a block, so it can't describe a module without one.
   RegisteredOperationName::insert(
       std::make_unique<ClassOperationModel>(ModuleOp::getOperationName(), this, operationHooks<ModuleOp>,
                                             /*limitsBlocks=*/false,
@@ -65,7 +65,7 @@ dosk::SmallVector<Value, 2> UnrealizedConversionCastOp::findOriginals(ValueRange
 dosk::LogicalResult UnrealizedConversionCastOp::fold(FoldAdaptor,
                                                      dosk::SmallVectorImpl<OpFoldResult> &results) {
   dosk::SmallVector<Value, 2> originals = findOriginals(getInputs(), getOutputs().getTypes());
-  // In a graph, casts may be made of each other.
+  // In a graph region, two casts may use each other's results. A cast can't be replaced by its own results.
   for (Value original : originals)
     if (original.getDefiningOp() == getOperation())
       return dosk::failure();

@@ -20,7 +20,7 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnrealizedConversionCastOp)
 
 namespace pyxo {
 
-/// Holds functions, or any other operations. It stands around everything that was read from one file.
+/// Contains functions or any other operations. Everything that is read from one file is in a module.
 class PYXO_EXPORT ModuleOp
     : public Op<ModuleOp, OpTrait::OneRegion, OpTrait::ZeroResults, OpTrait::ZeroSuccessors,
                 OpTrait::ZeroOperands, OpTrait::NoTerminator, OpTrait::SingleBlock,
@@ -30,17 +30,17 @@ public:
   using Op::Op;
   static constexpr dosk::StringRef getOperationName() { return "builtin.module"; }
 
-  /// With an empty block.
+  /// Creates the module with an empty block.
   static void build(OpBuilder &builder, OperationState &state);
   static ModuleOp create(Location location);
 
-  /// `builtin.module attributes {...} {...}`, without attributes only the region.
+  /// The custom form: `builtin.module attributes {...} {...}`. Without attributes, only the region follows.
   static dosk::ParseResult parse(OpAsmParser &parser, OperationState &state);
   void print(OpAsmPrinter &printer);
 };
 
-/// Stands where values of some types are wanted and those of others are there, until somebody knows how to
-/// convert them.
+/// A temporary cast between any types. It is used where a conversion is still missing, until a later pass
+/// replaces it by real operations or folds it.
 class PYXO_EXPORT UnrealizedConversionCastOp
     : public Op<UnrealizedConversionCastOp, OpTrait::ZeroRegions, OpTrait::VariadicResults,
                 OpTrait::ZeroSuccessors, OpTrait::VariadicOperands, OpTrait::TokenProducerTrait,
@@ -62,11 +62,11 @@ public:
     FoldAdaptor(dosk::ArrayRef<Attribute>, UnrealizedConversionCastOp) {}
   };
   dosk::LogicalResult fold(FoldAdaptor, dosk::SmallVectorImpl<OpFoldResult> &results);
-  /// What a cast of the values to these types would be, if it needs no cast: the values themselves, or those
-  /// that another cast has made them of. The types must match in order, and all results of that cast must be
-  /// there. Empty if it does need a cast.
+  /// Finds out whether casting `values` to `types` needs no new cast, and returns the values to use instead.
+  /// These are the values themselves if they have the types already. If the values are all results of another
+  /// cast, in order, and that cast's inputs have the types, they are these inputs. Empty if a cast is needed.
   static dosk::SmallVector<Value, 2> findOriginals(ValueRange values, TypeRange types);
-  /// None, so that a cast whose results nobody uses can go.
+  /// No effects, so that a cast whose results are unused can be erased.
   void getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &) {}
 };
 

@@ -53,7 +53,7 @@ struct UnrankedMemRefTypeStorage
 
 }  // namespace detail
 
-// Questions that any type answers.
+// Queries for all types.
 
 bool Type::isIndex() const { return isa<IndexType>(*this); }
 bool Type::isF32() const { return isa<Float32Type>(*this); }
@@ -119,7 +119,7 @@ void TupleType::getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const {
 FunctionType FunctionType::get(PYXOContext *context, ArrayRef<Type> inputs, ArrayRef<Type> results) {
   return Base::get(context, inputs, results);
 }
-// None for a null type: a function that was never verified may lack its own.
+// A null type has no inputs and no results: a function that was never verified may lack its type.
 ArrayRef<Type> FunctionType::getInputs() const { return *this ? getImpl()->get<0>() : ArrayRef<Type>(); }
 ArrayRef<Type> FunctionType::getResults() const { return *this ? getImpl()->get<1>() : ArrayRef<Type>(); }
 FunctionType FunctionType::clone(ArrayRef<Type> inputs, ArrayRef<Type> results) const {
@@ -195,7 +195,7 @@ LogicalResult UnrankedTensorType::verifyCompatibleBufferType(bufferization::Buff
 
 bool BaseMemRefType::classof(Type type) { return isa<MemRefType, UnrankedMemRefType>(type); }
 
-/// Types of the framework may stand in memory; those of dialects say so themselves.
+/// Builtin types can be elements of a memref. Types of other dialects must implement an interface for that.
 static LogicalResult verifyMemRefElement(EmitErrorFn emitError, Type elementType) {
   if (elementType.getDialect().getNamespace() == "builtin" || isa<MemRefElementTypeInterface>(elementType))
     return dosk::success();
@@ -203,7 +203,7 @@ static LogicalResult verifyMemRefElement(EmitErrorFn emitError, Type elementType
 }
 
 MemRefType MemRefType::get(Shape shape, Type elementType, Attribute layout, Attribute memorySpace) {
-  // The identity layout is kept as none, and made when somebody asks for it.
+  // The identity layout is stored as null, and created when it is needed.
   auto map = dyn_cast<AffineMapAttr>(layout);
   if (map && map.getValue().getNumDims() == shape.size() && map.isIdentity())
     layout = Attribute();
@@ -236,7 +236,7 @@ Attribute MemRefType::getLayout() const {
 }
 Attribute MemRefType::getMemorySpace() const { return getImpl()->get<3>(); }
 ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) const {
-  // An identity layout follows the rank; any other one belongs to the old shape.
+  // Another layout than the identity only fits the old rank.
   bool keepsRank = !shape || shape->size() == getShape().size();
   return get(shape.value_or(getShape()), elementType, keepsRank ? getImpl()->get<2>() : Attribute(),
              getMemorySpace());

@@ -13,8 +13,7 @@
 #include "pyxo/ir/ParametricStorage.h"
 #include "pyxo/ir/Type.h"
 
-// The types that every program may use. They are uniqued like all others: equal parameters give the identical
-// handle.
+// The types that every program may use. They are uniqued: equal parameters give the identical handle.
 
 namespace pyxo {
 
@@ -58,13 +57,14 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::UnrankedMemRefType)
 
 namespace pyxo {
 
-/// Containers that are values themselves, rather than places in memory.
+/// Marks shaped types that hold their elements themselves (tensors and vectors), unlike types that refer to
+/// memory (memrefs).
 template <class Concrete>
 class ValueSemantics {};
 
 namespace detail {
 
-/// The width, and how the sign is read.
+/// The width and the signedness.
 struct IntegerTypeStorage : ParametricStorage<IntegerTypeStorage, TypeStorage, unsigned, unsigned> {};
 struct ComplexTypeStorage;
 struct TupleTypeStorage;
@@ -95,7 +95,7 @@ public:
 class PYXO_EXPORT IndexType : public TypeBase<IndexType, TypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.index";
-  /// How wide its values are when they are computed with.
+  /// The width of `index` numbers in computations.
   static constexpr unsigned kInternalStorageBitWidth = 64;
 
   using Base::Base;
@@ -109,7 +109,7 @@ public:
   static NoneType get(PYXOContext *context) { return Base::get(context); }
 };
 
-/// Ties operations together; it holds no value.
+/// The type of values without data. They only connect operations.
 class PYXO_EXPORT TokenType : public TypeBase<TokenType, TypeStorage> {
 public:
   static constexpr dosk::StringRef name = "builtin.token";
@@ -179,7 +179,7 @@ public:
   dosk::ArrayRef<Type> getTypes() const;
   size_t size() const { return getTypes().size(); }
   Type getType(size_t index) const { return getTypes()[index]; }
-  /// The types of its elements, nested tuples replaced by theirs.
+  /// Adds the element types to `types`. A nested tuple is replaced by its own element types.
   void getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const;
 };
 
@@ -203,7 +203,8 @@ class PYXO_EXPORT VectorType
 public:
   static constexpr dosk::StringRef name = "builtin.vector";
   using Base::Base;
-  /// `scalable` names the dimensions whose size is a multiple known at run time; none when it is empty.
+  /// `scalable` marks the dimensions whose size is multiplied by a factor known only at run time. Empty means
+  /// that there are none.
   static VectorType get(dosk::ArrayRef<int64_t> shape, Type elementType, dosk::ArrayRef<bool> scalable = {});
 
   dosk::ArrayRef<int64_t> getShape() const;
@@ -215,7 +216,7 @@ public:
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
 };
 
-/// A tensor with or without rank.
+/// A ranked or unranked tensor.
 class PYXO_EXPORT TensorType : public Type {
 public:
   using Type::Type;
@@ -233,7 +234,7 @@ public:
   static RankedTensorType get(dosk::ArrayRef<int64_t> shape, Type elementType, Attribute encoding = {});
   static RankedTensorType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
                                      Attribute encoding = {});
-  /// An encoding that can judge is asked.
+  /// Calls the encoding's own check, if the encoding has one.
   static dosk::LogicalResult verify(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
                                     Attribute encoding);
 
@@ -266,7 +267,7 @@ public:
                                                  EmitErrorFn emitError) const;
 };
 
-/// A memref with or without rank.
+/// A ranked or unranked memref.
 class PYXO_EXPORT BaseMemRefType : public Type {
 public:
   using Type::Type;
@@ -281,7 +282,7 @@ class PYXO_EXPORT MemRefType
 public:
   static constexpr dosk::StringRef name = "builtin.memref";
   using Base::Base;
-  /// No layout means the identity layout of the rank.
+  /// Without a layout, the memref has the identity layout.
   static MemRefType get(dosk::ArrayRef<int64_t> shape, Type elementType, Attribute layout = {},
                         Attribute memorySpace = {});
   static MemRefType getChecked(EmitErrorFn emitError, dosk::ArrayRef<int64_t> shape, Type elementType,
@@ -291,7 +292,7 @@ public:
 
   dosk::ArrayRef<int64_t> getShape() const;
   Type getElementType() const;
-  /// Never null; an identity map when none was given.
+  /// Never null: the identity map if no layout was given.
   Attribute getLayout() const;
   bool hasIdentityLayout() const;
   Attribute getMemorySpace() const;
@@ -299,7 +300,7 @@ public:
   int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
   bool hasStaticShape() const { return ShapedType(*this).hasStaticShape(); }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
-  /// What each index gives, for memrefs small enough to be taken apart.
+  /// The type of the element at each index, if the memref is small enough to be split into its elements.
   std::optional<dosk::MapVector<Attribute, Type>> getSubelementIndexMap() const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
   MemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,
@@ -323,7 +324,7 @@ public:
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
 };
 
-/// The element type of a shaped type; any other type itself.
+/// The element type of a shaped type. Any other type is returned unchanged.
 PYXO_EXPORT Type getElementTypeOrSelf(Type type);
 PYXO_EXPORT Type getElementTypeOrSelf(class Value value);
 PYXO_EXPORT dosk::SmallVector<Type, 10> getFlattenedTypes(TupleType tuple);

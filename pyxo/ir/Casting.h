@@ -5,14 +5,15 @@
 
 namespace pyxo {
 
-/// Class tests and casts over the IR's handles: attributes, types, values, locations, operations and
+/// Class tests and casts for the handles of IR: attributes, types, values, locations, operations and
 /// interfaces.
 ///
-/// A target class takes part with the static functions `classof(source)` and `castFrom(source)`. Sources are
-/// seen through `CastSource`, which turns any operation handle into its `Operation *` and any attribute or
-/// type class into the plain handle.
+/// A target class needs the static functions `classof(source)` and `castFrom(source)`. `CastSource` prepares
+/// the source: it converts any operation handle to `Operation *`, and any attribute or type class to the
+/// plain `Attribute` or `Type`.
 ///
-/// Null is of no class: operations that were never verified may lack what is asked about.
+/// A null handle belongs to no class. So code can test the parts of unverified operations, which may be
+/// missing.
 template <class From, class = void>
 struct CastSource {
   static const From &get(const From &from) { return from; }
@@ -39,7 +40,7 @@ To castImpl(const From &from) {
 
 }  // namespace detail
 
-/// Whether a handle is of one of the classes.
+/// Whether a handle belongs to one of the classes.
 template <class... To, class From>
 [[nodiscard]] bool isa(const From &from) {
   return from && (detail::isaImpl<To>(from) || ...);
@@ -51,10 +52,10 @@ template <class To, class From>
   return detail::castImpl<To>(from);
 }
 
-/// The handle as `To`, or the null handle when it is of another class.
+/// The handle as `To`; null if it belongs to another class.
 template <class To, class From>
 [[nodiscard]] To dyn_cast(const From &from) {
-  // Interfaces find their method table once and answer null when there is none.
+  // For interfaces, test and cast need the same method table. This looks it up only once.
   if constexpr (requires { To::dynCastFrom(CastSource<From>::get(from)); })
     return To::dynCastFrom(CastSource<From>::get(from));
   else

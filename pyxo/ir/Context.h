@@ -14,8 +14,8 @@ class Dialect;
 class DialectRegistry;
 class PYXOContextImpl;
 
-/// Owns what outlives any single program: the dialects, the models of their operations, every attribute and
-/// type, and the texts that IR was read from.
+/// Owns everything that several programs can share: dialects, the models of their operations, attributes,
+/// types, and the source texts.
 class PYXO_EXPORT PYXOContext {
 public:
   PYXOContext();
@@ -24,19 +24,19 @@ public:
   PYXOContext(const PYXOContext &) = delete;
   PYXOContext &operator=(const PYXOContext &) = delete;
 
-  /// Dialects recorded here are loaded the first time their prefix is needed, unless several threads could
-  /// need it at once; see `enableMultithreading`.
+  /// Records dialects without loading them. A recorded dialect is loaded when its prefix is first needed. If
+  /// several threads use the context, it is loaded immediately; see `enableMultithreading`.
   void appendDialectRegistry(const DialectRegistry &registry);
 
-  /// The loaded dialect, or null.
+  /// The dialect, or null if it is not loaded.
   Dialect *getLoadedDialect(dosk::StringRef name);
-  /// The same for a dialect of the given class. Another class with the same namespace is a fatal error.
+  /// The same for a dialect of the given class. A fatal error if another class has this namespace.
   Dialect *getLoadedDialect(dosk::StringRef name, TypeID dialectID);
   template <class T>
   T *getLoadedDialect() {
     return static_cast<T *>(getLoadedDialect(T::getDialectNamespace(), TypeID::get<T>()));
   }
-  /// The dialect, loaded if it is recorded; null when nobody knows it.
+  /// The dialect. Loads it if it is recorded. Null if it is unknown.
   Dialect *getOrLoadDialect(dosk::StringRef name);
   template <class T>
   T *getOrLoadDialect() {
@@ -44,25 +44,26 @@ public:
         getOrLoadDialect(T::getDialectNamespace(), TypeID::get<T>(),
                          [this]() -> std::unique_ptr<Dialect> { return std::make_unique<T>(this); }));
   }
-  /// The existing dialect of this class, or the one that `construct` makes.
+  /// The dialect of this class. If it is not loaded yet, `construct` creates it.
   Dialect *getOrLoadDialect(dosk::StringRef name, TypeID dialectID,
                             dosk::function_ref<std::unique_ptr<Dialect>()> construct);
-  /// Whether the dialect is being built right now: it is no dependency to load then, so cycles end.
+  /// Whether the dialect is being constructed right now. Its dependencies then don't load it again, so that
+  /// cyclic dependencies are possible.
   bool isDialectLoading(dosk::StringRef name);
   void loadAllAvailableDialects();
-  /// In the order in which they were loaded.
+  /// In the order of loading.
   std::vector<Dialect *> getLoadedDialects();
 
-  /// Whether operations of dialects that nobody registered are accepted.
+  /// Whether operations of unregistered dialects are accepted.
   void allowUnregisteredDialects(bool allow = true);
   bool allowsUnregisteredDialects() const;
 
-  /// Lets several threads use the context at once: read texts and bytecode, make attributes and types,
-  /// verify, transform, write and report, each in operations that no other thread changes meanwhile. Off
-  /// until asked for, since a single thread pays nothing then.
+  /// Lets several threads use the context at the same time. They can read text and bytecode, create
+  /// attributes and types, verify, transform, write and report. Each thread must work on operations that no
+  /// other thread changes meanwhile. Off by default, so that a single thread doesn't pay for locks.
   ///
-  /// Whatever is loaded or registered has to be there before the threads begin. Dialects that are recorded
-  /// are therefore loaded right away, also those recorded later. The other threads can't load any.
+  /// Everything must be loaded and registered before the other threads start, since they can't load dialects.
+  /// So this function loads all recorded dialects. Dialects that are recorded later are loaded immediately.
   void enableMultithreading(bool enable = true);
 
   DiagnosticEngine &getDiagEngine();

@@ -19,18 +19,18 @@
 
 namespace pyxo {
 
-/// What a context owns. Members are destroyed from the last to the first: values go before the dialects that
-/// registered their classes.
+/// The content of a context. Members are destroyed from last to first: attributes and types must be destroyed
+/// before the dialects that registered their classes.
 class PYXOContextImpl {
 public:
   DiagnosticEngine diagnostics;
   DialectRegistry registry;
   std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
 
-  /// By the address of the class's identity.
+  /// The keys are the addresses behind the classes' TypeIDs.
   detail::PointerMap<std::unique_ptr<AbstractAttribute>> attributeClasses;
   detail::PointerMap<std::unique_ptr<AbstractType>> typeClasses;
-  /// (class, interface) pairs that somebody has promised to connect.
+  /// Pairs of a class and an interface that will be attached to it later.
   std::set<std::pair<TypeID, TypeID>> promisedInterfaces;
 
   std::map<std::string, std::unique_ptr<Dialect>, std::less<>> dialects;
@@ -40,20 +40,22 @@ public:
   detail::OperationNameRegistry operationNames;
   detail::LateProperties lateProperties;
   StorageUniquer uniquer;
-  /// Values that reading text asks for with nearly every operation, found without a look-up.
+  /// Common attributes and types, which readers need for nearly every operation. Stored here to avoid a
+  /// lookup.
   Attribute emptyDictionary;
   Type none;
-  /// By width; null where a width is rare.
+  /// Indexed by width. Null for rare widths.
   Type signlessIntegers[65];
 
-  /// Whether this thread may load dialects. Those that others use at the same time may not change.
+  /// Whether this thread may load dialects. With multithreading, only one thread may do so, and only before
+  /// the others start.
   bool canLoadDialects() const { return !isMultithreaded || std::this_thread::get_id() == loadingThread; }
 
-  /// Whether anybody has made an attribute or type that is nested more deeply than programs may be.
+  /// Whether an attribute or type was created that is nested more deeply than a valid program allows.
   std::atomic<bool> hasDeepValues = false;
   bool allowsUnregisteredDialects = false;
   bool isMultithreaded = false;
-  /// The one that let others use the context too.
+  /// The thread that enabled multithreading.
   std::thread::id loadingThread;
 };
 

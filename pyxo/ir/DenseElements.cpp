@@ -22,15 +22,16 @@ using dosk::StringRef;
 
 namespace detail {
 
-/// Elements are written in a list for each dimension, with their type behind them.
+/// In text, the elements are nested in a list for each dimension, and the type follows. The deeper of both
+/// counts.
 static unsigned countElementLevels(Type type) {
   return std::max(type.getLevels(), static_cast<unsigned>(ShapedType(type).getShape().size()));
 }
 
-/// The shaped type, and one element or all of them.
+/// The shaped type, and the bytes of one element (a splat) or of all elements.
 struct DenseIntOrFPElementsAttrStorage
     : ParametricStorage<DenseIntOrFPElementsAttrStorage, AttributeStorage, Type, ArrayRef<char>> {
-  /// The bytes lie where machine numbers may, so that they can be read as such.
+  /// Aligns the bytes, so that they can be read as machine numbers.
   static DenseIntOrFPElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator,
                                                     KeyTy &&key) {
     ArrayRef<char> bytes = std::get<1>(key);
@@ -46,7 +47,7 @@ struct DenseIntOrFPElementsAttrStorage
 
 struct DenseStringElementsAttrStorage
     : ParametricStorage<DenseStringElementsAttrStorage, AttributeStorage, Type, ArrayRef<StringRef>> {
-  /// The texts themselves must outlive the caller too.
+  /// Copies the characters of the strings too, since the caller may release them.
   static DenseStringElementsAttrStorage *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
     dosk::SmallVector<StringRef, 8> texts;
     for (StringRef text : std::get<1>(key))
@@ -68,10 +69,11 @@ void detail::refuseElements(Type type, StringRef why) {
 
 namespace {
 
-/// Whether elements of the type are kept as bytes, and not as strings only.
+/// Whether elements of the type are stored as bytes. Other types can only have strings as elements.
 bool hasBytes(Type type) { return type.isIntOrIndexOrFloat() || isa<DenseElementType>(type); }
 
-/// Whether so many values make a constant of the type: one for each element, or one for all.
+/// Whether `count` entries are enough for a constant of the type: one for each element, or a single one for
+/// all.
 bool canHold(Type type, size_t count) {
   if (!isa<RankedTensorType, VectorType>(type) || !ShapedType(type).hasStaticShape())
     return false;
@@ -82,7 +84,7 @@ void checkCount(ShapedType type, size_t count) {
     detail::refuseElements(type, "can't be a list of " + std::to_string(count));
 }
 
-/// How many bits tell elements of the type apart.
+/// The width of an element in bits.
 size_t getElementBits(Type type) {
   if (auto dense = dyn_cast<DenseElementType>(type))
     return dense.getDenseElementBitSize();
@@ -91,7 +93,7 @@ size_t getElementBits(Type type) {
   return IndexType::kInternalStorageBitWidth;
 }
 
-/// How many bytes an element takes: a machine number's worth where one is wide enough, whole words beyond.
+/// The size of an element in bytes: 1, 2, 4 or 8. Larger elements have a multiple of 8 bytes.
 size_t getElementBytes(Type type) {
   size_t bits = getElementBits(type);
   for (size_t bytes = 1; bytes <= 8; bytes *= 2)
@@ -100,7 +102,7 @@ size_t getElementBytes(Type type) {
   return (bits + 63) / 64 * 8;
 }
 
-/// Clears what lies between the bits of one element and the next element.
+/// Clears the bits of each element that its width doesn't use.
 void clearUnusedBits(size_t elementBits, size_t elementBytes, std::string &bytes) {
   for (size_t element = 0; element + elementBytes <= bytes.size(); element += elementBytes) {
     if (elementBits % 8)
@@ -156,7 +158,7 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> valu
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
   if (type.getNumElements() == 0) {
-    // Without elements, those of a type that has values of its own are no strings.
+    // An empty constant only has string elements if its element type can't be stored as bytes.
     if (hasBytes(type.getElementType()))
       return getFromRawBuffer(type, {});
     values = {};
@@ -197,8 +199,8 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<Attribute> va
 }
 
 DenseElementsAttr DenseElementsAttr::getFromRawBuffer(ShapedType type, ArrayRef<char> bytes) {
-  // Equal elements are kept once and unused bits are clear, so that every way of making a constant gives the
-  // same one.
+  // Stores equal elements only once and clears unused bits. So equal constants are identical, no matter how
+  // they were created.
   if (!hasBytes(type.getElementType()))
     detail::refuseElements(type, "can't be made of bytes");
   size_t bits = getElementBits(type.getElementType());
@@ -259,7 +261,7 @@ DenseElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef
   if (newElement == oldElement)
     return getFromRawBuffer(type, getRawData());
 
-  // Numbers of one kind become others of that kind.
+  // Integers can be converted to integers, and floats to floats.
   auto convert = [&]<class Number>(std::type_identity<Number>, auto convertOne) {
     std::vector<Number> values;
     ElementsIndexer indexer = *getValuesImpl(TypeID::get<Number>());
@@ -276,7 +278,7 @@ DenseElementsAttr DenseIntOrFPElementsAttr::replaceImmediateSubElements(ArrayRef
   return DenseElementsAttr();
 }
 
-/// Whether elements of the type lie in memory as the machine's own numbers of class T.
+/// Whether elements of the type have the same format in memory as the C++ type T.
 template <class T>
 static bool areStoredAs(Type type) {
   if constexpr (std::is_floating_point_v<T>)
@@ -291,7 +293,7 @@ dosk::FailureOr<ElementsIndexer> DenseIntOrFPElementsAttr::getValuesImpl(TypeID 
   const char *data = getRawData().data();
   size_t count = getRawData().size() / size;
 
-  // The machine's own numbers are read where they lie.
+  // If the formats are the same, the elements are read in place.
   std::optional<ElementsIndexer> inPlace;
   auto readInPlace = [&]<class... Numbers>(std::type_identity<std::tuple<Numbers...>>) {
     ((valueType == TypeID::get<Numbers>() && areStoredAs<Numbers>(elementType)

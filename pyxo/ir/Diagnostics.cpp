@@ -19,7 +19,7 @@ namespace {
 thread_local unsigned silences = 0;
 thread_local uint64_t reportedErrors = 0;
 
-/// Nobody reads more of a value in a message.
+/// The maximum length of an attribute or type in a message. People don't read more.
 constexpr uint64_t mostTextOfValue = 100'000;
 
 /// Streams into the text of a diagnostic.
@@ -82,7 +82,7 @@ InFlightDiagnostic emitDiagnostic(Location location, DiagnosticSeverity severity
   return InFlightDiagnostic(std::move(diagnostic));
 }
 
-// Where diagnostics go.
+// Reporting a diagnostic.
 
 struct DiagnosticEngine::Impl {
   struct Entry {
@@ -90,7 +90,7 @@ struct DiagnosticEngine::Impl {
     std::shared_ptr<Handler> handler;
   };
 
-  /// One diagnostic at a time reaches the handlers; they may report some themselves.
+  /// Handlers receive one diagnostic at a time. Recursive, since a handler may report diagnostics itself.
   std::recursive_mutex mutex;
   std::vector<Entry> handlers;
   HandlerID lastID = 0;
@@ -118,7 +118,7 @@ void DiagnosticEngine::emit(Diagnostic &&diagnostic) {
   diagnostic.leaveSource();
 
   std::lock_guard lock(impl->mutex);
-  // Handlers may come and go while they are asked, so the next one is looked up each time.
+  // A handler may register or erase handlers. So each step looks for the next handler by its ID.
   for (HandlerID asked = impl->lastID + 1;;) {
     auto next = std::find_if(impl->handlers.rbegin(), impl->handlers.rend(),
                              [&](const Impl::Entry &entry) { return entry.id < asked; });
@@ -138,10 +138,11 @@ uint64_t ErrorCounter::countAll() { return reportedErrors; }
 DiagnosticSilence::DiagnosticSilence() { ++silences; }
 DiagnosticSilence::~DiagnosticSilence() { --silences; }
 
-// Showing a diagnostic to people.
+// Printing a diagnostic.
 
 std::optional<SourcePlace> findSourcePlace(Location location) {
-  // Nobody has checked how deep locations lie in one another, or how often one holds the same.
+  // Locations may be nested to any depth, and contain the same location many times. So this uses no
+  // recursion, and visits each location once.
   dosk::SmallVector<LocationAttr, 4> left = {location};
   detail::PointerMap<bool> seen;
   while (!left.empty()) {
@@ -166,7 +167,7 @@ dosk::StringRef getSeverityName(DiagnosticSeverity severity) {
 
 namespace {
 
-/// Without control characters, which a terminal would obey.
+/// Replaces control characters, since a terminal would execute them.
 std::string makeHarmless(dosk::StringRef text) {
   std::string harmless;
   while (!text.empty()) {
@@ -180,8 +181,8 @@ std::string makeHarmless(dosk::StringRef text) {
   return harmless;
 }
 
-/// Shows the part of the line around the byte at `caret`, with a mark under it. The whole line could be the
-/// whole program.
+/// The part of the line around the byte at `caret`, with a mark under this byte. Not the whole line, since a
+/// program may be a single long line.
 std::string showMark(dosk::StringRef line, size_t caret) {
   constexpr size_t mostBefore = 200, mostAfter = 200;
   line.consume_back("\r");
@@ -199,8 +200,9 @@ std::string showMark(dosk::StringRef line, size_t caret) {
   return shown + "^\n";
 }
 
-/// The line that a location lies in, with a mark under its place; empty where there is no text. Attributes
-/// and bytecode know only the name of a text, which others may have, too.
+/// The source line of the location, with a mark under the position. Empty if the source text is not
+/// available. This is also the case for locations from attributes and bytecode: they only contain a file
+/// name, and several texts may have the same name.
 std::string showSourceLine(Location location) {
   const SourceBuffer *buffer = location.isSourcePlace() ? &SourceBuffer::get(location) : nullptr;
   if (!buffer || buffer->getText().empty())

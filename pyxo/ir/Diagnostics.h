@@ -22,16 +22,16 @@ enum class DiagnosticSeverity { Note, Remark, Warning, Error };
 /// "error", "warning", "remark" or "note".
 PYXO_EXPORT dosk::StringRef getSeverityName(DiagnosticSeverity severity);
 
-/// A place in a source text as people name it.
+/// A position in a source text, as shown to users.
 struct SourcePlace {
   dosk::StringRef file;
   uint32_t line;
   uint32_t column;
 };
-/// The first place in a source text that the location speaks of.
+/// The first position in a source text that the location contains, if any.
 PYXO_EXPORT std::optional<SourcePlace> findSourcePlace(Location location);
 
-/// One message with its place and the notes that belong to it.
+/// A message with its location and its notes.
 class PYXO_EXPORT Diagnostic {
 public:
   Diagnostic(Location location, DiagnosticSeverity severity) : location(location), severity(severity) {}
@@ -58,12 +58,12 @@ public:
   }
   Diagnostic &operator<<(Type value);
   Diagnostic &operator<<(Attribute value);
-  /// The raw text, without quotes.
+  /// The raw string, without quotes.
   Diagnostic &operator<<(StringAttr value);
   Diagnostic &operator<<(OperationName value);
   Diagnostic &operator<<(Operation &value);
   Diagnostic &operator<<(Operation *value) { return *this << *value; }
-  /// Anything that can be iterated and whose elements can be streamed, joined by ", ".
+  /// Prints the elements of any range, separated by ", ".
   template <class Range>
   auto operator<<(const Range &range)
       -> std::enable_if_t<!std::is_convertible_v<Range, dosk::StringRef> &&
@@ -77,16 +77,17 @@ public:
     return *this;
   }
 
-  /// A note without a place of its own stands at the place of what it belongs to.
+  /// Adds a note. Without a location, the note gets the location of this diagnostic.
   Diagnostic &attachNote(std::optional<Location> noteLocation = std::nullopt);
 
-  /// For people: "FILE:LINE:COLUMN: error: TEXT", the line of the source if it is there, then the notes.
+  /// Prints for users: first "FILE:LINE:COLUMN: error: TEXT", then the source line if it is available, then
+  /// the notes.
   void print(dosk::raw_ostream &stream) const;
 
 private:
   friend class DiagnosticEngine;
 
-  /// Takes along what it needs of its text, which may end before whoever keeps the diagnostic.
+  /// Copies the source line, since the source text may be destroyed before the diagnostic.
   void leaveSource();
   Diagnostic &appendSigned(int64_t value);
   Diagnostic &appendUnsigned(uint64_t value);
@@ -95,13 +96,13 @@ private:
   Location location;
   DiagnosticSeverity severity;
   std::string text;
-  /// The line that it speaks of, as it is shown, once it has left its text.
+  /// The source line as it will be printed. Set by `leaveSource`.
   std::optional<std::string> sourceLine;
   std::vector<std::unique_ptr<Diagnostic>> notes;
 };
 
-/// A diagnostic that is still being written; it is reported when it ends. An inactive one swallows what is
-/// streamed into it.
+/// A diagnostic that is still being written. The destructor reports it. An inactive diagnostic ignores
+/// everything that is streamed into it.
 class PYXO_EXPORT InFlightDiagnostic {
 public:
   InFlightDiagnostic() = default;
@@ -126,7 +127,7 @@ public:
     return std::move(*this << std::forward<T>(value));
   }
 
-  /// Call only on an active diagnostic.
+  /// Must only be called for an active diagnostic.
   Diagnostic &attachNote(std::optional<Location> noteLocation = std::nullopt) {
     return diagnostic->attachNote(noteLocation);
   }
@@ -134,7 +135,8 @@ public:
   bool isActive() const { return diagnostic.has_value(); }
   void report();
 
-  /// Failure while active, success otherwise: code that must fail returns failure itself.
+  /// Failure if the diagnostic is active, otherwise success. Code that must fail in both cases returns a
+  /// failure itself.
   operator dosk::LogicalResult() const { return dosk::failure(isActive()); }
   operator dosk::ParseResult() const { return dosk::LogicalResult(*this); }
   template <class T>
@@ -146,12 +148,13 @@ private:
   std::optional<Diagnostic> diagnostic;
 };
 
-/// Where a context's diagnostics go: the handler registered last gets them first, and passes on what it
-/// refuses. Without any handler they are written to standard error.
+/// Passes the diagnostics of a context to handlers, beginning with the handler that was registered last. If a
+/// handler returns failure, the next one is called. If no handler accepts the diagnostic, it is printed to
+/// standard error.
 class PYXO_EXPORT DiagnosticEngine {
 public:
   using HandlerID = uint64_t;
-  /// Success means handled.
+  /// Returns success if the diagnostic is handled.
   using Handler = std::function<dosk::LogicalResult(Diagnostic &)>;
 
   DiagnosticEngine();
@@ -166,7 +169,7 @@ private:
   std::unique_ptr<Impl> impl;
 };
 
-/// Registers a handler for as long as it lives.
+/// Registers a handler, and erases it at the end of the scope.
 class ScopedDiagnosticHandler {
 public:
   ScopedDiagnosticHandler(DiagnosticEngine &engine, DiagnosticEngine::Handler handler)
@@ -179,8 +182,8 @@ private:
   DiagnosticEngine::HandlerID id;
 };
 
-/// Counts the errors that this thread reports while it lives. Whoever gives up after a failure asks it
-/// whether anything was said, and otherwise says it himself.
+/// Counts the errors that this thread reports while the counter exists. After a failure, code uses it to find
+/// out whether an error was already reported, and otherwise reports one.
 class PYXO_EXPORT ErrorCounter {
 public:
   ErrorCounter() : before(countAll()) {}
@@ -192,8 +195,8 @@ private:
   uint64_t before;
 };
 
-/// While one lives, what this thread reports goes nowhere and counts for nothing: for questions whose answer
-/// is all that matters.
+/// While this object exists, diagnostics of this thread are neither reported nor counted. For checks where
+/// only the result matters.
 class PYXO_EXPORT DiagnosticSilence {
 public:
   DiagnosticSilence();
@@ -214,14 +217,14 @@ inline InFlightDiagnostic emitRemark(Location location, dosk::StringRef text = {
   return emitDiagnostic(location, DiagnosticSeverity::Remark, text);
 }
 
-/// Reports the pieces as one error when there is a location; fails either way.
+/// Reports the pieces as a single error if there is a location. Always returns failure.
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(std::optional<Location> location, Pieces &&...pieces) {
   if (location)
     (emitError(*location) << ... << std::forward<Pieces>(pieces));
   return dosk::failure();
 }
-/// The same for a function that makes the error, which may be null.
+/// The same, but `emitError` starts the error. It may be null.
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(EmitErrorFn emitError, Pieces &&...pieces) {
   if (emitError)

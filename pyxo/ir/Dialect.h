@@ -26,7 +26,8 @@ class OperationName;
 struct OperationState;
 class RewritePatternSet;
 
-/// Something a dialect offers as a whole, such as aliases or inlining rules. Found by interface identity.
+/// A feature of a whole dialect, such as aliases or rules for inlining. Found by the TypeID of its interface
+/// class.
 class PYXO_EXPORT DialectInterface {
 public:
   virtual ~DialectInterface();
@@ -35,7 +36,7 @@ public:
   PYXOContext *getContext() const;
   TypeID getID() const { return interfaceID; }
 
-  /// The base of an interface class `Concrete`, which dialects derive from.
+  /// The base of the interface class `Concrete`. Dialects derive their own classes from `Concrete`.
   template <class Concrete>
   class Base;
 
@@ -56,51 +57,54 @@ protected:
   explicit Base(Dialect *dialect) : DialectInterface(dialect, getInterfaceID()) {}
 };
 
-/// A namespace of operations, attributes and types, with the hooks through which the framework asks it about
-/// them.
+/// A namespace of operations, attributes and types. The framework calls the hooks of this class to read,
+/// print and check them.
 class PYXO_EXPORT Dialect {
 public:
-  /// The custom form of an operation, read after its name.
+  /// Reads the custom form of an operation, after its name.
   using ParseOpHook = dosk::function_ref<dosk::ParseResult(OpAsmParser &, OperationState &)>;
   using PrintOpHook = dosk::unique_function<void(Operation *, OpAsmPrinter &)>;
 
   virtual ~Dialect();
 
-  /// Adds the patterns that canonicalize operations of any class of the dialect.
+  /// Adds canonicalization patterns that are not specific to one operation class.
   virtual void getCanonicalizationPatterns(RewritePatternSet &patterns) const;
-  /// Makes an operation that gives the constant `value`; null when the dialect can't.
+  /// Creates an operation whose result is the constant `value`. Null if the dialect can't do that.
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
-  /// Reads what follows "#name."; `type` is the type that is written after the attribute or expected of it.
+  /// Reads the text after "#name.". `type` is the type that follows the attribute, or the expected type.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
-  /// Reads what follows "!name.".
+  /// Reads the text after "!name.".
   virtual Type parseType(DialectAsmParser &parser) const;
   virtual void printType(Type type, DialectAsmPrinter &printer) const;
 
-  /// For an unregistered operation, or a registered one without a form of its own; none means that its custom
-  /// form is refused.
+  /// The parser for an unregistered operation, or for a registered operation without its own parser. Without
+  /// a hook, the custom form is an error.
   virtual std::optional<ParseOpHook> getParseOperationHook(dosk::StringRef name) const;
-  /// The same for printing, after the name was printed; an empty one means the generic form.
+  /// The printer for the same operations. It is called after the name was printed. An empty function selects
+  /// the generic form.
   virtual PrintOpHook getOperationPrinter(Operation *op) const;
 
   virtual dosk::LogicalResult verifyRegionArgAttribute(Operation *op, unsigned regionIndex,
                                                        unsigned argumentIndex, NamedAttribute attribute);
   virtual dosk::LogicalResult verifyRegionResultAttribute(Operation *op, unsigned regionIndex,
                                                           unsigned resultIndex, NamedAttribute attribute);
-  /// Judges a discardable attribute whose name begins with the dialect's prefix. Depends on nothing in the
-  /// operation but its name: of several that share their attributes, only the first is asked about.
+  /// Checks a discardable attribute whose name has the dialect's prefix. The result may only depend on the
+  /// attribute and the operation's name: if several operations share their attributes, only the first is
+  /// checked.
   virtual dosk::LogicalResult verifyOperationAttribute(Operation *op, NamedAttribute attribute);
 
-  /// The method table of an interface for an unregistered operation, or null.
+  /// The method table of an interface for an unregistered operation. Null if the operation doesn't have the
+  /// interface.
   virtual void *getRegisteredInterfaceForOp(TypeID interfaceID, OperationName name);
 
   dosk::StringRef getNamespace() const { return name; }
   PYXOContext *getContext() const { return context; }
   TypeID getTypeID() const { return dialectID; }
 
-  /// The name of an operation, attribute or type class that doesn't begin with the namespace is a fatal
-  /// error.
+  /// Reports a fatal error if the name of an operation, attribute or type class doesn't begin with the
+  /// namespace.
   void checkClassName(dosk::StringRef className) const;
 
   bool allowsUnregisteredOperations() const { return unregisteredOperationsAllowed; }
@@ -138,7 +142,7 @@ protected:
     addType(T::getTypeID(), AbstractType::get<T>(*this));
     detail::TypeUniquer::registerStorage<T>(context);
   }
-  /// Defined in OpDefinition.h.
+  /// Defined in OpHandle.h.
   template <class... Operations>
   void addOperations();
 
@@ -155,10 +159,10 @@ private:
 
 namespace dialect_extension_detail {
 
-/// Records that somebody will attach an interface to a class of the dialect.
+/// Records that the interface will be attached to the class later.
 PYXO_EXPORT void addPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
 PYXO_EXPORT bool hasPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
-/// An interface is being attached: whatever was promised of it is kept now.
+/// Must be called when an interface is attached: removes the record of its promise, if there is one.
 PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID,
                                                             TypeID interfaceID);
 

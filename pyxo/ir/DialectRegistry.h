@@ -10,11 +10,11 @@
 
 namespace pyxo {
 
-/// Makes the dialect in a context, or finds it there.
+/// Returns the dialect of the context, and creates it if necessary.
 using DialectAllocatorFunction = std::function<Dialect *(PYXOContext *)>;
 
-/// Names dialects and how to make them; nothing is built until a context needs a prefix. The same dialect may
-/// be recorded many times.
+/// The names of dialects, with functions that create them. A dialect is only created when a context needs it.
+/// The same dialect may be recorded several times.
 class PYXO_EXPORT DialectRegistry {
 public:
   template <class T>
@@ -29,10 +29,10 @@ public:
   }
   void insert(TypeID typeID, dosk::StringRef name, DialectAllocatorFunction allocate);
 
-  /// The function that makes the dialect, or an empty one.
+  /// The function that creates the dialect; empty if the name is unknown.
   DialectAllocatorFunction getDialectAllocator(dosk::StringRef name) const;
   void appendTo(DialectRegistry &destination) const;
-  /// In ascending order.
+  /// In alphabetical order.
   std::vector<dosk::StringRef> getDialectNames() const;
 
 private:

@@ -39,17 +39,18 @@ AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t al
 }
 
 struct DialectResourceBlobManager::Impl {
-  /// Takes the data for an entry.
+  /// Replaces the data of an entry.
   void setBlob(BlobEntry &entry, AsmResourceBlob &&blob) {
     entry.blob = &blobs.emplace_back(std::move(blob));
   }
 
   std::mutex mutex;
-  /// All data that any entry has or had.
+  /// The current data of all entries, and all data that was replaced.
   std::deque<AsmResourceBlob> blobs;
-  /// Its nodes never move, so handles can point to them.
+  /// A map whose nodes never move, since handles point to the entries.
   std::map<std::string, BlobEntry, std::less<>> entries;
-  /// By key, the last number that was appended to it: the lower ones are all taken.
+  /// For each key that was in use already, the last number that was appended to it. All lower numbers are in
+  /// use.
   std::unordered_map<std::string, unsigned, std::hash<dosk::StringRef>> lastNumbers;
 };
 

@@ -10,25 +10,26 @@
 #include "dosk/StringRef.h"
 #include "pyxo/ir/Dialect.h"
 
-// Data too large for attributes: a dialect keeps it under a key, and attributes hold handles to it.
+// For data that is too large for attributes. A dialect stores the data under a key, and attributes contain
+// handles to it.
 
 namespace pyxo {
 
-/// Bytes with the alignment that their readers need, and the way to release them.
+/// Bytes with a given alignment, and a function that releases them.
 class PYXO_EXPORT AsmResourceBlob {
 public:
-  /// Called once, when the blob ends.
+  /// Called once, when the blob is destroyed.
   using Deleter = std::function<void(const char *data, size_t size, size_t alignment)>;
 
-  /// No data is aligned to more than a page.
+  /// The size of a memory page. No data needs a larger alignment.
   static constexpr size_t largestAlignment = 4096;
-  /// Whether it is a power of two up to the largest one.
+  /// Whether the number is a power of two and at most `largestAlignment`.
   static constexpr bool isAlignment(uint64_t value) {
     return value != 0 && (value & (value - 1)) == 0 && value <= largestAlignment;
   }
 
   AsmResourceBlob() = default;
-  /// Another alignment than `isAlignment` accepts is a fatal error.
+  /// An alignment that `isAlignment` rejects is a fatal error.
   AsmResourceBlob(dosk::ArrayRef<char> data, size_t dataAlignment, Deleter deleter);
   AsmResourceBlob(AsmResourceBlob &&other) noexcept { *this = std::move(other); }
   AsmResourceBlob &operator=(AsmResourceBlob &&other) noexcept {
@@ -42,9 +43,9 @@ public:
       deleter(data.data(), data.size(), dataAlignment);
   }
 
-  /// Memory on the heap that `fill` writes to.
+  /// Allocates memory on the heap. `fill` writes the data.
   static AsmResourceBlob makeOnHeap(size_t size, size_t alignment, dosk::function_ref<void(char *data)> fill);
-  /// A copy of the bytes.
+  /// Copies the bytes to the heap.
   static AsmResourceBlob copyToHeap(dosk::ArrayRef<char> data, size_t alignment);
 
   dosk::ArrayRef<char> getData() const { return data; }
@@ -56,7 +57,7 @@ private:
   Deleter deleter;
 };
 
-/// Refers to a resource of a dialect, of whatever kind that dialect keeps.
+/// A handle to a resource of a dialect. Each dialect defines its own kinds of resources.
 class AsmDialectResourceHandle {
 public:
   AsmDialectResourceHandle() = default;
@@ -64,7 +65,7 @@ public:
       : entry(entry), typeID(typeID), dialect(dialect) {}
 
   void *getResource() const { return entry; }
-  /// Tells the kinds of handles apart.
+  /// Identifies the kind of the handle.
   TypeID getTypeID() const { return typeID; }
   Dialect *getDialect() const { return dialect; }
 
@@ -81,8 +82,8 @@ private:
   Dialect *dialect = nullptr;
 };
 
-/// The blobs of a dialect by their keys. Entries stay where they are, and safe to use from several threads,
-/// for as long as the manager lives.
+/// The blobs of a dialect, by key. As long as the manager exists, entries don't move, and several threads can
+/// use them.
 class PYXO_EXPORT DialectResourceBlobManager {
 public:
   class BlobEntry {
@@ -99,12 +100,12 @@ public:
   DialectResourceBlobManager();
   ~DialectResourceBlobManager();
 
-  /// The entry of a key, or null.
+  /// The entry with this key, or null.
   BlobEntry *lookup(dosk::StringRef key);
-  /// A new entry, under a changed key when this one is taken.
+  /// Adds an entry. If the key is already in use, appends a number to it.
   BlobEntry &insert(dosk::StringRef key, std::optional<AsmResourceBlob> blob = std::nullopt);
-  /// Replaces the data behind an existing key; without such a key nothing happens. The old data stays as long
-  /// as the manager, since others may be reading it.
+  /// Replaces the data of an existing key. Does nothing if the key doesn't exist. The old data stays in
+  /// memory as long as the manager, since other threads may be reading it.
   void update(dosk::StringRef key, AsmResourceBlob &&blob);
 
 private:
@@ -131,14 +132,14 @@ public:
   }
 
   dosk::StringRef getKey() const { return getEntry()->getKey(); }
-  /// Null while nobody has supplied the data.
+  /// Null until the data is set.
   const AsmResourceBlob *getBlob() const { return getEntry()->getBlob(); }
 
 private:
   BlobEntry *getEntry() const { return static_cast<BlobEntry *>(getResource()); }
 };
 
-/// Gives a dialect a store of blobs.
+/// Provides a manager for the blobs of a dialect.
 class PYXO_EXPORT ResourceBlobManagerDialectInterface
     : public DialectInterface::Base<ResourceBlobManagerDialectInterface> {
 public:
@@ -151,14 +152,14 @@ private:
   std::shared_ptr<DialectResourceBlobManager> manager;
 };
 
-/// The same for dialects whose handles are of the class `HandleT`, as `DialectResourceBlobHandle<TheDialect>`
-/// is.
+/// The same for dialects with the handle class `HandleT`, for example
+/// `DialectResourceBlobHandle<TheDialect>`.
 template <class HandleT>
 class ResourceBlobManagerDialectInterfaceBase : public ResourceBlobManagerDialectInterface {
 public:
   using ResourceBlobManagerDialectInterface::ResourceBlobManagerDialectInterface;
 
-  /// Adds an entry, under a changed key when this one is taken, and refers to it.
+  /// Adds an entry and returns a handle to it. If the key is already in use, appends a number to it.
   HandleT insert(dosk::StringRef key, std::optional<AsmResourceBlob> blob = std::nullopt) {
     return HandleT(&getBlobManager().insert(key, std::move(blob)),
                    static_cast<typename HandleT::Dialect *>(getDialect()));

@@ -11,15 +11,16 @@ namespace {
 
 constexpr unsigned none = ~0u;
 
-/// The blocks of a region as a graph, numbered in the order in which a depth-first visit first meets them.
+/// The blocks of a region as a graph. Numbers them in the order in which a depth-first search first reaches
+/// them.
 struct FlowGraph {
-  /// One way into a block; those of the same block are chained.
+  /// An edge into a block. All edges into the same block form a linked list.
   struct Edge {
     unsigned from;
     unsigned next;
   };
 
-  /// The block from which each one was first met; none for the entry block.
+  /// For each block, the block from which the search first reached it. `none` for the entry block.
   std::vector<unsigned> visitedFrom;
   std::vector<unsigned> firstEdgeInto;
   std::vector<Edge> edges;
@@ -51,7 +52,7 @@ struct FlowGraph {
       }
       unsigned from = visit.number;
       Block *successor = visit.successors[visit.nextSuccessor++];
-      // Unverified operations may lack a successor or name one that is elsewhere.
+      // An unverified operation may lack a successor, or have one in another region.
       if (!successor || successor->getParent() != &region)
         continue;
       const unsigned *known = numbers.find(successor);
@@ -64,8 +65,8 @@ struct FlowGraph {
   unsigned size() const { return static_cast<unsigned>(visitedFrom.size()); }
 };
 
-/// Finds the closest dominator of each block by the method of Lengauer and Tarjan: nearly linear whatever the
-/// graph.
+/// Finds the immediate dominator of each block with the algorithm of Lengauer and Tarjan. The time is nearly
+/// linear for every graph.
 class DominatorFinder {
 public:
   explicit DominatorFinder(const FlowGraph &graph)
@@ -76,7 +77,7 @@ public:
 
   std::vector<unsigned> run() {
     std::vector<unsigned> dominators(graph.size(), 0);
-    // Blocks that wait for their semidominator's subtree to be complete, in chains.
+    // For each semidominator, a linked list of the blocks that wait until its subtree is complete.
     std::vector<unsigned> firstWaiting(graph.size(), none);
     std::vector<unsigned> nextWaiting(graph.size(), none);
 
@@ -102,8 +103,8 @@ public:
   }
 
 private:
-  /// The block with the smallest semidominator on the way from `block` up to, not including, the root of its
-  /// tree. The way is shortened for the next time.
+  /// The block with the smallest semidominator on the path from `block` up to the root of its tree, without
+  /// the root. Also shortens the path for later calls.
   unsigned findBest(unsigned block) {
     if (forest[block] == none)
       return block;
@@ -133,8 +134,8 @@ DominatorTree::DominatorTree(const Region &region) {
   FlowGraph graph(region, numbers);
   std::vector<unsigned> dominators = DominatorFinder(graph).run();
   places.resize(graph.size());
-  // A block is numbered after its dominators, so one pass back sums up the sizes, and one forward shares out
-  // the places.
+  // The number of a block is larger than the numbers of its dominators. So a single backward pass adds up the
+  // sizes, and a single forward pass assigns the positions.
   for (unsigned block = graph.size(); block-- > 1;)
     places[dominators[block]].size += places[block].size;
   std::vector<unsigned> nextFree(graph.size(), 1);
@@ -171,7 +172,8 @@ bool comesAfter(Value value, Value other, Operation *user) {
   Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
   if (region != otherRegion || !region)
     return region && otherRegion && otherRegion->isProperAncestor(region);
-  // Control passes both blocks on its way to the user, so the way back meets the later one first.
+  // Control flow passes both blocks before it reaches the user. So a backward search from the user finds the
+  // later block first.
   Operation *holder = region->findAncestorOpInRegion(*user);
   std::vector<Block *> waiting = {holder ? holder->getBlock() : nullptr};
   detail::PointerMap<bool> seen;
@@ -200,11 +202,11 @@ bool Dominance::isDefined(Value value, Operation *user) {
   };
   if (!block)
     return false;
-  // As most are.
+  // True for most uses.
   if (isBefore(user))
     return true;
   Region *region = block->getParent();
-  // A block that is in no region yet stands in no relation to others.
+  // A block outside any region has no relation to other blocks, so there is nothing to check.
   if (!region)
     return true;
   Operation *holder = region->findAncestorOpInRegion(*user);
@@ -214,7 +216,7 @@ bool Dominance::isDefined(Value value, Operation *user) {
     return true;
   if (region->hasOneBlock())
     return false;
-  // Nothing runs in a block that control never gets to, so nothing there comes too early.
+  // Control flow never reaches an unreachable block. So its operations never run too early.
   const DominatorTree &tree = getTree(*region);
   return !tree.isReachable(holder->getBlock()) ||
          (holder->getBlock() != block && tree.dominates(block, holder->getBlock()));

@@ -9,46 +9,46 @@
 
 namespace pyxo {
 
-/// Which blocks of a region control must have passed to get to another. Good as long as the region's blocks
-/// and their successors stay as they are.
+/// The dominance relation between the blocks of a region. Valid until the blocks or their successors change.
 class PYXO_EXPORT DominatorTree {
 public:
   explicit DominatorTree(const Region &region);
 
-  /// Whether control can get there from the entry block.
+  /// Whether control flow can reach the block from the entry block.
   bool isReachable(const Block *block) const { return numbers.find(block) != nullptr; }
-  /// Whether each way from the entry block to `block` leads through `dominator`. A block dominates itself.
-  /// Blocks that can't be reached dominate nothing and are dominated by every block.
+  /// Whether every path from the entry block to `block` goes through `dominator`. A block dominates itself.
+  /// An unreachable block is dominated by every block, but doesn't dominate any reachable block.
   bool dominates(const Block *dominator, const Block *block) const;
 
 private:
-  /// The place of a block among the blocks of the tree, each followed at once by those that it dominates.
+  /// The position of a block in the dominator tree, in pre-order. `size` counts the block and all blocks that
+  /// it dominates; these follow it directly.
   struct Place {
     unsigned first = 0;
     unsigned size = 1;
   };
 
-  /// Numbers of the reachable blocks.
+  /// The numbers of the reachable blocks.
   detail::PointerMap<unsigned> numbers;
   std::vector<Place> places;
 };
 
-/// Whether the region's values must be defined before they are used. Nobody knows what order means to an
-/// unregistered operation.
+/// Whether values in the region must be defined before they are used. False for regions of unregistered
+/// operations, since their meaning is unknown.
 PYXO_EXPORT bool hasSSADominance(const Region &region);
 
-/// Whether the first of two values that an operation uses is defined after the other. Finds out without a
-/// tree, so that it costs little where blocks change all the time.
+/// Whether `value` is defined after `other`. `user` must use both. This needs no dominator tree, so it is
+/// cheap even if blocks change often.
 PYXO_EXPORT bool comesAfter(Value value, Value other, Operation *user);
 
-/// Tells which values there are at a place, by the rules of the verifier. Good as long as the regions that it
-/// was asked about keep their blocks and successors.
+/// Determines which values an operation can use, by the rules of the verifier. Valid until the blocks or
+/// successors of the regions in question change.
 class PYXO_EXPORT Dominance {
 public:
-  /// Whether the value is there when the operation runs.
+  /// Whether the value is defined when `user` runs.
   bool isDefined(Value value, Operation *user);
   const DominatorTree &getTree(const Region &region);
-  /// For a region that has changed, or that nobody will ask about again.
+  /// Must be called after a region has changed. Also saves memory if a region is no longer needed.
   void forget(const Region &region) { trees.erase(&region); }
 
 private:

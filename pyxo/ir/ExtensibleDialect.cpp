@@ -42,7 +42,8 @@ void printInBrackets(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
     printer << "<" << parameters << ">";
 }
 
-/// What the context knows of a class: its values consist of their parameters.
+/// The record of the class in its context. Attributes and types of the class only consist of their
+/// parameters.
 template <class Handle>
 detail::AbstractClass<Handle> makeRecord(DynamicDefinition<Handle> &definition) {
   using Value = DynamicValue<Handle>;
@@ -176,7 +177,7 @@ std::unique_ptr<DynamicOpDefinition> DynamicOpDefinition::get(StringRef name, Ex
       name, dialect, std::move(verify), std::move(verifyRegions), std::move(parse), std::move(print)));
 }
 
-/// The registration model, which answers out of the definition.
+/// The registration model. It calls the functions of the definition.
 class DynamicOpDefinition::Model final : public PropertylessOperationModel {
 public:
   explicit Model(DynamicOpDefinition &definition)

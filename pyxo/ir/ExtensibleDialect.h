@@ -7,8 +7,8 @@
 #include "pyxo/ir/Dialect.h"
 #include "pyxo/ir/Traits.h"
 
-// Operations, attributes and types that have no C++ class: a program defines them while it runs, by a name
-// and a few functions. All else treats them like any others.
+// Operations, attributes and types without a C++ class. A program defines them at run time by a name and a
+// few functions. All other code can use them like any other operations, attributes and types.
 
 namespace pyxo {
 
@@ -17,25 +17,24 @@ class AsmPrinter;
 class ExtensibleDialect;
 class OptionalParseResult;
 
-/// A class of attributes or types defined at run time. Its values hold a list of attributes, and nothing
-/// else.
+/// A class of attributes or types that is defined at run time. Its parameters are a list of attributes.
 template <class Handle>
 class PYXO_EXPORT DynamicDefinition {
 public:
   using VerifyFn = dosk::unique_function<dosk::LogicalResult(EmitErrorFn, dosk::ArrayRef<Attribute>)>;
-  /// Reads what follows the name and appends the parameters.
+  /// Reads the text after the name and appends the parameters.
   using ParseFn = dosk::unique_function<dosk::ParseResult(AsmParser &, dosk::SmallVectorImpl<Attribute> &)>;
   using PrintFn = dosk::unique_function<void(AsmPrinter &, dosk::ArrayRef<Attribute>)>;
 
-  /// `name` is without the prefix of the dialect. Without functions of its own the class prints its
-  /// parameters, if it has any, in angle brackets.
+  /// `name` has no dialect prefix. Without `parse` and `print`, the parameters are written in angle brackets,
+  /// if there are any.
   static std::unique_ptr<DynamicDefinition> get(dosk::StringRef name, ExtensibleDialect *dialect,
                                                 VerifyFn verify);
   static std::unique_ptr<DynamicDefinition> get(dosk::StringRef name, ExtensibleDialect *dialect,
                                                 VerifyFn verify, ParseFn parse, PrintFn print);
 
   ExtensibleDialect *getDialect() const { return dialect; }
-  /// With the prefix.
+  /// With the dialect prefix.
   dosk::StringRef getFullName() const { return fullName; }
   dosk::StringRef getName() const;
   TypeID getTypeID() const { return TypeID::getFromOpaquePointer(this); }
@@ -72,7 +71,7 @@ public:
   using Definition = DynamicDefinition<Handle>;
 
   static DynamicValue get(const Definition *definition, dosk::ArrayRef<Attribute> parameters = {});
-  /// Null when the definition refuses the parameters.
+  /// Null if the definition's `verify` rejects the parameters.
   static DynamicValue getChecked(EmitErrorFn emitError, const Definition *definition,
                                  dosk::ArrayRef<Attribute> parameters = {});
   static bool classof(Handle value) {
@@ -87,8 +86,8 @@ public:
 using DynamicAttr = DynamicValue<Attribute>;
 using DynamicType = DynamicValue<Type>;
 
-/// What an operation defined at run time can promise, each the same as the trait of classes that it is named
-/// after.
+/// Traits for operations that are defined at run time. Each has the same effect as the trait with the same
+/// name in `OpTrait`.
 namespace DynamicOpTraits {
 
 struct IsTerminator {
@@ -102,23 +101,22 @@ struct NoTerminator {
 
 }  // namespace DynamicOpTraits
 
-/// An operation defined at run time. It has no properties: all its attributes are discardable.
+/// An operation that is defined at run time. It has no properties, so all its attributes are discardable.
 class PYXO_EXPORT DynamicOpDefinition {
 public:
   using VerifyFn = dosk::unique_function<dosk::LogicalResult(Operation *)>;
   using ParseFn = dosk::unique_function<dosk::ParseResult(OpAsmParser &, OperationState &)>;
-  /// Writes the name as well, unlike the printers of classes.
+  /// Must also print the name, unlike the printers of operation classes.
   using PrintFn = dosk::unique_function<void(Operation *, OpAsmPrinter &, dosk::StringRef defaultDialect)>;
 
-  /// `name` is without the prefix of the dialect. Without functions of its own the operation has the generic
-  /// form.
+  /// `name` has no dialect prefix. Without `parse` and `print`, the operation is written in the generic form.
   static std::unique_ptr<DynamicOpDefinition> get(dosk::StringRef name, ExtensibleDialect *dialect,
                                                   VerifyFn verify, VerifyFn verifyRegions);
   static std::unique_ptr<DynamicOpDefinition> get(dosk::StringRef name, ExtensibleDialect *dialect,
                                                   VerifyFn verify, VerifyFn verifyRegions, ParseFn parse,
                                                   PrintFn print);
 
-  /// Must come before the registration.
+  /// Must be called before the registration.
   template <class Trait>
   void addTrait() {
     traits.push_back({Trait::getTypeID(), &Trait::verifyTrait});
@@ -144,8 +142,9 @@ private:
   std::vector<Trait> traits;
 };
 
-/// A dialect that can be given operations, attributes and types while the program runs. Of attributes or
-/// types with one name the first stays; two operations with one name are a fatal error.
+/// A dialect to which a program can add operations, attributes and types at run time. If several attributes
+/// or several types have the same name, the first is used. Two operations with the same name are a fatal
+/// error.
 class PYXO_EXPORT ExtensibleDialect : public Dialect {
 public:
   ~ExtensibleDialect() override;
@@ -154,11 +153,12 @@ public:
   void registerDynamicType(std::unique_ptr<DynamicTypeDefinition> definition);
   void registerDynamicOp(std::unique_ptr<DynamicOpDefinition> definition);
 
-  /// Reads what follows the name of an attribute that was defined at run time; absent when none has the name.
+  /// Reads the text after the name of an attribute that was defined at run time. The result is absent if no
+  /// such attribute has this name.
   OptionalParseResult parseOptionalDynamicAttr(dosk::StringRef name, AsmParser &parser,
                                                Attribute &result) const;
   OptionalParseResult parseOptionalDynamicType(dosk::StringRef name, AsmParser &parser, Type &result) const;
-  /// Writes the name and what follows it when the attribute was defined at run time, and says whether it was.
+  /// If the attribute was defined at run time, prints its name and its text, and returns true.
   static bool printIfDynamicAttr(Attribute attribute, AsmPrinter &printer);
   static bool printIfDynamicType(Type type, AsmPrinter &printer);
 

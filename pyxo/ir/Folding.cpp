@@ -8,7 +8,7 @@ namespace pyxo {
 using dosk::SmallVector;
 using dosk::SmallVectorImpl;
 
-/// A value of another type can't take the place of a result, nor can a result take its own.
+/// A result can only be replaced by a value of the same type, and not by a result of the same operation.
 static bool canReplaceResults(Operation *op, const SmallVectorImpl<OpFoldResult> &answers) {
   if (answers.size() != op->getNumResults())
     return false;
@@ -39,7 +39,7 @@ Operation *makeFoldedConstant(Operation *op, Attribute value, Type type) {
   Operation *constant = dialect ? dialect->materializeConstant(detached, value, type, op->getLoc()) : nullptr;
   if (!constant)
     return nullptr;
-  // Anything but a constant could fold again, and so on for ever.
+  // An operation that is not a constant could fold again and again, without end.
   if (constant->getName().getFacts().isConstantLike && constant->getNumResults() == 1 &&
       constant->getResult(0).getType() == type)
     return constant;

@@ -4,14 +4,14 @@
 
 namespace pyxo {
 
-/// Asks an operation what its results are, given the constants among its operands. Success with answers:
-/// there is one for each result, and each can stand in for it. Success without: the operation changed in
-/// place, or says so. Constants would fold to themselves for ever, so they are not asked.
+/// Tries to fold an operation, using the constants among its operands. On success, `answers` contains a valid
+/// replacement for each result. If it is empty, the operation itself was changed. Constants are never folded,
+/// since they would fold to themselves again and again.
 PYXO_EXPORT dosk::LogicalResult foldWithConstants(Operation *op,
                                                   dosk::SmallVectorImpl<OpFoldResult> &answers);
 
-/// A constant for a result of the operation, in no block yet; null when the operation's dialect can't make
-/// it.
+/// Creates a constant that can replace a result of the operation. The constant is in no block yet. Null if
+/// the operation's dialect can't create it.
 PYXO_EXPORT Operation *makeFoldedConstant(Operation *op, Attribute value, Type type);
 
 }  // namespace pyxo

@@ -7,7 +7,7 @@
 
 namespace pyxo {
 
-/// What stands for what in a copy: values, blocks and operations of the original by those of the copy.
+/// Maps values, blocks and operations of an original to their copies.
 class PYXO_EXPORT IRMapping {
 public:
   void map(Value from, Value to) { values[from] = to; }

@@ -21,10 +21,11 @@ namespace pyxo::detail {
 template <class Handle>
 class AbstractClass;
 
-/// The handle of an interface: a value and the method table of its class. Null when the class has none.
+/// The handle of an interface: an attribute, type or operation, together with the method table of its class.
+/// Null if the class doesn't have the interface.
 ///
-/// `ValueT` is `Attribute`, `Type` or `OpState`; `Traits` holds the table `Concept` and the templates that
-/// fill one for a class. `Concrete::getInterfaceFor(value)` finds the table.
+/// `ValueT` is `Attribute`, `Type` or `OpState`. `Traits` contains the method table `Concept`, and templates
+/// that fill such a table for a class. `Concrete::getInterfaceFor(value)` finds the table.
 template <class Concrete, class ValueT, class Traits>
 class InterfaceHandle : public ValueT {
 public:
@@ -39,7 +40,7 @@ public:
   InterfaceHandle(std::nullptr_t) {}
   InterfaceHandle(ValueT value)
       : InterfaceHandle(value, value ? Concrete::getInterfaceFor(value) : nullptr) {}
-  /// For whoever has the table already; without one the handle is null.
+  /// For callers that already have the table. Without a table, the handle is null.
   InterfaceHandle(ValueT value, const Concept *methods)
       : ValueT(methods ? value : ValueT()), methods(methods) {}
 
@@ -54,8 +55,9 @@ public:
 
 protected:
   const Concept *getMethods() const { return methods; }
-  /// The same value as what this interface builds on. `known` is the table of that, if it was there before
-  /// this one.
+  /// The same attribute, type or operation as a base interface. `known` is the method table of the base
+  /// interface. If it is null, the table is looked up: the base interface may have been attached after this
+  /// interface.
   template <class BaseInterface>
   BaseInterface asBase(const typename BaseInterface::Concept *known) const {
     const ValueT &value = *this;
@@ -66,7 +68,7 @@ private:
   const Concept *methods = nullptr;
 };
 
-/// The part that attribute and type interfaces share: the table stands in the record of the class.
+/// The common part of attribute and type interfaces. They find the method table in the record of the class.
 template <class Concrete, class ValueT, class Traits>
 class AttrOrTypeInterface : public InterfaceHandle<Concrete, ValueT, Traits> {
 public:
@@ -74,7 +76,8 @@ public:
   using typename InterfaceHandle<Concrete, ValueT, Traits>::Concept;
   using InterfaceHandle<Concrete, ValueT, Traits>::InterfaceHandle;
 
-  /// Asks `Concrete`, whose answer may differ from one value of a class to the next.
+  /// Calls `Concrete::getInterfaceFor`, since the result may differ between attributes or types of the same
+  /// class.
   static bool classof(ValueT value) { return Concrete::getInterfaceFor(value) != nullptr; }
   static Concrete castFrom(ValueT value) { return Concrete(value); }
   static Concrete dynCastFrom(ValueT value) { return Concrete(value); }
@@ -83,8 +86,9 @@ public:
     return static_cast<const Concept *>(value.getAbstractClass().getInterface(Concrete::getInterfaceID()));
   }
 
-  /// Gives the interface to a class that does not list it. `ConcreteModel` has a static function for each
-  /// method, which takes the value first. A class that is not registered in the context is a fatal error.
+  /// Attaches the interface to a class that doesn't list it. `ConcreteModel` has a static function for each
+  /// method; the first parameter is the attribute or type. A class that is not registered in the context is a
+  /// fatal error.
   template <class ValueClass, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
     InterfaceMap &interfaces = prepareAttachment<AbstractClass<ValueT>>(ValueClass::getTypeID(), context);
@@ -92,7 +96,7 @@ public:
   }
 
 private:
-  /// The map of the class, once whoever promised the interface has been told that it comes.
+  /// The interfaces of the class. Also removes the record of a promise to attach this interface.
   template <class Record>
   static InterfaceMap &prepareAttachment(TypeID classID, PYXOContext *context) {
     Record *record = Record::lookupMutable(classID, context);

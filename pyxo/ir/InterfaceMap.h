@@ -10,14 +10,14 @@
 
 namespace pyxo::detail {
 
-/// The interfaces that another one builds on.
+/// The base interfaces of an interface.
 template <class... Interfaces>
 struct InterfaceList {};
 
-/// The method tables of one registered class, found by interface identity.
+/// The method tables of a registered class, by the TypeIDs of the interfaces.
 ///
-/// A table is a plain struct of function pointers; the map owns it. Tables of base interfaces are inserted
-/// before those of interfaces derived from them, because a derived table refers to its bases' tables.
+/// A table is a plain struct of function pointers, and the map owns it. A derived table refers to the tables
+/// of its base interfaces, so these must be inserted first.
 class PYXO_EXPORT InterfaceMap {
 public:
   InterfaceMap() = default;
@@ -28,16 +28,17 @@ public:
   }
   ~InterfaceMap();
 
-  /// One table for each interface trait of the list, in its order; plain traits add nothing.
+  /// Inserts a table for each interface in the list of traits, in the same order. Other traits have no table.
   template <class... Traits>
   void insertPotentialInterfaces() {
     (insertPotentialInterface<Traits, Traits...>(), ...);
   }
 
-  /// Takes ownership of `table`, which came from `allocate`. The first table of an interface stays.
+  /// Takes ownership of `table`, which must be allocated with `malloc`. If the map already has a table for
+  /// this interface, keeps the old one.
   void insert(TypeID interfaceID, void *table);
 
-  /// Makes a table of class `Model`, its references to base interfaces resolved in this map, and inserts it.
+  /// Creates a table of class `Model`, connects it with the tables of its base interfaces, and inserts it.
   template <class Model>
   void insertModel() {
     static_assert(std::is_trivially_destructible_v<Model>, "a method table holds functions only");
@@ -46,8 +47,8 @@ public:
     insert(Model::Interface::getInterfaceID(), table);
   }
 
-  /// The same for a class that does not list the interface. A base interface that the class lacks is a fatal
-  /// error.
+  /// The same for an interface that the class doesn't list. If the class lacks a base interface, this is a
+  /// fatal error.
   template <class Model>
   void attachModel() {
     if constexpr (requires { typename Model::Interface::Bases; })
@@ -68,13 +69,13 @@ public:
 private:
   using Entry = std::pair<TypeID, void *>;
 
-  /// Where the table of an interface stands, or would stand.
+  /// The position of an interface's table, or the position where it must be inserted.
   const Entry *findPlace(TypeID interfaceID) const {
     return std::lower_bound(tables.begin(), tables.end(), interfaceID,
                             [](const Entry &entry, TypeID id) { return entry.first < id; });
   }
 
-  /// A trait that brings an interface names its table class `ModelT`; an irregular one inserts by itself.
+  /// Only the traits of interfaces have a `ModelT`, which is the class of the table.
   template <class Trait, class... Traits>
   void insertPotentialInterface() {
     if constexpr (requires { typename Trait::ModelT; }) {

@@ -7,7 +7,8 @@
 
 namespace pyxo::detail {
 
-/// The links that an element carries itself: a list of operations or blocks allocates nothing of its own.
+/// The links to the neighbours. Each element contains its own links, so a list of operations or blocks needs
+/// no other memory.
 template <class T>
 class ListNode {
 public:
@@ -35,7 +36,7 @@ public:
   using reference = T &;
 
   ListIterator() = default;
-  /// The end of a list knows the list, so that stepping back from it leads to whatever is last by then.
+  /// The end iterator has no node. It needs the list to step back to the last element.
   ListIterator(T *node, const IntrusiveList<T> *list) : node(node), list(list) {}
 
   T &operator*() const { return *node; }
@@ -61,9 +62,9 @@ private:
   const IntrusiveList<T> *list = nullptr;
 };
 
-/// A doubly linked list through its elements. It links only; who owns the elements is the holder's affair.
-/// `T::getList()` tells the list of an element, which the holder records after linking and before unlinking
-/// it. Positions and elements of another list are fatal errors, since linking them would damage both lists.
+/// A doubly linked list whose elements contain the links. It doesn't own the elements. `T::getList()` returns
+/// the list that contains an element; the class that uses the list must update this after each change. A
+/// position or an element from another list is a fatal error, since linking it would damage both lists.
 template <class T>
 class IntrusiveList {
 public:
@@ -75,13 +76,14 @@ public:
   T *getFirst() const { return first; }
   T *getLast() const { return last; }
 
-  /// Ends the process if the element is not in this list. Null stands for the end, which every list has.
+  /// Reports a fatal error if the element is not in this list. Null means the end of the list and is always
+  /// valid.
   void check(const T *element) const {
     if (element && element->getList() != this) [[unlikely]]
       dosk::report_fatal_error("the operation is not in this block, or the block not in this region");
   }
 
-  /// Links `node` before `position`, or at the end when that is null.
+  /// Links `node` before `position`, or at the end if that is null.
   void insertBefore(T *position, T *node) {
     check(position);
     Node &links = *node;
@@ -99,7 +101,7 @@ public:
     links.previous = links.next = nullptr;
   }
 
-  /// Moves all elements out of another list, which must have some.
+  /// Moves all elements from another list, which must not be empty, before `position`.
   void takeAll(T *position, IntrusiveList &source) {
     check(position);
     T *previous = position ? asNode(position).previous : last;

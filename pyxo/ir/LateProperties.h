@@ -12,20 +12,20 @@ class Operation;
 
 namespace detail {
 
-/// The properties of operations that were made before their class was registered, and so without room for
-/// them. All attributes of such an operation are discardable until its properties are needed for the first
-/// time, which may be on any thread.
+/// Stores the properties of operations that were created before their class was registered. Such operations
+/// have no memory for properties themselves. All their attributes are discardable until the properties are
+/// first needed, which can happen on any thread.
 class LateProperties {
 public:
-  /// The properties of the operation. The first call takes them from its attributes.
+  /// The properties of the operation. The first call creates them from the attributes.
   [[gnu::cold]] PropertyRef get(Operation *op);
-  /// Destroys them, if they were ever needed.
+  /// Destroys the properties of the operation, if they were created.
   [[gnu::cold]] void destroy(Operation *op);
 
 private:
   PropertyRef find(const Operation *op) const;
 
-  /// Recursive, because the hooks of the class ask for the properties while they are filled.
+  /// Recursive: while `get` fills the properties, hooks of the class call it again.
   std::recursive_mutex mutex;
   std::unordered_map<const Operation *, std::unique_ptr<std::max_align_t[]>> storages;
 };

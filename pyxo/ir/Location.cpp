@@ -60,7 +60,7 @@ NameLoc NameLoc::get(StringAttr locationName, Location child) {
 StringAttr NameLoc::getName() const { return getImpl()->get<0>(); }
 LocationAttr NameLoc::getChildLoc() const { return getImpl()->get<1>(); }
 
-/// Adds locations that are not in the list yet.
+/// Adds locations that are not in the list yet, until the list is full.
 static void addPlaces(dosk::SmallVectorImpl<LocationAttr> &list, ArrayRef<LocationAttr> locations) {
   for (LocationAttr location : locations) {
     if (list.size() == FusedLoc::maxPlaces)
@@ -76,7 +76,8 @@ Location FusedLoc::get(PYXOContext *context, ArrayRef<Location> locations, Attri
     list.append(locations.begin(), locations.end());
     return getList(context, list, metadata);
   }
-  // What is rewritten again and again gathers places, which must neither nest nor pile up.
+  // If operations are rewritten again and again, their locations are fused each time. The result must neither
+  // become deeply nested nor grow without limit.
   for (LocationAttr location : locations) {
     auto fused = dyn_cast<FusedLoc>(location);
     addPlaces(list, fused && !fused.getMetadata() ? fused.getLocations() : ArrayRef(location));

@@ -6,7 +6,7 @@
 
 namespace pyxo {
 
-/// The base of all location attributes, those of other dialects included.
+/// The base of all location attributes, including the ones of other dialects.
 class PYXO_EXPORT LocationAttr : public Attribute {
 public:
   using Attribute::Attribute;
@@ -15,17 +15,19 @@ public:
   static LocationAttr castFrom(Attribute value) { return LocationAttr(value.getImpl()); }
 };
 
-/// Where something comes from. Null only stands for a missing attribute; operations always have a location.
+/// The origin of an operation or a block argument in the source. Only null for a missing attribute; an
+/// operation always has a location.
 ///
-/// A place in a source text that was read is kept as a number, and becomes an attribute only when somebody
-/// asks: most locations of a program are never looked at.
+/// A position in a source text is stored as a number. It is only converted to an attribute when one is
+/// needed, since most locations of a program are never read.
 class PYXO_EXPORT Location {
 public:
   Location() = default;
   Location(LocationAttr attribute) : bits(reinterpret_cast<uintptr_t>(attribute.getAsOpaquePointer())) {
     assert(attribute && "only a missing location is null");
   }
-  /// Of all places in all source texts, the one with that number; see `SourceBuffer::at`.
+  /// The location for a position in a source text. Each position in each text has its own number; see
+  /// `SourceBuffer::at`.
   static Location atSource(uint64_t place) { return Location(place << 1 | 1); }
 
   explicit operator bool() const { return bits != 0; }

@@ -4,14 +4,14 @@
 
 namespace pyxo {
 
-/// The attribute that a constant-like operation folds to; null when the value comes from anything else.
-/// Changes nothing.
+/// The attribute to which a constant-like operation folds. Null if another operation or a block defines the
+/// value. Changes nothing.
 PYXO_EXPORT Attribute getConstantValue(Value value);
 
 namespace detail {
 
-/// Matches a value that a constant-like operation gives, and keeps its attribute when that is of class
-/// `AttributeT`.
+/// Matches results of constant-like operations if their attribute has the class `AttributeT`. Stores the
+/// attribute in `bound`.
 template <class AttributeT>
 struct constant_op_binder {
   AttributeT *bound;

@@ -35,7 +35,7 @@ Attribute NamedAttrList::erase(dosk::StringRef name) {
 }
 
 std::optional<NamedAttribute> NamedAttrList::findDuplicate() const {
-  // Each name came after the one before it.
+  // Each name is greater than the one before, so no name occurs twice.
   if (isSorted)
     return std::nullopt;
   dosk::SmallVector<NamedAttribute, 8> sorted(begin(), end());

@@ -4,7 +4,7 @@
 
 namespace pyxo {
 
-/// Attributes by name, as they are collected before they become a dictionary. Sorted only when that matters.
+/// Collects named attributes before they become a dictionary. Only sorts them when necessary.
 class PYXO_EXPORT NamedAttrList {
 public:
   using iterator = NamedAttribute *;
@@ -22,7 +22,7 @@ public:
   const_iterator end() const { return entries.end(); }
   operator dosk::ArrayRef<NamedAttribute>() const { return entries; }
 
-  /// Adds an entry, whatever is there already.
+  /// Adds an entry, even if the list already has one with the same name.
   void append(StringAttr name, Attribute value) { push_back(NamedAttribute(name, value)); }
   void append(dosk::StringRef name, Attribute value) {
     append(StringAttr::get(value.getContext(), name), value);
@@ -46,15 +46,15 @@ public:
   }
 
   Attribute get(dosk::StringRef name) const;
-  /// Replaces the value of the name, or adds it; returns the old one.
+  /// Replaces the attribute with this name, or adds an entry. Returns the old attribute, or null.
   Attribute set(StringAttr name, Attribute value);
   Attribute set(dosk::StringRef name, Attribute value) {
     return set(StringAttr::get(value.getContext(), name), value);
   }
-  /// Removes the entry and returns its value, or null.
+  /// Removes the entry with this name. Returns its attribute, or null.
   Attribute erase(dosk::StringRef name);
   Attribute erase(StringAttr name) { return erase(name.getValue()); }
-  /// A name that the list holds twice.
+  /// An entry whose name occurs more than once, if there is one.
   std::optional<NamedAttribute> findDuplicate() const;
 
   /// Never null.

@@ -2,12 +2,12 @@
 
 namespace pyxo::detail {
 
-/// How many regions may lie in one another, and how many attributes and types, however the program was made:
-/// so deep a program can be written and read in every form, and whoever goes through it by recursion has
-/// stack enough. The verifier refuses more.
+/// The maximum nesting depth of regions, and also of attributes and types. Within this limit, a program can
+/// be written and read in every format, and recursive functions don't exhaust the stack. The verifier rejects
+/// deeper programs, no matter how they were created.
 constexpr unsigned deepestNesting = 256;
-/// What readers and printers let pass: neither the module that stands around a text counts, nor the
-/// dictionary around the attributes of an operation.
+/// The limit for readers and printers. It is higher by one, since the module around a text and the dictionary
+/// around an operation's attributes don't count.
 constexpr unsigned mostLevels = deepestNesting + 1;
 
 }  // namespace pyxo::detail

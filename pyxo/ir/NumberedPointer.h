@@ -4,16 +4,16 @@
 
 namespace pyxo::detail {
 
-/// A pointer with a number of 15 bits and a flag in one word. What programs have by the million, results and
-/// operands, are a third smaller for it, and every pass goes through that much less memory.
+/// A pointer, a 15-bit number and a flag in a single 64-bit word. This makes results and operands a third
+/// smaller. A program can have millions of them, so every pass reads much less memory.
 ///
-/// The systems that this runs on keep the upper 16 bits of a program's addresses zero.
+/// On the supported systems, the upper 16 bits of a program's addresses are always zero.
 template <class T>
 class NumberedPointer {
 public:
   static constexpr uint32_t largestNumber = 0x7FFF;
 
-  /// Larger numbers count as the largest.
+  /// A number above `largestNumber` is stored as `largestNumber`.
   NumberedPointer(T *pointer, uint32_t number, bool flag)
       : bits(reinterpret_cast<uint64_t>(pointer) |
              static_cast<uint64_t>(number < largestNumber ? number : largestNumber) << 48 |

@@ -6,7 +6,7 @@
 
 namespace pyxo {
 
-/// The type of a value. Copied freely; null means absent.
+/// The type of a value. A handle that is cheap to copy; null means absent.
 class PYXO_EXPORT Type : public detail::UniquedHandle<Type> {
 public:
   using UniquedHandle::UniquedHandle;
@@ -17,7 +17,7 @@ public:
   bool isF32() const;
   bool isF64() const;
   bool isF80() const;
-  /// An integer of any signedness; `index` is none.
+  /// Whether this is an integer type of any signedness. `index` is no integer type.
   bool isInteger() const;
   bool isInteger(unsigned width) const;
   bool isSignlessInteger() const;
@@ -29,7 +29,7 @@ public:
   bool isIntOrIndex() const;
   bool isIntOrFloat() const;
   bool isIntOrIndexOrFloat() const;
-  /// Defined for integers and floats only.
+  /// Only for integer and float types.
   unsigned getIntOrFloatBitWidth() const;
 };
 
@@ -40,7 +40,8 @@ namespace detail {
 using TypeUniquer = HandleUniquer<Type>;
 }
 
-/// The base of a class of types. `TypeStorage` serves one without parameters; others name theirs:
+/// The base of type classes. A type without parameters uses `TypeStorage`. Other types name their own
+/// storage:
 ///
 ///   struct AmountStorage : ParametricStorage<AmountStorage, TypeStorage, dosk::StringRef> {};
 ///   struct AmountType : TypeBase<AmountType, AmountStorage> {
@@ -55,7 +56,8 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value)
 
 }  // namespace pyxo
 
-// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+// Inside the namespace, since g++ 11 otherwise takes all constrained specializations of `std::hash` for the
+// same one.
 namespace std {
 template <std::derived_from<pyxo::Type> T>
 struct hash<T> {
