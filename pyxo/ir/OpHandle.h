@@ -3,12 +3,12 @@
 #include "pyxo/ir/Interface.h"
 #include "pyxo/ir/Operation.h"
 
-// The handles through which C++ code sees operations: `OpState` for any operation, `Op<X, Traits...>` for a
-// class, `OpInterface` for what several classes can do. And the model that registers a class.
+// Handles for operations: `OpState` for any operation, `Op<X, Traits...>` for an operation class, and
+// `OpInterface` for an interface. Also the model that registers an operation class.
 
 namespace pyxo {
 
-/// A handle to an operation; null means none. It owns nothing.
+/// A handle to an operation, or null. Doesn't own the operation.
 class PYXO_EXPORT OpState {
 public:
   OpState() = default;
@@ -32,14 +32,14 @@ public:
   InFlightDiagnostic emitWarning(dosk::Twine text = {}) const { return op->emitWarning(text); }
   InFlightDiagnostic emitRemark(dosk::Twine text = {}) const { return op->emitRemark(text); }
 
-  // The text of operations whose class has no form of its own; see text/.
+  // The text of operations whose class has no custom form. Defined in pyxo/text/.
 
-  /// Asks the dialect for a parser of the operation; refuses the custom form when there is none.
+  /// Reads the operation with a parser of its dialect. If there is none, the custom form is an error.
   static dosk::ParseResult parse(OpAsmParser &parser, OperationState &state);
-  /// Prints through the dialect's printer, or in generic form.
+  /// Prints with the dialect's printer; without one, prints the generic form.
   static void print(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect);
   static void printOpName(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect);
-  /// Reads `<attribute>` when it is there; leaves null when it is not.
+  /// Reads `<attribute>` if it is present. Otherwise, `result` stays null.
   static dosk::ParseResult genericParseProperties(OpAsmParser &parser, Attribute &result);
   static void genericPrintProperties(OpAsmPrinter &printer, Attribute properties,
                                      dosk::ArrayRef<dosk::StringRef> elidedNames = {});
@@ -53,7 +53,8 @@ struct CastSource<From, std::enable_if_t<std::is_base_of_v<OpState, From>>> {
   static Operation *get(const From &from) { return from.getOperation(); }
 };
 
-/// The handle of an operation interface. For an unregistered operation its dialect is asked.
+/// The handle of an operation interface. For an unregistered operation, the dialect provides the method
+/// table.
 template <class Concrete, class Traits>
 class OpInterface : public detail::InterfaceHandle<Concrete, OpState, Traits> {
 public:
@@ -63,7 +64,7 @@ public:
   using typename Handle::Concept;
   OpInterface(Operation *op) : Handle(OpState(op)) {}
 
-  /// Asks `Concrete`, whose answer may differ from one operation of a class to the next.
+  /// Calls `Concrete::getInterfaceFor`, since the result may differ between operations of the same class.
   static bool classof(Operation *op) { return Concrete::getInterfaceFor(OpState(op)) != nullptr; }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
   static Concrete dynCastFrom(Operation *op) { return Concrete(op); }
@@ -78,7 +79,7 @@ public:
                    : nullptr;
   }
 
-  /// Gives the interface to an operation class that does not list it; see AttrOrTypeInterface.
+  /// Attaches the interface to an operation class that doesn't list it; see `AttrOrTypeInterface`.
   template <class OpT, class ConcreteModel>
   static void attachModel(PYXOContext *context) {
     std::optional<RegisteredOperationName> name =
@@ -95,7 +96,7 @@ public:
 
 namespace OpTrait {
 
-/// The base of all traits: gives them the operation they sit on.
+/// The base of all traits. Gives a trait access to its operation.
 template <class Concrete, template <class> class Trait>
 class TraitBase {
 protected:
@@ -106,7 +107,8 @@ protected:
   }
 };
 
-/// The checks that a definition asks for, at their place among those of the traits.
+/// Runs the checks that are generated from a definition. The position in the list of traits decides when they
+/// run.
 template <class Concrete>
 class OpInvariants : public TraitBase<Concrete, OpInvariants> {
 public:
@@ -117,12 +119,12 @@ public:
 
 namespace detail {
 
-/// Brings the answer of a one-result fold into the form of a fold with a result list: nothing known is a
-/// failure, the operation's own result means that it changed in place.
+/// Converts the result of a fold with a single result to a list. Null becomes a failure. The operation's own
+/// result means that the operation was changed in place, and becomes an empty list.
 PYXO_EXPORT dosk::LogicalResult takeSingleFoldResult(Operation *op, OpFoldResult answer,
                                                      dosk::SmallVectorImpl<OpFoldResult> &results);
 
-/// Folds with the operation's own `fold` and, where that gives no value, with the traits that fold.
+/// Calls the operation's own `fold`. If it returns no results, tries the traits that can fold.
 template <class Concrete, class... Traits>
 dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> constants,
                                   dosk::SmallVectorImpl<OpFoldResult> &results) {
@@ -137,7 +139,7 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
   } else if constexpr (requires(Concrete concrete, typename Concrete::FoldAdaptor adaptor) {
                          concrete.fold(adaptor, results);
                        }) {
-    // Its outcome stands as it is: an operation with several results has no folding trait.
+    // No trait to try: operations with several results have no folding trait.
     return Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op)), results);
   } else {
     static_assert(
@@ -157,7 +159,7 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
   return dosk::success(folded || succeeded(own));
 }
 
-/// The identities of a list of traits. Classes with the same list share them.
+/// The TypeIDs of a list of traits. Classes with the same list share them.
 template <class... Traits>
 dosk::ArrayRef<TypeID> getTraitIDs() {
   static const TypeID ids[] = {TypeID::get<Traits>()..., TypeID()};
@@ -166,7 +168,7 @@ dosk::ArrayRef<TypeID> getTraitIDs() {
 
 }  // namespace detail
 
-/// The base of every operation class `X`: its identity, and what its list of traits adds up to.
+/// The base of every operation class `X`. Provides the TypeID of the class, and combines its traits.
 template <class Concrete, template <class> class... Traits>
 class Op : public OpState, public Traits<Concrete>... {
 public:
@@ -176,12 +178,12 @@ public:
   Op(std::nullptr_t) {}
   explicit Op(Operation *op) : OpState(op) {}
 
-  /// The traits have it too, for themselves.
+  /// Without this, the call would be ambiguous, since each trait has a `getOperation` too.
   using OpState::getOperation;
 
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
   static Concrete castFrom(Operation *op) { return Concrete(op); }
-  /// Names to intern with the class, for those that ask for these attributes often.
+  /// Attribute names to intern when the class is registered, so that frequent lookups are fast.
   static dosk::ArrayRef<dosk::StringRef> getAttributeNames() { return {}; }
 
   static dosk::ArrayRef<TypeID> getTraits() { return detail::getTraitIDs<Traits<void>...>(); }
@@ -201,12 +203,13 @@ public:
     return map;
   }
 
-  /// The checks of the traits in their order, then the hand-written one.
+  /// Runs the checks of the traits in their order, then the handwritten `verify`.
   static dosk::LogicalResult verifyInvariants(Operation *op) {
     return dosk::success((succeeded(verifyTrait<Traits<Concrete>>(op)) && ...) &&
                          succeeded(verifyByHand(Concrete(op))));
   }
-  /// What the definition asks for, then the hand-written check: all but the traits.
+  /// Runs all checks except the ones of traits: first the checks generated from the definition, then
+  /// `verify`.
   dosk::LogicalResult verifyInvariants() const {
     Concrete concrete(op);
     if constexpr (requires { concrete.verifyInvariantsImpl(); })
@@ -214,14 +217,14 @@ public:
         return dosk::failure();
     return verifyByHand(concrete);
   }
-  /// Whether there is anything to check once the nested operations are sound.
+  /// Whether the class has checks that must run after the nested operations were verified.
   static constexpr bool checksRegions() {
     constexpr bool hasOwnCheck = requires(Concrete concrete) { concrete.verifyRegions(); };
     static_assert(
         hasOwnCheck || !requires { &Concrete::verifyRegions; }, "'verifyRegions' has no parameters");
     return hasOwnCheck || (requires(Operation * op) { Traits<Concrete>::verifyRegionTrait(op); } || ...);
   }
-  /// The checks that need the nested operations to be sound.
+  /// Runs the checks that need valid nested operations.
   static dosk::LogicalResult verifyRegionInvariants(Operation *op) {
     if (!(succeeded(verifyRegionTrait<Traits<Concrete>>(op)) && ...))
       return dosk::failure();
@@ -231,7 +234,7 @@ public:
       return dosk::success();
   }
 
-  /// Whether there is a chance that it folds.
+  /// Whether the class or one of its traits has a fold function.
   static constexpr bool folds() {
     return requires { &Concrete::fold; }
     || (requires(Operation * op, dosk::ArrayRef<Attribute> constants,
@@ -270,7 +273,7 @@ private:
   }
 };
 
-/// What the framework calls of a class of operations. Null stands for what the class does not have.
+/// The functions of an operation class that the framework calls. Null if the class doesn't have the function.
 struct OperationHooks {
   TypeID (*getTypeID)();
   dosk::ArrayRef<TypeID> (*getTraits)();
@@ -295,7 +298,7 @@ constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
                   "an operation with a 'print' of its own needs a 'parse' that reads the text back");
     return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
   } else {
-    // Every class has that of `OpState`, unless it hides it by its own.
+    // Every class inherits `OpState::print`, unless it declares its own.
     using Inherited = std::integral_constant<decltype(&OpState::print), &OpState::print>;
     static_assert(
         requires {
@@ -335,14 +338,15 @@ inline constexpr OperationHooks operationHooks = {
     detail::findCanonicalizer<X>(),
 };
 
-/// Whether an operation's own text says all that there is to say of it; null where it always does.
+/// Whether the custom form can express everything in an operation. Null if this is always the case.
 using TextCondition = bool (*)(Operation *op);
 
-/// The registration model that all classes of operations share: what they are is data. Those with properties
-/// add tables of them; see pyxo/classes/OperationModel.cpp.
+/// The registration model of all operation classes. `OperationHooks` contains the differences between the
+/// classes. For classes with properties, a derived model adds more tables; see
+/// pyxo/classes/OperationModel.cpp.
 class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {
 public:
-  /// `limitsBlocks` for a class that demands a number of blocks by other means than a trait.
+  /// `limitsBlocks`: the class prescribes the number of blocks without a trait for this.
   ClassOperationModel(dosk::StringRef name, Dialect *dialect, const OperationHooks &hooks,
                       bool limitsBlocks = false, TextCondition condition = nullptr);
 
@@ -361,7 +365,7 @@ private:
   dosk::ArrayRef<TypeID> traits;
 };
 
-/// The model of a class that was written by hand.
+/// The model of a handwritten class.
 template <class X>
 class RegisteredOperationName::Model final : public ClassOperationModel {
   static_assert(
@@ -389,7 +393,8 @@ void Dialect::addOperations() {
 
 }  // namespace pyxo
 
-// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+// Inside the namespace, since g++ 11 otherwise takes all constrained specializations of `std::hash` for the
+// same one.
 namespace std {
 template <std::derived_from<pyxo::OpState> T>
 struct hash<T> {

@@ -71,14 +71,15 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
       name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), memory), properties);
     return op;
   };
-  // Most operations have neither, which leaves little to work out.
+  // Most operations have no successors and no regions. With constants here, the compiler simplifies their
+  // layout.
   return successors.empty() && numRegions == 0 ? make(0, 0)
                                                : make(static_cast<unsigned>(successors.size()), numRegions);
 }
 
 namespace {
 
-/// Entries that the class answers for go into its properties; the others are returned as a dictionary.
+/// Moves inherent attributes into the properties of the operation. Returns the others as a dictionary.
 DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) {
   OperationName name = op->getName();
   ArrayRef<StringAttr> currentNames = name.getAttributeNames();
@@ -95,12 +96,13 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
       rest.push_back(entry);
     }
   }
-  // Where something stands under its older name too, the current one counts.
+  // If an attribute also occurs under its old name, the entry with the current name wins.
   if (tookOlder)
     for (NamedAttribute entry : attributes)
       if (isCurrent(entry))
         name.getImpl()->setInherentAttr(op, entry.getName(), entry.getValue());
-  // An entry of the wrong class has cleared its field; one that has a default is never null on an operation.
+  // An attribute of the wrong class clears its property. Properties with a default must never be null, so
+  // this sets the default again.
   if (tookSome)
     name.getImpl()->populateDefaultProperties(name, op->getPropertiesStorage());
   return rest.getDictionary(op->getContext());
@@ -177,7 +179,7 @@ Operation *Operation::clone() const {
   return clone(mapping);
 }
 
-// Place.
+// Position.
 
 bool Operation::isProperAncestor(const Operation *other) const {
   while ((other = other->getParentOp()))
@@ -206,10 +208,10 @@ unsigned Operation::getOperandCapacity() const {
 }
 
 void Operation::setOperands(unsigned start, unsigned length, ValueRange values) {
-  // Whoever counted them may not know that some have gone.
+  // The caller's numbers may be outdated, if operands were erased in the meantime.
   start = std::min(start, numOperands);
   length = std::min(length, numOperands - start);
-  // The values may come from the very operands that change.
+  // Copies the values, since the range may refer to the operands that change below.
   dosk::SmallVector<Value, 8> newValues(values.begin(), values.end());
   unsigned newLength = static_cast<unsigned>(values.size());
   OpOperand *operands = getFirstOperand();
@@ -290,7 +292,8 @@ void Operation::setInherentAttr(StringAttr attributeName, Attribute value) {
 
 void Operation::setDiscardableAttrs(DictionaryAttr attributes) {
   NamedAttrList entries(attributes);
-  // The inherent ones among the old attributes stay, also if the operation is older than its class.
+  // If the operation is older than its class, this moves inherent attributes into the properties, so that
+  // they are kept.
   (void)getPropertiesStorage();
   discardable = takeInherentAttributes(this, entries);
 }
@@ -356,15 +359,16 @@ void Operation::copyProperties(PropertyRef source) {
 // Walking.
 
 WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkResult(Operation *)> callback) {
-  // What is left to see in each operation that the walk is in, so that no depth can exhaust the stack. It is
-  // noted before the callback may take away what it is shown.
+  // Walks without recursion, so that no nesting depth can exhaust the stack. A holder stores what remains to
+  // be visited inside an operation. It advances before the callback runs, since the callback may erase the
+  // operation.
   struct Holder {
     Operation *op;
     MutableArrayRef<Region> regions;
     Block *block = nullptr;
     Operation *next = nullptr;
 
-    /// Null when there is no more.
+    /// The next operation; null at the end.
     Operation *takeNext() {
       while (!next) {
         if (block) {
@@ -391,7 +395,7 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
     if (result == WalkResult::Interrupt)
       return result;
 
-    // On to what comes next, out of the holders that have no more.
+    // Finds the next operation. Leaves the holders that have no more operations.
     while (true) {
       if (holders.empty())
         return WalkResult::Advance;

@@ -7,11 +7,12 @@
 
 namespace pyxo {
 
-/// The size and order of everything that lies in one piece of memory with an operation:
+/// The sizes and offsets of the parts of an operation. They are all in a single piece of memory, in this
+/// order:
 ///
 ///   properties | results (last one first) | Operation | operands | counts | successors | regions
 ///
-/// There are counts only when there are too many successors or regions for the operation itself to count.
+/// `counts` only exists if there are too many successors or regions for the counters in `Operation`.
 struct OperationLayout {
   size_t prefix;
   size_t counts;
@@ -21,40 +22,40 @@ struct OperationLayout {
 
   static OperationLayout compute(size_t results, size_t operands, size_t successors, size_t regions,
                                  size_t propertyBytes);
-  /// Whether properties of that size may want to lie at a multiple of 16 bytes. Nothing else wants more
-  /// than 8.
+  /// Whether properties of this size may need an alignment of 16 bytes. All other parts need at most 8.
   static bool needsWideAlignment(size_t propertyBytes) {
     return propertyBytes != 0 && propertyBytes % 16 == 0;
   }
 };
 
-/// What to do after the callback of a walk has seen an operation.
+/// How a walk continues after its callback: with the regions of the operation, without them, or not at all.
 enum class WalkResult { Advance, Skip, Interrupt };
-/// Whether a walk shows the holder before or after what it holds.
+/// Whether a walk visits an operation before or after the operations inside it.
 enum class WalkOrder { PreOrder, PostOrder };
 
-/// One operation with all that it holds. Owned by its block, or by whoever holds it while it is in none.
+/// An operation with all its parts. Its block owns it. If it is in no block, the caller owns it.
 class PYXO_EXPORT Operation : public detail::ListNode<Operation> {
 public:
   // Creation.
 
-  /// An operation in no block. The state's regions move into it; nothing is verified.
+  /// Creates an operation that is in no block. Moves the regions of the state into it. Verifies nothing.
   static Operation *create(OperationState &state);
-  /// The same without a state. The attributes are discardable ones.
+  /// The same without a state. All attributes must be discardable.
   static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
                            dosk::ArrayRef<Value> operands, DictionaryAttr discardable,
                            PropertyRef properties = {}, dosk::ArrayRef<Block *> successors = {},
                            unsigned numRegions = 0);
   /// Destroys an operation that is in no block.
   void destroy();
-  /// Takes it out of its block, if any, and destroys it. Uses of its results are left without a value.
+  /// Removes the operation from its block, if any, and destroys it. Operands that used its results become
+  /// null.
   void erase();
   Operation *clone(IRMapping &mapping) const;
   Operation *clone() const;
-  /// Everything but the regions' content.
+  /// Copies everything except the content of the regions.
   Operation *cloneWithoutRegions(IRMapping &mapping) const;
 
-  // What it is.
+  // Name, class and location.
 
   OperationName getName() const { return name; }
   bool isRegistered() const { return name.isRegistered(); }
@@ -67,11 +68,11 @@ public:
   [[gnu::always_inline]] bool hasTrait() const {
     return name.hasTrait<Trait>();
   }
-  /// Whether its class is a terminator; an unregistered operation might be one.
+  /// Whether the class is a terminator. An unregistered operation may also be one, but this is unknown.
   bool isKnownTerminator() const { return name.getFacts().isTerminator; }
   bool mightBeTerminator() const { return !isRegistered() || isKnownTerminator(); }
 
-  // Where it is.
+  // Position.
 
   Block *getBlock() const { return *sharedBlock; }
   Region *getParentRegion() const {
@@ -82,7 +83,7 @@ public:
     Block *block = getBlock();
     return block ? block->getParentOp() : nullptr;
   }
-  /// The closest holder of the given class or interface, or null.
+  /// The innermost operation around this one that has the given class or interface; null if there is none.
   template <class OpT>
   OpT getParentOfType() const {
     for (Operation *op = getParentOp(); op; op = op->getParentOp())
@@ -92,7 +93,7 @@ public:
   }
   bool isProperAncestor(const Operation *other) const;
   bool isAncestor(const Operation *other) const { return this == other || isProperAncestor(other); }
-  /// Both must be in the same block.
+  /// Both operations must be in the same block.
   bool isBeforeInBlock(const Operation *other) const {
     assert(getBlock() && getBlock() == other->getBlock() && "operations of two blocks have no order");
     return order < other->order;
@@ -102,8 +103,8 @@ public:
   void moveBefore(Block *newBlock, Operation *before);
   void remove() { getBlock()->remove(this); }
 
-  // Parts. An operation that was never verified may have fewer than its class promises: an operand, a result
-  // or a successor that is not there is null, a region that is not there is without blocks.
+  // Parts. An unverified operation may have fewer parts than its class requires. For a missing operand,
+  // result or successor, the functions below return null; for a missing region, they return an empty one.
 
   // Operands.
 
@@ -117,7 +118,8 @@ public:
   OpOperand &getOpOperand(unsigned index) const { return getOpOperands()[index]; }
   TypeRange getOperandTypes() const { return getOperands().getTypes(); }
   void setOperands(ValueRange values);
-  /// Replaces `length` operands from `start` on by any number of values.
+  /// Replaces `length` operands, beginning with the operand `start`. The number of new values may be
+  /// different.
   void setOperands(unsigned start, unsigned length, ValueRange values);
   void insertOperands(unsigned index, ValueRange values) { setOperands(index, 0, values); }
   void eraseOperands(unsigned index, unsigned length = 1) { setOperands(index, length, {}); }
@@ -133,7 +135,7 @@ public:
   bool use_empty() const { return getResults().use_empty(); }
   void replaceAllUsesWith(ValueRange values);
   void replaceAllUsesWith(Operation *other) { replaceAllUsesWith(ValueRange(other->getResults())); }
-  /// The operations that use any of its results, one entry for each use.
+  /// The operations that use the results, with one entry for each use.
   dosk::SmallVector<Operation *, 4> getUsers() const;
 
   // Regions and successors.
@@ -159,15 +161,16 @@ public:
     return SuccessorRange(successors.data(), successors.size());
   }
 
-  // Attributes. Inherent ones belong to the class and live in its properties; all others are discardable.
+  // Attributes. Inherent attributes are defined by the operation class and stored in its properties. All
+  // other attributes are discardable.
 
-  /// The inherent attribute, or none when the class does not answer for the name. The answer may be null.
+  /// The inherent attribute: none if the class has no such name, null if the attribute is not set.
   std::optional<Attribute> getInherentAttr(dosk::StringRef attributeName) const;
   void setInherentAttr(StringAttr attributeName, Attribute value);
   Attribute getDiscardableAttr(dosk::StringRef attributeName) const {
     return getDiscardableAttrDictionary().get(attributeName);
   }
-  /// The stored dictionary: discardable attributes alone.
+  /// The stored dictionary. It only contains discardable attributes.
   DictionaryAttr getDiscardableAttrDictionary() const {
     if (isOlderThanClass && name.hasProperties()) [[unlikely]]
       getLateProperties();
@@ -176,10 +179,11 @@ public:
   dosk::ArrayRef<NamedAttribute> getDiscardableAttrs() const {
     return getDiscardableAttrDictionary().getValue();
   }
-  /// Replaces them all. Those that turn out to be inherent go into the properties.
+  /// Replaces all discardable attributes. If the dictionary contains inherent attributes, moves them into the
+  /// properties.
   void setDiscardableAttrs(DictionaryAttr attributes);
 
-  /// By name, wherever it lives; null when absent.
+  /// Looks for an inherent or discardable attribute. Null if it is absent.
   Attribute getAttr(dosk::StringRef attributeName) const;
   template <class AttributeT>
   AttributeT getAttrOfType(dosk::StringRef attributeName) const {
@@ -190,7 +194,7 @@ public:
   void setAttr(dosk::StringRef attributeName, Attribute value);
   Attribute removeAttr(StringAttr attributeName);
   Attribute removeAttr(dosk::StringRef attributeName);
-  /// Inherent and discardable attributes together, sorted by name. Plain properties are not among them.
+  /// All inherent and discardable attributes, sorted by name. Properties that are not attributes are missing.
   DictionaryAttr getAttrDictionary() const;
   dosk::ArrayRef<NamedAttribute> getAttrs() const { return getAttrDictionary().getValue(); }
 
@@ -204,8 +208,9 @@ public:
   Attribute getPropertiesAsAttribute() const;
   void copyProperties(PropertyRef source);
 
-  // Walking. The callback takes `Operation *`, an operation class or an interface, and returns nothing or a
-  // WalkResult. It may erase the operation it is shown, unless the walk is in pre-order and goes on inside.
+  // Walking. The callback takes `Operation *`, an operation class or an interface. It returns nothing or a
+  // `WalkResult`. It may erase its operation, except in a pre-order walk that continues inside this
+  // operation.
 
   template <WalkOrder order = WalkOrder::PostOrder, class Callback>
   WalkResult walk(Callback &&callback);
@@ -215,9 +220,9 @@ public:
   void dropAllReferences();
   void dropAllUses();
 
-  // Diagnostics at its location.
+  // Diagnostics at the operation's location.
 
-  /// "'NAME' op ", then the text.
+  /// The message begins with "'NAME' op ".
   InFlightDiagnostic emitOpError(dosk::Twine text = {});
   InFlightDiagnostic emitError(dosk::Twine text = {}) { return pyxo::emitError(getLoc(), text); }
   InFlightDiagnostic emitWarning(dosk::Twine text = {}) { return pyxo::emitWarning(getLoc(), text); }
@@ -231,7 +236,7 @@ private:
   friend class detail::IntrusiveList<Operation>;
   friend class Region;
 
-  /// How many successors and regions there are when that is `countedElsewhere` or more.
+  /// The numbers of successors and regions, if one of them is `countedElsewhere` or more.
   struct PartCounts {
     uint32_t successors;
     uint32_t regions;
@@ -242,7 +247,7 @@ private:
   Operation(Location location, OperationName name, DictionaryAttr discardable, unsigned numOperands,
             unsigned numResults, unsigned numSuccessors, unsigned numRegions, unsigned offsetInChunk);
   ~Operation();
-  /// The list of operations that it is in, or null.
+  /// The list that contains the operation, or null.
   const detail::IntrusiveList<Operation> *getList() const {
     const Block *block = getBlock();
     return block ? &block->operations : nullptr;
@@ -252,7 +257,8 @@ private:
   detail::ValueImpl *getFirstResult() const {
     return reinterpret_cast<detail::ValueImpl *>(const_cast<Operation *>(this)) - 1;
   }
-  /// Right behind the operation, where a pointer stands instead once they have outgrown that place.
+  /// The operands directly follow the operation. When they have outgrown this place, it contains a pointer to
+  /// them.
   OpOperand *getFirstOperand() const {
     char *place = at(sizeof(Operation));
     return hasGrownOperands ? *reinterpret_cast<OpOperand **>(place) : reinterpret_cast<OpOperand *>(place);
@@ -261,24 +267,24 @@ private:
   PartCounts &getPartCounts() const;
   [[gnu::cold]] PropertyRef getLateProperties() const;
 
-  /// Where all operations of its block find that block.
+  /// Points to the address of the block, which is stored once for all operations of the block.
   Block *const *sharedBlock;
   Location location;
   OperationName name;
   DictionaryAttr discardable;
-  /// Increases along a block, with gaps.
+  /// Increases along the block, with gaps between neighbours.
   uint64_t order = 0;
   uint32_t numOperands;
-  /// How many operands there is room for right behind it.
+  /// The number of operands for which there is memory directly after the operation.
   uint32_t inlineOperands;
   uint32_t numResults;
   uint32_t numSuccessors : 8;
   uint32_t numRegions : 8;
   uint32_t hasGrownOperands : 1;
-  /// Whether its name was not registered yet when it was made. There is no room for properties then, and
-  /// those that the class turns out to have are elsewhere; see LateProperties.
+  /// Whether the operation was created before its class was registered. Then it has no memory for properties,
+  /// and `LateProperties` stores them.
   uint32_t isOlderThanClass : 1;
-  /// See OperationArena; 0 for one that has its memory to itself.
+  /// The offset in the memory chunk, see `OperationArena`. 0 if the operation has its own allocation.
   uint32_t offsetInChunk : 14;
 };
 
@@ -296,8 +302,8 @@ inline OperationLayout OperationLayout::compute(size_t results, size_t operands,
 
 namespace detail {
 
-/// Ends the process if something is about to go into itself: if an operation that moves is `holder`, which
-/// will hold it, or lies around that.
+/// Reports a fatal error if something would be moved into itself. `holder` is the operation that will contain
+/// it. `isMoving` tells whether an operation is among the moved ones.
 template <class IsMoving>
 void checkHolders(const Operation *holder, IsMoving isMoving) {
   for (; holder; holder = holder->getParentOp())
@@ -305,7 +311,7 @@ void checkHolders(const Operation *holder, IsMoving isMoving) {
       dosk::report_fatal_error("putting an operation into a region of its own");
 }
 
-/// What stands in front of operands that have outgrown the room behind their operation.
+/// Precedes the operands that have outgrown the memory after their operation.
 struct GrownOperands {
   Operation *owner;
   uint64_t capacity;

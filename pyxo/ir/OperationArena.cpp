@@ -9,7 +9,7 @@
 #include "dosk/Process.h"
 
 #ifdef __SANITIZE_ADDRESS__
-// The sanitizer's own function, for which g++ has no header.
+// A function of the sanitizer. Declared here, since g++ has no header for it.
 extern "C" void __asan_poison_memory_region(const volatile void *begin, size_t size);
 #else
 static void __asan_poison_memory_region(const volatile void *, size_t) {}
@@ -18,8 +18,8 @@ static void __asan_poison_memory_region(const volatile void *, size_t) {}
 namespace pyxo {
 
 struct OperationArena::Chunk {
-  /// What is not destroyed yet. An open chunk has a great many more to its name, so that the
-  /// arena need not count each one here as it is made.
+  /// The number of objects in the chunk that still exist. While the arena adds objects, this is higher by a
+  /// large constant, so that adding an object needs no atomic operation. `closeChunk` corrects the number.
   std::atomic<uint32_t> users;
 
   void drop(uint32_t count) {
@@ -29,7 +29,7 @@ struct OperationArena::Chunk {
 };
 
 static constexpr uint32_t usersOfOpenChunk = 1 << 30;
-/// Where the first operation begins, at a multiple of 16 bytes.
+/// The offset of the first operation. A multiple of 16 bytes.
 static constexpr size_t chunkHead = 16;
 
 constinit thread_local OperationArena *OperationArena::current = nullptr;
@@ -53,7 +53,7 @@ bool OperationArena::openChunk(size_t size) {
   if (size > largestOperation)
     return false;
   closeChunk();
-  // Small programs get by with small chunks.
+  // The first chunk is small and the next ones grow, so that small programs need little memory.
   chunkSize = std::max(std::min(chunkSize * 2, largestChunk), size + chunkHead);
   uint32_t place;
   char *memory = allocateAlone(chunkSize, place);

@@ -7,13 +7,12 @@
 
 namespace pyxo {
 
-/// Memory for operations and blocks that are made one after the other, as readers make them: as long as an
-/// arena exists, all that its thread makes lies there. They lie close together, and none pays for an
-/// allocation of its own.
+/// Memory for operations and blocks that are created one after the other, for example by a reader. While an
+/// arena exists, it provides the memory for all operations and blocks that its thread creates. They are then
+/// close together in memory, and need no allocations of their own.
 ///
-/// The memory comes in chunks. Each stays until the last of what lies in it is destroyed, whenever and on
-/// whatever thread that is, and goes back as a whole: programs never hold more than they did when they were
-/// read.
+/// The memory consists of chunks. A chunk is released when all objects in it are destroyed. This can happen
+/// at any time and on any thread.
 class PYXO_EXPORT OperationArena {
 public:
   OperationArena();
@@ -21,18 +20,18 @@ public:
   OperationArena &operator=(const OperationArena &) = delete;
   ~OperationArena();
 
-  /// Whatever lies in a chunk knows its place by its distance from the start, in units of so many bytes.
+  /// Each object in a chunk stores its offset from the start of the chunk, in units of this many bytes.
   static constexpr size_t unit = 8;
   static constexpr size_t largestChunk = 1 << 16;
 
-  /// Room for `size` bytes, a multiple of the unit, that may have to begin at a multiple of 16. `place`
-  /// becomes its distance from the start of the chunk, or 0 where there is no arena or no chunk is large
-  /// enough.
+  /// Allocates `size` bytes, which must be a multiple of the unit. If `isWide` is true, aligns them to 16
+  /// bytes. Sets `place` to the offset in the chunk, or to 0 if the memory is in no chunk: without an arena,
+  /// and for large objects.
   static char *allocate(size_t size, uint32_t &place, bool isWide = false) {
     OperationArena *arena = current;
     return arena ? arena->allocateHere(size, place, isWide) : allocateAlone(size, place);
   }
-  /// Gives back what `allocate` gave.
+  /// Releases memory from `allocate`.
   static void release(char *memory, size_t size, uint32_t place);
 
 private:
@@ -65,7 +64,8 @@ private:
   static constinit thread_local OperationArena *current;
 };
 
-/// The base of what lies among operations and is made by `new`. Its place stands in front of it.
+/// The base of classes whose objects are created by `new` and should be close to the operations in memory.
+/// The offset in the chunk is stored in front of the object.
 struct PYXO_EXPORT AmongOperations {
   static void *operator new(size_t size);
   static void operator delete(void *object, size_t size);

@@ -17,7 +17,7 @@ using dosk::LogicalResult;
 using dosk::StringRef;
 using dosk::success;
 
-// What every model shares.
+// The common part of all models.
 
 OperationName::Impl::Impl(StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces)
     : nameText(name), dialect(dialect), typeID(typeID), interfaces(std::move(interfaces)) {}
@@ -36,7 +36,7 @@ void OperationName::Impl::become(Impl &model) {
 
 namespace {
 
-/// What holds of an operation that no dialect has registered.
+/// The model of unregistered operations.
 class UnregisteredOperationModel final : public PropertylessOperationModel {
 public:
   UnregisteredOperationModel() : PropertylessOperationModel({}, nullptr, TypeID(), detail::InterfaceMap()) {}
@@ -54,8 +54,9 @@ public:
   LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
 };
 
-/// The entry of a name that was met before its registration, if that ever comes. Operations and patterns
-/// refer to it by then, so it stays, and forwards to the registered model.
+/// The entry of a name that was used before its registration. Operations and patterns already refer to this
+/// entry, so it can't be replaced. Instead, it forwards all calls to the registered model as soon as there is
+/// one.
 class EarlyOperationName final : public OperationName::Impl {
 public:
   EarlyOperationName(StringRef name, Dialect *dialect)

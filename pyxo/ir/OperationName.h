@@ -16,14 +16,14 @@ namespace pyxo {
 
 class NamedAttrList;
 
-/// The name of an operation, registered or not, interned in its context. Through a registered name the
-/// framework reaches everything it knows of the operation's class.
+/// The name of an operation, interned in its context. The operation may be unregistered. For a registered
+/// operation, the name gives access to the model of its class.
 class PYXO_EXPORT OperationName {
 public:
   using FoldResults = dosk::SmallVectorImpl<OpFoldResult>;
   using ParseAssemblyFn = dosk::function_ref<dosk::ParseResult(OpAsmParser &, OperationState &)>;
 
-  /// Facts that drivers ask of every operation they meet, worked out once at registration.
+  /// Properties of the class that passes need for nearly every operation. Computed once, at registration.
   struct Facts {
     bool isTerminator : 1 = false;
     bool hasNoTerminator : 1 = false;
@@ -31,14 +31,14 @@ public:
     bool isCommutative : 1 = false;
     bool isIsolatedFromAbove : 1 = false;
     bool isSymbolTable : 1 = false;
-    /// Whether the number of blocks in its regions is not free.
+    /// Whether the class restricts the number of blocks in its regions.
     bool limitsBlocks : 1 = false;
     uint32_t propertyBytes = 0;
   };
 
-  /// The registration model of an operation class: the only way in which the framework calls it. Immutable
-  /// after registration; hooks may run on several threads. An operation's name refers to the same model all
-  /// the time, also if it is registered only after it was first met.
+  /// The registration model of an operation class. The framework calls the class only through this model. It
+  /// doesn't change after registration, and several threads may call its hooks at the same time. A name
+  /// always refers to the same model, even if the name was used before its registration.
   class PYXO_EXPORT Impl {
   public:
     Impl(dosk::StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
@@ -53,9 +53,9 @@ public:
     virtual void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) = 0;
     virtual dosk::LogicalResult verifyInvariants(Operation *op) = 0;
     virtual dosk::LogicalResult verifyRegionInvariants(Operation *op) = 0;
-    /// No answer means that the attribute is not inherent; an answer may be null.
+    /// None if the attribute is not inherent. Null if it is inherent, but not set.
     virtual std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) = 0;
-    /// Whether the attribute is inherent.
+    /// Sets an inherent attribute. Returns false if the attribute is not inherent.
     virtual bool setInherentAttr(Operation *op, StringAttr name, Attribute value) = 0;
     virtual void populateInherentAttrs(Operation *op, NamedAttrList &attributes) = 0;
     virtual dosk::LogicalResult verifyInherentAttrs(OperationName name, NamedAttrList &attributes,
@@ -73,8 +73,8 @@ public:
 
     StringAttr getName() const { return name; }
     dosk::StringRef getNameText() const { return nameText; }
-    /// The registering dialect, or for an unregistered name the one its prefix refers to, when that is
-    /// loaded.
+    /// The dialect that registered the name. For an unregistered name, the dialect with its prefix; null if
+    /// that is not loaded.
     Dialect *getDialect() const { return dialect; }
     TypeID getTypeID() const { return typeID; }
     TypeID getPropertiesTypeID() const { return propertiesTypeID; }
@@ -88,10 +88,10 @@ public:
 
   protected:
     TypeID propertiesTypeID;
-    /// For classes that demand a number of blocks by other means than a trait.
+    /// Whether the class prescribes the number of blocks without a trait for this.
     bool limitsBlocks = false;
 
-    /// Takes over what `model` says of its class. The hooks are for the caller to forward.
+    /// Takes over the data of `model`. The caller must forward the hooks itself.
     void become(Impl &model);
 
   private:
@@ -120,7 +120,7 @@ public:
   dosk::StringRef getStringRef() const { return impl->getNameText(); }
   StringAttr getIdentifier() const { return impl->getName(); }
   dosk::StringRef getDialectNamespace() const;
-  /// The name without its dialect's prefix.
+  /// The name without the dialect prefix.
   dosk::StringRef stripDialect() const;
   Dialect *getDialect() const { return impl->getDialect(); }
   PYXOContext *getContext() const { return getIdentifier().getContext(); }
@@ -132,14 +132,14 @@ public:
   }
   bool hasTrait(TypeID trait) const { return impl->hasTrait(trait); }
   const Facts &getFacts() const { return impl->getFacts(); }
-  /// The method table of an interface; unregistered names have none.
+  /// The method table of an interface, or null. Always null for an unregistered name.
   void *getInterface(TypeID interfaceID) const { return impl->getInterfaceMap().lookup(interfaceID); }
   template <class Interface>
   bool hasInterface() const {
     return getInterface(Interface::getInterfaceID()) != nullptr;
   }
 
-  /// The interned names that the class was registered with. Not a list of its inherent attributes.
+  /// The interned attribute names from the registration. This is not a list of all inherent attributes.
   dosk::ArrayRef<StringAttr> getAttributeNames() const { return impl->getAttributeNames(); }
   TypeID getPropertiesTypeID() const { return impl->getPropertiesTypeID(); }
   bool hasProperties() const { return impl->getFacts().propertyBytes != 0; }
@@ -152,8 +152,7 @@ private:
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, OperationName name);
 
-/// Run-time answers for classes without properties; models of classes with properties derive from the same
-/// base and forward to the class instead.
+/// The hooks for classes without properties. The models of classes with properties override them.
 class PYXO_EXPORT PropertylessOperationModel : public OperationName::Impl {
 public:
   using Impl::Impl;
@@ -179,15 +178,15 @@ public:
 /// The name of an operation whose class is registered in the context.
 class PYXO_EXPORT RegisteredOperationName : public OperationName {
 public:
-  /// The model of an operation class `X`; defined in OpDefinition.h.
+  /// The model of an operation class `X`. Defined in OpHandle.h.
   template <class X>
   class Model;
 
-  /// The registered name, or nothing.
+  /// The registered name, or none.
   static std::optional<RegisteredOperationName> lookup(TypeID typeID, PYXOContext *context);
 
-  /// Registers a model. A name that another class has, or that doesn't begin with the namespace of the
-  /// dialect, is a fatal error.
+  /// Registers a model. A fatal error if another class already has the name, or if the name doesn't begin
+  /// with the namespace of the dialect.
   static void insert(std::unique_ptr<OperationName::Impl> model,
                      dosk::ArrayRef<dosk::StringRef> attributeNames);
   template <class X>

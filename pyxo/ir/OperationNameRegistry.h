@@ -8,23 +8,23 @@
 
 namespace pyxo::detail {
 
-/// The operation names of one context, registered or met in some text.
+/// The operation names of a context, both registered and unregistered.
 class OperationNameRegistry {
 public:
-  /// The entry of a name; an unregistered one is made on first sight.
+  /// The entry of a name. If the name is new, creates an entry for an unregistered operation.
   OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
   OperationName::Impl *lookupRegistered(TypeID typeID) const;
-  /// In the order in which they were registered.
+  /// In the order of registration.
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
-  /// Names of the dialect that were met before it was loaded belong to it from now on.
+  /// Connects a newly loaded dialect with the names that were used before.
   void adoptNames(Dialect &dialect);
-  /// Whatever was made with the name before belongs to the class from now on. A name that is registered
-  /// already is a fatal error.
+  /// Registers a model. Operations that were created earlier with this name then belong to the class too. A
+  /// fatal error if the name is already registered.
   void insert(std::unique_ptr<OperationName::Impl> model);
 
 private:
   mutable std::mutex mutex;
-  /// The keys lie in the entries. An entry stays as long as the registry.
+  /// The keys refer to strings in the entries. Entries are never removed.
   std::unordered_map<dosk::StringRef, std::unique_ptr<OperationName::Impl>> entries;
   std::unordered_map<TypeID, OperationName::Impl *> registered;
   std::vector<OperationName> registrationOrder;

@@ -10,12 +10,12 @@
 
 namespace pyxo::detail {
 
-/// A number for each operation, zero until it is set.
+/// Stores a number for each operation, which is 0 at first.
 ///
-/// The numbers lie as the operations do in memory. Whoever goes through a program, which touches its
-/// operations roughly in the order of their addresses, then goes through the numbers in order too; for large
-/// programs that is several times as fast as a hash table, and takes a sixteenth of the memory that the
-/// operations take.
+/// The numbers have the same order in memory as the operations. Code that visits a whole program reads the
+/// operations roughly in the order of their addresses, and so reads the numbers in order too. For large
+/// programs, this is several times faster than a hash table. The numbers need a sixteenth of the memory of
+/// the operations.
 class OperationNumbers {
 public:
   OperationNumbers() = default;
@@ -34,7 +34,7 @@ public:
   }
 
 private:
-  /// No two operations begin within so few bytes.
+  /// Smaller than an operation, so that each operation has its own number.
   static constexpr uintptr_t bytesPerNumber = 64;
   static constexpr uintptr_t bytesPerPage = 65536;
   static_assert(sizeof(Operation) >= bytesPerNumber);

@@ -53,13 +53,14 @@ Region *OperationState::addRegion() {
 }
 
 dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
-  // The class that the name is registered for may be another one than the class whose properties these are.
-  // It takes its inherent attributes from the list when the operation is made.
+  // The state may have the properties of another class than the one that is registered for the name. The
+  // registered class takes its inherent attributes from the attribute list when the operation is created.
   if (destroyProperties && properties.getTypeID() != name.getPropertiesTypeID())
     return dosk::success();
   OperationName::Impl *model = name.getImpl();
   if (name.hasProperties() && !destroyProperties) {
-    // The state outlives nothing that the model needs, so a heap block with the model behind it will do.
+    // Allocates the properties together with a pointer to their model, which is needed to destroy them. The
+    // model exists longer than the state.
     struct Holder {
       OperationName::Impl *model;
       TypeID typeID;

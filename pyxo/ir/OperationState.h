@@ -11,7 +11,7 @@
 
 namespace pyxo {
 
-/// Everything an operation is made of, before it is made. Nothing here is checked.
+/// All parts from which an operation will be created. Nothing is checked here.
 struct PYXO_EXPORT OperationState {
   Location location;
   OperationName name;
@@ -34,13 +34,13 @@ struct PYXO_EXPORT OperationState {
   void addAttributes(dosk::ArrayRef<NamedAttribute> newAttributes);
   void addSuccessors(Block *successor) { successors.push_back(successor); }
   void addSuccessors(BlockRange newSuccessors);
-  /// A new region without blocks.
+  /// Adds a region without blocks.
   Region *addRegion();
   void addRegion(std::unique_ptr<Region> region) { regions.push_back(std::move(region)); }
   PYXOContext *getContext() const { return name.getContext(); }
 
-  /// The properties of the class `P`, made on first use with the defaults of its members, or as a copy of
-  /// those that the state only borrowed.
+  /// The properties, which have the class `P`. The first call creates them with their default values, or
+  /// copies them if `useProperties` was called before.
   template <class P>
   P &getOrAddProperties() {
     if (!destroyProperties)
@@ -59,25 +59,28 @@ struct PYXO_EXPORT OperationState {
     assert(properties.getTypeID() == TypeID::get<P>() && "the state holds properties of another class");
     return *static_cast<P *>(properties.getStorage());
   }
-  /// Borrows the caller's value, which must outlive the state and stays as it is.
+  /// Refers to the caller's properties instead of copying them. They must exist longer than the state, and
+  /// are not changed.
   template <class P>
   void useProperties(const P &borrowed) {
     releaseProperties();
     properties = PropertyRef::of(const_cast<P &>(borrowed));
   }
   PropertyRef getRawProperties() const { return properties; }
-  /// Fills the properties from an attribute, through the hook of the operation's class.
+  /// Sets the properties from an attribute, using a hook of the operation class.
   dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
 
 private:
   static constexpr size_t roomForProperties = 64;
 
-  /// Whether properties lie in the state itself. They move with it byte by byte.
+  /// Whether the state itself has enough memory for the properties, and can move them byte by byte. Other
+  /// properties are on the heap.
   template <class P>
   static constexpr bool fitsRoom = std::is_trivially_copyable_v<P> && sizeof(P) <= roomForProperties &&
                                    alignof(P) <= alignof(void *);
 
-  /// `make` copies what it is given, or takes the defaults, in the room or on the heap.
+  /// `make` creates the properties in `room` or on the heap. It copies `borrowed`; if that is null, it uses
+  /// the default values.
   void ownProperties(TypeID typeID, void *(*make)(void *room, const void *borrowed),
                      void (*destroy)(void *storage));
   void releaseProperties();

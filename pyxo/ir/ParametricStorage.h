@@ -17,8 +17,8 @@ constexpr bool isArrayRef = false;
 template <class T>
 constexpr bool isArrayRef<dosk::ArrayRef<T>> = true;
 
-/// A parameter as it is kept: text and arrays are copied into the context's memory, also those in arrays,
-/// pairs and optional values. Everything else is taken as it is, unless its class comes with such a function.
+/// Prepares a parameter for storage. Copies strings and arrays into the context's memory, also inside arrays,
+/// pairs and optional parameters. Moves all other parameters, unless their class has its own `keepParameter`.
 template <class T>
 T keepParameter(StorageUniquer::StorageAllocator &allocator, T &&value) {
   if constexpr (std::is_same_v<T, dosk::StringRef>) {
@@ -42,7 +42,8 @@ T keepParameter(StorageUniquer::StorageAllocator &allocator, T &&value) {
   }
 }
 
-/// What a parameter adds to the hash of all. Addresses and numbers need no mixing of their own.
+/// A parameter's part of the combined hash. Addresses and numbers are used unchanged, since `hashParameters`
+/// mixes them.
 template <class T>
 uint64_t hashParameter(const T &value) {
   using dosk::hash_value;
@@ -74,7 +75,7 @@ uint64_t hashParameters(const First &first, const Rest &...rest) {
   return dosk::detail::spreadHash(hash);
 }
 
-/// How deep values lie in a parameter.
+/// How deeply attributes and types are nested in a parameter.
 template <class T>
 unsigned countLevels(const T &value) {
   if constexpr (requires { value.getLevels(); }) {
@@ -94,7 +95,7 @@ unsigned countLevels(const T &value) {
 
 }  // namespace detail
 
-/// Shows a parameter to whoever walks over attributes and types. An optional one is not shown.
+/// Calls the callbacks for the attributes and types in a parameter, but not for those in a `std::optional`.
 template <class T>
 void walkParameter(T value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
   if constexpr (std::is_base_of_v<Attribute, T>) {
@@ -109,7 +110,8 @@ void walkParameter(T value, detail::WalkAttributesFn walkAttributes, detail::Wal
   }
 }
 
-/// Gives each parameter its place in lists of new attributes and types, which come in the order of the walk.
+/// Replaces the attributes and types in parameters. The new ones come from two lists, in the order of the
+/// walk.
 class ParameterReplacer {
 public:
   ParameterReplacer(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types)
@@ -136,7 +138,7 @@ public:
     }
   }
 
-  /// Whether each new part is of the class that its parameter wants.
+  /// False if a new attribute or type has the wrong class for its parameter.
   explicit operator bool() const { return allFit; }
 
 private:
@@ -153,8 +155,7 @@ private:
   bool allFit = true;
 };
 
-/// The storage of a class whose values are told apart by their parameters and hold nothing else; see
-/// `TypeBase`.
+/// The storage of an attribute or type class that only consists of parameters; see `TypeBase`.
 template <class Concrete, class BaseStorage, class... Parameters>
 struct ParametricStorage : BaseStorage {
   using KeyTy = std::tuple<Parameters...>;
@@ -164,7 +165,7 @@ struct ParametricStorage : BaseStorage {
     return std::apply([](const auto &...values) { return detail::hashParameters(values...); }, key);
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
-    // Classes of parameters may come with their own.
+    // The class of a parameter may have its own version of these functions.
     using detail::keepParameter, detail::countLevels;
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(
@@ -176,12 +177,13 @@ struct ParametricStorage : BaseStorage {
     return storage;
   }
 
-  /// The attributes and types among the parameters, for classes that don't show them themselves.
+  /// Visits the attributes and types among the parameters. Used if the class has no such function itself.
   void walk(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const {
     std::apply([&](const auto &...values) { (walkParameter(values, walkAttributes, walkTypes), ...); },
                parameters);
   }
-  /// Makes a value of others in their place; null where one doesn't fit.
+  /// Creates an attribute or type with other attributes and types as parameters. Null if one of them has the
+  /// wrong class.
   template <class Value, class Uniquer>
   Value replace(PYXOContext *context, dosk::ArrayRef<Attribute> attributes,
                 dosk::ArrayRef<Type> types) const {

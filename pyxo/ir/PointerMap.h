@@ -7,8 +7,9 @@
 
 namespace pyxo::detail {
 
-/// A map from addresses to small values, for tables with an entry for each operation or value of a program:
-/// open addressing in one array. Its order shows nowhere, since it can't be iterated.
+/// A hash map from addresses to small entries, for tables with an entry for each operation or value of a
+/// program. Uses a single array with open addressing. It can't be iterated, so its order never affects a
+/// result.
 template <class ValueT>
 class PointerMap {
 public:
@@ -23,7 +24,7 @@ public:
   }
   const ValueT *find(const void *key) const { return const_cast<PointerMap *>(this)->find(key); }
 
-  /// The entry of the key and whether it is new.
+  /// Adds an entry, unless the key already has one. Returns the entry, and whether it is new.
   std::pair<ValueT *, bool> insert(const void *key, ValueT value) {
     if ((count + 1) * 4 > slots.size() * 3)
       grow();
@@ -44,7 +45,8 @@ public:
       hole = next(hole);
     }
     --count;
-    // Closes the hole with entries that would not be found across it.
+    // A lookup stops at an empty slot. So this moves later entries into the hole, if a lookup would pass the
+    // hole to find them.
     for (size_t slot = next(hole); slots[slot].key; slot = next(slot)) {
       size_t wanted = home(slots[slot].key);
       bool isFound = hole < slot ? wanted > hole && wanted <= slot : wanted > hole || wanted <= slot;

@@ -17,8 +17,8 @@ LogicalResult fail(EmitErrorFn emitError, dosk::StringRef expected) {
   return emitOptionalError(emitError, "expected ", expected);
 }
 
-/// Integers of another width or sign are taken when their value fits. A type without a sign says nothing
-/// against one: it is read as the storage has it.
+/// Accepts an integer of any width if the number fits into the property. A signless integer is read as signed
+/// or unsigned, like the property.
 template <class T>
 LogicalResult readInteger(T &storage, Attribute attribute, EmitErrorFn emitError) {
   auto integer = dyn_cast<IntegerAttr>(attribute);

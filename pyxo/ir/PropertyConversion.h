@@ -5,9 +5,8 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Diagnostics.h"
 
-// The attribute forms of plain properties: each pair of functions is the inverse of the other. Reading
-// changes the storage only when it succeeds, and appends its own words to whatever the callback has begun to
-// say.
+// Convert plain properties to attributes and back. `convertFromAttribute` only changes the storage if it
+// succeeds. Its message is appended to the text that `emitError` has already written.
 
 namespace pyxo {
 
@@ -44,12 +43,12 @@ PYXO_EXPORT dosk::LogicalResult convertFromAttribute(bool &storage, Attribute at
                                                      EmitErrorFn emitError);
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(std::string &storage, Attribute attribute,
                                                      EmitErrorFn emitError);
-/// Lists replace what the storage held.
+/// Replaces all elements of the storage.
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::SmallVectorImpl<int64_t> &storage,
                                                      Attribute attribute, EmitErrorFn emitError);
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::SmallVectorImpl<int32_t> &storage,
                                                      Attribute attribute, EmitErrorFn emitError);
-/// Segment sizes: an array of exactly that length.
+/// For segment sizes: the array must have exactly the length of the storage.
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(dosk::MutableArrayRef<int32_t> storage,
                                                      Attribute attribute, EmitErrorFn emitError);
 

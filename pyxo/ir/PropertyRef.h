@@ -4,10 +4,10 @@
 
 namespace pyxo {
 
-/// What operation classes without properties of their own name as their properties.
+/// Used as the properties class of operation classes without properties.
 struct EmptyProperties {};
 
-/// The properties of an operation of any class; empty when there are none.
+/// Refers to the properties of any operation. Empty if the operation has none.
 class PropertyRef {
 public:
   PropertyRef() = default;
@@ -21,7 +21,7 @@ public:
   explicit operator bool() const { return storage != nullptr; }
   TypeID getTypeID() const { return typeID; }
   void *getStorage() const { return storage; }
-  /// The properties as those of one class, or null when they are of another.
+  /// The properties as the given class; null if they have another class.
   template <class Properties>
   Properties *as() const {
     return typeID == TypeID::get<Properties>() ? static_cast<Properties *>(storage) : nullptr;

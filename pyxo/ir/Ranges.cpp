@@ -78,7 +78,7 @@ void MutableOperandRange::updateLength(unsigned newLength) {
     if (!old || index >= static_cast<size_t>(old.size()))
       continue;
     dosk::SmallVector<int32_t, 8> updated(old.asArrayRef().begin(), old.asArrayRef().end());
-    // A size that nobody has verified may be any number.
+    // Unsigned, since this may overflow: an unverified size can be any number.
     updated[index] = static_cast<int32_t>(static_cast<uint32_t>(updated[index]) + change);
     sizes.setValue(DenseI32ArrayAttr::get(owner->getContext(), updated));
     owner->setAttr(sizes.getName(), sizes.getValue());
@@ -94,7 +94,7 @@ MutableOperandRangeRange::MutableOperandRangeRange(const MutableOperandRange &al
 MutableOperandRange MutableOperandRangeRange::operator[](size_t index) const {
   assert(index < count && "past the end of the range");
   Operation *owner = all.owner;
-  // Edits of other groups have changed the arrays.
+  // Reads the arrays again, since edits of other groups may have changed them.
   auto getCurrent = [&](NamedAttribute old) {
     Attribute current = owner->getAttr(old.getName());
     return NamedAttribute(old.getName(), current ? current : old.getValue());

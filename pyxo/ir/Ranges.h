@@ -10,15 +10,15 @@
 #include "pyxo/ir/Region.h"
 #include "pyxo/ir/Value.h"
 
-// Views of what operations hold: values, types, regions and blocks. All are small, passed by value,
-// sliceable, and good as long as what they look at stays where it is.
+// Views of the parts of operations: values, types, regions and blocks. All views are small, are passed by
+// copy, and can be sliced. A view is valid as long as its elements stay at their address.
 
 namespace pyxo {
 
 namespace detail {
 
-/// A random-access view. `Source` says where the elements lie: `get(index)` gives one, `advance(count)` the
-/// source without the first few.
+/// A view with random access. `Source` finds the elements: `get(index)` returns an element, and
+/// `advance(count)` returns a source that begins `count` elements later.
 template <class Derived, class Source, class Element>
 class IndexedRange {
 public:
@@ -69,7 +69,7 @@ public:
 
   size_t size() const { return count; }
   bool empty() const { return count == 0; }
-  /// Null past the end: an operation that was never verified may have less than its class promises.
+  /// Null past the end, since an unverified operation may have fewer parts than its class requires.
   Element operator[](size_t index) const {
     return index < count ? source.get(static_cast<std::ptrdiff_t>(index)) : Element();
   }
@@ -82,7 +82,8 @@ public:
     assert(start + length <= count && "slice past the end of the range");
     return Derived(source.advance(static_cast<std::ptrdiff_t>(start)), length);
   }
-  // Dropping more than there is leaves nothing, taking more gives all.
+  // These functions accept any number. If it is larger than the range, "drop" returns an empty range, and
+  // "take" returns the whole range.
   Derived drop_front(size_t number = 1) const { return take_back(count - std::min(number, count)); }
   Derived drop_back(size_t number = 1) const { return take_front(count - std::min(number, count)); }
   Derived take_front(size_t number = 1) const { return slice(0, std::min(number, count)); }
@@ -115,7 +116,7 @@ private:
   size_t count = 0;
 };
 
-/// Elements that lie one after the other, each turned into what the range gives.
+/// Elements in an array. They are converted to `Element` when they are read.
 template <class Stored, class Element>
 struct ArraySource {
   Stored *first = nullptr;
@@ -131,7 +132,7 @@ struct ArraySource {
   }
 };
 
-/// Results lie in front of their operation in reverse order.
+/// The results of an operation. They are stored in reverse order.
 struct ResultSource {
   ValueImpl *first = nullptr;
 
@@ -139,7 +140,7 @@ struct ResultSource {
   OpResult get(std::ptrdiff_t index) const { return OpResult(first - index); }
 };
 
-/// Values as they come from an array, from operands or from results: the kind stands in the low bits.
+/// Values from an array, from operands or from results. The kind is stored in the lowest bits.
 struct ValueSource {
   enum Kind : uintptr_t { Values = 0, Operands = 1, Results = 2 };
   uintptr_t bits = 0;
@@ -176,7 +177,7 @@ private:
   ValueImpl *asResults() const { return reinterpret_cast<ValueImpl *>(bits & ~uintptr_t(3)); }
 };
 
-/// Types as they come from an array or from values.
+/// Types from an array, or the types of values.
 struct TypeSource {
   const Type *types = nullptr;
   ValueSource values;
@@ -196,7 +197,7 @@ struct TypeSource {
 
 class TypeRange;
 
-/// Any values in a row.
+/// A range of values from an array, from operands or from results.
 class ValueRange : public detail::IndexedRange<ValueRange, detail::ValueSource, Value> {
 public:
   using IndexedRange::IndexedRange;
@@ -210,9 +211,9 @@ public:
       : IndexedRange(detail::ValueSource(static_cast<const Value *>(arguments.data())), arguments.size()) {
     static_assert(sizeof(BlockArgument) == sizeof(Value));
   }
-  /// One value, which must outlive the range.
+  /// A single value, which must exist longer than the range.
   ValueRange(const Value &value) : IndexedRange(detail::ValueSource(&value), 1) {}
-  /// Good until the end of the full expression.
+  /// Valid until the end of the full expression.
   ValueRange(std::initializer_list<Value> values)
       : IndexedRange(detail::ValueSource(values.begin()), values.size()) {}
 
@@ -220,7 +221,7 @@ public:
   const detail::ValueSource &getValueSource() const { return getSource(); }
 };
 
-/// The operands of an operation, or some of them in a row.
+/// All or some consecutive operands of an operation.
 class OperandRange : public detail::IndexedRange<OperandRange, detail::ArraySource<OpOperand, Value>, Value> {
 public:
   using IndexedRange::IndexedRange;
@@ -231,14 +232,14 @@ public:
   operator ValueRange() const { return ValueRange(detail::ValueSource(getSource().first), size()); }
   TypeRange getTypes() const;
   OpOperand *getOperandStart() const { return getSource().first; }
-  /// The number of its first operand in the operation; it must not be empty.
+  /// The index of the first operand in its operation. The range must not be empty.
   unsigned getBeginOperandIndex() const {
     assert(!empty() && "an empty range stands nowhere");
     return getOperandStart()->getOperandNumber();
   }
 };
 
-/// The results of an operation, or some of them in a row.
+/// All or some consecutive results of an operation.
 class ResultRange : public detail::IndexedRange<ResultRange, detail::ResultSource, OpResult> {
 public:
   using IndexedRange::IndexedRange;
@@ -254,7 +255,7 @@ public:
   }
 };
 
-/// Any types in a row, or those of values in a row.
+/// A range of types from an array, or the types of a range of values.
 class TypeRange : public detail::IndexedRange<TypeRange, detail::TypeSource, Type> {
 public:
   using IndexedRange::IndexedRange;
@@ -262,12 +263,12 @@ public:
   TypeRange(dosk::ArrayRef<Type> types) : IndexedRange(detail::TypeSource{types.data(), {}}, types.size()) {}
   TypeRange(const dosk::SmallVectorImpl<Type> &types) : TypeRange(dosk::ArrayRef<Type>(types)) {}
   TypeRange(const std::vector<Type> &types) : TypeRange(dosk::ArrayRef<Type>(types)) {}
-  /// One type, which must outlive the range.
+  /// A single type, which must exist longer than the range.
   TypeRange(const Type &type) : IndexedRange(detail::TypeSource{&type, {}}, 1) {}
-  /// Good until the end of the full expression.
+  /// Valid until the end of the full expression.
   TypeRange(std::initializer_list<Type> types)
       : IndexedRange(detail::TypeSource{types.begin(), {}}, types.size()) {}
-  /// The types of values. Only where asked for, since builders take types and values side by side.
+  /// The types of values. Explicit, so that builders don't accept values where they need types.
   template <class Values>
   requires std::is_same_v<Values, ValueRange> || std::is_same_v<Values, OperandRange> ||
       std::is_same_v<Values, ResultRange>
@@ -279,8 +280,8 @@ inline TypeRange ValueRange::getTypes() const { return TypeRange(*this); }
 inline TypeRange OperandRange::getTypes() const { return TypeRange(*this); }
 inline TypeRange ResultRange::getTypes() const { return TypeRange(*this); }
 
-/// Operands split into groups by an array of sizes. Sizes that do not fit the operands are cut to what is
-/// there.
+/// Operands in groups. `sizes` is an array with the size of each group. Groups that would exceed the operands
+/// are shortened.
 class PYXO_EXPORT OperandRangeRange {
 public:
   OperandRangeRange(OperandRange operands, Attribute sizes);
@@ -297,14 +298,14 @@ private:
 
 class MutableOperandRangeRange;
 
-/// Operands of an operation that can be edited as a group. Each edit also corrects the arrays of segment
-/// sizes that the range knows of. Good only until the operands change by other means.
+/// A group of operands that can be edited. Each edit also updates the arrays of segment sizes that were
+/// passed to the constructor. Valid until the operands are changed in another way.
 class PYXO_EXPORT MutableOperandRange {
 public:
-  /// The position of this group in an array of sizes, and that array with the name it stands under.
+  /// The index of this group in an array of sizes, and the named array.
   using OperandSegment = std::pair<unsigned, NamedAttribute>;
 
-  /// Cut to the operands that there are.
+  /// If the group exceeds the existing operands, shortens it.
   MutableOperandRange(Operation *owner, unsigned start, unsigned length,
                       dosk::ArrayRef<OperandSegment> segments = {});
   explicit MutableOperandRange(Operation *owner);
@@ -322,7 +323,7 @@ public:
   OperandRange getAsOperandRange() const;
   operator OperandRange() const { return getAsOperandRange(); }
   operator ValueRange() const { return getAsOperandRange(); }
-  /// One range for each element of a dense 32-bit array, which each range keeps in step.
+  /// Divides the group by the sizes in a dense 32-bit array. Edits of the new groups also update this array.
   MutableOperandRangeRange split(NamedAttribute sizes) const;
 
   OpOperand &operator[](unsigned index) const;
@@ -340,8 +341,8 @@ private:
   dosk::SmallVector<OperandSegment, 1> segments;
 };
 
-/// Operands split into groups by an array of sizes on their operation. Each group is looked up when it is
-/// asked for, so that all can be edited one after the other.
+/// Operands in groups. The sizes are in an attribute of their operation. Each access computes the group
+/// again, so all groups can be edited one after the other.
 class PYXO_EXPORT MutableOperandRangeRange {
   struct Source {
     const MutableOperandRangeRange *range = nullptr;
@@ -363,13 +364,13 @@ private:
   MutableOperandRange all;
   NamedAttribute sizes;
   size_t count;
-  /// The operands behind the last group, which edits of the groups leave alone.
+  /// The number of operands after the last group. Edits of the groups don't change this number.
   unsigned operandsBehind;
 };
 
 namespace detail {
 
-/// Regions as they lie in an operation, or as a state that is still being filled holds them.
+/// Regions in an operation or in an `OperationState`.
 struct RegionSource {
   Region *inPlace = nullptr;
   const std::unique_ptr<Region> *owned = nullptr;
@@ -392,7 +393,7 @@ public:
       : IndexedRange(detail::RegionSource{nullptr, regions.begin()}, regions.size()) {}
 };
 
-/// The successors of an operation, or some of them in a row.
+/// All or some consecutive successors of an operation.
 class SuccessorRange
     : public detail::IndexedRange<SuccessorRange, detail::ArraySource<BlockOperand, Block *>, Block *> {
 public:

@@ -27,7 +27,8 @@ void Region::clear() {
     Block &block = back();
     while (!block.empty()) {
       Operation &op = block.back();
-      // What it holds is destroyed from here too, so that no depth can exhaust the stack.
+      // Moves the nested blocks to this region and destroys them here. So no nesting depth can exhaust the
+      // stack.
       for (Region &nested : op.getRegions())
         takeBlocks(nested, &block);
       op.erase();
@@ -64,7 +65,7 @@ Region &detail::getMissingRegion() {
   return missing;
 }
 
-/// What is put into a region that isn't there would be lost, or outlive its context.
+/// Blocks in the missing region would be lost, or exist longer than their context.
 static void checkExists(const Region *region) {
   if (region == &detail::getMissingRegion())
     dosk::report_fatal_error("the operation has no such region to put blocks into");
@@ -98,7 +99,7 @@ void Region::takeBlocks(Region &other, Block *before) {
 }
 
 void Region::takeBody(Region &other) {
-  // The other one may lie in what goes.
+  // `other` may be inside this region, which `clear` destroys.
   Region taken;
   taken.takeBlocks(other);
   clear();

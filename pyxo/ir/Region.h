@@ -9,8 +9,8 @@ namespace pyxo {
 class IRMapping;
 class TypeRange;
 
-/// A list of blocks, possibly empty. It owns them, and belongs to an operation or, while that is still being
-/// made, to nobody.
+/// A list of blocks, which the region owns. It may be empty. The region belongs to an operation, or to none
+/// while the operation is still being created.
 class PYXO_EXPORT Region {
 public:
   using iterator = detail::IntrusiveList<Block>::iterator;
@@ -23,7 +23,7 @@ public:
   Operation *getParentOp() const { return container; }
   Region *getParentRegion() const;
   PYXOContext *getContext() const;
-  /// Its position among the regions of its operation.
+  /// The index of the region in its operation.
   unsigned getRegionNumber() const;
 
   iterator begin() const { return blocks.begin(); }
@@ -36,20 +36,20 @@ public:
   /// The entry block, or null.
   Block *getEntryBlock() const { return blocks.getFirst(); }
 
-  /// Appends an empty block.
+  /// Adds an empty block at the end.
   Block &emplaceBlock();
   void push_back(Block *block) { insert(nullptr, block); }
-  /// Takes ownership of a block; `before` null means the end.
+  /// Inserts a block before `before`, or at the end if that is null. The region then owns the block.
   void insert(Block *before, Block *block);
-  /// Unlinks a block, which then belongs to the caller.
+  /// Unlinks a block. The caller then owns the block.
   void remove(Block *block);
-  /// Moves all blocks of `other` in front of `before`, or to the end.
+  /// Moves all blocks of `other` before `before`, or to the end if that is null.
   void takeBlocks(Region &other, Block *before = nullptr);
   void takeBody(Region &other);
-  /// Destroys the blocks, whoever still uses their values.
+  /// Destroys the blocks, even if their values still have uses.
   void clear();
 
-  /// The arguments of the entry block; none without a block.
+  /// The arguments of the entry block. Empty if there is no block.
   dosk::ArrayRef<BlockArgument> getArguments() const;
   unsigned getNumArguments() const { return static_cast<unsigned>(getArguments().size()); }
   BlockArgument getArgument(unsigned index) const {
@@ -57,12 +57,12 @@ public:
   }
   TypeRange getArgumentTypes() const;
 
-  /// Whether this region is `other` or lies in it, at any depth.
+  /// Whether `other` is this region or is inside it, at any depth.
   bool isAncestor(const Region *other) const;
   bool isProperAncestor(const Region *other) const;
   Operation *findAncestorOpInRegion(Operation &op) const;
 
-  /// Appends copies of the blocks to `destination`, before `before` or at the end.
+  /// Inserts copies of the blocks into `destination`, before `before` or at the end.
   void cloneInto(Region *destination, Block *before, IRMapping &mapping);
 
   void walk(dosk::function_ref<void(Operation *)> callback);
@@ -80,11 +80,12 @@ inline const detail::IntrusiveList<Block> *Block::getList() const {
 
 namespace detail {
 
-/// Stands for a region that an operation does not have. Putting blocks into it is a fatal error.
+/// Used in place of a region that an operation doesn't have. Inserting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
-/// As long as it exists, it takes over the blocks of regions that go on this thread without belonging to an
-/// operation. Somebody may want them back who had put them there for an operation that then wasn't made.
+/// While this object exists, it keeps the blocks of regions that are destroyed on this thread without
+/// belonging to an operation. This makes it possible to undo a rewrite that moved blocks into such a region,
+/// but then didn't create the operation.
 class PYXO_EXPORT BlockKeeper {
 public:
   BlockKeeper();

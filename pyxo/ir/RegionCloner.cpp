@@ -46,7 +46,7 @@ Operation *RegionCloner::clone(const Operation &op) {
   return result;
 }
 
-/// Successors may be blocks that come later, so these are there before their operations.
+/// Creates all blocks before their operations, since an operation may have a later block as successor.
 dosk::SmallVector<Block *, 4> RegionCloner::cloneEmptyBlocks(Region &source) {
   dosk::SmallVector<Block *, 4> copies;
   for (Block &block : source) {
@@ -59,7 +59,7 @@ dosk::SmallVector<Block *, 4> RegionCloner::cloneEmptyBlocks(Region &source) {
 }
 
 void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *before) {
-  // They may go into the source itself, which must not grow while it is copied.
+  // `destination` may be the source itself. So the new blocks are only inserted at the end.
   dosk::SmallVector<Block *, 4> copies = cloneEmptyBlocks(source);
   auto copy = copies.begin();
   for (Block &block : source) {

@@ -7,9 +7,9 @@
 
 namespace pyxo::detail {
 
-/// Copies operations and blocks. Operations may use values that are defined further on, of which the mapping
-/// may know an earlier copy, so operands stay empty until the end, when all are connected at once. The uses
-/// of the original's own values never change, so that several threads can copy one program.
+/// Copies operations and blocks. An operation may use a value that is defined later, so all operands of the
+/// copies stay empty until `connect` sets them. The uses of the original's values never change, so several
+/// threads can copy the same program.
 class RegionCloner {
 public:
   explicit RegionCloner(IRMapping &mapping) : mapping(mapping) {}
@@ -23,7 +23,7 @@ private:
   dosk::SmallVector<Block *, 4> cloneEmptyBlocks(Region &source);
 
   IRMapping &mapping;
-  /// With the values that the original has there.
+  /// The operands of the copies, each with the value that the original uses.
   std::vector<std::pair<OpOperand *, Value>> operands;
 };
 

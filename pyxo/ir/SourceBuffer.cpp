@@ -12,9 +12,9 @@ namespace pyxo {
 
 namespace {
 
-/// All buffers, by the number of their first place.
+/// All buffers, by the number of their first position.
 struct BufferTable {
-  /// Also for the lists of buffers that contexts have.
+  /// Also protects the lists of buffers in the contexts.
   std::mutex mutex;
   std::map<uint64_t, const SourceBuffer *> buffers;
   uint64_t nextPlace = 0;
@@ -30,8 +30,8 @@ struct BufferTable {
 struct SourceBuffer::LineTable {
   std::once_flag isMade;
   std::vector<uint64_t> starts;
-  /// The number of characters before each block of the text, since counting from the start of a line would be
-  /// slow where the whole program is one line. Empty if each character is one byte.
+  /// The number of characters before each block of the text. Without this table, finding a column would be
+  /// slow if the whole program is a single line. Empty if each character is one byte.
   std::vector<uint64_t> charactersBefore;
   static constexpr uint64_t blockSize = 1024;
 
@@ -54,7 +54,7 @@ struct SourceBuffer::LineTable {
   }
 };
 
-// The end of a text is a place too.
+// The end of the text also needs a position.
 SourceBuffer::SourceBuffer(PYXOContext *context, std::string name, std::string text)
     : SourceBuffer(context, text.size() + 1) {
   this->name = std::move(name);

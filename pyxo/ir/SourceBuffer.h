@@ -12,24 +12,24 @@ namespace pyxo {
 
 class PYXOContext;
 
-/// A place in a text as people count it, both from 1.
+/// A position in a text, as shown to users. Both numbers begin with 1.
 struct LineAndColumn {
   uint32_t line = 1;
   uint32_t column = 1;
 };
 
-/// A text that IR was read from. Locations in it need no more than a number, since the places of each text
-/// have numbers of their own, which are never given out again. A context keeps it for them, and diagnostics
-/// can show the line they speak of.
+/// A text from which IR was read. Each position in each text has its own number, which is never used again.
+/// So a location in a text only needs to store this number. The context keeps the text, so that diagnostics
+/// can show the source line.
 ///
-/// Files without text derive from it and say for themselves what their places mean.
+/// Derived classes are for files without text. They define the meaning of their positions themselves.
 class PYXO_EXPORT SourceBuffer {
 public:
-  /// Keeps `text` for as long as the context lives.
+  /// Adds a text. It is kept as long as the context exists.
   static SourceBuffer &add(PYXOContext *context, std::string name, std::string text);
-  /// Gives a buffer to its context, since locations in it will stay.
+  /// Moves the buffer into its context, since locations will refer to it.
   static SourceBuffer &add(std::unique_ptr<SourceBuffer> buffer);
-  /// The one that a location in a source text belongs to.
+  /// The buffer that contains the location. The location must be a position in a source text.
   static const SourceBuffer &get(Location location);
 
   SourceBuffer(PYXOContext *context, std::string name, std::string text);
@@ -39,10 +39,10 @@ public:
   PYXOContext *getContext() const { return context; }
   dosk::StringRef getName() const { return name; }
   dosk::StringRef getText() const { return text; }
-  /// The offset of the first character, which may follow a byte order mark.
+  /// The offset of the first character. It is not 0 if the text begins with a byte order mark.
   uint64_t getStart() const { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }
 
-  /// The place so many bytes into the text.
+  /// The location of the byte at `offset`.
   Location at(uint64_t offset) const { return Location::atSource(firstPlace + offset); }
   bool contains(Location location) const {
     return location.isSourcePlace() && getOffset(location) < placeCount;
@@ -52,13 +52,13 @@ public:
   LineAndColumn getLineAndColumn(uint64_t offset) const;
   /// Whether each character of the text is one byte.
   bool isAscii() const;
-  /// A line by its number, without its line feed; empty when there is none.
+  /// The text of a line, without the line feed. Empty if there is no such line.
   dosk::StringRef getLine(uint32_t line) const;
-  /// The attribute behind a location in this buffer.
+  /// The attribute for a location in this buffer.
   virtual LocationAttr getLocation(uint64_t offset) const;
 
 protected:
-  /// One without text or name.
+  /// Creates a buffer without text and name.
   SourceBuffer(PYXOContext *context, uint64_t placeCount);
 
 private:

@@ -14,7 +14,7 @@
 
 namespace pyxo {
 
-/// Keeps one record for each distinct value of an attribute or type class, for the life of the context.
+/// Stores each distinct attribute or type once, as long as the context exists.
 ///
 /// A storage class derives from `BaseStorage` and defines `KeyTy`, `operator==(const KeyTy &)`,
 /// `hashKey(const KeyTy &)` and `construct(StorageAllocator &, KeyTy &&)`.
@@ -25,14 +25,14 @@ public:
     BaseStorage() = default;
   };
 
-  /// Memory that lives as long as the context; arrays and text given to it are copied.
+  /// Memory that exists as long as the context. `copyInto` copies an array or a string into this memory.
   using StorageAllocator = dosk::BumpAllocator;
 
   StorageUniquer();
   ~StorageUniquer();
 
-  /// Makes lookups and insertions safe for several threads. Off until asked for: a single thread pays
-  /// nothing.
+  /// Makes lookups and insertions safe for several threads. Off by default, so that a single thread doesn't
+  /// pay for locks.
   void enableThreading(bool enable) { isThreaded = enable; }
 
   template <class Storage>
@@ -43,7 +43,8 @@ public:
       addTable(id, [](BaseStorage *storage) { static_cast<Storage *>(storage)->~Storage(); });
   }
 
-  /// The storage equal to the key made of `arguments`; a new one is initialised before anyone else sees it.
+  /// The storage with the key that `arguments` form. A new storage is initialized before other threads can
+  /// see it.
   template <class Storage, class... Args>
   Storage *get(dosk::function_ref<void(Storage *)> initialize, TypeID id, Args &&...arguments) {
     using Key = typename Storage::KeyTy;
@@ -63,7 +64,7 @@ public:
     return storage;
   }
 
-  /// Changes the mutable part of a storage; the key stays as it is.
+  /// Changes the mutable part of a storage. The key can't be changed.
   template <class Storage, class... Args>
   dosk::LogicalResult mutateImpl(TypeID id, Storage *storage, Args &&...arguments) {
     Table &table = getTable(id);
@@ -74,8 +75,7 @@ public:
 private:
   using DestroyFn = void (*)(BaseStorage *);
 
-  /// The values of one class: an open-addressing table of hashes and storages, with the memory that they lie
-  /// in.
+  /// The storages of one class: a hash table with open addressing, and the memory of the storages.
   class PYXO_EXPORT Table {
   public:
     explicit Table(DestroyFn destroy) : destroy(destroy) {}
@@ -85,7 +85,7 @@ private:
       size_t hash = 0;
       BaseStorage *storage = nullptr;
     };
-    /// Where the value is, or an empty slot for it.
+    /// The slot of the matching storage, or the empty slot where it can be added.
     template <class IsEqual>
     Slot &find(size_t hash, IsEqual isEqual) {
       size_t slot = hash & (slots.size() - 1);
@@ -122,7 +122,7 @@ private:
   [[noreturn]] static void reportUnknownClass();
   void addTable(TypeID id, DestroyFn destroy);
 
-  /// By the address of the class's identity.
+  /// The keys are the addresses behind the classes' TypeIDs.
   detail::PointerMap<Table *> tables;
   std::vector<std::unique_ptr<Table>> ownedTables;
   bool isThreaded = false;

@@ -19,7 +19,8 @@ public:
   Type replace(Type type) { return rebuildOnce(type); }
 
 private:
-  /// Until it is rebuilt, a value stands for itself.
+  /// Rebuilds each attribute or type once. While one is being rebuilt, it is replaced by itself, since a type
+  /// may contain itself.
   template <class Handle>
   Handle rebuildOnce(Handle value) {
     auto [known, isNew] = rebuiltValues.emplace(value.getAsOpaquePointer(), value.getAsOpaquePointer());
@@ -31,7 +32,7 @@ private:
   }
   template <class Handle>
   Handle rebuild(Handle value) {
-    // No program can hold it, so nobody looks for anything in it.
+    // The verifier rejects such deep nesting, so a valid program can't contain this.
     if (value.getLevels() > mostLevels)
       return value;
     bool isChanged = false;
@@ -43,7 +44,7 @@ private:
     };
     value.walkImmediateSubElements([&](Attribute nested) { add(nested, attributes); },
                                    [&](Type nested) { add(nested, types); });
-    // What can't hold its new parts keeps the old ones.
+    // If the new parts are not valid here, keeps the old ones.
     Handle rebuilt = isChanged ? value.replaceImmediateSubElements(attributes, types) : value;
     return rebuilt ? rebuilt : value;
   }

@@ -5,9 +5,10 @@
 
 namespace pyxo::detail {
 
-/// Rebuilds an attribute with others in place of some inside it, in types too. `replace` sees each before
-/// what it holds, and answers null to have it looked into, or else what takes its place: perhaps the same
-/// one. What is there several times is looked into once; types that contain themselves stay as they are.
+/// Replaces attributes inside an attribute, including the ones inside types. Calls `replace` for each
+/// attribute before its parts. If that returns null, the parts are searched too. Otherwise, its result
+/// replaces the attribute. Each distinct attribute is searched once. A type that contains itself stays
+/// unchanged.
 PYXO_EXPORT Attribute replaceAttributes(Attribute attribute,
                                         dosk::function_ref<Attribute(Attribute)> replace);
 

@@ -62,16 +62,16 @@ LogicalResult detail::verifySymbol(Operation *op) {
   return error << "', expected 'public', 'private', or 'nested'";
 }
 
-// Look-up.
+// Lookup.
 
 static bool isSymbolTable(Operation *op) { return op->getName().getFacts().isSymbolTable; }
 
-/// Most operations have no attributes, and those are passed over at once.
+/// Most operations have no attributes. This test quickly skips them.
 static bool mayHaveAttributes(Operation *op) {
   return op->getName().hasProperties() || !op->getDiscardableAttrDictionary().empty();
 }
 
-/// Shows the operations that can be found by name in a table: those directly in its regions.
+/// Calls the callback for each symbol in a table. These are the named operations directly in its regions.
 template <class Callback>
 static void forEachSymbol(Operation *table, Callback callback) {
   for (Region &region : table->getRegions())
@@ -81,7 +81,8 @@ static void forEachSymbol(Operation *table, Callback callback) {
           callback(name, &op);
 }
 
-/// Two names may have a type and then differ as attributes while their text is the same.
+/// Names with the same text may have different types. Then they are different attributes, but name the same
+/// symbol.
 static StringAttr withoutType(StringAttr name) {
   return isa<NoneType>(name.getType()) ? name : StringAttr::get(name.getContext(), name.getValue());
 }
@@ -112,7 +113,7 @@ Operation *SymbolTable::lookupSymbolIn(Operation *table, StringAttr name) {
   return found;
 }
 
-/// Follows a reference from a table inwards; `find` gives the symbol of a name in one table.
+/// Resolves a reference, beginning in `table`. `find` returns the symbol with a given name in a given table.
 template <class Find>
 static Operation *followReference(Operation *table, SymbolRefAttr reference, Find find) {
   Operation *symbol = find(table, reference.getRootReference());
@@ -124,7 +125,8 @@ static Operation *followReference(Operation *table, SymbolRefAttr reference, Fin
   return symbol;
 }
 
-/// Asks the tables around an operation one after the other, from the nearest on.
+/// Calls `lookup` for the symbol tables around an operation, from the innermost outwards, until it finds
+/// something.
 template <class Lookup>
 static Operation *searchOutwards(Operation *from, Lookup lookup) {
   for (Operation *table = SymbolTable::getNearestSymbolTable(from); table;
@@ -159,7 +161,8 @@ Operation *SymbolTableCollection::lookupNearestSymbolFrom(Operation *from, Symbo
 
 // Uses.
 
-/// Which part of a reference names the symbol: 0 for the root, counting inwards; nothing when none does.
+/// The index of the part of a reference that names the symbol: 0 for the root, 1 for the first nested part,
+/// and so on. None if no part names it.
 static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, Operation *symbol,
                                       StringAttr name, SymbolTableCollection &tables) {
   size_t parts = 1 + reference.getNestedReferences().size();
@@ -170,7 +173,7 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
       continue;
     auto prefix =
         SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
-    // It counts where the whole reference leads on, if it does anywhere.
+    // The part must be looked up in the table in which the whole reference is found, if there is one.
     Operation *table = searchOutwards(
         user, [&](Operation *outer) { return tables.lookupSymbolIn(outer, reference) ? outer : nullptr; });
     if ((table ? tables.lookupSymbolIn(table, prefix) : tables.lookupNearestSymbolFrom(user, prefix)) ==
@@ -180,15 +183,15 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
   return std::nullopt;
 }
 
-/// Shows each reference in the attributes of operations from `from` inwards, and puts what the callback
-/// answers in its place.
+/// Calls the callback for each reference in the attributes of `from` and of all operations inside. Replaces
+/// the reference by the result.
 static void forEachReference(Operation *from,
                              dosk::function_ref<SymbolRefAttr(Operation *, SymbolRefAttr)> callback) {
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {
     for (NamedAttribute attribute : op->getAttrs()) {
       Attribute replaced =
           detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
-            // The parts of a reference are references too, but mean nothing by themselves.
+            // The nested parts of a reference are references too, but have no meaning alone.
             auto reference = dyn_cast<SymbolRefAttr>(nested);
             return reference ? callback(op, reference) : SymbolRefAttr();
           });
@@ -234,8 +237,8 @@ static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr
   return SymbolRefAttr::get(reference.getRootReference(), nested);
 }
 
-/// Whether a reference in `from` would mean another symbol once this one has its new name. Where the name
-/// belongs to a neighbour, that one is meant to take over.
+/// Whether a reference in `from` would mean another symbol after its symbol is renamed. An exception is a
+/// neighbour that already has the new name: then the references are meant to change to this neighbour.
 static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newName, Operation *from,
                            SymbolTableCollection &tables) {
   Operation *home = symbol->getParentOp();
@@ -291,7 +294,7 @@ static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
   return dosk::success();
 }
 
-/// Lets attributes of an operation judge the symbols that they name.
+/// Whether all symbols in these attributes are accepted by the attributes themselves.
 static bool acceptSymbols(Operation *op, dosk::ArrayRef<NamedAttribute> attributes,
                           SymbolTableCollection &tables) {
   for (NamedAttribute attribute : attributes)
@@ -301,7 +304,7 @@ static bool acceptSymbols(Operation *op, dosk::ArrayRef<NamedAttribute> attribut
   return true;
 }
 
-/// Lets an operation, and the attributes that it carries, judge the symbols that they name.
+/// Lets an operation and its attributes check the symbols that they name.
 static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (auto user = dyn_cast<SymbolUserOpInterface>(op); user && failed(user.verifySymbolUses(tables)))
     return dosk::failure();
@@ -311,7 +314,8 @@ static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCo
   op->getName().getImpl()->populateInherentAttrs(op, inherent);
   if (!acceptSymbols(op, inherent, tables))
     return dosk::failure();
-  // All operations in a table see the same symbols. A few attributes are tested faster than looked up.
+  // All operations in a table see the same symbols, so operations with the same attributes can share the
+  // result. For a few attributes, testing again is faster than finding the shared result.
   constexpr size_t few = 16;
   dosk::ArrayRef<NamedAttribute> discardable = op->getDiscardableAttrs();
   auto test = [&] { return acceptSymbols(op, discardable, tables); };
@@ -321,7 +325,8 @@ static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCo
           : detail::testOnce(op->getDiscardableAttrDictionary().getAsOpaquePointer(), table, test));
 }
 
-/// Goes from an operation inwards. A nested table has done the same for itself and all that is in it.
+/// Checks an operation and all operations inside. Skips nested symbol tables, which have already been
+/// checked.
 static LogicalResult verifyUsesFrom(Operation *op, Operation *table, SymbolTableCollection &tables) {
   if (isSymbolTable(op))
     return dosk::success();

@@ -10,63 +10,66 @@ namespace pyxo {
 
 class SymbolTableCollection;
 
-/// Operations that are known by name. A symbol carries its name, and perhaps a visibility, as attributes; an
-/// operation with the symbol-table trait keeps the names in its regions apart from those outside.
+/// Operations that can be found by name. A symbol is an operation with an attribute for its name, and
+/// optionally one for its visibility. An operation with the symbol-table trait has its own names: the symbols
+/// in its regions can have the same names as symbols outside.
 class PYXO_EXPORT SymbolTable {
 public:
-  /// From where a symbol may be used.
+  /// Where a symbol may be used.
   enum class Visibility {
-    /// From anywhere.
+    /// Everywhere.
     Public,
-    /// From inside its table only.
+    /// Only inside its symbol table.
     Private,
-    /// From inside the tables around its own that are visible themselves.
+    /// Inside the symbol tables around it, as long as these are visible too.
     Nested,
   };
 
-  /// A reference to a symbol, and the operation whose attributes hold it.
+  /// A reference to a symbol, and the operation that has this reference in its attributes.
   struct SymbolUse {
     Operation *user;
     SymbolRefAttr reference;
   };
   using UseRange = std::vector<SymbolUse>;
 
-  /// The names in an operation with the trait, as they are now.
+  /// Collects the current names in an operation with the symbol-table trait.
   explicit SymbolTable(Operation *table);
-  /// The symbol of a name, or null.
+  /// The symbol with this name, or null.
   Operation *lookup(StringAttr name) const;
 
   static dosk::StringRef getSymbolAttrName() { return "sym_name"; }
   static dosk::StringRef getVisibilityAttrName() { return "sym_visibility"; }
 
-  // Of one symbol.
+  // Name and visibility of a symbol.
 
-  /// Null for an operation without a name.
+  /// Null if the operation has no name.
   static StringAttr getSymbolName(Operation *symbol);
-  /// Public unless the operation says something else.
+  /// Public if the operation has no visibility attribute.
   static Visibility getSymbolVisibility(Operation *symbol);
   static void setSymbolVisibility(Operation *symbol, Visibility visibility);
 
-  // Look-up. A reference with nested parts leads through the tables that it names.
+  // Lookup. A reference with nested parts first names the symbol tables in which the symbol is nested.
 
-  /// The operation itself or the closest one around it that is a table, or null.
+  /// The innermost symbol table around an operation, or the operation itself if it is one. Null if there is
+  /// none.
   static Operation *getNearestSymbolTable(Operation *from);
   static Operation *lookupSymbolIn(Operation *table, StringAttr name);
   static Operation *lookupSymbolIn(Operation *table, SymbolRefAttr reference);
-  /// Searches the nearest table, then those around it.
+  /// Searches the innermost symbol table first, then the tables around it.
   static Operation *lookupNearestSymbolFrom(Operation *from, SymbolRefAttr reference);
 
-  // Uses in the attributes of `from` and of everything in it, wherever in an attribute they are.
+  // Uses in the attributes of `from` and of all operations inside. A use may be nested in an attribute at any
+  // depth.
 
   static UseRange getSymbolUses(Operation *symbol, Operation *from);
   static bool symbolKnownUseEmpty(Operation *symbol, Operation *from) {
     return getSymbolUses(symbol, from).empty();
   }
-  /// Whether the names that `op` uses would mean the same if it, or a copy of it, stood directly in a region
-  /// of `holder`. One that has a name itself belongs where it is.
+  /// Whether all symbol names in `op` would keep their meaning if `op` or a copy was directly in a region of
+  /// `holder`. Also false if `op` itself is a symbol that would leave its place.
   static bool keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables);
-  /// Lets the uses have another name; the symbol itself keeps its own. Fails, having changed nothing, where a
-  /// use would then mean another symbol.
+  /// Changes the name in all uses, but not in the symbol itself. If a use would then mean another symbol,
+  /// fails without changing anything.
   static dosk::LogicalResult replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from);
 
 private:
@@ -76,8 +79,7 @@ private:
 /// "public", "private" or "nested".
 PYXO_EXPORT dosk::StringRef stringifyVisibility(SymbolTable::Visibility visibility);
 
-/// Symbol tables that are built once and then asked many times. Good as long as no symbol comes, goes or
-/// changes its name.
+/// Builds each symbol table once, for many lookups. Valid until a symbol is added, erased or renamed.
 class PYXO_EXPORT SymbolTableCollection {
 public:
   SymbolTable &getSymbolTable(Operation *table);
@@ -94,16 +96,16 @@ private:
 
 namespace detail {
 
-/// Judges what a symbol says of itself.
+/// Checks the visibility of a symbol.
 PYXO_EXPORT dosk::LogicalResult verifySymbol(Operation *op);
-/// Names must be unique, and whoever uses a symbol may judge it.
+/// Checks that all names are unique. Also lets operations and attributes check the symbols that they use.
 PYXO_EXPORT dosk::LogicalResult verifySymbolTable(Operation *op);
 
 }  // namespace detail
 
 namespace OpTrait {
 
-/// Its regions have symbol names of their own.
+/// The operation is a symbol table: its regions have their own symbol names.
 template <class Concrete>
 class SymbolTable : public TraitBase<Concrete, SymbolTable> {
 public:

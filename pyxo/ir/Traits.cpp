@@ -14,11 +14,11 @@ using dosk::success;
 
 namespace OpTrait::impl {
 
-// How many there are of something.
+// Numbers of operands, results, regions and successors.
 
 namespace {
 
-/// What an operation has a number of.
+/// One of these kinds of parts, with its names for messages.
 struct Countable {
   const char *singular;
   const char *plural;
@@ -75,7 +75,8 @@ LogicalResult verifyAtLeastNSuccessors(Operation *op, unsigned count) {
 
 namespace {
 
-/// `where` tells of the group that the sizes split; empty for all operands or results.
+/// `where` names the group that the sizes divide, for the message. It is empty if they divide all operands or
+/// results.
 LogicalResult verifySizes(Operation *op, Attribute attribute, StringRef name, const std::string &where,
                           size_t expected) {
   auto sizes = dyn_cast<DenseI32ArrayAttr>(attribute);
@@ -110,7 +111,7 @@ LogicalResult verifyValueSizeAttr(Operation *op, StringRef attributeName, String
                      expectedCount);
 }
 
-// Place, blocks and terminators.
+// Position, blocks and terminators.
 
 namespace {
 
@@ -169,7 +170,7 @@ LogicalResult verifyIsTerminator(Operation *op) {
 
 namespace {
 
-/// Looks for uses inside an operation of values from outside.
+/// Checks that the operations inside `op` use no values from outside.
 class IsolationCheck {
 public:
   explicit IsolationCheck(Operation *op) : op(op) {}
@@ -186,7 +187,7 @@ private:
     return true;
   }
 
-  /// What an isolated operation holds has kept to itself already.
+  /// An isolated operation has already checked everything inside it.
   static bool isVerifiedItself(Operation &nested) { return nested.getName().getFacts().isIsolatedFromAbove; }
 
   bool usesInsideOnly(Operation &nested, Region &region) {
@@ -209,24 +210,24 @@ private:
   }
 
   Operation *op;
-  /// Values from further out tend to come from the same region many times.
+  /// The region that `isInside` accepted last. Many values from outer regions come from the same region.
   Region *lastInside = nullptr;
 };
 
 }  // namespace
 
 LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
-  // Around an operation that stands alone there is nothing to use.
+  // An operation in no block has no values around it.
   if (!op->getBlock() || IsolationCheck(op).holds())
     return success();
   return op->emitOpError("expects no use of a value defined outside the operation");
 }
 
-// How types relate.
+// Relations between types.
 
 namespace {
 
-/// What two types may have in common, as messages call it.
+/// A property that several types can share, with its name for messages.
 struct TypeRelation {
   const char *name;
   bool (*holds)(Type left, Type right);
@@ -246,7 +247,7 @@ constexpr TypeRelation sameShape{"shape",
 constexpr TypeRelation sameRank{
     "rank", [](Type left, Type right) { return getShape(left).size() == getShape(right).size(); }};
 
-/// Holds all types against that of the first operand. Without operands there is nothing to agree with.
+/// Compares all types with the type of the first operand. Without operands, there is nothing to compare.
 LogicalResult verifyAlike(Operation *op, const TypeRelation &relation, bool withResults) {
   if (op->getNumOperands() == 0)
     return success();
@@ -274,12 +275,12 @@ LogicalResult verifySameOperandsShape(Operation *op) { return verifyAlike(op, sa
 
 namespace {
 
-/// A size that is not known yet may turn out to be any.
+/// A dynamic size may be equal to any other size at run time.
 bool mayBeEqual(int64_t left, int64_t right) {
   return left == right || ShapedType::isDynamic(left) || ShapedType::isDynamic(right);
 }
 
-/// Whether two shapes may turn out to be the same. A type without rank may have any.
+/// Whether two shapes may be equal at run time. An unranked type can have any shape.
 bool mayHaveSameShape(ShapedType left, ShapedType right) {
   if (!left.hasRank() || !right.hasRank())
     return true;
@@ -288,7 +289,7 @@ bool mayHaveSameShape(ShapedType left, ShapedType right) {
   return std::equal(leftShape.begin(), leftShape.end(), rightShape.begin(), rightShape.end(), mayBeEqual);
 }
 
-/// Vectors and tensors, whose elements an operation can work on one by one.
+/// Whether an operation can process the elements one by one. This is the case for vectors and tensors.
 bool hasElements(Type type) { return type.hasTrait<ValueSemantics>() && isa<ShapedType>(type); }
 
 }  // namespace
@@ -304,7 +305,7 @@ LogicalResult verifyElementwise(Operation *op) {
   if (!areShaped)
     return success();
 
-  // Scalars among the operands go with every element.
+  // Scalar operands are combined with each element, so they have no shape to compare.
   ShapedType first = cast<ShapedType>(*firstShaped);
   auto fits = [&](Type type) {
     return !hasElements(type) || mayHaveSameShape(first, cast<ShapedType>(type));
@@ -317,11 +318,11 @@ LogicalResult verifyElementwise(Operation *op) {
 
 namespace {
 
-/// The shape that operands of several shapes are stretched to: sizes are matched from the last one on, and a
-/// size of one fits any other.
+/// The shape to which all operands are broadcast. Compares sizes from the last dimension to the first. A size
+/// of 1 matches every other size.
 class BroadcastShape {
 public:
-  /// False when the shape does not go with those before.
+  /// Returns false if the shape doesn't match the previous ones.
   bool add(ArrayRef<int64_t> shape) {
     if (sizes.size() < shape.size())
       sizes.resize(shape.size(), 1);
@@ -341,7 +342,7 @@ public:
   }
 
 private:
-  /// The last size first.
+  /// In reverse order: the last dimension comes first.
   dosk::SmallVector<int64_t, 4> sizes;
 };
 
@@ -367,7 +368,7 @@ LogicalResult verifyCompatibleOperandBroadcast(Operation *op) {
   return success();
 }
 
-// The traits that these stand with have fixed the counts and types.
+// Nothing is left to check: definitions combine these traits with others, which check the counts and types.
 LogicalResult verifyIsIdempotent(Operation *) { return success(); }
 LogicalResult verifyIsInvolution(Operation *) { return success(); }
 
@@ -375,7 +376,7 @@ LogicalResult verifyIsInvolution(Operation *) { return success(); }
 
 namespace {
 
-/// The operation of the same name that makes the first operand, or null.
+/// The operation that defines the first operand, if it has the same name as `op`; otherwise null.
 Operation *getInnerApplication(Operation *op) {
   Operation *inner =
       op->getNumOperands() != 0 && op->getOperand(0) ? op->getOperand(0).getDefiningOp() : nullptr;

@@ -2,8 +2,8 @@
 
 #include "pyxo/ir/OpHandle.h"
 
-// The structural traits of operations. A trait checks with `verifyTrait` before the nested operations are
-// looked at, with `verifyRegionTrait` after; the checks themselves are the functions of OpTrait::impl.
+// The structural traits of operations. `verifyTrait` runs before the nested operations are verified, and
+// `verifyRegionTrait` runs afterwards. The functions in `OpTrait::impl` do the checks.
 
 namespace pyxo::OpTrait {
 
@@ -28,7 +28,8 @@ PYXO_EXPORT dosk::LogicalResult verifyAtLeastNSuccessors(Operation *op, unsigned
 
 PYXO_EXPORT dosk::LogicalResult verifyOperandSizeAttr(Operation *op, dosk::StringRef attributeName);
 PYXO_EXPORT dosk::LogicalResult verifyResultSizeAttr(Operation *op, dosk::StringRef attributeName);
-/// Checks the sizes of a group of groups against the number of values in it.
+/// Checks the sizes that divide a group into smaller groups. Their sum must be the number of values in the
+/// group.
 PYXO_EXPORT dosk::LogicalResult verifyValueSizeAttr(Operation *op, dosk::StringRef attributeName,
                                                     dosk::StringRef groupName, size_t expectedCount);
 
@@ -60,18 +61,18 @@ PYXO_EXPORT dosk::LogicalResult foldCommutative(Operation *op, dosk::ArrayRef<At
 
 }  // namespace impl
 
-/// A trait that says something and checks nothing.
+/// A trait without any checks.
 template <class Concrete, template <class> class Trait>
 class MarkerTrait : public TraitBase<Concrete, Trait> {};
 
-/// A trait that one function checks.
+/// A trait that is checked by a single function.
 template <class Concrete, template <class> class Trait, auto verify, unsigned... count>
 class CheckedTrait : public TraitBase<Concrete, Trait> {
 public:
   static dosk::LogicalResult verifyTrait(Operation *op) { return verify(op, count...); }
 };
 
-// How many regions, results, successors and operands there are.
+// Numbers of regions, results, successors and operands.
 
 template <class Concrete>
 class ZeroRegions : public CheckedTrait<Concrete, ZeroRegions, impl::verifyZeroRegions> {};
@@ -107,7 +108,7 @@ public:
   operator Value() const { return this->getOperation()->getResult(0); }
 };
 
-/// Hands out the one result with its type. Stands after `OneResult`.
+/// Provides the single result with its type. Must come after `OneResult` in the list of traits.
 template <class ResultT>
 struct OneTypedResult {
   template <class Concrete>
@@ -189,7 +190,7 @@ class VariadicOperands : public MarkerTrait<Concrete, VariadicOperands> {};
 
 // Segment sizes.
 
-/// The arrays that hold how long each group of operands or results is.
+/// The names of the arrays that contain the size of each group of operands or results.
 inline constexpr dosk::StringRef operandSizesName = "operandSegmentSizes";
 inline constexpr dosk::StringRef resultSizesName = "resultSegmentSizes";
 
@@ -209,13 +210,13 @@ public:
   }
 };
 
-// Place, blocks and terminators.
+// Position, blocks and terminators.
 
-/// The blocks of its regions need no terminator.
+/// The blocks in the regions need no terminator.
 template <class Concrete>
 class NoTerminator : public MarkerTrait<Concrete, NoTerminator> {};
 
-/// Each region has at most one block, which holds something.
+/// Each region has at most one block. The block must not be empty, except with `NoTerminator`.
 template <class Concrete>
 class SingleBlock : public TraitBase<Concrete, SingleBlock> {
 public:
@@ -225,7 +226,7 @@ public:
   Block *getBody(unsigned index = 0) const { return this->getOperation()->getRegion(index).getEntryBlock(); }
 };
 
-/// Each region ends in an operation of class `Terminator`, which the custom form may leave out.
+/// Each region ends with an operation of class `Terminator`. The custom form may omit this operation.
 template <class Terminator>
 struct SingleBlockImplicitTerminator {
   template <class Concrete>
@@ -236,7 +237,7 @@ struct SingleBlockImplicitTerminator {
     static dosk::LogicalResult verifyRegionTrait(Operation *op) {
       return impl::verifyImplicitTerminator(op, TypeID::get<Terminator>(), Terminator::getOperationName());
     }
-    /// The terminator that text may leave out, in no block yet.
+    /// Creates the terminator that the text may omit. It is in no block yet.
     static Operation *buildTerminator(OpBuilder &builder, Location location);
     static void ensureTerminator(Region &region, OpBuilder &builder, Location location);
   };
@@ -267,14 +268,14 @@ struct HasAncestor {
 template <class Concrete>
 class IsTerminator : public CheckedTrait<Concrete, IsTerminator, impl::verifyIsTerminator> {};
 
-/// Nothing in its regions uses a value from outside.
+/// The operations in the regions don't use values from outside.
 template <class Concrete>
 class IsIsolatedFromAbove : public TraitBase<Concrete, IsIsolatedFromAbove> {
 public:
   static dosk::LogicalResult verifyRegionTrait(Operation *op) { return impl::verifyIsIsolatedFromAbove(op); }
 };
 
-// How the types of operands and results relate.
+// Relations between the types of operands and results.
 
 template <class Concrete>
 class SameOperandsAndResultType
@@ -337,7 +338,7 @@ public:
   }
 };
 
-// Traits that only say something.
+// Traits without functions.
 
 template <class Concrete>
 class SymbolTable;
@@ -346,7 +347,7 @@ template <class Concrete>
 class AffineScope : public MarkerTrait<Concrete, AffineScope> {};
 template <class Concrete>
 class AutomaticAllocationScope : public MarkerTrait<Concrete, AutomaticAllocationScope> {};
-/// Its result is a constant that it folds to.
+/// The operation has a constant result, and folds to this constant.
 template <class Concrete>
 class ConstantLike : public MarkerTrait<Concrete, ConstantLike> {};
 template <class Concrete>
@@ -372,8 +373,8 @@ namespace pyxo {
 
 namespace impl {
 
-/// Gives a region the terminator that its text left out: the detached operation of the callback is appended
-/// unless the last block ends in a terminator already. A region without blocks gets one first.
+/// Adds the terminator that the text omitted, unless the last block already ends with a terminator.
+/// `buildTerminator` must create an operation in no block. If the region is empty, adds a block first.
 PYXO_EXPORT void ensureRegionTerminator(
     Region &region, OpBuilder &builder, Location location,
     dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator);

@@ -9,7 +9,8 @@ namespace pyxo::detail {
 
 namespace {
 
-/// What the compiler says of a class with that name, unless only its own file can name it.
+/// The type information of a class, found by its name. It is unequal to the compiler's own if the class is
+/// local to a file.
 struct NamedType : std::type_info {
   explicit NamedType(const char *name) : std::type_info(name) {}
 };
@@ -18,7 +19,7 @@ struct NamedType : std::type_info {
 
 TypeID FallbackTypeIDResolver::registerImplicitTypeID(std::type_index type) {
   static std::mutex mutex;
-  // Names are copied, since the library that they stand in may go.
+  // Copies the names, since the library that contains them may be unloaded.
   static std::unordered_map<std::string, TypeIDStorage> identities;
   static std::deque<TypeIDStorage> identitiesOfFiles;
   std::string name = type.name();

@@ -12,17 +12,17 @@
 
 namespace pyxo {
 
-/// The identity of a C++ class at run time: class tests, interface maps and trait queries compare these and
-/// never names. Two libraries of one process that name the same class get the same identity.
+/// Identifies a C++ class at run time. Tests for classes, interfaces and traits compare TypeIDs, never names.
+/// A class has the same TypeID in all libraries of a process.
 class TypeID {
 public:
   constexpr TypeID() = default;
 
   template <class T>
   static TypeID get();
-  /// The identity of a trait, which is a template over the class that carries it. Functions that only a trait
-  /// tells apart, as this one, are always inlined: the linker takes those for traits of the same name for
-  /// one.
+  /// The TypeID of a trait, which is a class template. This function must be inlined, like all functions
+  /// whose instances only differ in a trait: the linker would merge the instances for different traits with
+  /// the same name.
   template <template <class> class Trait>
   [[gnu::always_inline]] static TypeID get() {
     return get<Trait<void>>();
@@ -47,22 +47,23 @@ inline dosk::hash_code hash_value(TypeID id) { return dosk::hash_value(id.getAsO
 
 namespace detail {
 
-/// An explicit identity is the address of one of these. Tables are keyed by those addresses, and tell apart
-/// what lies in different words.
+/// The address of such an object is an explicit TypeID. Aligned to 8 bytes, since hash tables ignore the
+/// lowest three bits of these addresses.
 struct alignas(8) TypeIDStorage {
   char unused = 0;
 };
 
-/// Identities of classes that have no storage of their own. The compiler's type information finds them by
-/// their qualified names, in all libraries, and tells classes apart that only their own file can name.
+/// Creates the TypeIDs of classes without an explicit one. Uses the compiler's type information. It
+/// identifies a class by its qualified name in all libraries, but distinguishes classes that are local to
+/// different files.
 struct PYXO_EXPORT FallbackTypeIDResolver {
   static TypeID registerImplicitTypeID(std::type_index type);
 };
-/// Has type information even where the class itself is only declared.
+/// Has type information even if `T` is only declared, not defined.
 template <class T>
 struct Identified {};
 
-/// Resolves lazily, once a process. Classes with an explicit identity specialize this.
+/// Finds the TypeID once per process. Specialized for classes with an explicit TypeID.
 template <class T>
 struct TypeIDResolver {
   static TypeID resolve() {
@@ -87,8 +88,9 @@ struct std::hash<pyxo::TypeID> {
   }
 };
 
-/// Gives CLASS an identity that is fixed before any code runs. Stands at global scope after the declaration
-/// of CLASS, before anything asks for its identity; the matching PYXO_DEFINE_EXPLICIT_TYPE_ID in one source.
+/// Gives CLASS a TypeID that is already fixed when the program starts. Must be used at global scope, after
+/// the declaration of CLASS and before the first use of its TypeID. One source file must contain the matching
+/// PYXO_DEFINE_EXPLICIT_TYPE_ID.
 #define PYXO_DECLARE_EXPLICIT_TYPE_ID(CLASS)                                               \
   template <>                                                                              \
   struct PYXO_EXPORT pyxo::detail::TypeIDResolver<CLASS> {                                 \

@@ -2,8 +2,8 @@
 
 namespace pyxo::TypeTrait {
 
-/// Marks classes whose storage has a part that is set after the type was made, so that it can lead back to
-/// the type.
+/// Marks classes whose storage has a part that is set after the type was created. So a type can contain
+/// itself.
 template <class Concrete>
 class IsMutable {};
 
@@ -11,8 +11,8 @@ class IsMutable {};
 
 namespace pyxo::AttributeTrait {
 
-/// Marks classes that take their type from their value where the text gives none: there, even the type none
-/// has to be written.
+/// Marks attribute classes that infer their type from the attribute's content if the text has no type. For
+/// these attributes, the type `none` must always be written.
 template <class Concrete>
 class HasImpliedType {};
 

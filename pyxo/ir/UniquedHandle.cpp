@@ -55,7 +55,7 @@ void HandleUniquer<Handle>::noteDeepNesting(PYXOContext *context) {
   context->getImpl().hasDeepValues = true;
 }
 
-// The handles are no exported classes themselves, so that each instance must say that it is.
+// The handle classes themselves are not exported, so each function must be exported here.
 #define PYXO_INSTANTIATE(HANDLE)                                                                            \
   template PYXO_EXPORT AbstractClass<HANDLE> *AbstractClass<HANDLE>::lookupMutable(TypeID, PYXOContext *);  \
   template PYXO_EXPORT const AbstractClass<HANDLE> &AbstractClass<HANDLE>::lookup(TypeID, PYXOContext *);   \

@@ -12,8 +12,9 @@
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/StorageUniquer.h"
 
-// Attributes and types follow one plan: a handle that points to a uniqued record, which points to what the
-// context knows of the class. The plan stands here, once; Attribute.h and Type.h give it its two names.
+// Attributes and types work in the same way: a handle points to a uniqued storage, and the storage points to
+// the record of its class in the context. These templates implement both; Attribute.h and Type.h define the
+// final names.
 
 namespace dosk {
 class raw_ostream;
@@ -27,12 +28,12 @@ class InFlightDiagnostic;
 class PYXOContext;
 class Type;
 
-/// Opens a fresh error each time it is called; may be empty, and then only the result tells of a failure.
+/// Starts a new error each time it is called. May be null; then a failure is returned without a message.
 using EmitErrorFn = dosk::function_ref<InFlightDiagnostic()>;
 
 namespace detail {
 
-/// Callbacks of the walk over immediate sub-elements; nulls are skipped.
+/// Called for the attributes and types that another one contains directly. Not called for null.
 using WalkAttributesFn = dosk::function_ref<void(Attribute)>;
 using WalkTypesFn = dosk::function_ref<void(Type)>;
 
@@ -41,7 +42,7 @@ class UniquedStorage;
 template <class Handle>
 struct HandleUniquer;
 
-/// What a context knows of one registered attribute or type class.
+/// The record of a registered attribute or type class in a context.
 template <class Handle>
 class AbstractClass {
 public:
@@ -53,7 +54,7 @@ public:
   PYXO_EXPORT AbstractClass(Dialect &dialect, InterfaceMap &&interfaces, HasTraitFn hasTraitFn, WalkFn walk,
                             ReplaceFn replace, TypeID typeID, dosk::StringRef name);
 
-  /// The record of the class `Concrete`, its functions taken from the members that the class declares.
+  /// Creates the record of the class `Concrete` from its members.
   template <class Concrete>
   static AbstractClass get(Dialect &dialect) {
     static_assert(std::is_base_of_v<Handle, Concrete>, "'addAttributes' takes attributes, 'addTypes' types");
@@ -67,7 +68,8 @@ public:
     using Storage = typename Concrete::ImplType;
     WalkFn walk = nullptr;
     ReplaceFn replace = nullptr;
-    // Of a class without such functions, these would be the handle's, which come here.
+    // Only uses functions that the class declares itself. The inherited ones would call this record again,
+    // without end.
     if constexpr (std::is_same_v<decltype(&Concrete::walkImmediateSubElements),
                                  void (Concrete::*)(WalkAttributesFn, WalkTypesFn) const>) {
       walk = [](Handle value, WalkAttributesFn attributes, WalkTypesFn types) {
@@ -83,7 +85,7 @@ public:
         static_cast<const Storage *>(value.getImpl())->walk(attributes, types);
       };
       replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
-        // Another value would lack what this one was given since.
+        // The mutable part would be missing in a new one.
         if constexpr (requires { &Storage::mutate; })
           return Handle();
         else
@@ -95,20 +97,20 @@ public:
                          Concrete::getTypeID(), Concrete::name);
   }
 
-  /// The record of a registered class; asking for another one is a fatal error.
+  /// The record of a registered class. A fatal error if the class is not registered.
   PYXO_EXPORT static const AbstractClass &lookup(TypeID typeID, PYXOContext *context);
-  /// The record to attach interface models to, or null when the class is not registered.
+  /// The record for attaching interfaces. Null if the class is not registered.
   PYXO_EXPORT static AbstractClass *lookupMutable(TypeID typeID, PYXOContext *context);
 
   Dialect &getDialect() const { return *dialect; }
   PYXOContext *getContext() const { return context; }
   TypeID getTypeID() const { return typeID; }
-  /// The full name, as in "test.compound_attr".
+  /// The full name, for example "test.compound_attr".
   dosk::StringRef getName() const { return name; }
   bool hasTrait(TypeID trait) const { return hasTraitFn && hasTraitFn(trait); }
   void *getInterface(TypeID interfaceID) const { return interfaces.lookup(interfaceID); }
   InterfaceMap &getInterfaceMap() { return interfaces; }
-  /// The one value of a class without parameters, which is there from registration on.
+  /// The only instance of a class without parameters. It is created when the class is registered.
   const UniquedStorage<Handle> *getSingleton() const { return singleton.get(); }
   void makeSingleton() {
     if (!singleton)
@@ -136,7 +138,7 @@ private:
   std::unique_ptr<UniquedStorage<Handle>> singleton;
 };
 
-/// The base of the records of all values of a kind.
+/// The base of the storage classes of all attributes or all types.
 template <class Handle>
 class UniquedStorage : public StorageUniquer::BaseStorage {
 public:
@@ -146,18 +148,19 @@ public:
   const AbstractClass<Handle> &getAbstractClass() const { return *abstractClass; }
   void initializeAbstractClass(const AbstractClass<Handle> &record) { abstractClass = &record; }
 
-  /// How deep values lie in one another, this one included.
+  /// The nesting depth: 1, plus the depth of the content.
   unsigned getLevels() const { return levels.load(std::memory_order_relaxed); }
-  /// Tells it what it holds.
+  /// Sets the nesting depth of the content.
   void setContent(unsigned contentLevels) { levels.store(contentLevels + 1, std::memory_order_relaxed); }
 
 private:
   const AbstractClass<Handle> *abstractClass = nullptr;
-  /// It changes where the class lets a value be filled in later.
+  /// Atomic, since it may change later: the mutable part of a storage can add nested types.
   std::atomic<unsigned> levels = 1;
 };
 
-/// What attribute and type handles can do alike. Two of them compare by comparing two pointers.
+/// The common functions of attribute and type handles. Equal attributes or types have the same address, so
+/// comparing two handles only compares pointers.
 template <class Handle>
 class UniquedHandle {
 public:
@@ -189,14 +192,14 @@ public:
   [[gnu::always_inline]] bool hasTrait() const {
     return getAbstractClass().hasTrait(TypeID::get<Trait>());
   }
-  /// Whether the class has the interface, or somebody has promised to attach it.
+  /// Whether the class has the interface, or will have it later.
   template <class Interface>
   bool hasPromiseOrImplementsInterface() const {
     return hasPromiseOrImplementsInterface(Interface::getInterfaceID());
   }
   PYXO_EXPORT bool hasPromiseOrImplementsInterface(TypeID interfaceID) const;
 
-  /// The full textual form, without aliases; null prints too.
+  /// Prints the complete text, without aliases. Also works for null.
   PYXO_EXPORT void print(dosk::raw_ostream &stream) const;
   /// Prints to standard error, for the debugger.
   PYXO_EXPORT void dump() const;
@@ -204,8 +207,9 @@ public:
   void walkImmediateSubElements(WalkAttributesFn walkAttributes, WalkTypesFn walkTypes) const {
     getAbstractClass().walkImmediateSubElements(Handle(impl), walkAttributes, walkTypes);
   }
-  /// The value rebuilt with other sub-elements, which come in the order of the walk. Null where one can't
-  /// stand in its place; nothing else is verified. Numbers change with their type.
+  /// Creates the same attribute or type with other nested attributes and types, which must be in the order of
+  /// the walk. If the type of a number changes, converts the number. Null if a new part has the wrong class;
+  /// nothing else is verified.
   Handle replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) const {
     return getAbstractClass().replaceImmediateSubElements(Handle(impl), attributes, types);
   }
@@ -220,7 +224,7 @@ protected:
   const Storage *impl = nullptr;
 };
 
-/// Finds or makes the storage of values in their context.
+/// Finds or creates the storage of an attribute or type in its context.
 template <class Handle>
 struct HandleUniquer {
   using Root = Handle;
@@ -250,7 +254,7 @@ struct HandleUniquer {
     return result;
   }
 
-  /// Tells the uniquer how values of a class are stored; belongs to the registration of the class.
+  /// Prepares the uniquer for a class. This is a part of the registration of the class.
   template <class Concrete>
   static void registerStorage(PYXOContext *context) {
     using Storage = typename Concrete::ImplType;
@@ -268,18 +272,18 @@ struct HandleUniquer {
   }
 
 private:
-  /// From now on the verifier looks for such values.
+  /// From now on, the verifier looks for attributes and types that are nested too deeply.
   PYXO_EXPORT static void noteDeepNesting(PYXOContext *context);
   PYXO_EXPORT static StorageUniquer &getUniquer(PYXOContext *context);
 };
 
-/// What every attribute and type class has in common: uniqued construction, its identity and the answers of
-/// its trait list. `BaseT` is the plain handle or a class between it and this one.
+/// The base of all attribute and type classes. Uniques their instances, and provides the TypeID and the
+/// traits of the class. `BaseT` is the plain handle, or a class that derives from it.
 ///
-/// The attributes and types among the parameters of a `ParametricStorage` are found without more. Where
-/// others can't simply take their place, the class declares
-///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const` and
-///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`.
+/// The attributes and types among the parameters of a `ParametricStorage` are found automatically. If they
+/// can't simply be replaced by others, the class must declare these functions:
+///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const`
+///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`
 template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>
 class StorageUserBase : public BaseT, public Traits<Concrete>... {
 public:
@@ -307,7 +311,7 @@ public:
     return Uniquer::template get<Concrete>(context, std::forward<Args>(arguments)...);
   }
 
-  /// Verifies the parameters first; the null handle after a failure.
+  /// Verifies the parameters first. Null if that fails.
   template <class... Args>
   static Concrete getChecked(EmitErrorFn emitError, PYXOContext *context, Args... arguments) {
     if (failed(Concrete::verifyInvariants(emitError, arguments...)))
@@ -321,7 +325,8 @@ public:
     return Concrete::verify(emitError, arguments...);
   }
 
-  // What a class may have its own version of: the checks that its definition asks for, and others.
+  // A class can define its own versions of these two functions. `verifyInvariantsImpl` is generated from the
+  // definition, and `verify` is handwritten.
 
   template <class... Args>
   static dosk::LogicalResult verifyInvariantsImpl(EmitErrorFn, const Args &...) {
@@ -335,7 +340,7 @@ public:
 protected:
   const StorageT *getImpl() const { return static_cast<const StorageT *>(this->impl); }
 
-  /// Changes the mutable part of the storage, for classes whose key is only a part of their record.
+  /// Changes the mutable part of the storage, which doesn't belong to the key.
   template <class... Args>
   dosk::LogicalResult mutate(Args &&...arguments) {
     return Uniquer::mutate(this->getContext(), getTypeID(), const_cast<StorageT *>(getImpl()),

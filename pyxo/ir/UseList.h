@@ -10,9 +10,10 @@ class Operation;
 
 namespace detail {
 
-/// One use of something by an operation, linked into the list of all its uses; the newest use comes first.
+/// A use of a value or a block by an operation. All uses of the same value or block form a linked list. The
+/// newest use comes first.
 ///
-/// `Derived` says which operation it belongs to.
+/// `Derived` provides the operation.
 template <class Derived>
 class Use {
 public:
@@ -40,7 +41,7 @@ protected:
     back = nullptr;
     next = nullptr;
   }
-  /// Takes the place of `other` in its list.
+  /// Replaces `other` in its list.
   void takePlaceOf(Derived &other) {
     next = other.next;
     back = other.back;
@@ -57,8 +58,8 @@ private:
   Derived **back = nullptr;
 };
 
-/// The uses of something. The one that a loop is at may be redirected, or end with its operation; the next
-/// one has to stay for that long.
+/// The uses of a value or a block. During a loop, the current use may be redirected or destroyed, but the
+/// next use must stay.
 template <class UseT, class Element = UseT &>
 class UseRange {
   static constexpr bool showsUses = std::is_same_v<Element, UseT &>;
@@ -102,7 +103,8 @@ private:
   UseT *first;
 };
 
-/// The operations behind uses: one entry for each use, so an operation may come up more than once.
+/// The operations that contain the uses. There is one entry for each use, so an operation can occur several
+/// times.
 template <class UseT>
 using UserRange = UseRange<UseT, Operation *>;
 

@@ -18,7 +18,7 @@ class Region;
 
 namespace detail {
 
-/// What a value is made of.
+/// The data of a value.
 class ValueImpl {
 public:
   Type getType() const { return Type(type.getPointer()); }
@@ -33,13 +33,14 @@ protected:
   NumberedPointer<const TypeStorage> type;
 };
 
-/// Those of an operation's results lie right in front of it, in reverse order.
+/// The data of a result. The results are stored directly in front of their operation, in reverse order.
 class ResultImpl : public ValueImpl {
 public:
   ResultImpl(Type type, uint32_t index) : ValueImpl(type, index, /*isResult=*/true) {}
 
   uint32_t getIndex() const {
-    // One that is too far out for its number to be known asks another that lies so much closer.
+    // An index of `step` or more doesn't fit into the 15 bits, so `step` is stored instead. Then the index is
+    // computed from a result that is closer to the operation's first result.
     constexpr uint32_t step = decltype(type)::largestNumber;
     uint32_t distance = 0;
     while (this[distance].type.getNumber() == step)
@@ -60,7 +61,7 @@ public:
 
 }  // namespace detail
 
-/// A result of an operation or an argument of a block. Compared by identity; null means absent.
+/// A result of an operation or an argument of a block. Null means absent.
 class PYXO_EXPORT Value {
 public:
   constexpr Value() = default;
@@ -75,12 +76,12 @@ public:
   static bool classof(Value) { return true; }
   static Value castFrom(Value value) { return value; }
 
-  /// Null for a value that is not there.
+  /// Null if this is null.
   Type getType() const { return impl ? impl->getType() : Type(); }
   void setType(Type type) { impl->setType(type); }
   PYXOContext *getContext() const { return getType().getContext(); }
 
-  /// The operation whose result it is; null for a block argument, and where there is no value.
+  /// The operation that has this value as a result. Null for a block argument, and if this is null.
   Operation *getDefiningOp() const;
   template <class OpT>
   OpT getDefiningOp() const {
@@ -90,12 +91,13 @@ public:
   Block *getParentBlock() const;
   Region *getParentRegion() const;
 
-  /// A loop may redirect the use that it is at, and erase its operation unless that has the next use as well.
-  /// Uses that are added on the way don't come up. To erase all users, take the first until there is none.
+  /// During a loop, the current use may be redirected. Its operation may be erased, unless this operation
+  /// also contains the next use. The loop doesn't visit uses that are added meanwhile. To erase all users,
+  /// erase the first one until there are no more.
   detail::UseRange<OpOperand> getUses() const { return detail::UseRange<OpOperand>(impl->firstUse); }
   bool use_empty() const { return impl->firstUse == nullptr; }
   bool hasOneUse() const;
-  /// The operations that use it, one entry for each use, for loops of the same kind.
+  /// The operations that use the value, with one entry for each use. The same rules apply to loops.
   detail::UserRange<OpOperand> getUsers() const { return detail::UserRange<OpOperand>(impl->firstUse); }
   void replaceAllUsesWith(Value other) const;
 
@@ -109,10 +111,10 @@ protected:
   detail::ValueImpl *impl = nullptr;
 };
 
-/// A slot that holds a value as an operand of an operation; it has an address of its own.
+/// An operand of an operation. Its address stays the same when its value changes.
 ///
-/// It knows its owner by where it lies: right behind the operation, or in an array that begins with a pointer
-/// to it (GrownOperands).
+/// An operand doesn't store its operation, but finds it by its own address: the operands are directly behind
+/// the operation, or in an array that begins with a pointer to the operation (`GrownOperands`).
 class PYXO_EXPORT OpOperand : public detail::Use<OpOperand> {
 public:
   OpOperand(uint32_t number, bool isInGrownArray, Value value) : value(nullptr, number, isInGrownArray) {
@@ -125,17 +127,17 @@ public:
     insert(newValue);
   }
   void drop() { set(Value()); }
-  /// Takes over the value of `other` and its place among that value's uses.
+  /// Takes the value of `other`, and its position in the list of this value's uses.
   void moveFrom(OpOperand &other) {
     unlink();
     value.setPointer(other.value.getPointer());
     other.value.setPointer(nullptr);
     takePlaceOf(other);
   }
-  /// The operation that uses the value.
+  /// The operation that has this operand.
   Operation *getOwner() const;
   unsigned getOperandNumber() const {
-    // As with the numbers of results.
+    // Large indices are computed as in `ResultImpl::getIndex`.
     constexpr uint32_t step = decltype(value)::largestNumber;
     uint32_t distance = 0;
     while ((this - distance)->value.getNumber() == step)
@@ -186,8 +188,8 @@ inline Operation *Value::getDefiningOp() const {
   return isa<OpResult>(*this) ? OpResult::castFrom(*this).getOwner() : nullptr;
 }
 
-/// A value whose type is known to the compiler. What operations hand out keeps that promise once they are
-/// verified.
+/// A value with a known C++ class for its type. Operation classes return such values from their accessors.
+/// The type is only certain after the operation was verified.
 template <class T>
 class TypedValue : public Value {
 public:
@@ -197,7 +199,7 @@ public:
   static bool classof(Value value) { return isa<T>(value.getType()); }
   static TypedValue castFrom(Value value) { return TypedValue(value); }
 
-  /// Null as well for a value of another type, which an operation that was never verified may have.
+  /// Null if the value has another type. This is possible in an unverified operation.
   T getType() const { return dyn_cast<T>(Value::getType()); }
 };
 
@@ -206,7 +208,8 @@ struct CastSource<From, std::enable_if_t<std::is_base_of_v<Value, From>>> {
   static const Value &get(const From &from) { return from; }
 };
 
-/// An attribute or a value, in the room of one pointer: what a fold answers, or a size that may be known.
+/// An attribute or a value, stored in a single pointer. For the results of folds, and for sizes that may be
+/// constants.
 class OpFoldResult {
 public:
   OpFoldResult() = default;
@@ -217,11 +220,11 @@ public:
   explicit operator bool() const { return bits != 0; }
   friend bool operator==(OpFoldResult, OpFoldResult) = default;
 
-  /// The attribute, or null when it holds none.
+  /// The attribute; null if this is a value.
   Attribute getAttribute() const {
     return bits & 1 ? Attribute() : Attribute(reinterpret_cast<const AttributeStorage *>(bits));
   }
-  /// The value, or null when it holds none.
+  /// The value; null if this is an attribute.
   Value getValue() const {
     return bits & 1 ? Value(reinterpret_cast<detail::ValueImpl *>(bits & ~uintptr_t(1))) : Value();
   }
@@ -232,7 +235,8 @@ private:
 
 }  // namespace pyxo
 
-// g++ 11 needs the namespace around it: it takes constrained specializations of `std::hash` for the same one.
+// Inside the namespace, since g++ 11 otherwise takes all constrained specializations of `std::hash` for the
+// same one.
 namespace std {
 template <std::derived_from<pyxo::Value> T>
 struct hash<T> {

@@ -16,12 +16,12 @@
 #include "pyxo/ir/SymbolTable.h"
 #include "pyxo/ir/Traits.h"
 
-// An operation is judged from the outside in, and once more on the way back: its own shape and promises, then
-// what it holds, then the promises that need the held operations to be sound, and last the rules for the
-// blocks of its regions.
+// For each operation, the verifier first checks the operation itself, and then the operations inside. After
+// that, it runs the checks that need valid nested operations, and finally the rules for the blocks of its
+// regions.
 //
-// A single walk does it all. A use that comes before its definition is noted when the walk passes it and
-// reported with the rules for blocks, where it belongs.
+// A single walk does all this. If an operation uses a value too early, the walk remembers the use. It is
+// reported together with the rules for blocks.
 
 namespace pyxo {
 
@@ -31,8 +31,8 @@ using dosk::success;
 
 namespace {
 
-/// Attributes in which neither a dialect nor a symbol table has a say. Programs have few different
-/// dictionaries, so each is looked through once.
+/// Finds dictionaries whose attributes concern neither a dialect nor a symbol table. Programs have few
+/// different dictionaries, so each is checked only once.
 class PlainAttributes {
 public:
   explicit PlainAttributes(PYXOContext *context) : latest(DictionaryAttr::get(context)) {}
@@ -57,14 +57,14 @@ private:
   detail::PointerMap<bool> known;
 };
 
-/// Whether an operation has a name or may use one. Most do neither.
+/// Whether an operation may be a symbol or use one. Most operations do neither.
 bool concernsSymbols(Operation *op, bool hasPlainAttributes) {
   return !hasPlainAttributes || op->getNumRegions() != 0 || op->getName().hasProperties() ||
          (op->isRegistered() && isa<SymbolUserOpInterface>(op));
 }
 
-/// The results of tests of attributes and types, so that each is tested once and not for each operation that
-/// has it.
+/// The results of tests for attributes and types. Operations can share an attribute or type, but it is tested
+/// only once.
 class TestResults {
 public:
   bool test(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test) {
@@ -109,7 +109,7 @@ public:
       repetitions = 0;
   }
 
-  /// Whether some run on this thread is inside the operation right now.
+  /// Whether a run on this thread is currently verifying the operation or something inside it.
   static bool isRunningOn(Operation *op) {
     for (const Verification *run = latest; run; run = run->previous)
       for (Operation *holder = run->current; holder != run->root->getParentOp();
@@ -119,15 +119,15 @@ public:
     return false;
   }
 
-  /// Whether verifiers have had enough repeated. Each that asks about what is nested in it doubles the work
-  /// for those around it; the outermost run gets to every operation in its root in any case, and then hears
-  /// what the operation's own verifier asks about others.
+  /// Whether nested runs have repeated too many checks. If the verifier of each operation verifies the
+  /// operations inside again, the work doubles with each level of nesting. The outermost run verifies all
+  /// operations in its root in any case, so nested runs can skip them.
   static bool isRepeatedTooOften(Operation *op) {
     return repetitions > 100'000 && (latest->previous || latest->root->isAncestor(op));
   }
 
-  /// The operations met in the table whose regions some run on this thread has just been through; null for
-  /// others.
+  /// If a run on this thread has just verified the regions of `table`, returns the operations that it
+  /// collected there. Otherwise returns null.
   static const std::vector<Operation *> *getSymbolOperations(Operation *table) {
     return latest && latest->tableAtHand == table ? &latest->symbolOperations : nullptr;
   }
@@ -152,7 +152,7 @@ public:
   }
 
 private:
-  /// Everything that an operation refers to must be there, for the checks after this one take it for granted.
+  /// Checks that no operand, type or other part is missing. The later checks rely on this.
   LogicalResult verifyParts(Operation *op) {
     for (OpOperand &operand : op->getOpOperands()) {
       Value value = operand.get();
@@ -175,7 +175,7 @@ private:
     auto hasDeepArgument = [&](BlockArgument argument) {
       return hasDeepType(argument) || isDeep(argument.getLoc().getAttribute());
     };
-    // The entries count, not the dictionary.
+    // The dictionary itself is not counted as a level, only its entries.
     if (op->getDiscardableAttrDictionary().getLevels() > detail::mostLevels ||
         op->getPropertiesAsAttribute().getLevels() > detail::mostLevels)
       return op->emitOpError("has an attribute that is nested too deeply");
@@ -213,7 +213,7 @@ private:
     return success();
   }
 
-  /// A discardable attribute is judged by the dialect whose prefix its name bears.
+  /// If the name of a discardable attribute has the prefix of a dialect, this dialect checks the attribute.
   LogicalResult verifyDialectAttributes(Operation *op) {
     DictionaryAttr attributes = op->getDiscardableAttrDictionary();
     if (plainAttributes.contains(attributes))
@@ -230,7 +230,7 @@ private:
     }));
   }
 
-  /// Tokens tie operations together, so both ends must know what they do.
+  /// Tokens connect operations. So the operations that create or use them must have the traits for this.
   LogicalResult verifyTokens(Operation *op) {
     auto isToken = [this](Value value) { return value.getType() == tokenType; };
     auto holdsToken = [&](Region &region) {
@@ -287,7 +287,8 @@ private:
     return success();
   }
 
-  /// An unregistered operation may mean anything by its blocks, or be a terminator.
+  /// Blocks of unregistered operations may have any meaning, so they need no terminator. An unregistered
+  /// operation at the end of a block may be a terminator.
   LogicalResult verifyBlockEnds(Operation *op) {
     if (!op->isRegistered() || op->getName().getFacts().hasNoTerminator)
       return success();
@@ -309,7 +310,7 @@ private:
   }
 
   Operation *root;
-  /// The run that called the hook which started this one.
+  /// The run that was active when this one started: the verifier of an operation has called `verify`.
   Verification *previous;
   PYXOContext *context;
   bool allowsUnregisteredDialects;
@@ -318,20 +319,21 @@ private:
   PlainAttributes plainAttributes;
   TestResults testResults;
   Dominance dominance;
-  /// The operation whose hooks may be running.
+  /// The operation that is being verified.
   Operation *current;
-  /// How many regions lie around what is being verified.
+  /// The number of regions around the current operation.
   size_t levels = 0;
   size_t mostLevels;
-  /// The first use among the operations directly in the regions at hand whose value is not there yet.
+  /// The first operand that uses its value too early, among the operations directly in the current regions.
   OpOperand *firstEarlyUse = nullptr;
-  /// What `findSymbolOperations` gives for the innermost symbol table, as far as the walk has got.
+  /// The result of `findSymbolOperations` for the innermost symbol table. Contains the operations that were
+  /// already visited.
   std::vector<Operation *> symbolOperations;
-  /// The operation whose rules for regions are being checked, when it is a symbol table.
+  /// The symbol table whose regions have just been verified, while its own checks run. Otherwise null.
   Operation *tableAtHand = nullptr;
 
   static thread_local Verification *latest;
-  /// How many operations were verified by runs inside other runs.
+  /// The number of operations that nested runs have verified.
   static thread_local size_t repetitions;
 };
 

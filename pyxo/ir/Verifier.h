@@ -10,21 +10,22 @@ namespace pyxo {
 
 class Operation;
 
-/// Verifies an operation and all that it holds. The first fault is reported and ends it; nothing is changed.
+/// Verifies an operation and all operations inside. Reports the first error and then stops. Changes nothing.
 ///
-/// Verifiers of operations may call it, which repeats each check and remark. Success then need not mean that
-/// it has looked: it leaves the judgement to the runs that it was called from when one of them is still at
-/// the operation, or when 100,000 operations have been verified again.
+/// The verifier of an operation may call this function too, but this repeats checks. So a nested call returns
+/// success without any check in two cases: if an outer call is still verifying the same operation, or after
+/// 100,000 operations were verified repeatedly. The outer call then finds the errors.
 PYXO_EXPORT dosk::LogicalResult verify(Operation *op);
 
 namespace detail {
 
-/// The operations directly in a symbol table that concern symbols. Whoever is verifying the table has just
-/// met them all, which saves another way through the memory of a large program.
+/// The operations directly in a symbol table that may be symbols or use symbols. If the verifier has just
+/// visited the table, it has already collected them. This saves a second walk through a large program.
 PYXO_EXPORT std::vector<Operation *> findSymbolOperations(Operation *table);
 
-/// Runs a test of an attribute or type, or returns what it gave earlier in the current run of the verifier:
-/// many operations may share a large one. `test` must depend on nothing but the two keys.
+/// Runs a test of an attribute or type. If the current run of the verifier has done the same test before,
+/// returns the old result, since many operations may share a large attribute. The result of `test` must only
+/// depend on the two keys.
 PYXO_EXPORT bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test);
 
 }  // namespace detail
