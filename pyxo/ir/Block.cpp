@@ -108,9 +108,11 @@ void Block::remove(Operation *op) {
 
 namespace {
 
-/// The distance between neighbours in a block that grows at its ends, and the most that an insertion takes of
-/// it: room for thousands of operations put in front of the same one.
+/// The distance between two neighbours if operations are added at the ends of a block. There is room for
+/// billions of operations in each direction.
 constexpr uint64_t orderDistance = uint64_t(1) << 32;
+/// The maximum distance between an inserted operation and the one before. Small compared to `orderDistance`,
+/// so that thousands of operations can be inserted before the same operation without new numbers for others.
 constexpr uint64_t insertionDistance = uint64_t(1) << 16;
 
 }  // namespace

@@ -126,9 +126,9 @@ private:
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
   std::vector<BlockArgument> arguments;
-  /// Operations find their block through a pointer to its address (`sharedBlock`). The address is stored in
-  /// `self`. But after all operations of another block moved here at once, it is in the allocated memory that
-  /// they already point to, so that none of them needs an update.
+  /// Each operation points to an address where the pointer to its block is stored. Usually, this address is
+  /// `self`. If all operations of a block move to another block at once, only the stored pointer changes, not
+  /// each operation. It is then in allocated memory instead of `self`.
   Block *self = this;
   Block **sharedBlock = &self;
   /// The `sharedBlock` of operations that are in no block points to this null pointer.

@@ -62,9 +62,9 @@ public:
     FoldAdaptor(dosk::ArrayRef<Attribute>, UnrealizedConversionCastOp) {}
   };
   dosk::LogicalResult fold(FoldAdaptor, dosk::SmallVectorImpl<OpFoldResult> &results);
-  /// Finds out whether casting `values` to `types` needs no new cast, and returns the values to use instead.
-  /// These are the values themselves if they have the types already. If the values are all results of another
-  /// cast, in order, and that cast's inputs have the types, they are these inputs. Empty if a cast is needed.
+  /// The values that can be used in place of a new cast of `values` to `types`; empty if a cast is needed. If
+  /// `values` already have these types, returns them. If they are all results of an earlier cast, in order,
+  /// and its inputs have these types, returns the inputs.
   static dosk::SmallVector<Value, 2> findOriginals(ValueRange values, TypeRange types);
   /// No effects, so that a cast whose results are unused can be erased.
   void getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &) {}

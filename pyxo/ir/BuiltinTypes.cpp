@@ -100,7 +100,7 @@ const dosk::fltSemantics &FloatType::getFloatSemantics() const {
   return isa<Float16Type>(*this) ? APFloatBase::semIEEEhalf : APFloatBase::semBFloat;
 }
 
-// Types made of types.
+// Composite types.
 
 ComplexType ComplexType::get(Type elementType) { return Base::get(elementType.getContext(), elementType); }
 Type ComplexType::getElementType() const { return getImpl()->get<0>(); }
@@ -242,6 +242,7 @@ ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) c
              getMemorySpace());
 }
 std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMap() const {
+  // Each element of a larger memref would need its own variable, which makes programs too long.
   constexpr int64_t mostElements = 16;
   if (getRank() != 1 || !hasStaticShape() || getShape()[0] > mostElements)
     return std::nullopt;

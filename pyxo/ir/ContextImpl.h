@@ -52,7 +52,7 @@ public:
   bool canLoadDialects() const { return !isMultithreaded || std::this_thread::get_id() == loadingThread; }
 
   /// Whether an attribute or type was created that is nested more deeply than a valid program allows.
-  std::atomic<bool> hasDeepValues = false;
+  std::atomic<bool> hasDeepNesting = false;
   bool allowsUnregisteredDialects = false;
   bool isMultithreaded = false;
   /// The thread that enabled multithreading.

@@ -19,12 +19,13 @@ namespace {
 thread_local unsigned silences = 0;
 thread_local uint64_t reportedErrors = 0;
 
-/// The maximum length of an attribute or type in a message. People don't read more.
-constexpr uint64_t mostTextOfValue = 100'000;
+/// The maximum length of an attribute or type in a message. It may contain the same parts many times, so its
+/// text could be much longer than the program.
+constexpr uint64_t maxTextLength = 100'000;
 
-/// Streams into the text of a diagnostic.
-template <class Value>
-void append(std::string &text, const Value &value) {
+/// Appends the printed form of `value`.
+template <class T>
+void append(std::string &text, const T &value) {
   dosk::raw_string_ostream stream(text);
   stream << value;
 }
@@ -37,11 +38,9 @@ Diagnostic &Diagnostic::operator<<(dosk::StringRef value) {
   text.append(value.data(), value.size());
   return *this;
 }
-Diagnostic &Diagnostic::operator<<(Type value) {
-  return *this << detail::getTextAlone(value, mostTextOfValue);
-}
+Diagnostic &Diagnostic::operator<<(Type value) { return *this << detail::getTextAlone(value, maxTextLength); }
 Diagnostic &Diagnostic::operator<<(Attribute value) {
-  return *this << detail::getTextAlone(value, mostTextOfValue);
+  return *this << detail::getTextAlone(value, maxTextLength);
 }
 Diagnostic &Diagnostic::operator<<(StringAttr value) { return *this << value.getValue(); }
 Diagnostic &Diagnostic::operator<<(OperationName value) { return *this << value.getStringRef(); }
@@ -184,6 +183,7 @@ std::string makeHarmless(dosk::StringRef text) {
 /// The part of the line around the byte at `caret`, with a mark under this byte. Not the whole line, since a
 /// program may be a single long line.
 std::string showMark(dosk::StringRef line, size_t caret) {
+  // Enough to recognize the position in a long line.
   constexpr size_t mostBefore = 200, mostAfter = 200;
   line.consume_back("\r");
   caret = std::min(caret, line.size());
@@ -227,7 +227,7 @@ void Diagnostic::print(dosk::raw_ostream &stream) const {
   if (std::optional<SourcePlace> place = findSourcePlace(location))
     collected << place->file << ':' << place->line << ':' << place->column;
   else
-    collected << detail::getTextAlone(Attribute(location.getAttribute()), mostTextOfValue);
+    collected << detail::getTextAlone(Attribute(location.getAttribute()), maxTextLength);
   collected << ": " << getSeverityName(severity) << ": " << text << '\n'
             << (sourceLine ? *sourceLine : showSourceLine(location));
   stream << makeHarmless(collected.str());

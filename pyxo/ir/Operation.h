@@ -303,7 +303,7 @@ inline OperationLayout OperationLayout::compute(size_t results, size_t operands,
 namespace detail {
 
 /// Reports a fatal error if something would be moved into itself. `holder` is the operation that will contain
-/// it. `isMoving` tells whether an operation is among the moved ones.
+/// it. `isMoving` returns true for an operation that is being moved.
 template <class IsMoving>
 void checkHolders(const Operation *holder, IsMoving isMoving) {
   for (; holder; holder = holder->getParentOp())

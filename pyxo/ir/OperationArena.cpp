@@ -28,6 +28,7 @@ struct OperationArena::Chunk {
   }
 };
 
+/// More than the number of objects in any chunk.
 static constexpr uint32_t usersOfOpenChunk = 1 << 30;
 /// The offset of the first operation. A multiple of 16 bytes.
 static constexpr size_t chunkHead = 16;
@@ -49,6 +50,7 @@ char *OperationArena::allocateAlone(size_t size, uint32_t &place) {
 }
 
 bool OperationArena::openChunk(size_t size) {
+  // A larger operation gets its own memory. Otherwise, a large part of the previous chunk could stay unused.
   constexpr size_t largestOperation = largestChunk / 8;
   if (size > largestOperation)
     return false;

@@ -22,6 +22,7 @@ public:
 
   /// Each object in a chunk stores its offset from the start of the chunk, in units of this many bytes.
   static constexpr size_t unit = 8;
+  /// All offsets in a chunk of this size fit into `Operation::offsetInChunk`.
   static constexpr size_t largestChunk = 1 << 16;
 
   /// Allocates `size` bytes, which must be a multiple of the unit. If `isWide` is true, aligns them to 16

@@ -71,6 +71,7 @@ struct PYXO_EXPORT OperationState {
   dosk::LogicalResult setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError);
 
 private:
+  /// Enough for the properties of most operation classes, so that building them needs no allocation.
   static constexpr size_t roomForProperties = 64;
 
   /// Whether the state itself has enough memory for the properties, and can move them byte by byte. Other

@@ -5,8 +5,8 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Diagnostics.h"
 
-// Convert plain properties to attributes and back. `convertFromAttribute` only changes the storage if it
-// succeeds. Its message is appended to the text that `emitError` has already written.
+// These functions convert plain properties to attributes and back. `convertFromAttribute` only changes the
+// storage if it succeeds. Its message is appended to the text that `emitError` has already written.
 
 namespace pyxo {
 

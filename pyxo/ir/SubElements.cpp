@@ -23,11 +23,11 @@ private:
   /// may contain itself.
   template <class Handle>
   Handle rebuildOnce(Handle value) {
-    auto [known, isNew] = rebuiltValues.emplace(value.getAsOpaquePointer(), value.getAsOpaquePointer());
+    auto [known, isNew] = rebuiltHandles.emplace(value.getAsOpaquePointer(), value.getAsOpaquePointer());
     if (!isNew)
       return Handle::getFromOpaquePointer(known->second);
     Handle rebuilt = rebuild(value);
-    rebuiltValues[value.getAsOpaquePointer()] = rebuilt.getAsOpaquePointer();
+    rebuiltHandles[value.getAsOpaquePointer()] = rebuilt.getAsOpaquePointer();
     return rebuilt;
   }
   template <class Handle>
@@ -50,7 +50,7 @@ private:
   }
 
   dosk::function_ref<Attribute(Attribute)> replaceOne;
-  std::unordered_map<const void *, const void *> rebuiltValues;
+  std::unordered_map<const void *, const void *> rebuiltHandles;
 };
 
 }  // namespace

@@ -21,7 +21,7 @@ public:
     Public,
     /// Only inside its symbol table.
     Private,
-    /// Inside the symbol tables around it, as long as these are visible too.
+    /// Inside its symbol table, and also in the tables around this, as long as it is visible there itself.
     Nested,
   };
 
@@ -66,7 +66,7 @@ public:
     return getSymbolUses(symbol, from).empty();
   }
   /// Whether all symbol names in `op` would keep their meaning if `op` or a copy was directly in a region of
-  /// `holder`. Also false if `op` itself is a symbol that would leave its place.
+  /// `holder`. Also false if `op` is a symbol itself and is not in `holder` yet.
   static bool keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables);
   /// Changes the name in all uses, but not in the symbol itself. If a use would then mean another symbol,
   /// fails without changing anything.

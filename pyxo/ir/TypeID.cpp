@@ -9,7 +9,7 @@ namespace pyxo::detail {
 
 namespace {
 
-/// The type information of a class, found by its name. It is unequal to the compiler's own if the class is
+/// Type information with a given name. The compiler's own type information equals it, unless the class is
 /// local to a file.
 struct NamedType : std::type_info {
   explicit NamedType(const char *name) : std::type_info(name) {}

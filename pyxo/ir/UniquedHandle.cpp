@@ -52,7 +52,7 @@ StorageUniquer &HandleUniquer<Handle>::getUniquer(PYXOContext *context) {
 
 template <class Handle>
 void HandleUniquer<Handle>::noteDeepNesting(PYXOContext *context) {
-  context->getImpl().hasDeepValues = true;
+  context->getImpl().hasDeepNesting = true;
 }
 
 // The handle classes themselves are not exported, so each function must be exported here.

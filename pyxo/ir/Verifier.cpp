@@ -93,7 +93,7 @@ public:
         previous(latest),
         context(root->getContext()),
         allowsUnregisteredDialects(context->allowsUnregisteredDialects()),
-        hasDeepValues(context->getImpl().hasDeepValues),
+        hasDeepNesting(context->getImpl().hasDeepNesting),
         tokenType(TokenType::get(context)),
         plainAttributes(context),
         current(root) {
@@ -121,7 +121,8 @@ public:
 
   /// Whether nested runs have repeated too many checks. If the verifier of each operation verifies the
   /// operations inside again, the work doubles with each level of nesting. The outermost run verifies all
-  /// operations in its root in any case, so nested runs can skip them.
+  /// operations in its root in any case, so nested runs can skip them. The limit is far above the needs of
+  /// verifiers that only check a few operations again.
   static bool isRepeatedTooOften(Operation *op) {
     return repetitions > 100'000 && (latest->previous || latest->root->isAncestor(op));
   }
@@ -139,7 +140,7 @@ public:
   LogicalResult verify(Operation *op) {
     repetitions += previous != nullptr;
     current = op;
-    if (failed(verifyParts(op)) || (hasDeepValues && failed(verifyDepth(op))) ||
+    if (failed(verifyParts(op)) || (hasDeepNesting && failed(verifyDepth(op))) ||
         failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
       return failure();
     if (!op->isRegistered())
@@ -314,7 +315,7 @@ private:
   Verification *previous;
   PYXOContext *context;
   bool allowsUnregisteredDialects;
-  bool hasDeepValues;
+  bool hasDeepNesting;
   Type tokenType;
   PlainAttributes plainAttributes;
   TestResults testResults;
