@@ -113,6 +113,7 @@ namespace {
 constexpr uint64_t orderDistance = uint64_t(1) << 32;
 /// The maximum distance between an inserted operation and the one before. Small compared to `orderDistance`,
 /// so that thousands of operations can be inserted before the same operation without new numbers for others.
+/// The benchmark "blocks/insert before the last" shows the effect.
 constexpr uint64_t insertionDistance = uint64_t(1) << 16;
 
 }  // namespace
@@ -205,7 +206,7 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
     return take(before, &source, from, to);
 
   // Most operations of `source` move. So it is less work to take over its whole list, and then to move back
-  // the operations that should stay there.
+  // the operations that should stay there. The benchmark "blocks/split near the start" shows the effect.
   if (source.sharedBlock == &source.self) {
     source.sharedBlock = new Block *;
     for (Operation &op : source)
