@@ -5,7 +5,7 @@
 #include "generator/model/PropertyConstraints.h"
 #include "generator/model/TypeConstraints.h"
 
-// What a file of definitions includes. README.md shows how to write one.
+// Files with definitions include this header. README.md shows how to write definitions.
 
 namespace generator {
 
@@ -25,19 +25,21 @@ private:
   static void add(void (*define)(), DefinitionLocation location);
 };
 
-/// Begins the definition of a class of operations; `name` goes without the dialect's prefix.
+/// Begins the definition of an operation class. `name` is written without the dialect's prefix.
 OperationDefinition &op(std::string className, std::string name, DefinitionLocation location = {});
-/// The same for functions: symbols with a type, a body, and a dictionary for each argument and result.
+/// Begins the definition of an operation class for functions. It already has a name, a type, a body, and
+/// attributes for each argument and result.
 OperationDefinition &function(std::string className, std::string name, DefinitionLocation location = {});
-/// The same for attributes and types.
+/// Begins the definition of an attribute or type class.
 AttrOrTypeDefinition &attribute(std::string className, std::string mnemonic,
                                 DefinitionLocation location = {});
 AttrOrTypeDefinition &type(std::string className, std::string mnemonic, DefinitionLocation location = {});
-/// An enumeration and the width of its numbers.
+/// Begins the definition of an enumeration, whose cases are stored in `width` bits: 8, 16, 32 or 64.
 EnumerationDefinition &enumeration(const EnumerationName &name, unsigned width,
                                    DefinitionLocation location = {});
 
 }  // namespace generator
 
-/// What all definitions of a library have in common. Each library that has definitions has its own.
+/// Describes the library that the definitions belong to. Each library with definitions implements this
+/// function.
 const generator::LibraryDescription &describeLibrary();

@@ -7,28 +7,28 @@
 #include "generator/Definitions.h"
 #include "generator/emit/Checks.h"
 
-/// Those of the framework, which all definitions may refer to.
+/// Defines the interfaces of the framework, which all definitions can use.
 void defineFrameworkInterfaces(generator::InterfaceSet &interfaces);
 
 namespace generator {
 
 namespace {
 
-/// What defines the contents of each file.
+/// The functions that create the definitions, by the file that contains them.
 std::map<std::string, std::vector<void (*)()>> &getFunctions() {
   static std::map<std::string, std::vector<void (*)()>> functions;
   return functions;
 }
 
-/// The file whose definitions are being made.
+/// The file whose definitions are being created: `op` and similar functions add to it.
 DefinitionFile *currentFile = nullptr;
 
 std::string getDirectory(const std::string &header) {
   return std::filesystem::path(header).parent_path().string();
 }
 
-/// "../ops/Calls.cpp" as "ops/Calls", where "ops" is a folder of definitions. The compiler may have
-/// seen the file by any path.
+/// Returns "ops/Calls" for "../ops/Calls.cpp". Removes the path before the folder of the definitions, because
+/// it depends on how the compiler was called.
 std::string getGeneratedPath(const std::string &file, const LibraryDescription &library) {
   std::filesystem::path result = file;
   for (const std::string &header : {library.commonHeader, library.attributeHeader, library.typeHeader}) {
@@ -37,7 +37,7 @@ std::string getGeneratedPath(const std::string &file, const LibraryDescription &
       result = file.substr(start);
   }
   result.replace_extension();
-  // A folder of its own keeps definitions apart from the sources of a library, but not what comes of them.
+  // Leaves out a folder named "definitions": its generated files are placed one folder higher.
   if (result.parent_path().filename() == "definitions")
     result = result.parent_path().parent_path() / result.filename();
   return result.string();

@@ -6,12 +6,13 @@
 
 namespace generator {
 
-/// Runs definitions as those of one file; `path` is where it stands, without the extension.
+/// Runs `define`, and returns its definitions as one file. `path` is the path of this file without the
+/// extension.
 DefinitionFile defineFile(std::string path, const std::function<void()> &define);
-/// Runs the definitions that are linked to this program, file by file, in the order of their names.
+/// Runs all definitions that are linked to this program. The files are sorted by name.
 std::deque<DefinitionFile> defineAll(const LibraryDescription &library);
 
-/// What comes of definitions. Files are worth writing only when there are no problems.
+/// The result of `generate`. If there are problems, the files are incomplete and must not be written.
 struct Generation {
   std::vector<GeneratedFile> files;
   Problems problems;

@@ -12,8 +12,8 @@ namespace {
 
 constexpr size_t lineWidth = 110;
 
-/// Where to cut a line that is too long: after the last comma that fits and stands outside of quotes, else
-/// after what opens the longest part, or nowhere.
+/// Returns where to break a line that is too long: after the last comma within `width` and outside quotes. If
+/// there is no such comma: after the last " = ", " : " or " { ". Otherwise `npos`.
 size_t findCut(std::string_view line, size_t width) {
   size_t cut = std::string_view::npos, otherCut = cut;
   bool quoted = false;

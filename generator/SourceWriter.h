@@ -7,32 +7,32 @@
 
 namespace generator {
 
-/// Replaces `$0`, `$1`, ... in `text` by the arguments. Any other `$` stands for itself.
+/// Replaces `$0`, `$1`, ... in `text` by the arguments. Any other `$` is kept.
 std::string format(std::string_view text, const std::vector<std::string_view> &arguments);
 
-/// Whether a character can stand in a name.
+/// Whether the character can be part of a C++ name: a letter, a digit or "_".
 bool isWordCharacter(char character);
-/// Whether an expression uses a name.
+/// Whether a C++ expression uses the name. Members after a "." don't count.
 bool mentions(std::string_view text, std::string_view name);
 
-/// Writes C++ that reads as if written by hand: indented, wrapped at the project's line width, with single
-/// blank lines between its parts.
+/// Writes formatted C++: adds the indentation, breaks lines at the project's line width, and never writes two
+/// blank lines in a row.
 class SourceWriter {
 public:
-  /// Appends one or several lines at the present indentation. `$0`, `$1`, ... stand for the arguments.
+  /// Appends one or more lines with the current indentation. `$0`, `$1`, ... are replaced by the arguments.
   template <class... Texts>
   void line(std::string_view text, const Texts &...arguments) {
     append(format(text, {std::string_view(arguments)...}));
   }
 
-  /// A comment of any length, cut into lines that begin with `prefix`.
+  /// Appends a comment, broken into lines that begin with `prefix`.
   void comment(std::string_view text, std::string_view prefix = "/// ");
 
-  /// Leaves one blank line before what follows; none at the start of a block or of the text, and never two.
+  /// Requests a blank line before the next line. Has no effect at the start of a block or of the text.
   void blank() { wantsBlank = true; }
 
-  /// `opening`, then what `writeBody` writes, indented, then `closing`. Without an opening it goes on where
-  /// the closing of another block, such as "} else {", has begun.
+  /// Appends `opening`, the lines that `writeBody` writes, indented, and `closing`. An empty `opening`
+  /// continues after a block that was closed by "} else {".
   template <class Body>
   void block(std::string_view opening, std::string_view closing, const Body &writeBody) {
     if (!opening.empty())
@@ -45,10 +45,10 @@ public:
     append(closing);
   }
 
-  /// An access specifier or a label: stands to the left of the lines around it.
+  /// Appends an access specifier or a label, one level to the left.
   void label(std::string_view text);
 
-  /// Goes to a namespace, as in "pyxo::detail", leaving the one it was in; an empty name only leaves.
+  /// Closes the current namespace and opens another one, such as "pyxo::detail". An empty name only closes.
   void inNamespace(std::string_view name);
 
   const std::string &str() const { return text; }
@@ -64,8 +64,8 @@ private:
   bool atStart = true;
 };
 
-/// Writes a file, and its folders, unless it holds exactly this text already: what depends on an unchanged
-/// file is not built again. Ends the process with a message when the file can't be written.
+/// Writes a file, and creates its folders. If the file already has this text, it isn't touched, so that files
+/// that depend on it aren't built again. If writing fails, the process ends with a message.
 void writeIfChanged(const std::filesystem::path &path, std::string_view text);
 
 }  // namespace generator

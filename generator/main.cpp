@@ -8,7 +8,8 @@
 
 using namespace generator;
 
-/// The headers of all operations, and what their tests ask of each `build`.
+/// Writes C++ that includes the headers of all operations and calls `test` for each of their `build`
+/// functions. A test compiles it.
 static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
                                      const LibraryDescription &library) {
   SourceWriter includes, calls;
@@ -24,8 +25,8 @@ static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
   return includes.str() + "\n" + calls.str();
 }
 
-/// Lists where each class is defined, for tests that have something to say of it. Written each time: its age
-/// tells which changes of the definitions have been seen.
+/// Lists the file and line of each definition, for the messages of tests. Writes the file even if nothing has
+/// changed: a definition that is newer than this file hasn't been built yet.
 static void writeLocations(const std::filesystem::path &path, const std::deque<DefinitionFile> &files,
                            const LibraryDescription &library) {
   std::ofstream out(path);
@@ -40,8 +41,8 @@ static void writeLocations(const std::filesystem::path &path, const std::deque<D
   }
 }
 
-/// Writes the classes that the definitions linked to this program ask for. Either all of them make sense, or
-/// nothing is written.
+/// Generates the classes for all definitions that are linked to this program. If any definition has a
+/// problem, reports all problems and writes nothing.
 int main(int count, char **arguments) {
   bool isProbe = count == 3 && std::string(arguments[1]) == "--probe";
   if (count != 2 && !isProbe) {

@@ -15,9 +15,9 @@ namespace {
 
 using Kind = FormElement::Kind;
 
-class ValueChecker {
+class AttrOrTypeChecker {
 public:
-  ValueChecker(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
+  AttrOrTypeChecker(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                const KnownClasses &classes, Problems &problems)
       : definition(definition), form(form), classes(classes), problems(problems) {}
 
@@ -76,7 +76,7 @@ private:
     std::string fault = findNameFault(parameter.cppType);
     bool hasOwnText =
         !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
-    // A header of its own may bring what reads and prints the type.
+    // If the definition names a header, that may declare how the type is parsed and printed.
     if (fault.empty() && !hasOwnText && parameter.options.header.empty() && definition.headers.empty())
       fault = findTextFault(parameter.cppType, classes);
     if (!fault.empty())
@@ -118,7 +118,8 @@ private:
       checkElement(inner);
   }
 
-  /// There is no generic form that could say what a missing group leaves out.
+  /// If an optional part isn't printed, all parameters in it are lost, except for the anchor. Attributes and
+  /// types have no generic form that could contain them.
   void checkOptionalPart(const FormElement &part) {
     std::vector<const FormElement *> anchors;
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
@@ -139,7 +140,7 @@ private:
           });
   }
 
-  /// The text follows the mnemonic, which must end somewhere.
+  /// The text directly follows the mnemonic. If it began with a word, both would be read as one word.
   void checkStart() {
     if (form.empty() || !definition.blankCondition.empty())
       return;
@@ -174,7 +175,7 @@ private:
 
 }  // namespace
 
-/// Whether the class has the method from somewhere: listed, declared, or an accessor by chance.
+/// Whether the class has the method: it is listed or declared, or an accessor has the same name.
 static bool hasMethod(const AttrOrTypeDefinition &definition, const InterfaceMethod &method) {
   for (const auto &use : definition.interfaces)
     for (const Method &own : use.methods)
@@ -190,9 +191,9 @@ static bool hasMethod(const AttrOrTypeDefinition &definition, const InterfaceMet
 
 void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                      const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems) {
-  ValueChecker(definition, form, classes, problems).check();
+  AttrOrTypeChecker(definition, form, classes, problems).check();
   InterfaceKind kind = definition.isAttribute() ? InterfaceKind::Attribute : InterfaceKind::Type;
-  // A base, or a trait, may have the methods.
+  // If there is a base class or a trait, that may have the methods.
   if (definition.baseClass.empty() && definition.traitNames.empty())
     for (const auto &use : definition.interfaces)
       if (const InterfaceDefinition *interface = findInterface(interfaces, use.name);

@@ -14,7 +14,7 @@ namespace {
 using Kind = FormElement::Kind;
 using AttrOrTypeParameter = AttrOrTypeDefinition::Parameter;
 
-/// "Attribute" or "Type".
+/// Returns "Attribute" or "Type".
 std::string kindNameOf(const AttrOrTypeDefinition &definition) {
   return definition.isAttribute() ? "Attribute" : "Type";
 }
@@ -34,7 +34,7 @@ std::string nameParameters(const AttrOrTypeDefinition &definition) {
   return joinTexts(result);
 }
 
-/// What a getter gives: a view of a stored text.
+/// The return type of the getter: a view for stored strings.
 std::string getterTypeOf(const AttrOrTypeParameter &parameter) {
   if (!parameter.options.getterType.empty())
     return parameter.options.getterType;
@@ -43,7 +43,7 @@ std::string getterTypeOf(const AttrOrTypeParameter &parameter) {
 
 constexpr const char *contextParameter = "pyxo::PYXOContext *context";
 
-/// Whether the form begins with a type of a type, or with an attribute of an attribute.
+/// Whether the form of a type begins with another type, or the form of an attribute with another attribute.
 bool beginsWithAnother(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form) {
   const std::vector<FormElement> *elements = &form;
   while (!elements->empty() && elements->front().kind == Kind::OptionalPart)
@@ -202,7 +202,7 @@ private:
     out.line("$0 $0::get($1) { return Base::get($2); }", name,
              declareParameters(definition, "PYXOContext *context"), moveParameters());
   }
-  /// The arguments of `get`, from parameters that nobody needs any more.
+  /// Returns the arguments for `get`. The parameters are moved, because they are not used afterwards.
   std::string moveParameters() const {
     std::vector<std::string> arguments = {"context"};
     for (const AttrOrTypeParameter &parameter : definition.parameters)
@@ -232,7 +232,7 @@ private:
       emitGeneratedChecks();
   }
   void emitGeneratedChecks() {
-    // Tests know the parameters by the names that the definition gives them.
+    // Conditions use the parameter names of the definition.
     auto nameOf = [](const AttrOrTypeParameter &parameter) {
       return parameter.name == "emitError" ? toVariable(parameter.name) : toIdentifier(parameter.name);
     };
@@ -261,12 +261,13 @@ private:
         return &parameter;
     return nullptr;
   }
-  /// A parameter in a `struct` or among `params`, with the directive that reads and writes it, if any.
+  /// A parameter in `struct` or `params`, with the custom directive that parses and prints it, if there is
+  /// one.
   struct Entry {
     const AttrOrTypeParameter *parameter;
     const FormElement *directive = nullptr;
   };
-  /// Without a list all that a form can write: the self type comes with the attribute.
+  /// An empty list means all parameters, except for the attribute's type, which follows the text.
   std::vector<Entry> listEntries(const FormElement &list) const {
     std::vector<Entry> result;
     for (const FormElement &element : list.elements)
@@ -288,7 +289,7 @@ private:
     pendingReads.clear();
   }
 
-  /// "`a` and the parser" for the function of a parameter.
+  /// Returns a call of a function that is written by hand for one parameter.
   static std::string writeCall(const std::string &function, const std::string &first,
                                const std::string &second) {
     return function + "(" + first + ", " + second + ")";
@@ -301,7 +302,7 @@ private:
              writeCall(parameter.options.parser, "parser", variable + ".value") + ")";
     return "form.parse(" + variable + ")";
   }
-  /// One that stands in the form by itself.
+  /// Reads a parameter that is not in a list.
   void readSingle(const AttrOrTypeParameter &parameter) {
     if (parameter.options.isInSquares)
       addRead("parser.parseLeftSquare()");
@@ -309,7 +310,7 @@ private:
     if (parameter.options.isInSquares)
       addRead("parser.parseRightSquare()");
   }
-  /// One of several in a list.
+  /// Reads a parameter in `struct` or `params`.
   std::string readEntry(const AttrOrTypeParameter &parameter) const {
     std::string result = readParameter(parameter);
     return parameter.options.isInSquares
@@ -350,7 +351,7 @@ private:
     return definition.selfTypeNumber >= 0 && definition.selfTypeValue.empty();
   }
 
-  /// Defaults may need one.
+  /// Declares `context` if a default uses it.
   void emitContext(const std::string &context) {
     for (const AttrOrTypeParameter &parameter : definition.parameters)
       if (parameter.options.defaultValue.find("context") != std::string::npos) {
@@ -431,7 +432,7 @@ private:
     return result;
   }
 
-  /// Reads the first element of a group, or finds that it is missing.
+  /// Returns a C++ condition that reads the element if it is present. Only keywords and punctuation have one.
   std::string readGuard(const FormElement &element) const {
     if (element.kind == Kind::Literal)
       return "succeeded(parser.parseOptional" + (element.isPunctuation()
@@ -442,7 +443,8 @@ private:
 
   void emitOptionalPartRead(const FormElement &part) {
     flushReads();
-    // A parameter can't be told from what stands in its place, but a literal in the other branch can.
+    // Only a keyword or punctuation shows which branch follows. If the first branch doesn't begin with one,
+    // looks for the second branch.
     bool isSwapped = readGuard(part.elements[0]).empty() && !part.otherwise.empty();
     const std::vector<FormElement> &first = isSwapped ? part.otherwise : part.elements;
     const std::vector<FormElement> &second = isSwapped ? part.elements : part.otherwise;
@@ -529,7 +531,7 @@ private:
     return parameter.isOptional() ? "pyxo::detail::isPresent(" + getter + ")" : "true";
   }
 
-  /// What the anchor of a part asks.
+  /// Returns the condition that the anchor sets for its optional part.
   std::string findCondition(const std::vector<FormElement> &elements) const {
     std::string condition;
     for (const FormElement &element : elements) {
@@ -553,7 +555,7 @@ private:
       emitWrites(part.elements);
       flush();
     });
-    // Unlike those of operations, the other branch stands where the first one would.
+    // The second branch has the same blank before it as the first one. In operations, this is different.
     if (part.otherwise.empty())
       return;
     blanks = before;

@@ -8,11 +8,11 @@
 
 namespace generator {
 
-/// The class of an attribute or type, as its header has it.
+/// Writes the class of an attribute or type, for the header.
 void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                          const LibraryDescription &library, const InterfaceSet &interfaces,
                          SourceWriter &out);
-/// Its storage, members and text.
+/// Writes its storage, its members, and the functions that parse and print it, for the source.
 void emitAttrOrTypeMembers(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                            const LibraryDescription &library, const InterfaceSet &interfaces,
                            SourceWriter &out);
@@ -20,7 +20,7 @@ void emitAttrOrTypeMembers(const AttrOrTypeDefinition &definition, const std::ve
 void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                      const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems);
 
-/// The whole of an enumeration, which needs no source.
+/// Writes an enumeration, for the header. It needs no code in the source.
 void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out);
 
 void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems);

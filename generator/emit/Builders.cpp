@@ -10,19 +10,21 @@ namespace {
 
 struct Variable {
   std::string type, name;
-  /// Whether it owns something, so that handing on a copy would cost more, or not compile.
+  /// Whether the parameter is passed on by `std::move`, because a copy would be slow or impossible.
   bool isMoved = false;
 };
 
-/// One `build` function and its two `create`: what they take after the builder and the state or location.
+/// One `build` function, and the two `create` functions that call it. `parameters` follow the builder and the
+/// state or location.
 struct BuildFunction {
   std::vector<Variable> parameters;
-  /// Empty where it is written by hand.
+  /// Empty if the function is written by hand.
   std::string body;
-  /// Whether calls may leave out the last parameter.
+  /// Whether the last parameter has a default.
   bool hasOptionalEnd = false;
 
-  /// Whether it may ask the operation for the types of its results, which only sensible arguments have.
+  /// Whether the function may infer result types. This fails for arbitrary arguments, so tests don't run such
+  /// functions.
   bool mayInferTypes = false;
 };
 
@@ -41,7 +43,7 @@ std::string handOn(const std::vector<Variable> &variables) {
   return withComma(joinTexts(result));
 }
 
-/// Cuts parameters as they stand in a definition.
+/// Splits the parameters in a definition, as in "pyxo::Value value, bool flag".
 std::vector<Variable> parseParameters(const std::string &text) {
   std::vector<Variable> result;
   int depth = 0;
@@ -65,7 +67,7 @@ std::vector<Variable> parseParameters(const std::string &text) {
   return result;
 }
 
-/// Puts `name` where an expression speaks of its `value`.
+/// Replaces the word `value` in an expression by `name`.
 std::string replaceValue(const std::string &expression, const std::string &name) {
   std::string result;
   for (size_t i = 0; i < expression.size();) {
@@ -107,7 +109,8 @@ private:
     return variableName(op.operandGroups[index].name, "operand" + std::to_string(index));
   }
 
-  /// What each named form takes after the types. `arePlain` where that is plain values as far as possible.
+  /// Returns a parameter for each operand, attribute, property and successor. If `arePlain`, attributes are
+  /// passed in their plain C++ type, if they have one.
   std::vector<Variable> collectArguments(bool arePlain) const {
     std::vector<Variable> result;
     for (const auto &[kind, index] : op.arguments) {
@@ -119,7 +122,7 @@ private:
         result.push_back({type, operandName(op, index)});
       } else if (kind == Kind::Property) {
         const auto &property = op.propertyMembers[index];
-        // What getters hand out by reference is an object, which the operation gets a copy of.
+        // If the getter returns a reference, `build` takes an object and moves it into the operation.
         bool isObject = property.constraint.valueType.ends_with('&');
         result.push_back({isObject ? property.constraint.storage : property.constraint.valueType,
                           variableName(property.name), isObject});
@@ -140,7 +143,7 @@ private:
   std::string regionCountName() const {
     return makeUnique(variableName(op.regionGroups.back().name, "regions") + "Count");
   }
-  /// For a variable that no part of the operation is named after.
+  /// Appends "_" to the name of a variable until no part of the operation has the same name.
   std::string makeUnique(std::string name) const {
     auto isTaken = [&](const auto &list) {
       return std::any_of(list.begin(), list.end(), [&](const auto &entry) { return entry.name == name; });
@@ -177,7 +180,7 @@ private:
       types += parameter.type + ", ";
     return types;
   }
-  /// Forms with the same parameters exist once.
+  /// Adds a function, unless there is already one with the same parameter types.
   void add(std::vector<Variable> types, const std::vector<Variable> &arguments, std::string body,
            bool hasOptionalEnd = false) {
     bool infersTypes = types.empty() && facts.infersTypes();
@@ -186,8 +189,9 @@ private:
       functions.push_back({std::move(types), std::move(body), hasOptionalEnd, infersTypes});
   }
 
-  /// All types together, one for each group, and none where they are inferred. The first form does the work
-  /// of the others too.
+  /// Adds functions with a parameter for each operand, attribute and so on. The first takes all result types
+  /// as one list, the second has a parameter for each result, and the third infers the types. The others call
+  /// the first.
   void addNamedForms() {
     std::vector<Variable> arguments = collectArguments(false);
     std::string fill = "build(builder, state, TypeRange()" + handOn(arguments) + ");\n";
@@ -197,7 +201,8 @@ private:
       add({}, arguments, fill + "addInferredTypes(state, &inferReturnTypes);");
   }
 
-  /// The same three for plain values, each of which hands on the attributes for them.
+  /// Adds the same three functions with plain C++ types instead of attributes. They create the attributes,
+  /// and call the functions above.
   void addPlainForms() {
     std::vector<Variable> values = collectArguments(true);
     std::string passed;
@@ -225,14 +230,16 @@ private:
       add(types, values, "build(builder, state" + handOn(types) + passed + ");");
   }
 
-  /// Lists of operands and attributes. The attributes hold the properties too, unless those are given.
+  /// Adds functions that take all operands as one list, and all attributes as another. The second list also
+  /// contains the properties, unless these are a separate parameter.
   void addGenericForms() {
-    // The operand whose type the result takes, where nothing else says how to infer it.
+    // Whether the result gets the type of the first operand, although the class doesn't infer types.
     bool takesOperandType = !facts.infersTypes() && op.hasTrait(SameOperandsAndResultType) &&
                             op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
     for (bool hasProperties : {false, true}) {
       std::vector<Variable> arguments = {{"pyxo::ValueRange", "operands"}};
-      // The named forms take lists of operands too, and so do without attributes.
+      // Whether calls can leave out the attributes. They can't if a function above takes only a list of
+      // operands, too.
       auto mayEndEarly = [&](std::vector<Variable> types) {
         types.push_back(arguments[0]);
         return !hasProperties && !facts.hasVariadicRegions && !signatures.count(join(types));
@@ -258,7 +265,7 @@ private:
     }
   }
 
-  /// How many values a group was given.
+  /// Returns a C++ expression for the number of values that were passed for a group.
   static std::string countOf(const OperationDefinition::ValueGroup &group, const std::string &name) {
     return group.isSingle() ? "1" : "countMembers(" + name + ")";
   }
@@ -286,7 +293,7 @@ private:
     return out.str() + regions;
   }
 
-  /// Adds some regions, and as many more as an expression says.
+  /// Adds `fixedCount` regions, and then as many as the C++ expression `count` says.
   static std::string writeRegions(size_t fixedCount, const std::string &count = "") {
     SourceWriter out;
     for (size_t i = 0; i < fixedCount; ++i)
@@ -349,7 +356,7 @@ void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out) {
     std::string parameters = declareAll(function.parameters) + (function.hasOptionalEnd ? " = {}" : "");
     std::string arguments = handOn(function.parameters);
     out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);", parameters);
-    // `create` stands here as a whole, where it costs nothing until somebody calls it.
+    // `create` is defined in the class, so that it is only compiled to machine code if something calls it.
     out.block(
         format("static $0 create(pyxo::OpBuilder &builder, pyxo::Location location$1) {", {name, parameters}),
         "}", [&] {

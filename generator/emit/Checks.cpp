@@ -62,7 +62,7 @@ private:
       check(name, constraint.fault, location);
   }
 
-  /// What the class declares beside accessors, and an accessor might declare once more.
+  /// Returns the getters that the class has besides its accessors. No accessor can have one of these names.
   std::set<std::string> listDeclaredGetters() {
     std::set<std::string> names = {"getProperties", "getOperationName", "getAttributeNames"};
     if (facts.hasOperandSizes)
@@ -119,7 +119,7 @@ private:
       add(group.name, "", group.location);
   }
 
-  /// Groups without sizes of their own are all as long as each other.
+  /// Without the trait `sizes`, all groups of variable length must have the same length.
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;
@@ -178,7 +178,8 @@ private:
       checkEffect(effect);
   }
 
-  /// Nobody asks a trait that answers for an interface which the class does not have.
+  /// If a trait implements a method of an interface, the class must list this interface. Otherwise nothing
+  /// calls the method.
   void checkInterfaceOf(const Trait &trait) {
     for (const std::string &answer : trait.methods) {
       auto asks = [&](const auto &use) {
@@ -192,7 +193,8 @@ private:
     }
   }
 
-  /// Some traits declare a method of an interface for the class to write.
+  /// Some traits declare an interface method, which the class then implements. Listing the method would
+  /// declare it twice.
   void checkDeclaredMethods() {
     const std::pair<Trait, std::string> declared[] = {
         {InferTypeOpAdaptor, "inferReturnTypes"},
@@ -222,7 +224,7 @@ private:
         report(use.location, describeMissing(method, use));
   }
 
-  /// Whether the class has a method from somewhere: listed, brought by a trait, or an accessor by chance.
+  /// Whether the class has the method: it is listed, a trait provides it, or an accessor has the same name.
   bool hasMethod(const InterfaceMethod &method) {
     static const std::set<std::string> generated = {"inferReturnTypes", "isDerivedAttribute",
                                                     "materializeDerivedAttributes"};
@@ -308,7 +310,7 @@ private:
                                     " may differ in number; make both single, optional or variadic");
   }
 
-  /// How many types something has.
+  /// How many types an operand, result or attribute has.
   GroupKind kindOf(const FormReference &subject) {
     if (subject.isValue())
       return groupOf(subject).values.kind;
@@ -330,7 +332,7 @@ private:
       if (element.isAnchor)
         report(op.formLocation, "a \"^\" in the form marks something outside \"( ... )?\"; take it away");
     }
-    // Everything else would only follow from this.
+    // Other problems may only follow from these.
     if (problems.size() > known)
       return;
     std::map<std::string, unsigned> written = countWritten(form);
@@ -346,7 +348,7 @@ private:
     };
     check(FormReference::Kind::AllOperands, "operand", op.operandGroups);
     check(FormReference::Kind::AllRegions, "region", op.regionGroups);
-    // No word stands for all of these.
+    // Forms have no word for all successors.
     check(FormReference::Kind::None, "successor", op.successorGroups);
     for (const auto &[name, count] : written)
       if (count > 1 && !name.empty())
@@ -358,7 +360,7 @@ private:
       report(op.formLocation, "ownPropertyText() writes the property dictionary; add prop-dict to the form");
   }
 
-  /// One list for several groups does not tell where each of them ends.
+  /// If groups have different lengths, the parser can't find out from a single list where each group ends.
   void checkSizesOfForm() {
     forEachElement(form, [&](const FormElement &element) {
       bool areTypes = element.kind == Kind::Type || element.kind == Kind::FunctionType;
@@ -463,7 +465,7 @@ private:
                                   "remove the `( ... )?` around it");
   }
 
-  /// The parser has to see from the first element whether the part is there.
+  /// The parser must know from the first element whether the optional part is present.
   void checkStartOfPart(const FormElement &part) {
     auto first = std::find_if(part.elements.begin(), part.elements.end(),
                               [](const FormElement &element) { return !element.isLayout(); });
@@ -481,7 +483,8 @@ private:
              "there; put a keyword before it");
   }
 
-  /// What follows an opening bracket has no blank before it, be the bracket there or not.
+  /// An optional part can't end with an opening bracket. No blank follows such a bracket, but the next
+  /// element has the same blank before it whether the part is printed or not.
   void checkEndOfBranch(const std::vector<FormElement> &elements) {
     auto last = std::find_if(elements.rbegin(), elements.rend(),
                              [&](const FormElement &element) { return !isImplied(facts, element); });
@@ -508,7 +511,8 @@ private:
                                     "; write it, or add prop-dict");
   }
 
-  /// Each value needs a type: written, the only one that its constraint leaves, or one that follows.
+  /// The parser must know the type of each operand and result: it is written, the constraint allows only one
+  /// type, or it is computed from other types.
   void checkTypesOfForm() {
     WrittenTypes written(facts, form);
     auto check = [&](FormReference subject) {
@@ -517,7 +521,7 @@ private:
       bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
       bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
                                      facts.inference == OperationFacts::Inference::FromAdaptor);
-      // One type for all doesn't tell how many results there are.
+      // One type for all doesn't tell the parser how many results there are.
       bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
                       std::any_of(written.begin(), written.end(),
                                   [](const FormReference &other) { return other.isValue(); });
@@ -587,7 +591,7 @@ std::string describeMissing(const InterfaceMethod &method, const OperationDefini
          "; add it to the methods, with its body or without";
 }
 
-/// Generated parsers make the terminators that text leaves out.
+/// If the text leaves out a terminator, the generated parser creates it, without arguments.
 static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
                                      const LibraryDescription &library, Problems &problems) {
   std::map<std::string, const OperationDefinition *> operations;

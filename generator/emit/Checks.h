@@ -7,22 +7,22 @@
 
 namespace generator {
 
-/// Refuses what C++ and the text of IR take for no name, or for several.
+/// Reports a name that can't be used in C++ or in the text of IR.
 void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
                  Problems &problems);
 
-/// The same for names that stand in C++ as they are.
+/// Reports the same for a class name. Also reports C++ keywords and classes of the framework.
 void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
                       Problems &problems);
 
-/// What a problem says of a method that a class needs and does not have.
+/// Returns the message for an interface method that the class must implement, but doesn't.
 std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use);
 
-/// Reports what makes no sense in a definition, each with what to do about it.
+/// Reports all problems in the definition of an operation.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);
 
-/// The same for what several definitions have in common: names that are there twice or not at all.
+/// Reports problems that concern several definitions, such as equal names.
 void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,
                          Problems &problems);
 

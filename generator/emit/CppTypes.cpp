@@ -30,7 +30,7 @@ std::string findNameFault(const std::string &type) {
   return type.find_first_not_of(' ') == std::string::npos ? "the C++ type is missing; add it" : "";
 }
 
-/// "T" of "wrapper<T>", else the type itself.
+/// Returns "T" for "wrapper<T>"; otherwise the type itself.
 static std::string unwrap(const std::string &type, const std::string &wrapper) {
   bool isWrapped = type.starts_with(wrapper + "<") && type.ends_with('>');
   return isWrapped ? type.substr(wrapper.size() + 1, type.size() - wrapper.size() - 2) : type;

@@ -6,11 +6,11 @@
 
 namespace generator {
 
-// C++ types as definitions write them. Each function says what is wrong with one; nothing when all is well.
+// Checks of C++ types in definitions. Each function returns the problem; empty if there is none.
 
-/// Whether each class has its namespace, as headers need it.
+/// Checks that each class name has its namespace, which generated headers need.
 std::string findNameFault(const std::string &type);
-/// Whether generated code can read and print a parameter of this type.
+/// Checks that generated code can parse and print a parameter of this type.
 std::string findTextFault(const std::string &type, const KnownClasses &classes);
 
 }  // namespace generator

@@ -66,7 +66,7 @@ public:
 private:
   using Kind = OperationDefinition::Argument::Kind;
 
-  /// A table of one line for each entry.
+  /// Writes a constant array. `emitEntries` writes one line for each element.
   template <class EmitEntries>
   void emitTable(const std::string &type, const std::string &name, const EmitEntries &emitEntries) {
     out.block(format("constexpr $0 $2$1[] = {", {type, op.className, name}), "};", emitEntries);
@@ -173,8 +173,8 @@ private:
              toIdentifier(name), constraint.kind, setDefault, accepts, quote(constraint.summary));
   }
 
-  /// What a property dictionary holds, in the order of the definition: where the form has one, what it leaves
-  /// to it, and otherwise everything.
+  /// Returns the indices of the attributes and properties in the property dictionary, in the order of the
+  /// definition. If the form has `prop-dict`, these are the ones that no other element writes; otherwise all.
   std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
     std::vector<std::string> result;
     std::map<std::string, unsigned> bound;

@@ -6,63 +6,65 @@
 #include "generator/form/Form.h"
 #include "generator/interfaces/InterfaceModel.h"
 
-// Each emitter writes one kind of thing for one class of operations. What stands in the header names the
-// framework's classes in full; sources are written under `using namespace pyxo`.
+// Each function here writes one kind of code for one operation class. Code for headers uses the full names of
+// the framework's classes. Code for sources is placed after `using namespace pyxo`.
 
 namespace generator {
 
 // Headers.
 
-/// The class of the properties, then the adaptors: views of an operation's parts that need no operation.
+/// Writes the class of the properties, and the adaptors. Adaptors have the same accessors as the operation,
+/// but don't need an operation.
 void emitAdaptors(const OperationFacts &facts, SourceWriter &out);
 void emitOperationClass(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out);
-/// Accessors as they stand in the class, and in its adaptors.
+/// Writes the getters of attributes, for the operation class and its adaptors.
 void emitAttributeGetters(const OperationFacts &facts, const std::string &properties, SourceWriter &out);
 void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out);
 
 // Sources.
 
-/// The tables that the framework works with.
+/// Writes the tables that describe the operation to the framework.
 void emitDescription(const OperationFacts &facts, const std::vector<FormElement> &form,
                      SourceConstants &constants, SourceWriter &out);
 void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out);
 void emitBuilders(const OperationFacts &facts, SourceWriter &out);
-/// Whether the class has a `build` that takes nothing but the builder and the state.
+/// Whether the class has a `build` function that needs only the builder and the state.
 bool hasBuildWithoutArguments(const OperationFacts &facts);
-/// Says what is wrong with the builders that a definition declares; nothing when all is well.
+/// Returns the first problem in the builders of a definition; empty if there is none.
 std::string findBuilderFault(const OperationFacts &facts);
-/// A call of `test` for each `build`, with the class and the types of the parameters: `probe`, or `probeCall`
-/// where running it takes more than arguments of the right types.
+/// Writes a call of `test` for each `build` function, with the class and the parameter types as template
+/// arguments. The called member is `probe`, or `probeCall` for functions that infer result types and so can't
+/// run with arbitrary arguments.
 void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out);
 void emitInference(const OperationFacts &facts, SourceWriter &out);
 void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
 void emitPrint(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
-/// A function that tells whether the text of an operation says all of it. Returns its name; empty where the
-/// definition rules out anything else.
+/// Writes a function that returns whether the operation's own text contains the whole operation. Returns the
+/// name of this function; empty if the text is always complete.
 std::string emitTextCondition(const OperationFacts &facts, const std::vector<FormElement> &form,
                               SourceWriter &out);
 
-/// Finds the interface that a definition names without its namespace, or null.
+/// Finds an interface by its name, with or without the namespace. Returns null if there is none.
 const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const std::string &name);
 
 using InterfaceUses = std::vector<OperationDefinition::InterfaceUse>;
-/// Declares those methods of interfaces that a class has its own version of.
+/// Declares the interface methods that the class implements itself.
 void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, SourceWriter &out);
-/// Those among them whose body stands in the definition.
+/// Writes the interface methods whose body is part of the definition.
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
                       SourceWriter &out);
-/// Reports interfaces that do not exist or are for something else, and methods that do not exist.
+/// Reports unknown interfaces, interfaces of the wrong kind, and unknown methods.
 void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
                            const InterfaceSet &interfaces, Problems &problems);
 
-/// "->" as "Arrow", the way the parser's functions are named.
+/// Returns "Arrow" for "->", as in the parser's function `parseArrow`.
 std::string nameOfToken(const std::string &token);
-/// "Type name", or "Type *name".
+/// Returns "Type name" or "Type *name".
 std::string declareVariable(const std::string &type, const std::string &name);
-/// Whether the framework has a class of that name that generated code and interfaces of other namespaces mean
-/// by it.
+/// Whether generated code uses this name for a class of the framework. Definitions can't use such a name for
+/// another class.
 bool isCoreName(const std::string &name);
-/// Puts the namespace before the names of classes in a type that was written inside it.
+/// Adds the namespace to the class names in a C++ type.
 std::string qualifyNames(const std::string &text, const std::string &nameSpace);
 std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator = ", ");
 bool hasImplicitTerminator(const OperationDefinition &op);

@@ -18,7 +18,7 @@ void emitIncludes(const std::set<std::string> &headers, SourceWriter &out) {
 
 namespace {
 
-/// What the classes of an operation's values, attributes, properties and traits need.
+/// Collects the headers for an operation's values, attributes, properties, traits and interfaces.
 void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
                     std::set<std::string> &headers) {
   const OperationDefinition &op = facts.op;
@@ -53,7 +53,7 @@ void collectHeaders(const OperationFacts &facts, const InterfaceSet &interfaces,
     addInterface("DerivedAttributeOpInterface");
 }
 
-/// Gathers the header and the source of one file of definitions.
+/// Generates the header and the source for one file of definitions.
 class FileEmitter {
 public:
   FileEmitter(const DefinitionFile &file, const LibraryDescription &library, const KnownClasses &knownClasses,
@@ -92,7 +92,7 @@ private:
     std::vector<FormElement> form = definition.hasForm
                                         ? readForm(definition.formText, definition.formLocation, problems)
                                         : std::vector<FormElement>();
-    // Whatever else is wrong may only follow from a form that can't be read.
+    // If the form can't be read, other problems may only follow from this.
     if (problems.size() == known)
       checkAttrOrType(definition, form, knownClasses, interfaces, problems);
     if (problems.size() > known)
@@ -147,7 +147,7 @@ private:
     emitOperationSource(facts, form);
   }
 
-  /// `cppClass` is what the constraint asks for; its condition may name other classes.
+  /// `cppClass` is the class that the constraint requires. The condition may name further classes.
   template <class Constraint>
   void includeConstraint(const OperationDefinition &op, const DefinitionLocation &location,
                          const Constraint &constraint, const std::string &cppClass) {
@@ -163,8 +163,8 @@ private:
                                         wanted + "; mend the constraint"});
   }
 
-  /// Classes of this library may be defined in other files. One that none of them defines is a problem if
-  /// there is a location to report.
+  /// Includes the headers of this library's classes that `text` names. If there is a `location`, reports
+  /// names of classes that no definition creates.
   void includeNamedClasses(const std::string &text, const std::string &owner = {},
                            const DefinitionLocation *location = nullptr) {
     std::string prefix = library.nameSpace + "::";
@@ -184,7 +184,7 @@ private:
     }
   }
 
-  /// A trait that names operations asks for their identity, which their own headers declare.
+  /// A trait that names operations needs their TypeID, which their headers declare.
   void includeNamedOperations(const OperationDefinition &op) {
     for (const auto &entry : op.traitEntries)
       for (const std::string &name : entry.trait.operations) {
@@ -247,8 +247,8 @@ private:
     return text;
   }
 
-  /// Two files may name each other's classes. Attributes and types only need declarations of those that they
-  /// name. They come before the headers of the others, whose operations may need ours as a whole.
+  /// Two files may use each other's classes. Attributes and types need only the declarations that are written
+  /// here. Operations may need the complete classes, so they follow after the headers of the other files.
   void declareClasses(SourceWriter &header) const {
     std::vector<std::string> names;
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)
@@ -309,7 +309,7 @@ std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const Library
   return FileEmitter(file, library, classes, interfaces, problems).emit();
 }
 
-/// All definitions of a kind in the order that the library asks for, then others by name.
+/// Returns all attribute or type definitions: first those in `order`, then the others by name.
 static std::vector<const AttrOrTypeDefinition *> sortDefinitions(AttrOrTypeDefinition::Kind kind,
                                                                  const std::deque<DefinitionFile> &files,
                                                                  const std::vector<std::string> &order) {

@@ -14,32 +14,32 @@ struct GeneratedFile {
   std::string text;
 };
 
-/// Includes headers, passing over empty names.
+/// Writes an `#include` for each header. Skips empty names.
 void emitIncludes(const std::set<std::string> &headers, SourceWriter &out);
 
-/// Something that a definition of the library makes.
+/// A class or enumeration that a definition of the library creates.
 struct KnownClass {
   std::string header;
-  /// "a type" and the like, for messages.
+  /// For messages, as in "a type".
   std::string kind;
   std::string nameSpace;
-  /// As in "class CompoundAType".
+  /// A forward declaration, as in "class CompoundAType".
   std::string declaration;
 };
-/// The classes and enumerations of a library by their names, which include the namespace.
+/// The classes and enumerations of a library by their names, with the namespace.
 using KnownClasses = std::map<std::string, KnownClass>;
 
-/// The header and the source of what a file defines.
+/// Generates the header and the source for one file of definitions.
 std::vector<GeneratedFile> emitClasses(const DefinitionFile &file, const LibraryDescription &library,
                                        const KnownClasses &classes, const InterfaceSet &interfaces,
                                        Problems &problems);
 
-/// The functions that register operations.
+/// Generates the functions that register operations.
 std::vector<GeneratedFile> emitRegistration(const std::deque<DefinitionFile> &files,
                                             const LibraryDescription &library);
 
-/// A header with all attributes or types of a library, and the list by which the dialect registers and finds
-/// them.
+/// Generates a header that includes all attributes or types of a library, and the list with which the dialect
+/// registers and finds them.
 std::vector<GeneratedFile> emitAttrOrTypeRegistration(AttrOrTypeDefinition::Kind kind,
                                                       const std::deque<DefinitionFile> &files,
                                                       const LibraryDescription &library);

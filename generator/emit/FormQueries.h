@@ -7,7 +7,7 @@
 
 namespace generator {
 
-/// Calls the function for each element, nested ones included.
+/// Calls the function for each element, including nested ones.
 template <class Visit>
 void forEachElement(const std::vector<FormElement> &elements, const Visit &visit) {
   for (const FormElement &element : elements) {
@@ -23,8 +23,8 @@ inline bool hasElement(const std::vector<FormElement> &form, FormElement::Kind k
   return isFound;
 }
 
-/// The names of what the form writes, and how often; of two branches, only one is written. The type of x
-/// counts as "type(x)", a reference as nothing.
+/// Counts how often the text contains each name. If a name is in both branches of an optional part, it counts
+/// once, because only one branch is printed. `type(x)` counts as the name "type(x)". `ref(x)` doesn't count.
 inline std::map<std::string, unsigned> countWritten(const std::vector<FormElement> &form) {
   using Kind = FormElement::Kind;
   std::map<std::string, unsigned> counts;

@@ -7,7 +7,7 @@
 
 namespace generator {
 
-/// What a name in a form stands for.
+/// The part of the operation that a name in a form refers to.
 struct FormReference {
   enum class Kind {
     None,
@@ -17,7 +17,7 @@ struct FormReference {
     Property,
     Region,
     Successor,
-    /// `operands`, `results` and `regions`, where nothing has that name.
+    /// `operands`, `results` and `regions`, unless a part of the operation has this name.
     AllOperands,
     AllResults,
     AllRegions,
@@ -52,7 +52,7 @@ inline FormReference findReference(const OperationFacts &facts, const std::strin
   return {};
 }
 
-/// The subject of an element: of `type(x)`, `qualified(type(x))` and `ref(x)` that of `x`.
+/// Returns what the name in an element refers to. `type(x)`, `qualified(type(x))` and `ref(x)` refer to `x`.
 inline FormReference findReference(const OperationFacts &facts, const FormElement &element) {
   const FormElement *inner = &element;
   while (inner->kind != FormElement::Kind::Name && !inner->elements.empty())
@@ -60,7 +60,8 @@ inline FormReference findReference(const OperationFacts &facts, const FormElemen
   return inner->kind == FormElement::Kind::Name ? findReference(facts, inner->text) : FormReference();
 }
 
-/// Whether a keyword, or the optional part around it, stands for the element: it has no text of its own.
+/// Whether the element is a flag, which has no text of its own: the keyword before it, or the optional part
+/// around it, means true.
 inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
   if (element.kind != FormElement::Kind::Name)
     return false;
@@ -71,7 +72,7 @@ inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
           facts.op.propertyMembers[subject.number].constraint.isFlag);
 }
 
-/// Whose types a form writes.
+/// The operands and results whose types the form writes.
 class WrittenTypes {
 public:
   WrittenTypes(const OperationFacts &facts, const std::vector<FormElement> &form) {
@@ -90,7 +91,8 @@ public:
         return true;
     return false;
   }
-  /// Whether the type stands by itself, so that others can follow from it.
+  /// Whether the form writes the type by itself, not only in a list of all types. Other types can then be
+  /// computed from it.
   bool containsSeparately(const FormReference &subject) const {
     return std::find(subjects.begin(), subjects.end(), subject) != subjects.end();
   }

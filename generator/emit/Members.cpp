@@ -47,7 +47,8 @@ private:
     });
   }
 
-  /// The getter of a plain value, for the operation and its adaptors, and the setter.
+  /// Writes the getter for the plain C++ type of an attribute, for the operation and its adaptors, and the
+  /// setter.
   void emitPlainAccessors(const OperationDefinition::AttributeMember &attribute) {
     const AttributeConstraint &constraint = attribute.constraint;
     std::string accessor = toCamelCase(attribute.name);
@@ -107,7 +108,8 @@ private:
       out.line("effects.emplace_back($0, $1);", kind, resource);
   }
 
-  /// A symbol that need not be there has no effect without being there.
+  /// Writes an effect on a symbol. If the attribute with the symbol is optional and missing, there is no
+  /// effect.
   void emitSymbolEffect(const OperationDefinition::AttributeMember &attribute, const std::string &kind,
                         const std::string &resource) {
     std::string symbol = "get" + toCamelCase(attribute.name) + "Attr()";
@@ -153,7 +155,8 @@ constexpr const char *inferenceParameters =
     "[[maybe_unused]] DictionaryAttr attributes, [[maybe_unused]] PropertyRef properties, RegionRange, "
     "dosk::SmallVectorImpl<Type> &types";
 
-/// Hands the parts of an operation on as an adaptor.
+/// Writes an inference function that creates an adaptor, and passes it to the function that is written by
+/// hand.
 void emitAdaptorInference(const std::string &className, const std::string &function,
                           const std::string &operands, const std::string &results, SourceWriter &out) {
   out.block(format("dosk::LogicalResult $0::$1(PYXOContext *context, std::optional<Location> location, $2 "
@@ -196,7 +199,7 @@ void emitInference(const OperationFacts &facts, SourceWriter &out) {
           out.line("return dosk::success();");
           return;
         }
-        // One entry comes back even where nothing follows.
+        // The list has one entry even if the inference fails.
         out.line("types.resize(1);");
         if (facts.inference == Inference::FromOperand) {
           out.line("if (operands.size() <= $0 || !operands[$0])\n  return dosk::failure();", source);

@@ -6,7 +6,7 @@ namespace generator {
 
 namespace {
 
-/// "ZeroOperands", "NOperands<2>::template Impl" and the like.
+/// Returns a trait such as "ZeroOperands" or "NOperands<2>::template Impl".
 std::string countTrait(const std::string &what, const std::string &one, size_t single, bool hasOthers) {
   std::string trait = "pyxo::OpTrait::";
   std::string count = std::to_string(single);
@@ -17,7 +17,7 @@ std::string countTrait(const std::string &what, const std::string &one, size_t s
   return trait + (single ? one : "Zero" + what);
 }
 
-/// All traits in the order in which their checks run and their interfaces are found.
+/// Returns all traits in the order in which they are checked, and in which their interfaces are searched.
 std::vector<std::string> listTraits(const OperationFacts &facts, const InterfaceSet &interfaces) {
   const OperationDefinition &op = facts.op;
   std::vector<std::string> traits;
@@ -96,7 +96,7 @@ void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
   for (size_t i = 0; i < op.resultGroups.size(); ++i) {
     const auto &group = op.resultGroups[i];
     std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
-    // `OneTypedResult` has `getResult`.
+    // The trait `OneTypedResult` already has `getResult`.
     bool isKnownByTrait = accessor == "getResult" && op.resultGroups.size() == 1 && group.isSingle();
     if (group.name.empty() || isKnownByTrait)
       continue;
@@ -154,7 +154,8 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
     out.line("$0 get$1() const;", derived.type, toCamelCase(derived.name));
 }
 
-/// A function that fills `results` with what it infers from the parts of an operation to be.
+/// Declares a function that infers something about the results of an operation before the operation is
+/// created.
 void declareInference(const std::string &function, const std::string &operands, const std::string &results,
                       SourceWriter &out) {
   out.line(
@@ -164,7 +165,7 @@ void declareInference(const std::string &function, const std::string &operands, 
       "dosk::SmallVectorImpl<$2);",
       function, operands, results);
 }
-/// The same from an adaptor, to be written by hand.
+/// Declares the same function with an adaptor as parameter. It is written by hand.
 void declareAdaptorInference(const std::string &function, const std::string &results, SourceWriter &out) {
   out.line(
       "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "

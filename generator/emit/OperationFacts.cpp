@@ -129,7 +129,7 @@ void OperationFacts::findInference() {
     for (const auto &relation : op.typeRelations)
       if (relation.isInferred)
         addRelationInference(relation);
-  // The trait alone does not make a class infer, but it says from what.
+  // The trait alone doesn't make a class infer types. But if it infers them, they come from an operand.
   if (op.hasTrait(SameOperandsAndResultType) && (declared || infersTypes()))
     inference = Inference::FromOperand;
 }
@@ -139,7 +139,7 @@ void OperationFacts::addRelationInference(const OperationDefinition::TypeRelatio
   bool namesResult = std::find(relation.names.begin(), relation.names.end(), result) != relation.names.end();
   if (!namesResult || (!relation.transform.empty() && relation.names[0] != result))
     return;
-  // The last operand that the relation names, or else an attribute.
+  // Prefers the last operand that the relation names. Without one, an attribute is used.
   std::optional<size_t> operand, attribute;
   for (const std::string &name : relation.names) {
     if (std::optional<size_t> found = findOperand(name); found && hasFixedPlace(op.operandGroups, *found))

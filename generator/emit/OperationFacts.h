@@ -6,10 +6,10 @@
 
 namespace generator {
 
-/// Something that an operation's properties hold: one of its attributes, by number.
+/// The index of an attribute in the definition.
 using AttributeNumber = size_t;
 
-/// What follows from a definition, worked out once for all emitters.
+/// Facts that follow from the definition of an operation. They are computed once, for all emitters.
 class OperationFacts {
 public:
   OperationFacts(const OperationDefinition &op, const LibraryDescription &library);
@@ -17,7 +17,7 @@ public:
   const OperationDefinition &op;
   const LibraryDescription &library;
 
-  /// In the order of the members of `Properties`.
+  /// The attributes in the order of the members of `Properties`.
   std::vector<AttributeNumber> sortedAttributes;
   bool hasOperandSizes;
   bool hasResultSizes;
@@ -25,28 +25,28 @@ public:
   bool hasVariadicRegions;
   size_t singleRegions;
 
-  /// How the types of results follow from the rest.
+  /// How result types are inferred.
   enum class Inference {
-    /// They don't.
+    /// They are not inferred.
     None,
-    /// Each constraint leaves one type only.
+    /// Each constraint allows only one type.
     Built,
-    /// The type of an operand, or what a relation makes of it.
+    /// The type of an operand or attribute, possibly changed by `inferenceTransform`.
     FromOperand,
     FromAttribute,
-    /// By a function of the class.
+    /// By a function that is written by hand.
     Own,
-    /// The same, but that function sees an adaptor.
+    /// By a function that is written by hand and takes an adaptor.
     FromAdaptor,
   };
   Inference inference = Inference::None;
-  /// Which one; for an operand its position among the operands.
+  /// The index of the operand or attribute.
   size_t inferenceSource = 0;
-  /// What the relation makes of a `type`.
+  /// A C++ expression that computes the result type from `type`.
   std::string inferenceTransform = "type";
   bool infersTypes() const { return inference != Inference::None; }
 
-  /// Whether printed results are named after their groups.
+  /// Whether results are printed with the names of their groups, instead of numbers.
   bool namesResults() const;
 
   std::string fullName() const { return library.dialect + "." + op.operationName; }
@@ -59,12 +59,12 @@ public:
   std::optional<size_t> findProperty(const std::string &name) const;
   std::optional<size_t> findRegion(const std::string &name) const;
   std::optional<size_t> findSuccessor(const std::string &name) const;
-  /// Whether an attribute holds the lengths of a group of groups.
+  /// Whether the attribute stores the lengths for a `variadicOfVariadic` operand.
   bool isSizesAttribute(AttributeNumber number) const;
-  /// The number of the attribute among the members of `Properties`.
+  /// The index of the attribute in `sortedAttributes`.
   size_t sortedPosition(AttributeNumber number) const;
 
-  /// The value group stands at the same place in every operation.
+  /// Whether the group is a single value that has the same index in every operation.
   bool hasFixedPlace(const std::vector<OperationDefinition::ValueGroup> &groups, size_t number) const;
 
 private:
@@ -72,12 +72,13 @@ private:
   void addRelationInference(const OperationDefinition::TypeRelation &relation);
 };
 
-/// How many of the groups hold exactly one value.
+/// The number of groups with exactly one value.
 size_t countSingle(const std::vector<OperationDefinition::ValueGroup> &groups);
 
-/// A name that can stand for a member: words of the language get a "_".
+/// Returns a valid name for a C++ member: appends "_" to C++ keywords.
 std::string toIdentifier(const std::string &name);
-/// One that can stand for a variable: so do names that generated functions give to others.
+/// Returns a valid name for a C++ variable: also appends "_" to names that generated functions use
+/// themselves.
 std::string toVariable(const std::string &name);
 
 }  // namespace generator

@@ -55,7 +55,7 @@ public:
   }
 
 private:
-  // Reads are strung together until something has to be said between them.
+  // Collects calls of the parser, and joins them in one `if` statement. `flush` writes this statement.
 
   void addRead(const std::string &expression) { pendingReads.push_back(expression); }
   void flush() {
@@ -91,7 +91,8 @@ private:
     case Kind::ClauseSet:
       return emitClauses(element);
     case Kind::Custom:
-      // What a directive was given reaches the form only when its statement ends.
+      // A directive gets a statement of its own, because its arguments are only stored at the end of the
+      // statement.
       flush();
       addRead("readDirective(" + callDirective(element) + ")");
       flush();
@@ -225,7 +226,7 @@ private:
 
   // Types.
 
-  /// The list that keeps the types of what is named.
+  /// Returns the C++ expression for the list with the types of an operand or result, or of all of them.
   std::string typeList(const FormElement &element) {
     FormReference subject = findReference(facts, element);
     if (subject.kind == FormReference::Kind::AllOperands && op.operandGroups.empty())
@@ -303,9 +304,9 @@ private:
     }
   }
 
-  // Groups.
+  // Optional parts.
 
-  /// Reads an element that may be missing; gives an `OptionalParseResult`.
+  /// Returns C++ that reads an element if it is present. The result is an `OptionalParseResult`.
   std::string readOptional(const FormElement &element) {
     if (element.kind == Kind::Literal)
       return element.isPunctuation()
@@ -387,7 +388,7 @@ private:
     isInOptionalPart = wasInOptionalPart;
   }
 
-  // What the text does not say.
+  // Types that the text leaves out.
 
   void emitRelations() {
     flush();
@@ -434,7 +435,7 @@ private:
     flush();
   }
 
-  /// One written type serves all operands and the result.
+  /// For SameOperandsAndResultType: one written type is the type of all operands and results.
   void emitTraitTypes() {
     std::string source;
     for (const FormReference &subject : typed)
@@ -465,7 +466,7 @@ private:
   SourceWriter &out;
   std::vector<std::string> pendingReads;
   WrittenTypes typed;
-  /// Inside a group what comes after the first element is required.
+  /// In an optional part, only the first element may be missing.
   bool isInOptionalPart = false;
   unsigned clauseSets = 0;
 };

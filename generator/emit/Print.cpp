@@ -129,7 +129,7 @@ private:
     std::string value = "get" + toCamelCase(attribute.name) + "Attr()";
     switch (attribute.constraint.text) {
     case AttributeText::Short:
-      // Where it may be missing, its parser looks for one in full.
+      // If the attribute may be missing, the parser recognizes it by its prefix, so it is printed in full.
       return (attribute.constraint.presence == Presence::Required ? "printShort(printer, "
                                                                   : "printer.printAttribute(") +
              value + ");";
@@ -144,7 +144,8 @@ private:
     case AttributeText::Plain:
       break;
     }
-    // A type behind the ":" would be taken for that of the attribute, unless it has shown its own.
+    // If a ":" follows, the attribute must show its own type. Otherwise, the parser would read the text after
+    // the ":" as that type.
     const std::string &type = attribute.constraint.expectedType;
     bool showsType = type.empty() || (isBeforeColon && type != noneType);
     return (showsType ? "printer.printAttribute(" : "printer.printAttributeWithoutType(") + value + ");";
@@ -173,7 +174,7 @@ private:
                                                                        : op.resultGroups[subject.number];
       if (group.isNested())
         return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
-      // The parser takes each type of a longer group as it comes, and so has to see the full form.
+      // If there can be several types, the parser doesn't know their class, so they are printed in full.
       if (group.isSingle() && group.values.type.hasShortForm)
         return statement("printShort(printer, cast<" + group.values.type.cppClass + ">(getFirstType(" +
                          typesOf(element) + ")));");
@@ -183,7 +184,7 @@ private:
 
   // Dictionaries.
 
-  /// The names that need no place in a dictionary, since other elements write them.
+  /// Returns the names that dictionaries leave out, because other elements write them.
   std::string listWrittenNames(bool areAttributes) {
     std::vector<std::string> names;
     for (const auto &[name, count] : countWritten(form)) {
@@ -231,7 +232,7 @@ private:
     return accessor(parameter);
   }
 
-  // Groups.
+  // Optional parts.
 
   void emitOptionalPart(const FormElement &part) {
     flush();

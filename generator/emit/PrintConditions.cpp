@@ -73,8 +73,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   }
 }
 
-/// `isColonNext` says whether a ":" may follow the elements; the answer, whether their text may begin with
-/// one.
+/// `isColonNext`: whether a ":" may follow the elements. Returns whether the text from the first element on
+/// may begin with a ":".
 static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
                             bool isColonNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {

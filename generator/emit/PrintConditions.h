@@ -6,9 +6,9 @@
 
 namespace generator {
 
-/// Something that holds of an operation, or does not.
+/// A condition on an operation.
 struct Condition {
-  /// In C++, over the operation `op`.
+  /// A C++ expression that sees the operation as `op`. The condition is that it has the value `holds`.
   std::string expression;
   bool holds = true;
 
@@ -20,21 +20,23 @@ struct Condition {
   }
 };
 
-/// Whether there is something to write for an element. `owner` stands before calls of accessors: "op."
+/// The condition that an element has something to print. `owner` is placed before calls of accessors: "op."
 /// outside the class.
 Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner = {});
 
-/// Whether every valid operation has something to write for the element.
+/// Whether the element has something to print in every valid operation.
 bool isAlwaysThere(const OperationFacts &facts, const FormElement &element);
 
-/// Whether the first branch of a group is written, and not the other: its anchor decides.
+/// The condition that the first branch of an optional part is printed, instead of the second. The anchor
+/// decides this.
 Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &part,
                                const std::string &owner = {});
 
-/// What decides whether a clause is written: its first element that is no word. Null where it never is.
+/// Returns the element that decides whether a clause is printed: the first one that isn't a keyword. Returns
+/// null if there is none; the clause is then never printed.
 const FormElement *findClauseAnchor(const FormElement &clause);
 
-/// The elements that a ":" may follow directly, where what stands between them is empty.
+/// Returns the elements that may be followed by a ":", directly or after elements that print nothing.
 std::set<const FormElement *> findBeforeColon(const OperationFacts &facts,
                                               const std::vector<FormElement> &form);
 

@@ -8,8 +8,8 @@
 
 namespace generator {
 
-/// The statements of a function that prints. Words and blanks are gathered until something else has to be
-/// written.
+/// Writes the statements of a function that prints. Keywords, punctuation and blanks are collected, and
+/// printed by one statement.
 class PrintStatements {
 protected:
   PrintStatements(SourceWriter &out, BlankRule blanks) : out(out), blanks(blanks) {}
@@ -25,7 +25,7 @@ protected:
     out.line(text);
   }
 
-  /// Writes a word, punctuation or layout. False for an element that stands for something else.
+  /// Writes a keyword, punctuation or layout. Returns false if the element is anything else.
   bool writeText(const FormElement &element) {
     if (element.kind == FormElement::Kind::Literal)
       write(blanks.beforeLiteral(element.text) ? " " + element.text : element.text);

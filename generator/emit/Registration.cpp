@@ -4,14 +4,14 @@
 #include "generator/SourceWriter.h"
 #include "generator/emit/Files.h"
 
-// How a dialect comes to know its classes: functions that add them to it, one after the other.
+// Generates the functions that register operation classes in their dialect.
 
 namespace generator {
 
 namespace {
 
-/// The operations of a registrar in the order of their class names. Those that ask for it stand behind
-/// others.
+/// Returns the operations of a registrar, sorted by class name. An operation with `.after("OtherOp")` follows
+/// that class.
 std::vector<const OperationDefinition *> collectOperations(const Registrar &registrar,
                                                            const std::deque<DefinitionFile> &files,
                                                            const LibraryDescription &library) {
@@ -32,7 +32,7 @@ std::vector<const OperationDefinition *> collectOperations(const Registrar &regi
   return operations;
 }
 
-/// Writes functions that take the dialect, with their declarations.
+/// Writes the registration functions and their declarations.
 class RegistrationWriter {
 public:
   explicit RegistrationWriter(const LibraryDescription &library) : library(library) {

@@ -20,7 +20,7 @@ std::string quote(const std::string &text) {
   return result + "\"";
 }
 
-/// "any non-token type" as "anyNonTokenType".
+/// Returns "anyNonTokenType" for "any non-token type".
 static std::string makeName(const std::string &summary) {
   constexpr size_t longEnough = 48;
   std::string name;
@@ -43,7 +43,7 @@ static std::string makeName(const std::string &summary) {
   return toIdentifier(name);
 }
 
-/// Without a summary the class has to do.
+/// Uses the class name if there is no summary.
 static std::string makeName(const std::string &summary, const std::string &className) {
   return makeName(summary.empty() ? className.substr(className.rfind(':') + 1) : summary);
 }

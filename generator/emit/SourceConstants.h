@@ -7,16 +7,18 @@
 
 namespace generator {
 
-/// The constraints that a generated source refers to: each stands at its beginning once, under a name made of
-/// its summary. They have a namespace of their own, since several sources are compiled as one.
+/// The constraints that a generated source uses. Each one is a constant at the beginning of the source, named
+/// after its summary. The constants of each source have their own namespace, because several sources may be
+/// compiled as one.
 class SourceConstants {
 public:
-  /// `path` is that of the source.
+  /// `path` is the path of the source.
   explicit SourceConstants(const std::string &path);
 
-  /// The name of the constant, for a constraint that checks or builds something; empty for others.
+  /// Returns the name of the constant for a constraint. Returns an empty name if the constraint doesn't check
+  /// or build anything.
   std::string refer(const TypeConstraint &constraint);
-  /// The same for a constraint on attributes of any class.
+  /// The same for attributes. The constant also checks the attribute's class.
   std::string refer(const AttributeConstraint &constraint);
 
   void emit(const std::string &nameSpace, SourceWriter &out) const;
@@ -25,13 +27,13 @@ private:
   std::string define(const std::string &type, std::string name, const std::string &value);
 
   std::string ownNamespace;
-  /// The name of each value.
+  /// The name of each constant, by its definition in C++.
   std::map<std::string, std::string> names;
   std::map<std::string, unsigned> timesUsed;
   std::vector<std::string> lines;
 };
 
-/// "text" as C++ writes it.
+/// Returns the text as a C++ string literal.
 std::string quote(const std::string &text);
 
 }  // namespace generator

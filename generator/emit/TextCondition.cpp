@@ -10,11 +10,11 @@ namespace {
 
 using Kind = FormElement::Kind;
 
-/// What holds where an element is written, as the anchors of the groups around it decide.
+/// The conditions under which an element is printed. The anchors of the optional parts around it set them.
 using Path = std::vector<Condition>;
 
-/// Lists what has to hold so that a form can say all of an operation: what is there must be written
-/// somewhere, and what is written must be there where the parser will ask for it.
+/// Finds the conditions under which the form's text reads back as the same operation. If a part of the
+/// operation is present, the text must contain it. If the parser requires a part, it must be present.
 class ConditionFinder {
 public:
   explicit ConditionFinder(const OperationFacts &facts) : facts(facts), op(facts.op) {}
@@ -32,20 +32,20 @@ public:
         addPlaces({Kind::Name, property.name}, false, {});
     for (const Piece &piece : pieces)
       addAlternatives(piece.places, piece.isAbsent);
-    if (op.hasFixedText)
+    if (op.hasLossyText)
       conditions.clear();
     conditions.insert(conditions.end(), op.textConditions.begin(), op.textConditions.end());
     return std::move(conditions);
   }
 
 private:
-  /// A part of the operation, or the types of one.
+  /// A part of the operation, or the types of a part.
   struct Piece {
     FormReference subject;
     bool isType;
-    /// Where the form writes it.
+    /// For each place in the form that writes the part: when this place is printed.
     std::vector<Path> places;
-    /// When a text without it reads back as the same; nothing for what is always there.
+    /// When the text can leave out the part. Nothing if it never can.
     std::optional<Condition> isAbsent;
   };
 
@@ -73,7 +73,7 @@ private:
         addPlaces(subject, true, {path});
       return;
     case Kind::Custom:
-      // Only its author knows what a directive writes, but it can't write anything where it isn't called.
+      // Assumes that a directive prints all its arguments. What it really prints can't be found out here.
       for (const FormElement &parameter : element.elements)
         if (parameter.kind == Kind::Name || parameter.kind == Kind::Type)
           addPlaces(parameter.kind == Kind::Type ? parameter.elements[0] : parameter,
@@ -102,7 +102,8 @@ private:
     return path;
   }
 
-  /// Where an attribute may be missing, a location would be that of the operation.
+  /// An attribute that may be missing can't be a location: the parser would read "loc(...)" as the location
+  /// of the operation.
   void excludeLocation(const FormElement &element) {
     FormReference subject = findReference(facts, element);
     if (element.kind != Kind::Name || subject.kind != FormReference::Kind::Attribute)
@@ -113,20 +114,21 @@ private:
       add("!isa<LocationAttr>(op.get" + toCamelCase(element.text) + "Attr())");
   }
 
-  /// Inside a group, attributes can't be left out, and flags are true without a word.
+  /// If an optional part is printed, its attributes and flags must be present: the parser requires the
+  /// attributes, and sets the flags to true.
   void requirePresence(const FormElement &element, const Path &path, bool isFirst) {
     FormReference subject = findReference(facts, element);
     bool isAttribute = element.kind == Kind::Name && subject.kind == FormReference::Kind::Attribute;
     bool isAsked = isAttribute || isFirst || isImplied(facts, element);
     if (subject.kind == FormReference::Kind::None || !isAsked || isAlwaysThere(facts, element))
       return;
-    // A default can be written, too.
+    // Attributes that are equal to their default count as present, because they can be printed.
     require(isAttribute ? Condition{"op.get" + toCamelCase(element.text) + "Attr()"}
                         : isPresent(facts, element, "op."),
             path);
   }
 
-  /// An enumeration may hold a set, which has no text when it is empty.
+  /// A property may be a set of bits. The empty set has no keyword, so it can't be printed.
   void requireKeywords(const FormReference &subject, const Path &path) {
     if (subject.kind != FormReference::Kind::Property)
       return;
@@ -135,7 +137,8 @@ private:
       require({"hasKeyword(op.get" + toCamelCase(name) + "())"}, path);
   }
 
-  /// A dictionary that may be missing takes the attributes that no other element writes with it.
+  /// If the attribute dictionary is in an optional part that isn't printed, there must be no attributes for
+  /// the dictionary.
   void visitDictionary(const Path &path) {
     addAlternatives({path}, Condition{"op->getDiscardableAttrs().empty()"});
     for (const auto &attribute : op.attributes)
@@ -143,7 +146,8 @@ private:
         addPlaces({Kind::Name, attribute.name}, false, {path});
   }
 
-  /// Where groups share their length, a value may be left over that belongs to none of them.
+  /// If groups share one length, there may be further operands or results that belong to no group, and that
+  /// the form can't print.
   void requireEqualGroups(const FormReference &subject) {
     if (!subject.isValue())
       return;
@@ -156,7 +160,7 @@ private:
                                                std::to_string(single % others)}));
   }
 
-  /// The fact has to hold where the path leads.
+  /// Adds the condition that `fact` is true whenever the conditions in `path` are true.
   void require(Condition fact, const Path &path) {
     std::vector<Path> alternatives = {{std::move(fact)}};
     for (const Condition &step : path)
@@ -176,7 +180,7 @@ private:
     pieces.push_back({subject, isType, places, findAbsence(element, subject)});
   }
 
-  /// Whether the constraint gives the type where the text has none.
+  /// Whether the text doesn't need the type, because the constraint allows only one.
   bool isKnownAnyway(const FormReference &subject) {
     if (subject.kind == FormReference::Kind::Operand)
       return !op.operandGroups[subject.number].values.type.build.empty();
@@ -188,7 +192,7 @@ private:
     Condition isThere = isPresent(facts, element, "op.");
     if (subject.kind == FormReference::Kind::Property) {
       const auto &[name, constraint, location] = op.propertyMembers[subject.number];
-      // What is not there reads back as its default, which may be something.
+      // If the text leaves out a property, it reads back as the default.
       if (constraint.isFlag && constraint.defaultValue == "true")
         return isThere;
       if (constraint.isOptional && constraint.defaultValue != "std::nullopt")
@@ -198,13 +202,14 @@ private:
     return isAlwaysThere(facts, element) ? std::nullopt : std::optional(!isThere);
   }
 
-  /// Adds the condition that all facts of one path hold, or else `other`, unless that is always so.
+  /// Adds the condition that all conditions of at least one path are true, or that `other` is true. Adds
+  /// nothing if this is always the case.
   void addAlternatives(std::vector<Path> paths, const std::optional<Condition> &other) {
     if (other && std::find(paths.begin(), paths.end(), Path{*other}) == paths.end())
       paths.push_back({*other});
     std::vector<std::string> texts;
     for (Path &path : paths) {
-      // Where this path is asked, the single facts of others don't hold.
+      // Simplifies `a || (!a && b)` to `a || b`.
       std::erase_if(path, [&](const Condition &fact) {
         return std::find(paths.begin(), paths.end(), Path{!fact}) != paths.end();
       });
@@ -215,7 +220,7 @@ private:
         facts.push_back(fact.str());
       texts.push_back(facts.size() > 1 ? "(" + joinTexts(facts, " && ") + ")" : facts[0]);
     }
-    // Only an operator makes an attribute a truth value by itself.
+    // A single attribute must be converted to `bool`. The operators `||` and `&&` do this themselves.
     bool isAttribute = texts.size() == 1 && texts[0].ends_with("Attr()");
     add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
   }
@@ -228,7 +233,7 @@ private:
         subject.kind == FormReference::Kind::Region && !op.regionGroups[subject.number].isVariadic;
     bool areRegions =
         subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions;
-    // A group shows its anchor only where there is something to show.
+    // An anchor needs no condition: its optional part is only printed if the region has blocks.
     if (areRegions && !(isRegion && element.isAnchor) &&
         (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       add("haveBlocks(op->getRegions())");

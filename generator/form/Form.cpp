@@ -25,7 +25,7 @@ const std::pair<const char *, Kind> words[] = {
 
 constexpr size_t anyNumber = std::string::npos;
 
-/// An element with arguments, and what these may be.
+/// An element with arguments, such as `type(x)`, and the arguments that it accepts.
 struct Directive {
   const char *name;
   Kind kind;
@@ -55,7 +55,8 @@ public:
   Reader(const std::string &text, const DefinitionLocation &location, Problems &problems)
       : text(text), location(location), problems(problems) {}
 
-  /// Elements up to one of `ends`, which stays unread, or to the end of the text.
+  /// Reads elements until the end of the text, or until one of the characters in `ends`, which is left
+  /// unread.
   std::vector<FormElement> readElements(const std::string &ends) {
     std::vector<FormElement> elements;
     while (true) {
@@ -91,7 +92,7 @@ private:
     if (!consume(character))
       fail(std::string("\"") + character + "\" is missing");
   }
-  /// Reports only the first fault: the rest would follow from it.
+  /// Reports only the first problem, because later ones may follow from it.
   void fail(const std::string &reason) {
     if (!hasFailed)
       problems.push_back(
@@ -112,7 +113,7 @@ private:
     if (text[position] == '`')
       return readLiteral();
     if (text[position] == '(')
-      return readGroup();
+      return readOptionalPart();
     if (isLetter(text[position]))
       return readNamed(readWord());
     fail("an element is missing");
@@ -140,7 +141,7 @@ private:
     return {Kind::Literal, literal};
   }
 
-  FormElement readGroup() {
+  FormElement readOptionalPart() {
     ++position;
     FormElement group = {Kind::OptionalPart};
     group.elements = readElements(")");
@@ -157,7 +158,7 @@ private:
     return group;
   }
 
-  /// What stands in parentheses, separated by commas.
+  /// Reads arguments in parentheses, separated by commas.
   std::vector<FormElement> readArguments() {
     std::vector<FormElement> arguments;
     expect('(');
@@ -244,17 +245,17 @@ bool BlankRule::beforeLiteral(const std::string &literal) {
 }
 
 bool BlankRule::beforeValue() {
-  bool hasBlank = wantsBlank || (isForValues && !isAfterPunctuation);
+  bool hasBlank = wantsBlank || (isForAttrOrType && !isAfterPunctuation);
   wantsBlank = true;
   isAfterPunctuation = false;
   return hasBlank;
 }
 
 void BlankRule::afterLayout(Kind kind) {
-  if (kind == Kind::Newline && !isForValues)
+  if (kind == Kind::Newline && !isForAttrOrType)
     return;
   wantsBlank = false;
-  isAfterPunctuation = kind != Kind::Space || isForValues;
+  isAfterPunctuation = kind != Kind::Space || isForAttrOrType;
 }
 
 }  // namespace generator

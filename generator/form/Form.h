@@ -7,18 +7,18 @@
 
 namespace generator {
 
-/// One element of a form, as the text of a definition has it; see README.md. What a name stands for depends
-/// on the definition, and is for the emitters to find out.
+/// One element of a form; README.md lists them. Names are stored as text: the emitters look up which operand,
+/// attribute or other part has the name.
 struct FormElement {
   enum class Kind {
-    /// A keyword or punctuation, in `text`.
+    /// A keyword or punctuation, stored in `text`.
     Literal,
     NoSpace,
     Space,
     Newline,
-    /// Something that the definition names.
+    /// The name of a part of the definition, such as an operand.
     Name,
-    /// `type(element)`, `qualified(element)`, `ref(element)`: what they are about stands in `elements`.
+    /// `type(element)`, `qualified(element)` and `ref(element)`. Their argument is in `elements`.
     Type,
     Qualified,
     Reference,
@@ -29,11 +29,11 @@ struct FormElement {
     PropertyDictionary,
     /// `custom NAME(parameters)`.
     Custom,
-    /// `(elements)?`, and `otherwise` where there is an else branch.
+    /// `(elements)?` or `(elements)? : (otherwise)`.
     OptionalPart,
-    /// `clause-set(elements | elements)`: each clause is a Group.
+    /// `clause-set(elements | elements)`. Each clause is an OptionalPart.
     ClauseSet,
-    /// `struct(elements)` and `params`, for parameters of attributes and types.
+    /// `struct(elements)` and `params`: the parameters of attributes and types.
     Struct,
     Parameters,
   };
@@ -42,43 +42,44 @@ struct FormElement {
   std::string text = {};
   std::vector<FormElement> elements = {};
   std::vector<FormElement> otherwise = {};
-  /// Its presence decides which branch of the optional part around it is written.
+  /// Whether the element is marked with "^". Of the optional part around it, the branch with the anchor is
+  /// printed if the anchor is present, otherwise the other branch.
   bool isAnchor = false;
 
   bool isLayout() const { return kind == Kind::NoSpace || kind == Kind::Space || kind == Kind::Newline; }
   bool isPunctuation() const;
 };
 
-/// Reads the text of a form. What it can't read it reports and leaves out.
+/// Parses the text of a form. If it has a syntax error, reports the first one and returns an incomplete list.
 std::vector<FormElement> readForm(const std::string &text, const DefinitionLocation &location,
                                   Problems &problems);
 
-/// Whether a form takes the name for something else than a part of the definition.
+/// Whether the name has a meaning in forms, such as `space`, and so can't refer to a part of the definition.
 bool isFormWord(const std::string &name);
 
-/// Decides where a printer puts blanks. Depends on the order of the elements alone, never on what is there to
-/// print.
+/// Decides where the printer writes blanks. This depends only on the order of the elements in the form, not
+/// on which of them are present in an operation.
 class BlankRule {
 public:
   static BlankRule forOperations() { return {true, false, false}; }
   static BlankRule forAttributesAndTypes() { return {false, true, true}; }
 
-  /// Whether a blank goes before the element.
+  /// Whether a blank is printed before the element.
   bool beforeLiteral(const std::string &literal);
   bool beforeValue();
-  /// What stands in the form in order to steer the layout.
+  /// Takes note of `no-space`, `space` or `newline`.
   void afterLayout(FormElement::Kind kind);
-  /// Attribute dictionaries bring their own blank.
+  /// Takes note of an attribute dictionary, which prints its own blank.
   void afterDictionary() { wantsBlank = true, isAfterPunctuation = false; }
 
 private:
-  BlankRule(bool wantsBlank, bool isAfterPunctuation, bool isForValues)
-      : wantsBlank(wantsBlank), isAfterPunctuation(isAfterPunctuation), isForValues(isForValues) {}
+  BlankRule(bool wantsBlank, bool isAfterPunctuation, bool isForAttrOrType)
+      : wantsBlank(wantsBlank), isAfterPunctuation(isAfterPunctuation), isForAttrOrType(isForAttrOrType) {}
 
   bool wantsBlank;
   bool isAfterPunctuation;
-  /// Attributes and types differ from operations in a few places.
-  bool isForValues;
+  /// Whether the form belongs to an attribute or type. Their blanks differ slightly from those of operations.
+  bool isForAttrOrType;
 };
 
 }  // namespace generator

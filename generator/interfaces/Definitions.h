@@ -2,5 +2,5 @@
 
 #include "generator/interfaces/InterfaceModel.h"
 
-/// Defines all the interfaces of a library. Each library that has interfaces has its own.
+/// Defines all interfaces of a library. Each library with interfaces implements this function.
 void defineInterfaces(generator::InterfaceSet &interfaces);

@@ -11,7 +11,7 @@ namespace {
 
 using Bases = std::vector<const InterfaceDefinition *>;
 
-/// Gathers the bases of an interface, indirect ones too, each after its own bases.
+/// Collects the direct and indirect bases of an interface. Each one comes after its own bases.
 void collectBases(const InterfaceDefinition &definition, const InterfaceSet &interfaces, Bases &bases) {
   for (const std::string &name : definition.bases) {
     const InterfaceDefinition *base = interfaces.find(name);
@@ -25,7 +25,7 @@ void collectBases(const InterfaceDefinition &definition, const InterfaceSet &int
   }
 }
 
-/// "Type type" or "Type &type".
+/// Returns "Type name" or "Type &name".
 std::string declare(const std::string &type, const std::string &name) {
   bool touches = type.ends_with('&') || type.ends_with('*');
   return type + (touches || name.empty() ? "" : " ") + name;
@@ -81,12 +81,12 @@ private:
   bool hasDefaults() const {
     return std::any_of(definition.methods.begin(), definition.methods.end(), usesDefaults);
   }
-  /// Whether the text of a method stands in `Defaults`. That of a static one needs the class and stands in
-  /// the trait.
+  /// Whether the default of a method is placed in `Defaults`. The default of a static method needs the class,
+  /// so it is placed in the trait.
   static bool usesDefaults(const InterfaceMethod &method) {
     return method.body != InterfaceMethod::Body::Own && !method.isStatic;
   }
-  /// The name of another interface as this one's namespace sees it.
+  /// Returns the name of another interface, without the namespace if both are in the same one.
   std::string shorten(const InterfaceDefinition &other) const {
     return other.nameSpace == definition.nameSpace ? other.name : other.qualifiedName();
   }
@@ -115,7 +115,7 @@ private:
     }
     std::sort(headers.begin(), headers.end());
     headers.erase(std::unique(headers.begin(), headers.end()), headers.end());
-    // Those of the standard library stand in a group of their own, which sorts to the front.
+    // Standard headers are a group of their own. They come first, because "<" is sorted before letters.
     out.blank();
     for (size_t i = 0; i < headers.size(); ++i) {
       bool isStandard = headers[i].front() == '<';
@@ -135,7 +135,7 @@ private:
     out.line("class $0;", definition.name);
   }
 
-  /// The functions behind defaults and checks, which are written by hand.
+  /// Declares the functions for defaults and checks, which are written by hand.
   void emitHelpers() {
     for (const InterfaceDefinition::Helper &helper : definition.helpers) {
       size_t separator = helper.function.rfind("::");
@@ -227,7 +227,7 @@ private:
     out.line("using Bases = $0detail::InterfaceList<$1>;", framework, join(names));
   }
 
-  /// The member of the handle through which a method is called.
+  /// Writes the function through which callers use a method.
   void emitCall(const InterfaceMethod &method) {
     if (!method.comment.empty())
       out.comment(method.comment);
@@ -257,7 +257,7 @@ private:
                  {shorten(base), entryName(base), method.name, nameParameters(method.parameters)}));
   }
 
-  /// A function of at most one statement: on one line where it fits.
+  /// Writes a function with at most one statement, on one line if there is room.
   void emitBody(const std::string &head, const std::string &statement) {
     if (statement.empty())
       out.line("$0 {}", head);
@@ -294,7 +294,7 @@ private:
     return method.text.empty() ? "" : "return " + method.text + ";";
   }
 
-  /// The parameters of a default; those that its text does not use stay without a name.
+  /// Declares the parameters of a default. Parameters that its text doesn't use get no name.
   std::string declareUsed(const InterfaceMethod &method) const {
     auto nameIfUsed = [&](const std::string &name) {
       return mentions(method.text, name) ? name : std::string();
@@ -319,7 +319,7 @@ private:
     return "ConcreteType";
   }
 
-  /// The trait that a class lists to say that it implements the interface.
+  /// Writes the trait. A class implements the interface by listing it.
   void emitTrait() {
     std::string concrete = concreteName();
     out.blank();
@@ -357,8 +357,8 @@ private:
         format("return Defaults::$0($1);", {method.name, nameParameters(method.parameters, {instance})}));
   }
 
-  /// The tables: of a class, whose members answer, and of a class of static functions that answer for another
-  /// class.
+  /// Writes two method tables: one calls members of the class, the other calls static functions that
+  /// implement the interface for another class.
   void emitModels() {
     out.inNamespace(definition.nameSpace + "::detail");
     out.line("/// The table of a class that lists the trait.");
@@ -415,8 +415,9 @@ private:
                          [&](const InterfaceMethod &other) { return other.name == method.name; }) > 1;
   }
 
-  /// A class with its own version of one overload hides the defaults of the others, and its version might
-  /// take their arguments by conversion: only one with exactly these parameters counts.
+  /// If a class implements one overload itself, this function hides the defaults of the other overloads, and
+  /// might accept their arguments after a conversion. So the function is only used for an overload with
+  /// exactly the same parameters.
   void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, const std::string &call,
                        const std::string &byDefault, bool isMember) {
     std::vector<std::string> types;
@@ -451,7 +452,7 @@ private:
 
   const InterfaceDefinition &definition;
   const std::string &headerPrefix;
-  /// What names of the framework need in front here.
+  /// The prefix for names of the framework: "pyxo::", or empty inside this namespace.
   std::string framework;
   std::string self;
   std::string traits;

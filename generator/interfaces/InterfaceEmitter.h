@@ -4,9 +4,9 @@
 
 namespace generator {
 
-/// The header of an interface: its method table, the handle with which callers use it, the trait that classes
-/// list, and the tables of a class and of a model from outside. `headerPrefix` is where the headers of the
-/// set are found, as in "pyxo/interfaces/".
+/// Generates the header of an interface: its method table, the class through which callers use it, the trait
+/// that classes list, and the code that fills the method table. `headerPrefix` is the folder of the library's
+/// interface headers, as in "pyxo/interfaces/".
 std::string emitInterfaceHeader(const InterfaceDefinition &definition, const InterfaceSet &interfaces,
                                 const std::string &headerPrefix);
 

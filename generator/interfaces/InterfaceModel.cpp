@@ -57,7 +57,7 @@ InterfaceDefinition &InterfaceDefinition::method(std::string result, std::string
   method.result = std::move(result);
   method.name = method.entry = std::move(name);
   method.parameters = std::move(parameters);
-  // Overloads share a name, but each needs an entry of its own.
+  // Overloads share a name, but each needs an entry of its own in the method table.
   size_t overloads = 1;
   for (const InterfaceMethod &other : methods)
     overloads += other.name == method.name;

@@ -17,7 +17,7 @@
 
 namespace generator {
 
-/// What the values that implement an interface are.
+/// What can implement an interface.
 enum class InterfaceKind { Operation, Attribute, Type };
 
 struct Parameter {
@@ -26,25 +26,25 @@ struct Parameter {
 };
 
 struct InterfaceMethod {
-  /// Who says what the method does.
+  /// Where the implementation of the method comes from.
   enum class Body {
-    /// Each class has its own version.
+    /// Each class implements the method.
     Own,
-    /// A class may have its own version; `text` holds otherwise.
+    /// A class can implement the method; otherwise, `text` is used.
     Default,
-    /// `text` holds for all classes.
+    /// All classes use `text`.
     Fixed,
   };
 
   std::string result;
   std::string name;
-  /// Its name in the method table, where overloads are apart.
+  /// The name in the method table, which is different for each overload.
   std::string entry;
   std::vector<Parameter> parameters;
   bool isStatic = false;
   std::string comment;
   Body body = Body::Own;
-  /// An expression.
+  /// A C++ expression.
   std::string text;
 };
 
@@ -52,41 +52,44 @@ class InterfaceDefinition {
 public:
   InterfaceDefinition(InterfaceKind kind, std::string qualifiedName, std::string summary);
 
-  /// An interface whose methods this one offers too. Classes list it before this one.
+  /// Adds a base. This interface then has the methods of the base, too. Classes must list the base first.
   InterfaceDefinition &base(std::string name);
-  /// A header with the classes that the methods take or give as values; "<optional>" for a standard one.
+  /// Includes a header with classes that the methods take or return by value. Standard headers are written as
+  /// "<optional>".
   InterfaceDefinition &include(std::string header);
-  /// The same for a header that itself needs this interface: it comes after the class.
+  /// Includes a header that needs this interface itself. It is included after the class.
   InterfaceDefinition &includeAfter(std::string header);
-  /// What the methods name by reference only, as in "class OpBuilder".
+  /// Declares a class that the methods only use by reference or pointer, as in "class OpBuilder".
   InterfaceDefinition &forward(std::string declaration);
 
   InterfaceDefinition &method(std::string result, std::string name, std::vector<Parameter> parameters = {});
-  /// A method that needs no value, only the class.
+  /// A method that needs only the class, not an operation, attribute or type.
   InterfaceDefinition &staticMethod(std::string result, std::string name,
                                     std::vector<Parameter> parameters = {});
 
-  // What follows a method speaks of that method.
+  // The next functions describe the method that was added last.
 
-  /// What a caller needs to know of it beyond its name.
+  /// A comment for callers.
   InterfaceDefinition &says(std::string comment);
-  /// What it gives for classes without a version of their own. An empty text does nothing.
+  /// The default, for classes that don't implement the method. If `expression` is empty, the default does
+  /// nothing.
   InterfaceDefinition &byDefault(std::string expression);
-  /// The same, worked out by a hand-written function that takes `self` and the parameters: the one of the
-  /// method's own name in `detail`, unless it is called something else.
+  /// The default calls a function that is written by hand, with `self` and the parameters. The function is
+  /// `detail::METHOD`, unless another name is given.
   InterfaceDefinition &byDefaultCalls(std::string function = {});
-  /// What it gives for all classes.
+  /// The implementation for all classes. They can't replace it.
   InterfaceDefinition &always(std::string expression);
 
-  /// A hand-written function that judges an operation before, or after, what is nested in it.
+  /// Functions that are written by hand and verify the operations with this interface. `verifiedBy` runs
+  /// before the operation's regions are verified, `verifiedWithRegionsBy` afterwards.
   InterfaceDefinition &verifiedBy(std::string function);
   InterfaceDefinition &verifiedWithRegionsBy(std::string function);
-  /// A method of the interface that tells for each value whether its class's promise holds for it; where it
-  /// does not, casts give null.
+  /// The name of a method that returns whether a single operation, attribute or type supports the interface.
+  /// If it returns false, casts to the interface return null.
   InterfaceDefinition &onlyWhere(std::string method);
-  /// What can't be a method, as it stands in the class: constants, templates, static functions, and short
-  /// functions that are asked too often for a table to stand between. Interfaces with this one as their base
-  /// would lack them, so it can't be one.
+  /// Adds declarations that can't be methods: constants, templates, static functions, and short functions
+  /// that are called too often for a method table. An interface with such members can't be a base, because
+  /// interfaces that are derived from it would not have them.
   InterfaceDefinition &members(std::string declarations);
 
   InterfaceKind kind;
@@ -98,7 +101,7 @@ public:
   std::vector<std::string> lateIncludes;
   std::vector<std::string> forwardDeclarations;
   std::vector<InterfaceMethod> methods;
-  /// Hand-written functions that the interface's header declares.
+  /// A function that is written by hand. The interface's header declares it.
   struct Helper {
     std::string function;
     std::string result;
@@ -110,19 +113,19 @@ public:
   std::string condition;
   std::string extraMembers;
 
-  /// Where its header is generated.
+  /// The folder of the generated header.
   std::string directory;
 
-  /// Ends the program, saying what is wrong with the definition.
+  /// Ends the program with a message about the definition.
   [[noreturn]] void refuse(const std::string &reason) const;
 
   std::string qualifiedName() const { return nameSpace + "::" + name; }
   std::string header() const { return directory + name + ".h"; }
-  /// The C++ type of `self`, as the framework's own namespace names it.
+  /// The C++ type of `self`, without the framework's namespace.
   std::string selfType() const;
 };
 
-/// All the interfaces of a library, in the order of their definition. Bases come first.
+/// All interfaces of a library in the order of their definitions. Bases come first.
 class InterfaceSet {
 public:
   InterfaceDefinition &op(std::string name, std::string summary) {
@@ -135,10 +138,10 @@ public:
     return add(InterfaceKind::Type, std::move(name), std::move(summary));
   }
 
-  /// The interface of a qualified name, or null.
+  /// Finds an interface by its name, with the namespace. Returns null if there is none.
   const InterfaceDefinition *find(const std::string &qualifiedName) const;
 
-  /// Where the headers of the interfaces that follow are generated.
+  /// Sets the folder for the headers of the interfaces that are defined from now on.
   void setDirectory(std::string newDirectory) { directory = std::move(newDirectory); }
 
   auto begin() const { return definitions.begin(); }

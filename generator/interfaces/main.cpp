@@ -4,7 +4,7 @@
 #include "generator/interfaces/Definitions.h"
 #include "generator/interfaces/InterfaceEmitter.h"
 
-/// Writes the header of each interface of a library into a folder of generated headers.
+/// Generates one header for each interface of a library.
 int main(int count, char **arguments) {
   if (count != 3) {
     std::cerr << "usage: " << arguments[0] << " OUTPUT-FOLDER HEADER-PREFIX\n";

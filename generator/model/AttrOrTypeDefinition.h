@@ -6,60 +6,64 @@
 
 namespace generator {
 
-/// What a parameter is beyond its type.
+/// The options of a parameter.
 struct ParameterOptions {
-  /// The value of a parameter that text does not give; sees the `context`.
+  /// A C++ expression for a parameter that the text leaves out. It can use `context`.
   std::string defaultValue = {};
-  /// May be absent in text: a null handle or an empty array then, or an empty `std::optional`.
+  /// Whether the text can leave out the parameter. It is then a null handle, an empty array or an empty
+  /// `std::optional`.
   bool isOptional = false;
-  /// The type as messages quote it, where that is not the C++ type.
+  /// The type that messages show. Default: the C++ type.
   std::string declaredType = {};
-  /// A function that reads it, given the parser and the value to fill; and one that prints it, given the
-  /// printer and the value.
+  /// The names of functions that parse and print the parameter. `parser` is called with the parser and the
+  /// variable to fill, `printer` with the printer and the parameter.
   std::string parser = {};
   std::string printer = {};
-  /// Stands between "[" and "]".
+  /// Whether the parameter's text is enclosed in "[" and "]".
   bool isInSquares = false;
-  /// What the getter gives, where that is not the C++ type.
+  /// The return type of the getter. Default: the C++ type.
   std::string getterType = {};
-  /// What has to hold for `value`, and its description.
+  /// A C++ condition that sees the parameter as `value`, and its description for messages.
   std::string condition = {};
   std::string summary = {};
+  /// The header of the C++ type, if that is written by hand.
   std::string header = {};
 };
 
-/// What is particular to one class of attributes or types.
+/// The definition of one attribute or type class.
 class AttrOrTypeDefinition {
 public:
   enum class Kind { Attribute, Type };
 
   AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemonic, DefinitionLocation location);
 
-  /// `cppType` is what `get` takes and the getter gives: `dosk::ArrayRef<T>` for a list, `dosk::StringRef`
-  /// for a text.
+  /// Adds a parameter. `get` takes a `cppType`, and the getter returns one: `dosk::ArrayRef<T>` for a list,
+  /// `dosk::StringRef` for a string.
   AttrOrTypeDefinition &parameter(std::string name, std::string cppType, ParameterOptions options = {},
                                   DefinitionLocation location = {});
-  /// The type of an attribute, its parameter "type", which follows it in text. Without one there, `value`
-  /// makes it, an expression over `builder` and the parameters that were read.
+  /// Gives the attribute a type, as its parameter "type". The text has it after the attribute, as in `: i32`.
+  /// If the text has no type, the C++ expression `value` computes it from `builder` and the parsed
+  /// parameters, as in "x.value.getType()" for the parameter `x`.
   AttrOrTypeDefinition &selfType(std::string value = "builder.getNoneType()",
                                  DefinitionLocation location = {});
-  /// The same for a type of a class of its own, which the text must give.
+  /// Like `selfType`, but the type must be of the class `cppType`, and the text must contain it.
   AttrOrTypeDefinition &requiredSelfType(std::string cppType, DefinitionLocation location = {});
 
-  /// The text after the mnemonic; see README.md for the elements.
+  /// The text after the mnemonic. README.md lists the elements.
   AttrOrTypeDefinition &form(std::string elements, DefinitionLocation location = {});
-  /// `parse` and `print` are written by hand.
+  /// `parse` and `print` are written by hand instead of generated.
   AttrOrTypeDefinition &ownText();
-  /// One blank stands between the mnemonic and the text, always or where the condition on `value` holds.
+  /// Prints one blank between the mnemonic and the text if `condition` holds. It sees the attribute or type
+  /// as `value`.
   AttrOrTypeDefinition &blankAfterMnemonic(std::string condition = "true");
-  /// The name that messages call it by; without this the class's, less "Attr" or "Type".
+  /// The name in messages. Default: the class name without "Attr" or "Type".
   AttrOrTypeDefinition &named(std::string name);
 
   /// `verify` is written by hand.
   AttrOrTypeDefinition &verifier();
-  /// A condition over the parameters, which `test` sees by name.
+  /// A C++ condition that sees all parameters by their names. `summary` describes it in messages.
   AttrOrTypeDefinition &predicate(std::string summary, std::string test);
-  /// Offers `getChecked` though there is nothing to check.
+  /// Generates `getChecked` even if the definition has no conditions.
   AttrOrTypeDefinition &checked();
 
   template <class... Traits>
@@ -69,11 +73,12 @@ public:
   }
   AttrOrTypeDefinition &implements(std::string interface, std::vector<Method> methods = {},
                                    DefinitionLocation location = {});
-  /// A class between this one and `pyxo::Attribute` or `pyxo::Type`.
+  /// The base class, if it is not `pyxo::Attribute` or `pyxo::Type` itself, but derived from it.
   AttrOrTypeDefinition &base(std::string cppClass, std::string header = {});
-  /// Storage that is written by hand.
+  /// The storage class is written by hand.
   AttrOrTypeDefinition &ownStorage(std::string cppClass);
-  /// Replaces `get`: its result, its parameters after the context, and its body.
+  /// Replaces the generated `get` by a function with this return type, these parameters after the context,
+  /// and this body.
   AttrOrTypeDefinition &onlyBuilder(std::string result, std::string parameters, std::string body);
   AttrOrTypeDefinition &members(std::string declarations);
   AttrOrTypeDefinition &include(std::string header);
@@ -94,7 +99,7 @@ public:
   std::string className, mnemonic, messageName;
   DefinitionLocation location;
   std::vector<Parameter> parameters;
-  /// The number of the parameter that is the attribute's type; -1 without one.
+  /// The index of the parameter that is the attribute's type; -1 without one.
   int selfTypeNumber = -1;
   std::string selfTypeValue;
   std::string formText, blankCondition;
@@ -110,26 +115,27 @@ public:
   bool isAttribute() const { return kind == Kind::Attribute; }
   /// Whether there is a text after the mnemonic.
   bool hasText() const { return hasForm || hasOwnText; }
-  /// Whether its own type follows from its value where the text gives none.
+  /// Whether the attribute's type is computed from the parameters if the text has none.
   bool hasImpliedType() const { return !selfTypeValue.empty() && selfTypeValue != "builder.getNoneType()"; }
   bool isChecked() const;
-  /// Whether there are checks beside the ones written by hand.
+  /// Whether the definition has conditions, besides a `verify` that is written by hand.
   bool hasGeneratedChecks() const;
 };
 
-/// A set of named numbers, or of named bits.
+/// The definition of an enumeration: named numbers, or named bits that can be combined.
 class EnumerationDefinition {
 public:
   EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width,
                         DefinitionLocation location);
 
-  /// The keyword is the name in small letters if none is given.
+  /// Adds a case. The default keyword is the name in lower case.
   EnumerationDefinition &value(std::string name, uint64_t number, std::string keyword = {});
-  /// Values are sets of cases, separated by "," or "|" in text.
+  /// Makes the cases bits that can be combined. In text, `separator` separates them: "," or "|".
   EnumerationDefinition &bits(char separator);
-  /// The name as messages quote it.
+  /// The name in messages.
   EnumerationDefinition &named(std::string name);
-  /// A view of integer attributes that hold a case, under the enumeration's name with "Attr" at the end.
+  /// Also generates an attribute class with the name of the enumeration and "Attr". It is an integer
+  /// attribute that holds a case.
   EnumerationDefinition &integerAttribute();
 
   struct Case {

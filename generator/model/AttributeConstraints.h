@@ -4,11 +4,11 @@
 
 #include "generator/model/TypeConstraints.h"
 
-// The constraints on attributes that definitions refer to, and those that make new ones from others.
+// The constraints on attributes that definitions use, and functions that create further ones.
 
 namespace generator {
 
-/// Makes text read a value and its ":" apart, for attributes that have no type.
+/// The expected type of attributes without a type. Tells the parser to leave a following ":" unread.
 inline const std::string noneType = "builder.getNoneType()";
 
 inline const AttributeConstraint AnyAttr = {};
@@ -39,8 +39,8 @@ inline const AttributeConstraint BoolAttr = {.summary = "bool attribute",
                                              .read = "attribute.getValue()",
                                              .write = "builder.getBoolAttr(value)"};
 
-/// An integer attribute. `plainType` is the C++ type of its values. Only a constraint that leaves one type
-/// lets a plain number make the attribute, and text leave the type out.
+/// An integer attribute. `plainType` is the C++ type of its number. If `type` allows only one type, a plain
+/// number is enough to create the attribute, and the text leaves out the type.
 inline AttributeConstraint integerAttr(const TypeConstraint &type, const std::string &plainType) {
   std::string getter = plainType == "int32_t" ? "getInt" : "getUInt";
   return {.summary = type.summary + " attribute",
@@ -59,8 +59,8 @@ inline const AttributeConstraint I64Attr = integerAttr(I64, "uint64_t");
 inline const AttributeConstraint SI32Attr = integerAttr(SI32, "int32_t");
 inline const AttributeConstraint UI32Attr = integerAttr(UI32, "uint32_t");
 
-/// An integer attribute that can be read but not set as a plain number, since the number does not tell its
-/// type.
+/// An integer attribute whose number can be read, but not set: a plain number doesn't determine the type of
+/// the attribute.
 inline AttributeConstraint anyIntegerAttr(const std::string &summary, const std::string &test) {
   return {.summary = summary,
           .storageClass = "pyxo::IntegerAttr",
@@ -82,14 +82,14 @@ inline const AttributeConstraint IndexAttr = {
     .write = "builder.getIntegerAttr(builder.getIndexType(), value)",
     .expectedType = "builder.getIndexType()"};
 
-/// An attribute of which more is asked: `test` sees it as `attribute`, `words` end the summary.
+/// Adds a condition: `test` sees the attribute as `attribute`; `words` are appended to the summary.
 inline AttributeConstraint withCondition(AttributeConstraint attribute, const std::string &words,
                                          const std::string &test) {
   attribute.summary += " " + words;
   attribute.condition += (attribute.condition.empty() ? "" : " && ") + test;
   return attribute;
 }
-/// The same for conditions on numbers, of which there is one, or a dense array.
+/// Adds a condition on the numbers of a dense array or, if `isForOne`, on the number of an integer attribute.
 inline AttributeConstraint withNumberCondition(AttributeConstraint attribute, const std::string &words,
                                                const std::string &function, bool isForOne) {
   bool isList = attribute.storageClass.starts_with("pyxo::detail::DenseArrayAttrImpl<");
@@ -118,7 +118,7 @@ inline const AttributeConstraint TypeAttr = {.summary = "any type attribute",
                                              .read = "attribute.getValue()",
                                              .write = "TypeAttr::get(value)",
                                              .expectedType = noneType};
-/// A type attribute that holds such a type.
+/// A type attribute that holds a type of this kind.
 inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
   return {.summary = "type attribute of " + type.summary,
           .storageClass = "pyxo::TypeAttr",
@@ -130,7 +130,7 @@ inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
           .headers = type.headers};
 }
 
-/// A string that has such a type of its own, as in `"text" : i8`.
+/// A string attribute that has a type of this kind, as in `"text" : i8`.
 inline AttributeConstraint stringAttrOf(const TypeConstraint &type) {
   return {.summary = "string attribute of " + type.summary,
           .storageClass = "pyxo::StringAttr",
@@ -163,7 +163,7 @@ inline const AttributeConstraint AffineMapAttr = {.summary = "AffineMap attribut
 inline const AttributeConstraint TypedAttr = {.summary = "TypedAttr instance",
                                               .storageClass = "pyxo::TypedAttr"};
 
-/// An array attribute whose elements all pass `test`, which sees them as `element`.
+/// An array attribute. `test` must hold for each element, and sees it as `element`.
 inline AttributeConstraint arrayAttr(const std::string &summary, const std::string &test) {
   return {.summary = summary,
           .storageClass = "pyxo::ArrayAttr",
@@ -177,7 +177,8 @@ inline const AttributeConstraint TypeArrayAttr = arrayAttr("type array attribute
 inline const AttributeConstraint I64ArrayAttr =
     arrayAttr("64-bit integer array attribute", "isIntegerAttrOf(element, 64)");
 
-/// Elements of one integer type, of any shape or of the given one.
+/// A constant with integer elements. `elementTest` sees their type as `type`. Without a `shape`, every shape
+/// is allowed.
 inline AttributeConstraint intElementsAttr(const std::string &summary, const std::string &elementTest,
                                            const std::string &shape = {}) {
   std::string test = "testType(attribute.getElementType(), [](Type type) { return " + elementTest + "; })";
@@ -200,7 +201,7 @@ inline const AttributeConstraint StringElementsAttr = {
     .storageClass = "pyxo::DenseElementsAttr",
     .condition = "isa<DenseStringElementsAttr>(attribute)"};
 
-/// `word` names the elements in summaries, as in "i32"; `element` is their C++ type.
+/// `word` names the elements in messages, as in "i32"; `element` is their C++ type.
 inline AttributeConstraint denseArrayAttr(const std::string &word, const std::string &element,
                                           const std::string &builderName) {
   return {.summary = word + " dense array attribute",
@@ -218,13 +219,13 @@ inline const AttributeConstraint DenseI64ArrayAttr = denseArrayAttr("i64", "int6
 inline const AttributeConstraint DenseF32ArrayAttr = denseArrayAttr("f32", "float", "F32");
 inline const AttributeConstraint DenseF64ArrayAttr = denseArrayAttr("f64", "double", "F64");
 
-/// One class of a dialect, as in "test::CompoundAAttr". Diagnostics do not name it. Only a class that no
-/// definition of the same library makes needs the header.
+/// An attribute class of a dialect, such as "test::CompoundAAttr". Has no summary, so diagnostics don't name
+/// the class. `header` is only needed if no definition of the same library creates the class.
 inline AttributeConstraint dialectAttr(const std::string &cppClass, const std::string &header = {}) {
   return {.storageClass = cppClass, .text = AttributeText::Short, .headers = {header}};
 }
 
-/// An attribute that holds a case of an enumeration. `enumeration` is its C++ type.
+/// An attribute that holds a case of an enumeration.
 inline AttributeConstraint enumAttr(const EnumerationName &enumeration,
                                     AttributeText text = AttributeText::Keyword) {
   return {.summary = enumeration.summary,
@@ -236,7 +237,7 @@ inline AttributeConstraint enumAttr(const EnumerationName &enumeration,
           .headers = {enumeration.header}};
 }
 
-/// The whole test of an attribute of any class.
+/// Returns a condition for attributes of any class: it tests the class, too.
 inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
   if (attribute.storageClass == "pyxo::Attribute")
     return attribute.condition;
@@ -246,7 +247,7 @@ inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
          " attribute) { return " + attribute.condition + "; })";
 }
 
-/// Either of several kinds; the properties then hold any attribute.
+/// Any of several kinds, stored as a plain `Attribute`.
 inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &attributes) {
   if (attributes.empty())
     return {.fault = "anyAttrOf() needs an attribute"};

@@ -9,7 +9,7 @@ AttributeConstraint AttributeConstraint::withDefault(std::string value) const {
     result.defaultValue = std::move(value);
     return result;
   }
-  // The constraint's own way to make an attribute, with the value in place of `value`.
+  // Uses the expression that creates the attribute from a plain C++ value, and inserts the default into it.
   result.defaultValue = write;
   size_t position = result.defaultValue.find("value");
   while (position != std::string::npos && result.defaultValue.substr(position, 6) == "value.")

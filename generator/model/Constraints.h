@@ -4,40 +4,43 @@
 #include <string>
 #include <vector>
 
-// What definitions say of a single type, attribute, property or region. Each constraint is one named
-// constant, found in the libraries beside this file; whatever needs it refers to that constant.
+// Constraints: what definitions demand of a single type, attribute, property or region. Each constraint is a
+// named constant in one of the files beside this one, so that all definitions can use it.
 //
-// Tests and conversions are C++ expressions. A test of a type sees it as `type`, one of an attribute as
-// `attribute`, one of a property as `value`. An expression that makes something sees a `pyxo::Builder` as
-// `builder`.
+// Conditions and conversions are C++ expressions. A condition sees a type as `type`, an attribute as
+// `attribute` and a property as `value`. An expression that creates a type or attribute can use `builder`, a
+// `pyxo::Builder`.
 
 namespace generator {
 
 struct TypeConstraint {
-  /// What a diagnostic says is expected. May be empty.
+  /// Describes the expected type in diagnostics. May be empty.
   std::string summary = {};
-  /// Empty where every type will do.
+  /// Empty if every type is allowed.
   std::string condition = {};
-  /// What values of such a type are handed out as, and what text is read as.
+  /// The C++ class of the type. Getters return a `TypedValue` of this class, and the parser expects a type of
+  /// this class.
   std::string cppClass = "pyxo::Type";
-  /// Makes the only type that passes; text then leaves the type out, and a result of it needs no inference.
+  /// Creates the type, if only one is allowed. The text then leaves out the type, and a result with this type
+  /// needs no inference.
   std::string build = {};
-  /// Where the classes and functions above are declared, if neither in the framework's own headers nor by a
-  /// definition of the library.
+  /// The headers that declare the classes and functions above. Not needed for the framework, nor for classes
+  /// that a definition of the same library creates.
   std::set<std::string> headers = {};
-  /// Whether its class writes its body without prefix and mnemonic where the class is known.
+  /// Whether the type is written without prefix and mnemonic where its class is known.
   bool hasShortForm = false;
-  /// Why no definition can use it: it was made from constraints that don't go together.
+  /// Why the constraint can't be used, if it was created from constraints that don't fit together. Each
+  /// definition that uses it is refused with this reason.
   std::string fault = {};
 
   friend bool operator==(const TypeConstraint &, const TypeConstraint &) = default;
 };
 
-/// How a form writes an attribute.
+/// How the form of an operation writes an attribute.
 enum class AttributeText {
-  /// As any attribute; without its type where that is known.
+  /// Like any other attribute, but without its type if that is known.
   Plain,
-  /// The body alone, without prefix and mnemonic.
+  /// Without prefix and mnemonic.
   Short,
   /// The keyword of an enumeration's case.
   Keyword,
@@ -45,7 +48,7 @@ enum class AttributeText {
   SymbolName,
   /// The name of an operation, without quotes.
   OperationName,
-  /// "loc(...)", or nothing: the attribute is then the place in the text.
+  /// "loc(...)". If the text has none, the attribute is the operation's place in the text.
   Location,
 };
 
@@ -53,81 +56,83 @@ enum class Presence { Required, Optional, Defaulted };
 
 struct AttributeConstraint {
   std::string summary = {};
-  /// What the operation's properties hold it as: only attributes of this class can be stored.
+  /// The class in which the operation stores the attribute. Attributes of other classes can't be stored.
   std::string storageClass = "pyxo::Attribute";
-  /// What has to hold beyond that; `attribute` is of the storage class.
+  /// A further condition, which sees the attribute as `attribute`, in the class above.
   std::string condition = {};
-  /// What getters, setters and builders that speak of plain values take it as; empty for the attribute
-  /// itself.
+  /// The plain C++ type, such as `int64_t`, that getters, setters and builders accept instead of the
+  /// attribute. Empty if there is none.
   std::string plainType = {};
-  /// The plain value of `attribute`.
+  /// Converts `attribute` to the plain C++ type.
   std::string read = {};
-  /// The attribute for a plain `value`; empty where it can't be set by one.
+  /// Creates the attribute from `value`, which has the plain C++ type. Empty if this is not possible.
   std::string write = {};
-  /// The type that text leaves out.
+  /// The attribute's type, if only one is possible. The text then leaves it out.
   std::string expectedType = {};
   AttributeText text = AttributeText::Plain;
   std::set<std::string> headers = {};
-  /// Presence is its value: as a plain value it is a `bool`.
+  /// Whether the attribute means true if it is present. Its plain C++ type is `bool`.
   bool isUnit = false;
 
   Presence presence = Presence::Required;
-  /// The attribute that stands for a missing one.
+  /// The attribute that is used if none was set.
   std::string defaultValue = {};
   /// See `TypeConstraint`.
   std::string fault = {};
 
-  /// The same with a default: a plain value, or an attribute where the constraint knows no plain values.
+  /// Returns this constraint with a default, in the plain C++ type. If attributes can't be created from that
+  /// type, `value` must create the attribute itself.
   AttributeConstraint withDefault(std::string value) const;
 };
 
-/// A property that is no attribute. Its kind is a class of `pyxo/classes/PropertyKinds.h`, which knows how
-/// such a value is stored, converted, written and read.
+/// A constraint on a property, which is C++ data and no attribute. `kind` is a class of
+/// `pyxo/classes/PropertyKinds.h`, which stores, converts, prints and parses the property.
 struct PropertyConstraint {
   std::string summary = {};
   std::string kind = {};
-  /// What the operation's properties hold.
+  /// The C++ type in which the operation stores the property.
   std::string storage = {};
-  /// What getters and builders speak of.
+  /// The C++ type that getters return and builders take.
   std::string valueType = {};
   std::string condition = {};
-  /// The value of a property that was never set; empty where there is none and it must be given.
+  /// The default. Empty if the property must be set.
   std::string defaultValue = {};
   std::set<std::string> headers = {};
   bool isOptional = false;
-  /// Present means true: as the anchor of a group it has no text of its own.
+  /// Whether the property is a flag. A flag that is the anchor of an optional part has no text of its own:
+  /// the optional part means true.
   bool isFlag = false;
   /// See `TypeConstraint`.
   std::string fault = {};
 
   PropertyConstraint withDefault(std::string value) const;
-  /// The same with one more test.
+  /// Returns this constraint with one more condition.
   PropertyConstraint where(std::string newTest, std::string newSummary) const;
 };
 
-/// An enumeration, which attributes and properties hold.
+/// Names an enumeration, for attributes and properties that hold its cases.
 struct EnumerationName {
-  /// With its namespace.
+  /// The C++ name with its namespace.
   std::string name = {};
-  /// What messages say of its values.
+  /// Describes a case in messages.
   std::string summary = {};
   std::string header = {};
 };
 
 struct RegionConstraint {
   std::string summary = {};
-  /// The exact number of blocks, or less than zero for any.
+  /// The exact number of blocks. A negative number allows any.
   int blocks = -1;
 };
 
-/// How many values a group of operands or results holds.
+/// How many values a group of operands or results has.
 enum class GroupKind { Single, Optional, Variadic, VariadicOfVariadic };
 
-/// What the values of a group are.
+/// The type and number of the values in a group of operands or results.
 struct ValueSpec {
   TypeConstraint type;
   GroupKind kind = GroupKind::Single;
-  /// The attribute with the lengths of the groups in a group of groups.
+  /// For VariadicOfVariadic: the name of the attribute with the length of each inner group.
   std::string sizes = {};
 
   ValueSpec(TypeConstraint type) : type(std::move(type)) {}
@@ -137,7 +142,8 @@ struct ValueSpec {
 
 inline ValueSpec optional(TypeConstraint type) { return {std::move(type), GroupKind::Optional}; }
 inline ValueSpec variadic(TypeConstraint type) { return {std::move(type), GroupKind::Variadic}; }
-/// Any number of groups of any number of values; the operation's attribute `sizes` holds their lengths.
+/// Any number of groups, each with any number of values. The operation's attribute `sizes` stores their
+/// lengths.
 inline ValueSpec variadicOfVariadic(TypeConstraint type, std::string sizes) {
   return {std::move(type), GroupKind::VariadicOfVariadic, std::move(sizes)};
 }
@@ -147,10 +153,10 @@ inline AttributeConstraint optional(AttributeConstraint attribute) {
   return attribute;
 }
 
-/// A condition that involves several parts of an operation.
+/// A condition on several parts of a definition.
 struct Predicate {
   std::string summary = {};
-  /// Sees the operation's handle as `op`.
+  /// Sees an operation as `op`, and the parameters of an attribute or type by their names.
   std::string condition = {};
 };
 

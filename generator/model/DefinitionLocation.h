@@ -6,7 +6,7 @@
 
 namespace generator {
 
-/// The line of a definition, for messages about it.
+/// The file and line of a definition, for messages.
 struct DefinitionLocation {
   std::string file;
   unsigned line = 0;
@@ -15,12 +15,12 @@ struct DefinitionLocation {
       : file(source.file_name()), line(source.line()) {}
 };
 
-/// Something in a definition that makes no sense, with what to do about it.
+/// A problem in a definition. The text says what is wrong and what to do.
 struct Problem {
   DefinitionLocation location;
   std::string text;
 
-  /// "FILE:LINE: error: TEXT", which editors can follow.
+  /// Returns "FILE:LINE: error: TEXT", which editors can follow.
   std::string str() const { return location.file + ":" + std::to_string(location.line) + ": error: " + text; }
 };
 

@@ -7,47 +7,52 @@
 
 namespace generator {
 
-/// A function that registers operations in the order of their class names.
+/// Describes a generated function that registers the operations of one folder, in the order of their class
+/// names.
 struct Registrar {
   std::string function;
-  /// Where they are defined, in files or folders. The first registrar whose folder it is takes a file.
+  /// The folder of the definitions. If the folders of several registrars contain a file, the first registrar
+  /// is responsible for it.
   std::string directory;
-  /// When it calls others, "NAME0" and so on, how many: each registers an equal share of consecutive classes,
-  /// the first ones one more where the number does not come out even.
+  /// If this is not 0, the function calls so many others, "NAME0", "NAME1" and so on. Each registers an equal
+  /// share of the classes. If the number of classes can't be divided equally, the first functions register
+  /// one more.
   unsigned runs = 0;
 };
 
-/// What the classes of a library have in common.
+/// Describes the library that generated classes belong to.
 struct LibraryDescription {
-  /// The prefix of names in IR, as in "test" of "test.pair".
+  /// The prefix of names in IR, such as "test" in "test.pair".
   std::string dialect = {};
   std::string nameSpace = {};
   std::string exportMacro = {};
-  /// Where the macro is defined.
+  /// The header that defines the macro.
   std::string exportHeader = {};
-  /// The class of the dialect object, which registers the operations.
+  /// The C++ class of the dialect.
   std::string dialectClass = {};
-  /// The headers with the functions that register operations, with all attributes, and with all types.
+  /// Three headers to generate: with the functions that register operations, with all attributes, and with
+  /// all types.
   std::string commonHeader = {};
   std::string attributeHeader = {};
   std::string typeHeader = {};
-  /// The classes of attributes and of types in the order in which they are registered and tried. Those that
-  /// are not listed follow by name.
+  /// The order in which attribute and type classes are registered. The parser tries their mnemonics in the
+  /// same order. Classes that are not listed follow in alphabetical order.
   std::vector<std::string> attributeOrder = {};
   std::vector<std::string> typeOrder = {};
-  /// Headers that the generated sources need, such as that of the functions behind `custom` directives.
+  /// Headers that the generated sources need, such as the header with the functions for `custom` directives.
   std::vector<std::string> sourceHeaders = {};
-  /// The interfaces of the library itself, beside those of the framework, and where their headers are.
+  /// Defines the library's own interfaces. `interfaceDirectory` is the folder of their headers.
   void (*defineInterfaces)(InterfaceSet &interfaces) = nullptr;
   std::string interfaceDirectory = {};
-  /// Where functions stand that the C++ in definitions calls: those for "ops/Calls.cpp" in "Calls.h".
+  /// The folder of functions that are written by hand. Code that is generated from "ops/Calls.cpp" includes
+  /// "Calls.h" of this folder, if that exists.
   std::string behaviourDirectory = {};
   std::vector<Registrar> registrars = {};
 };
 
-/// Definitions that stand in one file, and whose classes become one header and one source.
+/// The definitions in one file. One header and one source are generated from them.
 struct DefinitionFile {
-  /// Where it stands, without the extension, as in "ops/Calls". Generated files have the same name.
+  /// The path without the extension, as in "ops/Calls". The generated files have the same path.
   std::string path = {};
   std::deque<OperationDefinition> operations = {};
   std::deque<AttrOrTypeDefinition> attributesAndTypes = {};

@@ -164,7 +164,7 @@ Definition &Definition::textNeeds(std::string condition) {
   return *this;
 }
 Definition &Definition::lossyText() {
-  hasFixedText = true;
+  hasLossyText = true;
   return *this;
 }
 Definition &Definition::ownPropertyText() {

@@ -6,8 +6,8 @@
 
 namespace generator {
 
-/// A method of an interface, or another member that is declared by name, with its body where the definition
-/// gives one. Without a body it is written by hand elsewhere.
+/// A method of an interface, or another member, with its C++ body. A method without a body is written by hand
+/// elsewhere.
 struct Method {
   std::string name;
   std::string body;
@@ -16,9 +16,9 @@ struct Method {
   Method(std::string name, std::string body = {}) : name(std::move(name)), body(std::move(body)) {}
 };
 
-/// What is particular to one class of operations. The builder calls fill it in any order, but operands,
-/// attributes and properties are the arguments of the operation in the order of their calls, and so are the
-/// members of every other list.
+/// The definition of one operation class. Its functions can be called in any order, but the order of operands
+/// is the order of the calls, and the same is true for results, regions and so on. `build` takes operands,
+/// attributes and properties in the order of all their calls.
 class OperationDefinition {
 public:
   OperationDefinition(std::string className, std::string operationName, DefinitionLocation location)
@@ -26,8 +26,8 @@ public:
         operationName(std::move(operationName)),
         location(std::move(location)) {}
 
-  // What it is made of. Names are those of accessors, messages and the form; what the form never names may go
-  // without.
+  // The parts of the operation. Accessors, messages and the form use the names. A part may have an empty name
+  // if neither the form nor C++ code needs it.
 
   OperationDefinition &operand(std::string name, ValueSpec values, DefinitionLocation location = {});
   OperationDefinition &result(std::string name, ValueSpec values, DefinitionLocation location = {});
@@ -35,50 +35,52 @@ public:
                                  DefinitionLocation location = {});
   OperationDefinition &property(std::string name, PropertyConstraint constraint,
                                 DefinitionLocation location = {});
-  /// An attribute that is worked out when asked for: `value`, an expression over `op`, is of type `type`;
-  /// `attribute` turns it into an attribute and sees it as `value`.
+  /// An attribute that is computed when it is needed. The expression `value` sees the operation as `op` and
+  /// returns a `type`. The expression `attribute` converts this to an attribute, and sees it as `value`.
   OperationDefinition &derivedAttribute(std::string name, std::string type, std::string value,
                                         std::string attribute, DefinitionLocation location = {});
   OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {},
                               DefinitionLocation location = {});
-  /// All regions from here on; the last region group.
+  /// Any number of regions. This must be the last region group.
   OperationDefinition &regions(std::string name = {}, RegionConstraint constraint = {},
                                DefinitionLocation location = {});
   OperationDefinition &successor(std::string name, DefinitionLocation location = {});
-  /// All successors from here on; the last successor group.
+  /// Any number of successors. This must be the last successor group.
   OperationDefinition &successors(std::string name, DefinitionLocation location = {});
 
-  // What it promises.
+  // Traits, interfaces and effects.
 
   template <class... Traits>
   OperationDefinition &traits(const Traits &...newTraits) {
     (addTrait(newTraits), ...);
     return *this;
   }
-  /// An interface by its name, as in "CallOpInterface", with the methods that the class has its own version
-  /// of. The signatures come from the definition of the interface.
+  /// Implements an interface, such as "CallOpInterface". `methods` are the methods that the class implements
+  /// itself. The definition of the interface provides their signatures.
   OperationDefinition &implements(std::string interface, std::vector<Method> methods = {},
                                   DefinitionLocation location = {});
 
-  /// An effect on memory: "Read", "Write", "Allocate" or "Free"; on an operand, a result or the symbol that
-  /// an attribute names, or on none in particular; of a resource class, by default the default one.
+  /// States an effect on memory. `kind` is "Read", "Write", "Allocate" or "Free". `target` is the operand or
+  /// result with the memory, or the attribute with its symbol; it may be empty. `resource` is a resource
+  /// class; if it is empty, the default resource is used.
   OperationDefinition &effect(std::string kind, std::string target = {}, std::string resource = {},
                               DefinitionLocation location = {});
   OperationDefinition &noMemoryEffects();
-  /// The same, and it may always run early.
+  /// Like `noMemoryEffects`, and the operation can also be executed earlier than necessary, or without need.
   OperationDefinition &pure();
 
-  // Conditions over several of its parts, checked last.
+  // Conditions on several parts of the operation, which are checked last.
 
-  /// `test` sees the operation's handle as `op`. The diagnostic is "failed to verify that" and the summary.
+  /// `test` sees the operation as `op`. If it fails, the diagnostic is "failed to verify that", followed by
+  /// the summary.
   OperationDefinition &predicate(std::string summary, std::string test, DefinitionLocation location = {});
-  /// The named operands, results and typed attributes have one type. The form need to write only one of them.
+  /// The named operands, results and typed attributes must have the same type. The form needs to write only
+  /// one of these types.
   OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
-  /// The type of `target` follows from that of `source`: `type` turns one into the other and sees it as
-  /// `type`.
+  /// The type of `target` is computed from the type of `source`, which the expression `type` sees as `type`.
   OperationDefinition &typeFrom(std::string target, std::string source, std::string summary,
                                 std::string type = "type", DefinitionLocation location = {});
-  /// The same, but text always writes both types and nothing is inferred.
+  /// Like `typeFrom`, but only checks the types. The text must contain both.
   OperationDefinition &typesRelate(std::string target, std::string source, std::string summary,
                                    std::string type = "type", DefinitionLocation location = {});
   OperationDefinition &sameShapes(std::vector<std::string> names, DefinitionLocation location = {});
@@ -86,38 +88,42 @@ public:
   OperationDefinition &sameElementTypes(std::vector<std::string> names, DefinitionLocation location = {});
   OperationDefinition &sameElementCounts(std::vector<std::string> names, DefinitionLocation location = {});
 
-  // Its text. Without either it has the generic form, or what its dialect makes of it.
+  // The text. Without `form` and `ownText`, the operation is printed in the generic form, unless its dialect
+  // prints it.
 
-  /// See README.md for the elements.
+  /// README.md lists the elements.
   OperationDefinition &form(std::string elements, DefinitionLocation location = {});
   /// `parse` and `print` are written by hand.
   OperationDefinition &ownText();
-  /// Its text can't say everything that the operation may hold: without this condition, which sees the handle
-  /// as `op`, it prints in the generic form. What follows from a form need not be stated.
+  /// A condition under which the operation's own text is complete; it sees the operation as `op`. If it
+  /// fails, the operation is printed in the generic form. Conditions that follow from the form are added
+  /// automatically.
   OperationDefinition &textNeeds(std::string condition);
-  /// It prints in its own form even where that leaves something out.
+  /// Prints the operation's own text even if that leaves something out.
   OperationDefinition &lossyText();
-  /// The text of the property dictionary is written by hand: `parseProperties` and `printProperties`.
+  /// `parseProperties` and `printProperties`, for the property dictionary, are written by hand.
   OperationDefinition &ownPropertyText();
-  /// The bytecode of the properties is written by hand: `readProperties` and `writeProperties`.
+  /// `readProperties` and `writeProperties`, for bytecode, are written by hand.
   OperationDefinition &ownPropertyBytecode();
 
-  // Behaviour written by hand.
+  // Functions that are written by hand.
 
   OperationDefinition &verifier();
   OperationDefinition &regionVerifier();
-  /// Folds to a result list when the operation has not exactly one result.
+  /// Declares `fold`. If the operation has exactly one result, `fold` returns what replaces it; otherwise it
+  /// fills a list.
   OperationDefinition &folder();
   OperationDefinition &canonicalizer();
-  /// One more `build`, after the builder and the state; a body given here sees them as `builder` and `state`.
+  /// Adds a `build` function. `parameters` follow the builder and the state, which `body` sees as `builder`
+  /// and `state`. Without a body, the function is written by hand.
   OperationDefinition &builder(std::string parameters, std::string body = {});
-  /// Leaves out the usual ones.
+  /// Leaves out the generated `build` functions.
   OperationDefinition &onlyOwnBuilders();
-  /// Declarations as they stand in the class.
+  /// Adds declarations to the class.
   OperationDefinition &members(std::string declarations);
-  /// A header that the class needs.
+  /// Includes a header in the generated header.
   OperationDefinition &include(std::string header);
-  /// Registers the class behind another one instead of at its place in the order of names.
+  /// Registers the class directly after another one, instead of in alphabetical order.
   OperationDefinition &after(std::string otherClass);
 
   struct ValueGroup {
@@ -143,7 +149,7 @@ public:
     std::string name, type, value, attribute;
     DefinitionLocation location;
   };
-  /// What the operation takes, in the order in which the definition names it.
+  /// An argument of `build`, by its kind and its index among the parts of this kind.
   struct Argument {
     enum class Kind { Operand, Attribute, Property } kind;
     size_t index;
@@ -164,7 +170,7 @@ public:
     std::vector<Method> methods;
     DefinitionLocation location;
   };
-  /// A plain trait, or the number of an interface.
+  /// A trait, or the index of an interface.
   struct TraitEntry {
     Trait trait;
     int interface = -1;
@@ -174,14 +180,14 @@ public:
     DefinitionLocation location;
   };
   struct TypeRelation {
-    /// All alike; or a target, then its source.
+    /// All names with the same type or, if there is a `transform`, the target and the source.
     std::vector<std::string> names;
-    /// Empty where all are alike.
+    /// Computes the type of the target. Empty if all types are the same.
     std::string transform;
     bool isInferred;
     DefinitionLocation location;
   };
-  /// Values whose types are compared one with the other.
+  /// Parts whose types are compared with each other.
   struct Comparison {
     std::vector<std::string> names;
     DefinitionLocation location;
@@ -212,7 +218,7 @@ public:
   std::string formText;
   std::vector<std::string> textConditions;
   DefinitionLocation formLocation;
-  bool hasForm = false, hasOwnText = false, hasFixedText = false, hasOwnPropertyText = false,
+  bool hasForm = false, hasOwnText = false, hasLossyText = false, hasOwnPropertyText = false,
        hasOwnPropertyBytecode = false;
   bool hasVerifier = false, hasRegionVerifier = false, hasFolder = false, hasCanonicalizer = false;
   std::vector<OwnBuilder> ownBuilders;
@@ -221,21 +227,22 @@ public:
   std::string registeredAfter;
 
   bool hasTrait(const Trait &trait) const;
-  /// Whether the definition says what the operation does to memory, be it nothing.
+  /// Whether the definition states the memory effects, or that there are none.
   bool statesEffects() const { return !effects.empty() || hasTrait(MemoryEffects); }
   bool implementsInterface(const std::string &name) const;
   const InterfaceUse *findInterface(const std::string &name) const;
 
 private:
   void addTrait(const Trait &trait) { traitEntries.push_back({trait}); }
-  /// Effects of the operation as a whole stand where they are stated, those of its parts after all else.
+  /// Adds the trait for memory effects, unless it is already listed.
   void declareEffects();
-  /// A condition on all the named parts: `function` is given an expression for each, made by `part`.
+  /// Adds a condition on all named parts: calls `function` with one expression for each part, which `part`
+  /// creates.
   OperationDefinition &sameOf(const std::string &function, const std::string &what,
                               std::vector<std::string> names, DefinitionLocation location);
 };
 
-/// "opt_attr" as "OptAttr".
+/// Returns "OptAttr" for "opt_attr".
 std::string toCamelCase(const std::string &name);
 
 }  // namespace generator

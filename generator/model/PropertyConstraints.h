@@ -2,11 +2,11 @@
 
 #include "generator/model/Constraints.h"
 
-// The kinds of properties that definitions refer to, and those that make new ones from others.
+// The constraints on properties that definitions use, and functions that create further ones.
 
 namespace generator {
 
-/// Says so where a property can't hold the C++ type.
+/// Returns why a property can't have the C++ type; empty if it can.
 inline std::string findFault(const std::string &type, const std::vector<std::string> &types) {
   std::string list;
   for (const std::string &other : types) {
@@ -33,14 +33,14 @@ inline const PropertyConstraint UInt64Prop = integerProperty("uint64_t");
 inline const PropertyConstraint UInt32Prop = integerProperty("uint32_t");
 inline const PropertyConstraint UInt16Prop = integerProperty("uint16_t");
 inline const PropertyConstraint UInt8Prop = integerProperty("uint8_t");
-/// Travels as an attribute in bytecode.
+/// Stored as an attribute in bytecode.
 inline const PropertyConstraint Int64AsAttributeProp = {.summary = "int64_t",
                                                         .kind = "IntegerAsAttributeProperty<int64_t>",
                                                         .storage = "int64_t",
                                                         .valueType = "int64_t"};
 inline const PropertyConstraint BoolProp = {
     .summary = "boolean", .kind = "BooleanProperty", .storage = "bool", .valueType = "bool", .isFlag = true};
-/// Present or not; its keyword in the form, or its group, stands for it.
+/// A flag. In the form, its keyword or its optional part means true.
 inline const PropertyConstraint UnitProp = {.summary = "unit property",
                                             .kind = "UnitProperty",
                                             .storage = "bool",
@@ -50,7 +50,7 @@ inline const PropertyConstraint UnitProp = {.summary = "unit property",
 inline const PropertyConstraint StringProp = {
     .summary = "string", .kind = "StringProperty", .storage = "std::string", .valueType = "dosk::StringRef"};
 
-/// Integers that are converted to and from attributes as a whole.
+/// A list of integers, converted to a single attribute instead of one for each element.
 inline PropertyConstraint integerListProperty(const std::string &type) {
   return {.summary = "array of " + type,
           .kind = "IntegerListProperty<" + type + ">",
@@ -61,7 +61,7 @@ inline PropertyConstraint integerListProperty(const std::string &type) {
 inline const PropertyConstraint Int64ListProp = integerListProperty("int64_t");
 inline const PropertyConstraint Int32ListProp = integerListProperty("int32_t");
 
-/// Elements of another kind, each converted by itself.
+/// A list of another kind. Each element is converted to an attribute of its own.
 inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
   return {.summary = "array of " + element.summary,
           .kind = "ArrayProperty<" + element.kind + ">",
@@ -74,7 +74,7 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
           .fault = element.fault};
 }
 
-/// The same with one element at least.
+/// Returns the constraint of a list with the condition that the list is not empty.
 inline PropertyConstraint nonEmpty(PropertyConstraint list) {
   if (!list.storage.starts_with("dosk::SmallVector<"))
     list.fault = "nonEmpty() takes lists only";
@@ -83,7 +83,7 @@ inline PropertyConstraint nonEmpty(PropertyConstraint list) {
   return list;
 }
 
-/// A value of another kind, or none. In text none is the word "none".
+/// A property of another kind that may be missing. The text is then "none".
 inline PropertyConstraint optional(const PropertyConstraint &inner) {
   return {.summary = "optional " + inner.summary,
           .kind = "OptionalProperty<" + inner.kind + ">",
@@ -97,15 +97,16 @@ inline PropertyConstraint optional(const PropertyConstraint &inner) {
           .isOptional = true,
           .fault = inner.fault};
 }
-/// The same where the text of a value could begin like "none": a present one is written as "some<value>".
+/// Like `optional`, for kinds whose own text could begin with "none": a property that is present is written
+/// as "some<...>".
 inline PropertyConstraint delimitedOptional(const PropertyConstraint &inner) {
   PropertyConstraint result = optional(inner);
   result.kind = "DelimitedOptionalProperty<" + inner.kind + ">";
   return result;
 }
 
-/// A hand-written class; see `StructProperty` for the functions it needs. `bytecodeClass` is the operation's
-/// own class where that reads and writes its bytecode.
+/// A class that is written by hand. `StructProperty` lists the functions that it needs. `bytecodeClass` is
+/// the operation's class, if that reads and writes the bytecode of the property.
 inline PropertyConstraint structProperty(const std::string &type, const std::string &header,
                                          const std::string &bytecodeClass = {}) {
   return {.kind = "StructProperty<" + type + (bytecodeClass.empty() ? "" : ", " + bytecodeClass) + ">",
@@ -114,7 +115,7 @@ inline PropertyConstraint structProperty(const std::string &type, const std::str
           .headers = {header}};
 }
 
-/// A case of an enumeration, or a set of its bits. Another `kind` gives it another text or attribute.
+/// A case of an enumeration, or a combination of its bits. Another `kind` changes the text or the attribute.
 inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
                                        std::string kind = "EnumProperty<$>") {
   return {.summary = enumeration.summary,
@@ -125,7 +126,6 @@ inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
           .headers = {enumeration.header}};
 }
 
-/// Integers that must not be negative.
 inline const PropertyConstraint NonNegativeInt64Prop = Int64Prop.where("value >= 0", "non-negative int64_t");
 
 }  // namespace generator

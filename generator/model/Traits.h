@@ -5,23 +5,24 @@
 
 namespace generator {
 
-/// A trait that a class lists.
+/// A trait of an operation class.
 struct Trait {
-  /// The template without its argument, as in "pyxo::OpTrait::SingleBlock".
+  /// The C++ template without its argument, as in "pyxo::OpTrait::SingleBlock".
   std::string name;
-  /// Classes of operations that the trait names; their headers are needed where it is used.
+  /// Operation classes that the trait names. Their headers are included.
   std::vector<std::string> operations = {};
-  /// Says how the operation is built, so its check runs before those of the definition.
+  /// Whether the trait describes the structure of the operation. It is then checked before the conditions of
+  /// the definition.
   bool isStructural = false;
-  /// If not in "pyxo/ir/Traits.h".
+  /// The header of the trait. Default: "pyxo/ir/Traits.h".
   std::string header = {};
-  /// Methods of interfaces that it answers.
+  /// Interface methods that the trait implements.
   std::vector<std::string> methods = {};
 };
 
 inline Trait structuralTrait(const std::string &name) { return {"pyxo::OpTrait::" + name, {}, true}; }
 inline Trait opTrait(const std::string &name) { return {"pyxo::OpTrait::" + name}; }
-/// A trait that answers for an interface which the class lists as well.
+/// A trait that implements a method of an interface. The class must list that interface, too.
 inline Trait interfaceHelper(const std::string &name, const std::string &method = {}) {
   return {"pyxo::OpTrait::" + name, {}, false, "pyxo/interfaces/Traits.h", {method}};
 }
@@ -37,7 +38,8 @@ inline Trait withOperations(const std::string &trait, const std::vector<std::str
     list += (list.empty() ? "" : ", ") + operation;
   return {"pyxo::OpTrait::" + trait + "<" + list + ">::template Impl", operations, true};
 }
-/// Each region is one block that ends in this class of operation, which text may leave out.
+/// Each region has one block, which ends in an operation of this class. The text can leave out this
+/// terminator.
 inline Trait implicitTerminator(const std::string &terminator) {
   return withOperations("SingleBlockImplicitTerminator", {terminator});
 }
@@ -57,7 +59,7 @@ inline const Trait AlwaysSpeculatableImplTrait =
     interfaceHelper("AlwaysSpeculatableImplTrait", "getSpeculatability");
 inline const Trait ConstantLike = opTrait("ConstantLike");
 inline const Trait Elementwise = opTrait("Elementwise");
-/// The layout of data comes from its attributes, in the form that the framework's own modules have it.
+/// The operation's attributes describe the data layout, in the same way as for the framework's own modules.
 inline const Trait HasDefaultDLTIDataLayout = {
     "pyxo::HasDefaultDLTIDataLayout", {}, false, "pyxo/interfaces/Traits.h"};
 inline const Trait HasOnlyGraphRegion = interfaceHelper("HasOnlyGraphRegion", "getRegionKind");
@@ -70,10 +72,11 @@ inline const Trait IsIdempotent = opTrait("IsIdempotent");
 inline const Trait IsInvolution = opTrait("IsInvolution");
 inline const Trait IsIsolatedFromAbove = opTrait("IsIsolatedFromAbove");
 inline const Trait IsTerminator = opTrait("IsTerminator");
-/// Listed by calls such as `effect` and `pure`.
+/// Added by `effect`, `noMemoryEffects` and `pure`.
 inline const Trait MemoryEffects = {"pyxo::MemoryEffectOpInterface::Trait"};
 inline const Trait MemRefsNormalizable = opTrait("MemRefsNormalizable");
-/// Runs on a device that has one of the versions. The trait answers for the interface by itself.
+/// The operation needs a device of one of these versions. The trait includes the interface for this, so the
+/// class does not list it.
 inline Trait nvvmRequiresSM(const std::vector<unsigned> &versions) {
   std::string list;
   for (unsigned version : versions)

@@ -2,12 +2,12 @@
 
 #include "generator/model/Constraints.h"
 
-// The constraints on types that definitions refer to, and those that make new ones from others.
+// The constraints on types that definitions use, and functions that create further ones.
 
 namespace generator {
 
 inline const TypeConstraint AnyType = {.summary = "any non-token type", .condition = "!isa<TokenType>(type)"};
-/// Takes every type, tokens too, and says nothing.
+/// Allows every type, including tokens.
 inline const TypeConstraint UncheckedType = {};
 inline const TypeConstraint Token = {.summary = "token",
                                      .condition = "isa<TokenType>(type)",
@@ -22,11 +22,11 @@ inline const TypeConstraint AnyInteger = {
     .summary = "integer", .condition = "type.isInteger()", .cppClass = "pyxo::IntegerType"};
 inline const TypeConstraint AnySignlessInteger = {
     .summary = "signless integer", .condition = "type.isSignlessInteger()", .cppClass = "pyxo::IntegerType"};
-/// A signless integer, or a container of such whose values are copied.
+/// A signless integer, or a vector or tensor of signless integers.
 inline const TypeConstraint SignlessIntegerLike = {.summary = "signless-integer",
                                                    .condition = "isSignlessIntegerLike(type)"};
 
-/// An integer of this width and any signedness.
+/// An integer type with this width: signless, signed or unsigned.
 inline TypeConstraint integerOfWidth(unsigned width) {
   std::string bits = std::to_string(width);
   return {.summary = bits + "-bit integer",
@@ -76,7 +76,7 @@ inline const TypeConstraint F80 = {
 inline const TypeConstraint FunctionType = {
     .summary = "function type", .condition = "isa<FunctionType>(type)", .cppClass = "pyxo::FunctionType"};
 
-/// A test that is handed to a function.
+/// Returns the condition as a C++ lambda.
 inline std::string asFunction(const TypeConstraint &type) {
   return "[](Type type) { return " + (type.condition.empty() ? "static_cast<bool>(type)" : type.condition) +
          "; }";
@@ -87,7 +87,7 @@ inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit
                                             .cppClass = "pyxo::ComplexType",
                                             .build = "ComplexType::get(builder.getF64Type())"};
 
-/// Either of several; their summaries are joined by "or".
+/// Any of several types. "or" joins their summaries.
 inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
   if (types.empty())
     return {.fault = "anyTypeOf() needs a type"};
@@ -104,7 +104,8 @@ inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
   return result;
 }
 
-/// A container: `summary` stands before the element's summary, `function` tests the type and its elements.
+/// A type with elements. `summary` is placed before the summary of the element type. `function` tests the
+/// type and its elements.
 inline TypeConstraint containerOf(const std::string &summary, const TypeConstraint &element,
                                   const std::string &function, const std::string &cppClass,
                                   const std::string &moreArguments = {}) {
@@ -133,7 +134,7 @@ inline TypeConstraint staticMemrefOf(const TypeConstraint &element) {
   return containerOf("statically shaped memref", element, "isStaticMemRefOf", "pyxo::MemRefType");
 }
 
-/// "0D/1D" and ", {0, 1}" for the ranks 0 and 1.
+/// Returns "0D/1D" and ", {0, 1}" for the ranks 0 and 1.
 inline std::pair<std::string, std::string> describeRanks(const std::vector<unsigned> &ranks) {
   std::string words, list;
   for (unsigned rank : ranks) {
@@ -154,7 +155,7 @@ inline TypeConstraint memrefOfRank(const std::vector<unsigned> &ranks, const Typ
 inline TypeConstraint tupleOf(const TypeConstraint &element) {
   return containerOf("tuple with any combination", element, "isTupleOf", "pyxo::Type");
 }
-/// Looks at the elements of nested tuples in place of those tuples.
+/// A tuple that may contain other tuples. Only elements that are not tuples are tested.
 inline TypeConstraint nestedTupleOf(const TypeConstraint &element) {
   return containerOf("nested tuple with any combination", element, "isNestedTupleOf", "pyxo::Type");
 }
@@ -171,8 +172,8 @@ inline const TypeConstraint BufferLike = {.summary = "BufferLikeType instance",
                                           .cppClass = "pyxo::bufferization::BufferLikeType",
                                           .headers = {"pyxo/interfaces/BufferLikeType.h"}};
 
-/// One class of a dialect, as in "test::CompoundAType". Diagnostics do not name it. Only a class that no
-/// definition of the same library makes needs the header.
+/// A type class of a dialect, such as "test::CompoundAType". Has no summary, so diagnostics don't name the
+/// class. `header` is only needed if no definition of the same library creates the class.
 inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header = {}) {
   return {.condition = "isa<" + cppClass + ">(type)",
           .cppClass = cppClass,
