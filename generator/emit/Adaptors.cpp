@@ -71,7 +71,7 @@ void emitAttributeGetters(const OperationFacts &facts, const std::string &proper
 static void emitAdaptorBase(const OperationFacts &facts, SourceWriter &out) {
   if (facts.hasProperties)
     emitPropertiesClass(facts, out);
-  out.line("/// What the adaptors of \"$0\" share.", facts.fullName());
+  out.line("/// The common base of the adaptors of \"$0\".", facts.fullName());
   out.line("class $0 $1", facts.library.exportMacro, facts.adaptorBase());
   out.line("    : public pyxo::DescribedAdaptor<$0, $1, $2> {", facts.qualifiedClass(), facts.adaptorBase(),
            facts.hasProperties ? "PropertiesOf" + facts.op.className : "pyxo::EmptyProperties");

@@ -18,7 +18,7 @@ using Kind = FormElement::Kind;
 class AttrOrTypeChecker {
 public:
   AttrOrTypeChecker(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
-               const KnownClasses &classes, Problems &problems)
+                    const KnownClasses &classes, Problems &problems)
       : definition(definition), form(form), classes(classes), problems(problems) {}
 
   void check() {
@@ -28,11 +28,11 @@ public:
       checkType(parameter);
     for (const std::string &trait : definition.traitNames)
       if (std::string fault = findNameFault(trait); !fault.empty())
-        report(definition.location, "a trait can't work: " + fault);
+        report(definition.location, "a trait can't be used: " + fault);
     if (definition.selfTypeNumber >= 0)
       checkSelfType(definition.parameters[definition.selfTypeNumber]);
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
-      report(definition.location, "its parameters need a text; give it a form, or ownText()");
+      report(definition.location, "the parameters have no text; add form() or ownText()");
     if (!definition.hasForm || problems.size() > known)
       return;
     for (const FormElement &element : form)
@@ -64,11 +64,11 @@ private:
       requireName(parameter.name, definition.className, parameter.location, problems);
       if (definition.hasForm && isFormWord(parameter.name))
         report(parameter.location,
-               "\"" + parameter.name + "\" has a meaning of its own in forms; choose another name");
+               "\"" + parameter.name + "\" has a special meaning in forms; choose another name");
       std::string accessor = "get" + toCamelCase(parameter.name);
       if (!accessors.insert(accessor).second)
-        report(parameter.location, "\"" + parameter.name + "\" would give the accessor " + accessor +
-                                       " a second time; choose another name");
+        report(parameter.location, "the accessor " + accessor + " for \"" + parameter.name +
+                                       "\" already exists; choose another name");
     }
   }
 
@@ -80,17 +80,17 @@ private:
     if (fault.empty() && !hasOwnText && parameter.options.header.empty() && definition.headers.empty())
       fault = findTextFault(parameter.cppType, classes);
     if (!fault.empty())
-      report(parameter.location, "the parameter \"" + parameter.name + "\" can't work: " + fault);
+      report(parameter.location, "the parameter \"" + parameter.name + "\" can't be used: " + fault);
   }
 
   void checkSelfType(const Parameter &type) {
     if (!definition.isAttribute())
-      report(type.location, "only attributes have a type of their own; leave selfType() out");
+      report(type.location, "only attributes have a type; remove selfType()");
     for (const auto &use : definition.interfaces)
       if (use.name == "TypedAttr")
-        report(use.location, "selfType() implements TypedAttr; leave that out");
+        report(use.location, "selfType() already implements TypedAttr; remove this interface");
     if (countWritten(form).count(type.name))
-      report("the type of an attribute follows its text by itself; take \"type\" out of the form");
+      report("the type of an attribute is printed automatically; remove \"type\" from the form");
   }
 
   void checkElement(const FormElement &element) {
@@ -102,16 +102,17 @@ private:
                                           Kind::ClauseSet};
     if (std::find(std::begin(operationsOnly), std::end(operationsOnly), element.kind) !=
         std::end(operationsOnly))
-      return report("only the forms of operations have " + element.text + "; name a parameter instead");
+      return report("`" + element.text +
+                    "` is only allowed in forms of operations; name a parameter instead");
     if (element.kind == Kind::Reference)
-      return report("only the arguments of custom directives can be a ref(...); take it away");
+      return report("ref(...) is only allowed in the arguments of custom directives; remove it");
     if (element.kind == Kind::OptionalPart)
       checkOptionalPart(element);
     if (element.kind == Kind::Name && !find(element.text))
-      report("the form names \"" + element.text + "\", which is no parameter; mend the name");
+      report("the form contains \"" + element.text + "\", which is no parameter; correct the name");
     for (const FormElement &inner : element.elements) {
       if (element.kind == Kind::Struct && inner.kind == Kind::Custom && inner.elements.empty())
-        report("custom " + inner.text + " needs the parameter that it writes; name it");
+        report("custom " + inner.text + " has no argument; name the parameter that it prints");
       checkElement(element.kind == Kind::Custom && inner.kind == Kind::Reference ? inner.elements[0] : inner);
     }
     for (const FormElement &inner : element.otherwise)
@@ -127,16 +128,17 @@ private:
         if (element.isAnchor)
           anchors.push_back(&element);
     if (anchors.size() != 1)
-      return report(anchors.empty() ? "an optional part of the form has no anchor, so nobody knows when to "
-                                      "write it; put \"^\" behind what it is about"
-                                    : "an optional part of the form has two anchors; keep one \"^\"");
+      return report(anchors.empty()
+                        ? "an optional part of the form has no anchor; put \"^\" after the element that "
+                          "decides whether the part is printed"
+                        : "an optional part of the form has several anchors; keep only one \"^\"");
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
         if (!element.isAnchor)
           forEachElement({element}, [&](const FormElement &inner) {
             if (inner.kind == Kind::Name)
               report("\"" + inner.text +
-                     "\" is lost where the optional part around it is missing; write it outside");
+                     "\" is lost if the optional part around it isn't printed; move it out of that part");
           });
   }
 
@@ -148,7 +150,7 @@ private:
     if (first.kind != Kind::OptionalPart && first.kind != Kind::Custom && !first.isLayout() &&
         !first.isPunctuation())
       report(
-          "the form begins with a word or value, which the mnemonic would run into; add "
+          "the form begins with a word, which would follow the mnemonic without a blank; add "
           "blankAfterMnemonic()");
   }
 
@@ -156,7 +158,8 @@ private:
     std::map<std::string, unsigned> written = countWritten(form);
     for (const auto &[name, count] : written)
       if (count > 1)
-        report("the form writes " + name + " twice; keep one, or make one a ref()");
+        report("the form contains \"" + name + "\" twice; remove one or, in a custom directive, write ref(" +
+               name + ")");
     bool writesAll = false;
     forEachElement(form, [&](const FormElement &element) {
       writesAll |=
@@ -164,7 +167,7 @@ private:
     });
     for (size_t i = 0; i < definition.parameters.size() && !writesAll; ++i)
       if (!written.count(definition.parameters[i].name) && static_cast<int>(i) != definition.selfTypeNumber)
-        report("the form never writes the parameter \"" + definition.parameters[i].name + "\"; add it");
+        report("the form doesn't contain the parameter \"" + definition.parameters[i].name + "\"; add it");
   }
 
   const AttrOrTypeDefinition &definition;
@@ -211,9 +214,9 @@ void checkEnumeration(const EnumerationDefinition &enumeration, Problems &proble
   unsigned width = enumeration.width;
   std::string bits = std::to_string(width);
   if (width != 8 && width != 16 && width != 32 && width != 64)
-    return report("no number is " + bits + " bits wide; make it 8, 16, 32 or 64");
+    return report("an enumeration can't have " + bits + " bits; use 8, 16, 32 or 64");
   if (enumeration.cases.empty())
-    return report("has no cases; add one by value(...)");
+    return report("there are no cases; add one by value(...)");
   if (enumeration.separator && enumeration.separator != ',' && enumeration.separator != '|')
     report(std::string("its keywords can't be separated by \"") + enumeration.separator +
            "\"; use ',' or '|'");
@@ -222,15 +225,16 @@ void checkEnumeration(const EnumerationDefinition &enumeration, Problems &proble
   for (const auto &[name, keyword, number] : enumeration.cases) {
     requireClassName(name, enumeration.qualifiedName(), enumeration.location, problems);
     if (enumeration.separator && !std::all_of(keyword.begin(), keyword.end(), isWordCharacter))
-      report(name + " has a keyword that is not one word; sets are written without quotes");
+      report("the keyword of " + name +
+             " must be a single word, because the cases are bits; use only letters, digits and \"_\"");
     if (width < 64 && number >> width)
-      report(name + " is too large for " + bits + " bits; make the enumeration wider");
+      report("the number of " + name + " needs more than " + bits + " bits; make the enumeration wider");
     if (!numbers.insert(number).second)
-      report(name + " has the number of another case; choose another one");
+      report(name + " has the same number as another case; choose another one");
     if (!keywords.insert(keyword).second)
-      report(name + " has the keyword of another case; choose another one");
+      report(name + " has the same keyword as another case; choose another one");
     if (enumeration.separator && !std::has_single_bit(number))
-      report(name + " is not one bit; sets are made of single bits");
+      report("the number of " + name + " is not a single bit; use 1, 2, 4, 8 and so on");
   }
 }
 

@@ -389,15 +389,15 @@ std::string findBuilderFault(const OperationFacts &facts) {
     for (const Variable &parameter : function.parameters) {
       types += parameter.type + ", ";
       if (parameter.type.find('=') != std::string::npos)
-        return "the parameters of a builder can't have defaults; add a second builder";
+        return "the parameters of a builder can't have defaults; add another builder() without the parameter";
       if (parameter.type.empty() || parameter.type.ends_with(':'))
         return "each parameter of a builder needs a type and a name; add what is missing";
       if (std::string fault = findNameFault(parameter.type);
           !fault.empty() && parameter.type != "const Properties &")
-        return "a builder can't work: " + fault;
+        return "a builder can't be used: " + fault;
     }
     if (!signatures.insert(types).second)
-      return "there is a build(" + types.substr(0, types.rfind(',')) + ") already; leave out the builder()";
+      return "build(" + types.substr(0, types.rfind(',')) + ") already exists; remove the builder()";
   }
   return "";
 }

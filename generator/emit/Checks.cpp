@@ -30,9 +30,10 @@ public:
     checkInterfaceMethods(op.className, InterfaceKind::Operation, op.interfaces, interfaces, problems);
     checkRelations();
     if (op.hasForm && op.hasOwnText)
-      report(op.formLocation, "has a form and ownText(); keep one of them");
+      report(op.formLocation, "form() and ownText() exclude each other; remove one of them");
     if (op.hasOnlyOwnBuilders && op.ownBuilders.empty())
-      report(op.location, "onlyOwnBuilders() leaves no way to build it; add a builder()");
+      report(op.location,
+             "onlyOwnBuilders() removes the generated builders, and there are no others; add a builder()");
     if (!op.ownBuilders.empty())
       if (std::string fault = findBuilderFault(facts); !fault.empty())
         report(op.location, fault);
@@ -51,7 +52,7 @@ private:
   void checkConstraints() {
     auto check = [&](const std::string &name, const std::string &fault, const DefinitionLocation &location) {
       if (!fault.empty())
-        report(location, "the constraint of " + quoted(name) + " can't work: " + fault);
+        report(location, "the constraint of " + quoted(name) + " can't be used: " + fault);
     };
     for (const auto *groups : {&op.operandGroups, &op.resultGroups})
       for (const auto &group : *groups)
@@ -84,11 +85,11 @@ private:
       if (suffix.empty() && !name.empty())
         requireName(name, op.className, location, problems);
       if (suffix.empty() && op.hasForm && isFormWord(name))
-        report(location, quoted(name) + " has a meaning of its own in forms; choose another name");
+        report(location, quoted(name) + " has a special meaning in forms; choose another name");
       std::string accessor = "get" + toCamelCase(name) + suffix;
       if (!name.empty() && !known.insert(accessor).second)
         report(location,
-               quoted(name) + " would give the accessor " + accessor + " a second time; choose another name");
+               "the accessor " + accessor + " for " + quoted(name) + " already exists; choose another name");
     };
     for (const auto &group : op.operandGroups) {
       add(group.name, "", group.location);
@@ -101,17 +102,17 @@ private:
       add(attribute.name, "", attribute.location);
       add(attribute.name, "Attr", attribute.location);
       if (attribute.name.empty())
-        report(attribute.location, "an attribute needs a name; add one");
+        report(attribute.location, "an attribute has no name; add one");
     }
     for (const auto &property : op.propertyMembers) {
       add(property.name, "", property.location);
       if (property.name.empty())
-        report(property.location, "a property needs a name; add one");
+        report(property.location, "a property has no name; add one");
     }
     for (const auto &derived : op.derivedAttributes) {
       add(derived.name, "", derived.location);
       if (std::string fault = findNameFault(derived.type); !fault.empty())
-        report(derived.location, quoted(derived.name) + " can't work: " + fault);
+        report(derived.location, quoted(derived.name) + " can't be used: " + fault);
     }
     for (const auto &group : op.regionGroups)
       add(group.name, "", group.location);
@@ -127,13 +128,13 @@ private:
         std::count_if(groups.begin(), groups.end(), [](const auto &group) { return !group.isSingle(); });
     if (op.hasTrait(sizes) && others == 0)
       report(op.location,
-             sizesName + " is for groups of different lengths, and there are none; leave it out");
+             sizesName + " needs an optional or variadic group, and there is none; remove the trait");
     for (const auto &group : groups) {
       bool needsSizes = group.values.kind == GroupKind::Optional || group.isNested();
       if (others > 1 && needsSizes && !op.hasTrait(sizes))
-        report(group.location, "where " + quoted(group.name) + " ends can't be told from the number of " +
-                                   (areOperands ? "operands" : "results") + "; add .traits(" + sizesName +
-                                   ")");
+        report(group.location, std::string("the number of ") + (areOperands ? "operands" : "results") +
+                                   " doesn't show how many of them belong to " + quoted(group.name) +
+                                   "; add .traits(" + sizesName + ")");
       if (group.isNested())
         checkNestedGroup(group, areOperands);
     }
@@ -142,23 +143,24 @@ private:
   void checkNestedGroup(const OperationDefinition::ValueGroup &group, bool isOperand) {
     if (!isOperand)
       return report(group.location,
-                    "only operands come in groups of groups; make " + quoted(group.name) + " variadic(...)");
+                    quoted(group.name) +
+                        " is a result, and only operands can be variadicOfVariadic(...); use variadic(...)");
     auto sizes = facts.findAttribute(group.values.sizes);
     if (!sizes ||
         op.attributes[*sizes].constraint.storageClass != "pyxo::detail::DenseArrayAttrImpl<int32_t>")
-      report(group.location, "the sizes of " + quoted(group.name) + " need an attribute " +
-                                 quoted(group.values.sizes) + " of the kind DenseI32ArrayAttr; add it");
+      report(group.location, quoted(group.name) + " needs an attribute for its sizes; add .attribute(" +
+                                 quoted(group.values.sizes) + ", DenseI32ArrayAttr)");
   }
 
   void checkLastGroups() {
     for (size_t i = 0; i + 1 < op.regionGroups.size(); ++i)
       if (op.regionGroups[i].isVariadic)
         report(op.regionGroups[i].location,
-               "regions() takes in all regions that follow; make it the last region group");
+               "regions() contains all remaining regions; make it the last region group");
     for (size_t i = 0; i + 1 < op.successorGroups.size(); ++i)
       if (op.successorGroups[i].isVariadic)
         report(op.successorGroups[i].location,
-               "successors() takes in all successors that follow; make it the last successor group");
+               "successors() contains all remaining successors; make it the last successor group");
   }
 
   // Traits, interfaces and effects.
@@ -167,8 +169,9 @@ private:
     std::set<std::string> known;
     for (const auto &[trait, interface] : op.traitEntries)
       if (interface < 0 && !known.insert(trait.name).second)
-        report(op.location, "lists " + trait.name.substr(trait.name.rfind("::", trait.name.find('<')) + 2) +
-                                " twice; keep one");
+        report(op.location, "the trait " +
+                                trait.name.substr(trait.name.rfind("::", trait.name.find('<')) + 2) +
+                                " is listed twice; remove one");
     for (const auto &use : op.interfaces)
       checkInterface(use, known);
     checkDeclaredMethods();
@@ -188,8 +191,8 @@ private:
                                         [&](const auto &method) { return method.name == answer; });
       };
       if (!answer.empty() && std::none_of(op.interfaces.begin(), op.interfaces.end(), asks))
-        report(op.location,
-               "a trait answers " + answer + " of an interface that is not there; implement it, too");
+        report(op.location, "a trait implements the method " + answer +
+                                ", but not its interface; add implements() for the interface");
     }
   }
 
@@ -204,7 +207,8 @@ private:
       for (const Method &method : use.methods)
         for (const auto &[trait, name] : declared)
           if (op.hasTrait(trait) && method.name == name)
-            report(use.location, "the trait that it lists declares " + name + "; leave it out here");
+            report(use.location,
+                   "a trait already declares " + name + "; remove it from the methods of the interface");
   }
 
   void checkInterface(const OperationDefinition::InterfaceUse &use, std::set<std::string> &known) {
@@ -212,13 +216,14 @@ private:
     if (!interface || interface->kind != InterfaceKind::Operation)
       return;
     if (!known.insert(interface->qualifiedName()).second)
-      report(use.location, "implements " + use.name + " twice; put all its methods in one call");
+      report(use.location,
+             use.name + " is implemented twice; list all its methods in one call of implements()");
     if (interface->name == "MemoryEffectOpInterface" && op.statesEffects())
-      report(use.location, "the effects that it states implement " + use.name + "; leave that out");
+      report(use.location, "the stated effects already implement " + use.name + "; remove this interface");
     for (const std::string &base : interface->bases)
       if (!known.count(base))
-        report(use.location, use.name + " builds on " + base.substr(base.rfind(':') + 1) +
-                                 "; implement that one before it");
+        report(use.location, use.name + " is based on " + base.substr(base.rfind(':') + 1) +
+                                 "; implement that interface first");
     for (const InterfaceMethod &method : interface->methods)
       if (method.body == InterfaceMethod::Body::Own && !hasMethod(method))
         report(use.location, describeMissing(method, use));
@@ -260,14 +265,13 @@ private:
     static const std::set<std::string> kinds = {"Read", "Write", "Allocate", "Free"};
     if (!kinds.count(effect.kind))
       report(effect.location,
-             "there is no effect " + quoted(effect.kind) + "; it is Read, Write, Allocate or Free");
+             "there is no effect " + quoted(effect.kind) + "; use Read, Write, Allocate or Free");
     FormReference target = findReference(facts, effect.target);
     bool isSymbol = target.kind == FormReference::Kind::Attribute &&
                     op.attributes[target.number].constraint.storageClass.ends_with("SymbolRefAttr");
     if (!effect.target.empty() && !target.isValue() && !isSymbol)
-      report(effect.location,
-             quoted(effect.target) +
-                 " is no operand, result or symbol that an effect could be on; mend the name");
+      report(effect.location, "an effect names " + quoted(effect.target) +
+                                  ", which is no operand, result or symbol; correct the name");
   }
 
   void checkRelations() {
@@ -276,14 +280,15 @@ private:
       if (!subject.isValue() && subject.kind != FormReference::Kind::Attribute)
         return report(
             location,
-            quoted(name) + " is no operand, result or attribute that could have a type; mend the name");
+            quoted(name) + " is no operand, result or attribute, so it has no type; correct the name");
       if (subject.kind == FormReference::Kind::Attribute &&
           !op.attributes[subject.number].constraint.plainType.empty())
-        return report(location,
-                      quoted(name) + " is handed out as a plain value, which has no type; leave it out");
+        return report(location, "the attribute " + quoted(name) +
+                                    " is used as plain C++ data, which has no type; remove it here");
       if (isCompared && kindOf(subject) != GroupKind::Single)
         report(location,
-               quoted(name) + " may be several values or none, and has no one type; use a predicate()");
+               quoted(name) +
+                   " can be several values or none, so it has no single type; use predicate() instead");
     };
     for (const auto &comparison : op.comparisons)
       for (const std::string &name : comparison.names)
@@ -302,12 +307,12 @@ private:
   void checkDerivedType(const OperationDefinition::TypeRelation &relation) {
     const std::string &target = relation.names[0], &source = relation.names[1];
     if (!findReference(facts, target).isValue())
-      return report(
-          relation.location,
-          quoted(target) + " has a type of its own, which can't follow from another; swap the names");
+      return report(relation.location, "the type of the attribute " + quoted(target) +
+                                           " can't be computed from another type; swap the names");
     if (kindOf(findReference(facts, target)) != kindOf(findReference(facts, source)))
-      report(relation.location, quoted(target) + " and " + quoted(source) +
-                                    " may differ in number; make both single, optional or variadic");
+      report(relation.location,
+             quoted(target) + " and " + quoted(source) +
+                 " can have different numbers of values; make both single, both optional or both variadic");
   }
 
   /// How many types an operand, result or attribute has.
@@ -330,7 +335,7 @@ private:
     for (const FormElement &element : form) {
       checkElement(element);
       if (element.isAnchor)
-        report(op.formLocation, "a \"^\" in the form marks something outside \"( ... )?\"; take it away");
+        report(op.formLocation, "a \"^\" in the form is only allowed inside \"( ... )?\"; remove it");
     }
     // Other problems may only follow from these.
     if (problems.size() > known)
@@ -343,7 +348,7 @@ private:
           ++written[group.name];
         if (!written.count(group.name))
           report(op.formLocation,
-                 "the form never writes the " + what + " " + quoted(group.name) + "; add it to the form");
+                 "the form doesn't contain the " + what + " " + quoted(group.name) + "; add it");
       }
     };
     check(FormReference::Kind::AllOperands, "operand", op.operandGroups);
@@ -352,12 +357,13 @@ private:
     check(FormReference::Kind::None, "successor", op.successorGroups);
     for (const auto &[name, count] : written)
       if (count > 1 && !name.empty())
-        report(op.formLocation, "the form writes " + name + " twice; keep one, or make one a ref()");
+        report(op.formLocation, "the form contains " + quoted(name) +
+                                    " twice; remove one or, in a custom directive, write ref(" + name + ")");
     checkAttributesOfForm(written);
     checkTypesOfForm();
     checkSizesOfForm();
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
-      report(op.formLocation, "ownPropertyText() writes the property dictionary; add prop-dict to the form");
+      report(op.formLocation, "only prop-dict uses the text of ownPropertyText(); add prop-dict to the form");
   }
 
   /// If groups have different lengths, the parser can't find out from a single list where each group ends.
@@ -366,11 +372,13 @@ private:
       bool areTypes = element.kind == Kind::Type || element.kind == Kind::FunctionType;
       if (element.kind == Kind::Name && facts.hasOperandSizes &&
           findReference(facts, element).kind == FormReference::Kind::AllOperands)
-        report(op.formLocation, "`operands` doesn't tell where a group ends; name each of them in the form");
+        report(op.formLocation,
+               "`operands` doesn't show the parser where each group ends; name the groups instead");
       for (const FormElement &inner : element.elements)
         if (areTypes && facts.hasResultSizes &&
             findReference(facts, inner).kind == FormReference::Kind::AllResults)
-          report(op.formLocation, "`results` doesn't tell where a group ends; name each of them in the form");
+          report(op.formLocation,
+                 "`results` doesn't show the parser where each group ends; name the groups instead");
     });
   }
 
@@ -382,15 +390,18 @@ private:
     if (element.kind == Kind::Type || element.kind == Kind::FunctionType)
       return checkTyped(element);
     if (element.kind == Kind::Struct || element.kind == Kind::Parameters)
-      report(op.formLocation, "only attributes and types have parameters to write; name the element instead");
+      report(op.formLocation,
+             "struct(...) and params are only for attributes and types; name the parts of the operation "
+             "instead");
     if (element.kind == Kind::Name)
       checkName(element);
     if (element.kind == Kind::Reference)
-      report(op.formLocation, "only the arguments of custom directives can be a ref(...); take it away");
+      report(op.formLocation, "ref(...) is only allowed in the arguments of custom directives; remove it");
     if (element.kind == Kind::Qualified && element.elements[0].kind == Kind::Name &&
         findReference(facts, element).kind != FormReference::Kind::Attribute)
-      report(op.formLocation, "qualified(...) is for types and attributes, and " +
-                                  quoted(element.elements[0].text) + " is neither; leave it out");
+      report(op.formLocation, "qualified(...) needs a type or an attribute, and " +
+                                  quoted(element.elements[0].text) +
+                                  " is neither; write it without qualified(...)");
     if (element.kind == Kind::Custom)
       return checkDirective(element);
     for (const FormElement &inner : element.elements)
@@ -402,11 +413,13 @@ private:
   void checkName(const FormElement &element) {
     FormReference subject = findReference(facts, element.text);
     if (subject.kind == FormReference::Kind::None)
-      report(op.formLocation, "the form names " + quoted(element.text) +
-                                  ", which the definition does not; add it or mend the name");
+      report(op.formLocation,
+             "the form contains " + quoted(element.text) +
+                 ", which the definition doesn't have; add it to the definition, or correct the name");
     if (subject.kind == FormReference::Kind::Result || subject.kind == FormReference::Kind::AllResults)
-      report(op.formLocation, "results stand before the name of the operation; write type(" + element.text +
-                                  ") or leave " + quoted(element.text) + " out of the form");
+      report(op.formLocation,
+             "results are printed before the operation's name, not in the form; write type(" + element.text +
+                 "), or remove " + quoted(element.text));
   }
 
   void checkDirective(const FormElement &directive) {
@@ -415,7 +428,7 @@ private:
       if (kind == FormReference::Kind::AllOperands || kind == FormReference::Kind::AllResults ||
           kind == FormReference::Kind::AllRegions)
         report(op.formLocation,
-               "custom " + directive.text + " takes one group at a time; name each of them in the form");
+               "custom " + directive.text + " can't take several groups as one argument; name each group");
       checkElement(parameter.kind == Kind::Reference ? parameter.elements[0] : parameter);
     }
   }
@@ -426,8 +439,8 @@ private:
       bool hasType = subject.isValue() || subject.kind == FormReference::Kind::AllOperands ||
                      subject.kind == FormReference::Kind::AllResults;
       if (!hasType)
-        report(op.formLocation, "the form asks for the type of " + quoted(inner.text) +
-                                    ", which is no operand or result; mend the name");
+        report(op.formLocation, "the form contains the type of " + quoted(inner.text) +
+                                    ", which is no operand or result; correct the name");
     }
   }
 
@@ -436,10 +449,10 @@ private:
     for (const FormElement &clause : set.elements) {
       if (!clause.elements.empty() && !keywords.insert(clause.elements[0].text).second)
         report(op.formLocation,
-               "two clauses in the form begin with `" + clause.elements[0].text + "`; change one");
+               "two clauses in the form begin with `" + clause.elements[0].text + "`; change one of them");
       if (clause.elements.empty() || clause.elements[0].kind != Kind::Literal ||
           clause.elements[0].isPunctuation())
-        report(op.formLocation, "a clause in the form has no keyword to know it by; begin it with one");
+        report(op.formLocation, "a clause in the form doesn't begin with a keyword; add one");
       for (const FormElement &element : clause.elements)
         checkElement(element);
     }
@@ -453,16 +466,18 @@ private:
           anchors.push_back(&element);
     if (anchors.size() != 1)
       return report(op.formLocation,
-                    anchors.empty() ? "an optional part of the form has no anchor, so nobody knows when to "
-                                      "write it; put \"^\" behind what it is about"
-                                    : "an optional part of the form has two anchors; keep one \"^\"");
+                    anchors.empty()
+                        ? "an optional part of the form has no anchor; put \"^\" after the element that "
+                          "decides whether the part is printed"
+                        : "an optional part of the form has several anchors; keep only one \"^\"");
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       checkEndOfBranch(*branch);
     checkStartOfPart(part);
     if (isAlwaysThere(facts, *anchors[0]))
-      report(op.formLocation, "the anchor " + quoted(anchors[0]->text) +
-                                  " of an optional part of the form is always there; make it optional, or "
-                                  "remove the `( ... )?` around it");
+      report(
+          op.formLocation,
+          "the anchor " + quoted(anchors[0]->text) +
+              " of an optional part is always present; make it optional, or remove the `( ... )?` around it");
   }
 
   /// The parser must know from the first element whether the optional part is present.
@@ -479,8 +494,8 @@ private:
                     subject.kind != FormReference::Kind::AllResults && !isNested && !isLocation);
     if (!isKnown)
       report(op.formLocation,
-             "an optional part of the form begins with something that can't tell whether the part is "
-             "there; put a keyword before it");
+             "the first element of an optional part doesn't show the parser whether the part is present; put "
+             "a keyword before it");
   }
 
   /// An optional part can't end with an opening bracket. No blank follows such a bracket, but the next
@@ -490,8 +505,8 @@ private:
                              [&](const FormElement &element) { return !isImplied(facts, element); });
     if (last != elements.rend() && last->kind == Kind::Literal &&
         std::string("([{<").find(last->text) != std::string::npos)
-      report(op.formLocation,
-             "an optional part of the form ends with `" + last->text + "`; close it there, too");
+      report(op.formLocation, "an optional part of the form ends with `" + last->text +
+                                  "`; put the closing bracket into it, too");
   }
 
   void checkAttributesOfForm(const std::map<std::string, unsigned> &written) {
@@ -501,14 +516,14 @@ private:
           element.kind == Kind::AttributeDictionary || element.kind == Kind::AttributeDictionaryWithKeyword;
     });
     if (dictionaries == 0)
-      report(op.formLocation, "the form has no place for attributes that others add; add attr-dict");
+      report(op.formLocation, "the form has no place for additional attributes; add attr-dict");
     if (dictionaries > 1)
-      report(op.formLocation, "the form writes the attribute dictionary twice; keep one");
+      report(op.formLocation, "the form contains the attribute dictionary twice; remove one");
     for (const auto &property : op.propertyMembers)
       if (!hasElement(form, Kind::PropertyDictionary) && !written.count(property.name) &&
           property.constraint.defaultValue.empty())
-        report(op.formLocation, "the form has no place for the property " + quoted(property.name) +
-                                    "; write it, or add prop-dict");
+        report(op.formLocation, "the form doesn't contain the property " + quoted(property.name) +
+                                    "; add it, or add prop-dict");
   }
 
   /// The parser must know the type of each operand and result: it is written, the constraint allows only one
@@ -528,9 +543,9 @@ private:
       if (written.contains(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
-      report(op.formLocation, "nothing tells the type of the " + what + "; add type(" +
+      report(op.formLocation, "the parser can't find out the type of the " + what + "; add type(" +
                                   (group.name.empty() ? (isResult ? "results" : "operands") : group.name) +
-                                  ") to the form, or say what it follows from");
+                                  ") to the form, or compute it by typeFrom() or sameTypes()");
     };
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
       check({FormReference::Kind::Operand, i});
@@ -567,8 +582,10 @@ void requireName(const std::string &name, const std::string &className, const De
                  Problems &problems) {
   if (name.empty() || !std::all_of(name.begin(), name.end(), isWordCharacter) ||
       (name[0] >= '0' && name[0] <= '9'))
-    problems.push_back({location, className + ": \"" + name +
-                                      "\" can't be a name; use letters, \"_\" and, behind them, digits"});
+    problems.push_back(
+        {location,
+         className + ": \"" + name +
+             "\" is not a valid name; use letters, digits and \"_\", but no digit at the beginning"});
 }
 
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
@@ -580,15 +597,15 @@ void requireClassName(const std::string &name, const std::string &owner, const D
                       Problems &problems) {
   requireName(name, owner, location, problems);
   if (toIdentifier(name) != name)
-    problems.push_back({location, owner + ": \"" + name + "\" is a word of C++; choose another name"});
+    problems.push_back({location, owner + ": \"" + name + "\" is a C++ keyword; choose another name"});
   if (isCoreName(name))
     problems.push_back(
         {location, owner + ": the framework has a class \"" + name + "\"; choose another name"});
 }
 
 std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use) {
-  return "nothing answers " + method.entry + " of " + use.name +
-         "; add it to the methods, with its body or without";
+  return use.name + " needs the method " + method.entry +
+         "; list it in implements(), with its body, or without if you write it by hand";
 }
 
 /// If the text leaves out a terminator, the generated parser creates it, without arguments.
@@ -609,12 +626,13 @@ static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
         const OperationDefinition &terminator = *found->second;
         if (!terminator.hasTrait(IsTerminator))
           problems.push_back({terminator.location, terminator.className + ": is the implicit terminator of " +
-                                                       op.className + "; add .traits(IsTerminator)"});
+                                                       op.className +
+                                                       ", but no terminator; add .traits(IsTerminator)"});
         if (!hasBuildWithoutArguments(OperationFacts(terminator, library)))
           problems.push_back({terminator.location, terminator.className + ": is the implicit terminator of " +
                                                        op.className +
                                                        ", but can't be built without arguments; add a "
-                                                       "builder(\"\", ...) that calls another one"});
+                                                       "builder(\"\", ...) that calls another build()"});
       }
 }
 
@@ -625,7 +643,7 @@ void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryD
                    const DefinitionLocation &location) {
     bool isNew = names.insert(name).second;
     if (!isNew)
-      problems.push_back({location, what + " " + name + " is defined a second time; choose another name"});
+      problems.push_back({location, what + " " + name + " is already defined; choose another name"});
     return isNew;
   };
   for (const DefinitionFile &file : files) {
@@ -652,16 +670,17 @@ void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryD
           claim(classes, library.nameSpace + "::" + op.className + adaptor, "the class", op.location);
       claim(operations, op.operationName, "the operation", op.location);
       if (op.operationName.starts_with(library.dialect + "."))
-        problems.push_back({op.location, op.className + ": the dialect's prefix comes by itself; leave \"" +
-                                             library.dialect + ".\" out of the name"});
+        problems.push_back({op.location, op.className +
+                                             ": the dialect's prefix is added automatically; remove \"" +
+                                             library.dialect + ".\" from the name"});
     }
   }
   checkImplicitTerminators(files, library, problems);
   for (const DefinitionFile &file : files)
     for (const OperationDefinition &op : file.operations)
       if (!op.registeredAfter.empty() && !classes.count(library.nameSpace + "::" + op.registeredAfter))
-        problems.push_back({op.location, op.className + ": there is no class " + op.registeredAfter +
-                                             " that it could come after; mend the name"});
+        problems.push_back({op.location, op.className + ": after() names " + op.registeredAfter +
+                                             ", which is no class of this library; correct the name"});
 }
 
 }  // namespace generator

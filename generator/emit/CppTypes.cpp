@@ -25,7 +25,7 @@ std::string findNameFault(const std::string &type) {
     if (word.empty())
       ++i;
     else if (!isQualified && !isInteger(word) && !others.count(word) && !std::isdigit(word[0]))
-      return "there is no type " + word + "; write classes with their namespace, as in pyxo::Type";
+      return "the type " + word + " has no namespace; write it as in pyxo::Type";
   }
   return type.find_first_not_of(' ') == std::string::npos ? "the C++ type is missing; add it" : "";
 }
@@ -44,7 +44,8 @@ std::string findTextFault(const std::string &type, const KnownClasses &classes) 
   if (isInteger(element) || element == "std::string" || element == "dosk::StringRef" || isFramework ||
       classes.count(element))
     return "";
-  return "no text is known for the C++ type " + type + "; give the parameter a parser and a printer";
+  return "the generator can't parse and print the C++ type " + type +
+         "; set the parameter's options `parser` and `printer`";
 }
 
 }  // namespace generator

@@ -160,7 +160,7 @@ private:
     auto known = knownClasses.find(cppClass);
     if (known != knownClasses.end() && !wanted.empty() && known->second.kind != wanted)
       problems.push_back({location, op.className + ": " + cppClass + " is " + known->second.kind + ", not " +
-                                        wanted + "; mend the constraint"});
+                                        wanted + "; correct the constraint"});
   }
 
   /// Includes the headers of this library's classes that `text` names. If there is a `location`, reports
@@ -179,8 +179,8 @@ private:
         namedClasses.insert(name);
       }
       if (found == knownClasses.end() && location)
-        problems.push_back(
-            {*location, owner + ": there is no class " + name + "; define it, or name its header"});
+        problems.push_back({*location, owner + ": no definition creates the class " + name +
+                                           "; add one or, if the class is written by hand, name its header"});
     }
   }
 
@@ -193,10 +193,9 @@ private:
             found != knownClasses.end())
           namedHeaders.insert(found->second.header);
         else if (!isQualified)
-          problems.push_back(
-              {op.location, op.className + ": a trait names \"" + name +
-                                "\", which no operation has as its class; define it, or write it "
-                                "with its namespace and include() its header"});
+          problems.push_back({op.location, op.className + ": a trait names the operation class \"" + name +
+                                               "\", which doesn't exist; define it or, if it is in another "
+                                               "library, add its namespace and include() its header"});
       }
   }
 
@@ -280,8 +279,9 @@ private:
     source.line("using namespace pyxo;");
     source.blank();
     source.line(
-        "// The tables of properties hold the offsets of members whose classes have bases. The tests of");
-    source.line("// constraints stand inside each other, under the same names.");
+        "// The tables of properties use `offsetof` for classes with bases. The conditions of constraints "
+        "are");
+    source.line("// nested lambdas, whose parameters may have equal names.");
     source.line("#pragma GCC diagnostic push");
     source.line("#pragma GCC diagnostic ignored \"-Winvalid-offsetof\"");
     source.line("#pragma GCC diagnostic ignored \"-Wshadow=local\"");
@@ -347,7 +347,8 @@ std::vector<GeneratedFile> emitAttrOrTypeRegistration(AttrOrTypeDefinition::Kind
         headers.insert(file.path + ".h");
   emitIncludes(headers, header);
   header.inNamespace(library.nameSpace);
-  header.line("/// In the order in which they are registered, and their mnemonics tried.");
+  header.line(
+      "/// The classes in the order of registration. The parser tries their mnemonics in the same order.");
   header.line("$0 dosk::ArrayRef<const pyxo::$1ClassEntry *> get$1Classes();", library.exportMacro, root);
   header.inNamespace("");
 

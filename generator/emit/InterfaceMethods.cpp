@@ -67,20 +67,20 @@ void checkInterfaceMethods(const std::string &className, InterfaceKind kind, con
     const InterfaceDefinition *interface = findInterface(interfaces, use.name);
     if (!interface) {
       problems.push_back({use.location, className + ": there is no interface " + use.name +
-                                            "; define it, or mend the name"});
+                                            "; define it, or correct the name"});
       continue;
     }
     if (interface->kind != kind) {
       static const char *const kinds[] = {"operations", "attributes", "types"};
-      problems.push_back({use.location, className + ": " + use.name + " is an interface of " +
-                                            kinds[static_cast<size_t>(interface->kind)] + "; leave it out"});
+      problems.push_back({use.location, className + ": " + use.name + " is an interface for " +
+                                            kinds[static_cast<size_t>(interface->kind)] + "; remove it"});
       continue;
     }
     for (const Method &method : use.methods)
       if (std::none_of(interface->methods.begin(), interface->methods.end(),
                        [&](const InterfaceMethod &other) { return other.entry == method.name; }))
         problems.push_back({use.location, className + ": the interface " + use.name + " has no method " +
-                                              method.name + "; mend the name"});
+                                              method.name + "; correct the name"});
   }
 }
 

@@ -94,9 +94,9 @@ private:
   }
   /// Reports only the first problem, because later ones may follow from it.
   void fail(const std::string &reason) {
+    std::string place = position == text.size() ? "its end" : "\"" + text.substr(position, 20) + "\"";
     if (!hasFailed)
-      problems.push_back(
-          {location, "the form can't be read: " + reason + " before \"" + text.substr(position, 20) + "\""});
+      problems.push_back({location, "the form can't be read at " + place + ": " + reason});
     hasFailed = true;
     position = text.size();
   }
@@ -116,7 +116,7 @@ private:
       return readOptionalPart();
     if (isLetter(text[position]))
       return readNamed(readWord());
-    fail("an element is missing");
+    fail("this is no element of a form");
     return std::nullopt;
   }
 
@@ -147,7 +147,7 @@ private:
     group.elements = readElements(")");
     if (std::all_of(group.elements.begin(), group.elements.end(),
                     [](const FormElement &element) { return element.isLayout(); }))
-      fail("a group has nothing to know it by");
+      fail("the optional part has no elements; add some");
     expect(')');
     expect('?');
     if (consume(':')) {
@@ -188,14 +188,17 @@ private:
   }
 
   FormElement readDirective(const Directive &directive, const std::string &name) {
+    size_t start = position;
     FormElement element = {directive.kind, name, readArguments()};
     size_t count = element.elements.size();
     bool isSound = directive.count == anyNumber || directive.count == count;
     for (const FormElement &argument : element.elements)
       isSound &=
           std::find(directive.takes.begin(), directive.takes.end(), argument.kind) != directive.takes.end();
-    if (!isSound)
-      fail(std::string(directive.name) + "(...) takes " + directive.description + "; mend what stands");
+    if (!isSound) {
+      position = start;
+      fail(std::string(directive.name) + "(...) takes " + directive.description);
+    }
     return element;
   }
 

@@ -16,9 +16,10 @@ void collectBases(const InterfaceDefinition &definition, const InterfaceSet &int
   for (const std::string &name : definition.bases) {
     const InterfaceDefinition *base = interfaces.find(name);
     if (!base)
-      definition.refuse("its base " + name + " is not defined");
+      definition.refuse("the base " + name + " is not defined; define it, or correct the name");
     if (!base->extraMembers.empty())
-      definition.refuse("would lack the members of its base " + name + "; make them methods");
+      definition.refuse("the base " + name +
+                        " has members(), which derived interfaces don't get; turn them into methods");
     collectBases(*base, interfaces, bases);
     if (std::find(bases.begin(), bases.end(), base) == bases.end())
       bases.push_back(base);
@@ -159,7 +160,7 @@ private:
           emitTableEntry(method);
         for (const InterfaceDefinition *base : bases)
           out.line(
-              "/// Null when the class got this interface before its base.\nconst $0::Concept *$1 = nullptr;",
+              "/// Null if the class got this interface before the base.\nconst $0::Concept *$1 = nullptr;",
               shorten(*base), entryName(*base));
         out.blank();
         if (bases.empty())
@@ -223,7 +224,7 @@ private:
     std::vector<std::string> names;
     for (const InterfaceDefinition *base : bases)
       names.push_back(shorten(*base));
-    out.line("/// A class that lists this interface has to list these, too.");
+    out.line("/// A class that lists this interface must also list these interfaces.");
     out.line("using Bases = $0detail::InterfaceList<$1>;", framework, join(names));
   }
 
@@ -248,7 +249,7 @@ private:
 
   void emitBaseCalls(const InterfaceDefinition &base) {
     out.blank();
-    out.line("// What $0 offers.", base.name);
+    out.line("// The methods of $0.", base.name);
     out.blank();
     for (const InterfaceMethod &method : base.methods)
       emitBody(
@@ -269,7 +270,7 @@ private:
 
   void emitCondition() {
     out.blank();
-    out.line("/// Null as well where the value itself says that it does not implement the interface.");
+    out.line("/// Also returns null if `$0` returns false.", definition.condition);
     std::string instance = isOp() ? framework + "OpState" : self;
     out.block(format("static const Concept *getInterfaceFor($0 value) {", {instance}), "}", [&] {
       out.line("const Concept *methods = InterfaceBase::getInterfaceFor(value);");
@@ -279,9 +280,7 @@ private:
 
   void emitDefaults() {
     out.blank();
-    out.line(
-        "/// What the methods do where a class has no version of its own. Models from outside may derive "
-        "from it.");
+    out.line("/// The defaults of the methods. Models for `attachModel` can derive from this class.");
     out.block("struct Defaults {", "};", [&] {
       for (const InterfaceMethod &method : definition.methods)
         if (usesDefaults(method))
@@ -361,13 +360,12 @@ private:
   /// implement the interface for another class.
   void emitModels() {
     out.inNamespace(definition.nameSpace + "::detail");
-    out.line("/// The table of a class that lists the trait.");
+    out.line("/// The method table of a class that lists the trait.");
     emitModel("Model", concreteName(), concreteName() + "::castFrom(self).", {});
     out.blank();
     out.line(
-        "/// The table of a class that is given the interface from outside, by static functions that take "
-        "the value\n"
-        "/// first.");
+        "/// The method table of a class that doesn't list the trait: `attachModel` adds the interface to "
+        "it. The\n/// methods are static functions of `ConcreteModel`.");
     emitModel("FallbackModel", "ConcreteModel", "ConcreteModel::", {"self"});
   }
 

@@ -9,7 +9,7 @@ namespace {
 
 InterfaceMethod &lastMethod(InterfaceDefinition &definition) {
   if (definition.methods.empty())
-    definition.refuse("speaks of a method before it names one");
+    definition.refuse("describes a method before there is one; call method() first");
   return definition.methods.back();
 }
 
@@ -25,7 +25,7 @@ InterfaceDefinition::InterfaceDefinition(InterfaceKind kind, std::string qualifi
   size_t separator = qualifiedName.rfind("::");
   if (separator == std::string::npos) {
     name = std::move(qualifiedName);
-    refuse("needs a name with its namespace");
+    refuse("the name has no namespace; write it as in \"pyxo::CallOpInterface\"");
   }
   nameSpace = qualifiedName.substr(0, separator);
   name = qualifiedName.substr(separator + 2);
@@ -88,7 +88,7 @@ InterfaceDefinition &InterfaceDefinition::byDefault(std::string expression) {
 InterfaceDefinition &InterfaceDefinition::byDefaultCalls(std::string function) {
   InterfaceMethod &method = lastMethod(*this);
   if (method.isStatic)
-    refuse("the default of the static method " + method.name + " has no value to hand to a function");
+    refuse("byDefaultCalls() doesn't work for the static method " + method.name + "; use byDefault()");
   if (function.empty())
     function = "detail::" + lastMethod(*this).name;
   std::string call = function + "(self";
@@ -150,7 +150,7 @@ InterfaceDefinition &InterfaceSet::add(InterfaceKind kind, std::string name, std
   definitions.back().directory = directory;
   const InterfaceDefinition &added = definitions.back();
   if (find(added.qualifiedName()) != &added)
-    added.refuse("is defined twice");
+    added.refuse("the interface is defined twice; rename or remove one");
   return definitions.back();
 }
 

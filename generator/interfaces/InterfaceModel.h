@@ -4,16 +4,14 @@
 #include <string>
 #include <vector>
 
-// What a definition of interfaces says. Definitions are builder calls, one function for each family of
-// interfaces:
+// Definitions of interfaces, as in
 //
 //   interfaces.type("pyxo::ShapedType", "A type of elements laid out in dimensions.")
 //       .method("bool", "hasRank")
-//       .method("ShapedType", "cloneWith", {{"std::optional<dosk::ArrayRef<int64_t>>", "shape"}, {"Type",
-//       "element"}})
+//       .method("ShapedType", "cloneWith", {{"Type", "element"}})
 //
-// A text of C++ in a definition sees the parameters by name and, as `self`, the value that the method is
-// called on: an `Operation *`, an `Attribute` or a `Type`.
+// C++ expressions in a definition can use the parameters by their names, and `self`: the `Operation *`,
+// `Attribute` or `Type` on which the method is called.
 
 namespace generator {
 

@@ -95,7 +95,7 @@ inline AttributeConstraint withNumberCondition(AttributeConstraint attribute, co
   bool isList = attribute.storageClass.starts_with("pyxo::detail::DenseArrayAttrImpl<");
   if (!isList && !(isForOne && attribute.storageClass == "pyxo::IntegerAttr"))
     attribute.fault =
-        function + "(attribute) takes " + (isForOne ? "integers and " : "") + "dense arrays only";
+        function + "(attribute) only works for " + (isForOne ? "integers and " : "") + "dense arrays";
   return withCondition(std::move(attribute), words, function + "(attribute)");
 }
 inline AttributeConstraint nonNegative(AttributeConstraint attribute) {
@@ -250,7 +250,7 @@ inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
 /// Any of several kinds, stored as a plain `Attribute`.
 inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &attributes) {
   if (attributes.empty())
-    return {.fault = "anyAttrOf() needs an attribute"};
+    return {.fault = "anyAttrOf() needs at least one constraint"};
   AttributeConstraint result;
   for (const AttributeConstraint &attribute : attributes) {
     bool isFirst = &attribute == &attributes.front();

@@ -14,7 +14,7 @@ inline std::string findFault(const std::string &type, const std::vector<std::str
       return "";
     list += (list.empty() ? "" : ", ") + other;
   }
-  return "it can't hold the type " + type + ", only " + list;
+  return "the type " + type + " is not one of " + list;
 }
 
 inline PropertyConstraint integerProperty(const std::string &type) {
@@ -77,7 +77,7 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
 /// Returns the constraint of a list with the condition that the list is not empty.
 inline PropertyConstraint nonEmpty(PropertyConstraint list) {
   if (!list.storage.starts_with("dosk::SmallVector<"))
-    list.fault = "nonEmpty() takes lists only";
+    list.fault = "nonEmpty() only works for lists";
   list.summary = "non-empty " + list.summary;
   list.condition = "!value.empty()" + (list.condition.empty() ? "" : " && " + list.condition);
   return list;

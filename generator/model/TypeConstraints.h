@@ -90,7 +90,7 @@ inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit
 /// Any of several types. "or" joins their summaries.
 inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
   if (types.empty())
-    return {.fault = "anyTypeOf() needs a type"};
+    return {.fault = "anyTypeOf() needs at least one constraint"};
   TypeConstraint result;
   result.cppClass = types.front().cppClass;
   for (const TypeConstraint &type : types) {

@@ -4,10 +4,10 @@
 
 namespace pyxo::tests {
 
-/// What is made of more than this is too long to write down.
+/// A name with more parts is replaced by "much", because it would become too long.
 constexpr size_t mostParts = 50;
 
-/// "a,{b,c}:0/2" is "a" and "{b,c}:0/2", and "{b,c}" is "b" and "c".
+/// Splits "a,{b,c}:0/2" into "a" and "{b,c}:0/2", and "{b,c}" into "b" and "c".
 static std::vector<std::string> split(std::string name) {
   if (name.front() == '{' && name.back() == '}')
     name = name.substr(1, name.size() - 2);
@@ -32,7 +32,7 @@ std::string ValueNames::join(const std::vector<std::string> &groups) {
     return "much";
   for (const std::string &part : parts) {
     joined.push_back(part);
-    // "a:0/2" and "a:1/2" are "a".
+    // Joins "a:0/2" and "a:1/2" to "a".
     while (true) {
       const std::string &last = joined.back();
       size_t colon = last.rfind(':'), slash = last.rfind('/');
@@ -61,7 +61,7 @@ std::string ValueNames::join(const std::vector<std::string> &groups) {
 }
 
 std::string ValueNames::get(Value value) {
-  // While patterns are at work, what ends a call may lack operands.
+  // During a conversion, the terminator of a call may have null operands.
   if (!value)
     return "nothing";
   auto [name, isNew] = known.insert({value.getAsOpaquePointer(), "nothing"});
@@ -80,7 +80,7 @@ std::string ValueNames::find(Value value) {
     Operation *holder = argument.getOwner()->getParentOp();
     if (holder && holder->getName().getStringRef() == "r.call")
       return get(holder->getOperand(argument.getArgNumber()));
-    // What an argument has become has its location.
+    // The arguments that replace an argument have the same location.
     size_t part = 0, count = 0;
     for (BlockArgument other : argument.getOwner()->getArguments())
       if (other.getLoc() == argument.getLoc()) {
@@ -95,14 +95,14 @@ std::string ValueNames::find(Value value) {
     return cast<StringAttr>(names[number]).getValue().str();
   OperandRange inputs = op->getOperands();
   if (op->getName().getStringRef() == "r.call")
-    // The body may just have moved out.
+    // During a conversion, the body may already have been moved out of the call.
     return op->getRegion(0).empty() ? "nothing"
                                     : get(op->getRegion(0).front().getTerminator()->getOperand(number));
   std::vector<std::string> parts;
   for (Value input : inputs)
     parts.push_back(get(input));
   std::string whole = join(parts);
-  // Parts of several things in a row bear the names of all.
+  // If several values are split together, each part has the names of all, as in "{a,b}:0/2".
   if (op->getNumResults() > 1 && whole.find(',') != whole.npos)
     whole = "{" + whole + "}";
   return getPart(whole, number, op->getNumResults());
@@ -141,7 +141,7 @@ std::string DataFlow::findDifference(Operation *root) const {
     auto before = id ? operands.find(id.getInt()) : operands.end();
     if (before == operands.end() || !difference.empty())
       return;
-    // How many operands have come of each.
+    // The number of operands that replace each original operand.
     auto counts = op->getAttrOfType<ArrayAttr>("counts");
     unsigned next = 0;
     for (unsigned i = 0; i < before->second.size(); ++i) {

@@ -10,9 +10,9 @@
 
 namespace pyxo::tests {
 
-/// Says of each value what it is, in words that a conversion keeps: "7.0" is the first result of operation 7,
-/// "7.0:1/2" the second of two values that stand for it. Casts and copies have the names of what they are
-/// made of, and a value that comes from nowhere is "nothing".
+/// Gives each value a name that stays the same in a conversion. "7.0" is the first result of operation 7, and
+/// "7.0:1/2" is the second of two values that replace it. The results of casts and copies are named after the
+/// operands. If the origin of a value is unknown, its name is "nothing".
 class ValueNames {
 public:
   std::string get(Value value);
@@ -20,7 +20,7 @@ public:
   static std::string getPart(const std::string &name, size_t part, size_t count) {
     return count == 1 ? name : name + ":" + std::to_string(part) + "/" + std::to_string(count);
   }
-  /// The name of what the parts are when they are together.
+  /// Returns the name of a value that is built from several parts.
   static std::string join(const std::vector<std::string> &groups);
 
 private:
@@ -29,21 +29,21 @@ private:
   std::unordered_map<const void *, std::string> known;
 };
 
-/// What the operations of a program are made of: the names of their operands, by their own number.
+/// The names of the operands of all operations, by the attribute "id" of the operation.
 class DataFlow {
 public:
   explicit DataFlow(Operation *root);
 
-  /// Something that a conversion was asked to drop, so that whoever used it may see less of it.
+  /// Records that a conversion dropped a value. Its users may then have fewer operands than before.
   void addDropped(const std::string &name) { dropped.insert(name); }
-  /// Another value in the place of one, as a pattern wanted it.
+  /// Records that a pattern replaced a value by another one.
   void addReplacement(const std::string &name, const std::string &replacement) {
     replacements[name].insert(replacement);
   }
-  /// The first operation in the program that computes from something else than before; empty for none.
+  /// Describes the first operation that now computes from something else than before; empty if there is none.
   std::string findDifference(Operation *root) const;
 
-  /// Whether each operand is defined before it is used, at all times and in all blocks.
+  /// Whether all operands are defined before they are used, in all blocks and at any time of the conversion.
   bool isOrderly = false;
 
 private:

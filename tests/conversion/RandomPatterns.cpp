@@ -23,7 +23,7 @@ std::string getSuccessorName(const std::string &name) {
 
 // Types.
 
-/// Makes the cast, with more or less around it.
+/// Creates the cast. `way` decides which other operations are created with it.
 static Operation *makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
                            size_t way, bool leavesCasts) {
   if (leavesCasts)
@@ -48,25 +48,26 @@ static Operation *makeCast(OpBuilder &builder, Location location, TypeRange type
   return cast;
 }
 
-/// Whoever is given a value may look at where it comes from.
+/// Fails if the value is in no block. Patterns may ask for the block of each value that they get.
 static void expectPlace(Value value) {
   if (value.getParentBlock())
     return;
-  std::fputs("a value comes from nowhere\n", stderr);
+  std::fputs("a value is in no block\n", stderr);
   std::abort();
 }
 
-/// Patterns may look around anywhere, and see pending casts there.
+/// Fails if an operand is used before its definition. Patterns may look at the whole program, including
+/// pending casts.
 static void expectOrder(Operation *op) {
   while (op->getParentOp())
     op = op->getParentOp();
   Dominance dominance;
-  // Some patterns make so many operations that looking at all of them each time would take minutes.
+  // Some patterns create very many operations. Checking all of them each time would take minutes.
   unsigned count = 0;
   op->walk([&](Operation *user) {
     if (++count > 1000)
       return WalkResult::Interrupt;
-    // Pending casts that only others of their kind use may stay until the end, and do no harm.
+    // Skips pending casts that only other pending casts use. They may stay until the end of the conversion.
     Operation *last = user;
     for (int i = 0; i < 100 && isa<UnrealizedConversionCastOp>(last) && !last->use_empty(); ++i)
       last = *last->getUsers().begin();
@@ -85,7 +86,7 @@ static void expectOrder(Operation *op) {
 }
 
 RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts) {
-  // Each type has its fate.
+  // All decisions about a type depend only on the type and the seed.
   auto getDice = [seed](Type type) { return Dice(seed * 1000 + type.getIntOrFloatBitWidth()); };
   addConversion([=](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
     Dice dice = getDice(type);
@@ -148,8 +149,8 @@ public:
   LogicalResult matchAndRewrite(Operation *op, Operands operands,
                                 ConversionPatternRewriter &rewriter) const override {
     Dice dice = getDice(op);
-    // Not everybody takes everything, nor sees it through. Nor should there be ever more operands, results or
-    // arguments, because each of them becomes several again.
+    // Refuses some operations at random. Also refuses operations with many operands, results or arguments,
+    // because each of these may be replaced by several.
     constexpr unsigned mostValues = 50;
     if (dice.roll(3) == 0 || op->getNumOperands() > mostValues || op->getNumResults() > mostValues)
       return failure();
@@ -157,7 +158,7 @@ public:
       for (Block &block : region)
         if (block.getNumArguments() > mostValues)
           return failure();
-    // Whoever asks finds a place beside each operand, whoever's it is.
+    // All operands must be in a block, also those of the neighbours.
     for (ValueRange range : operands)
       for (Value value : range)
         expectPlace(value);
@@ -177,7 +178,7 @@ public:
     LogicalResult result = (this->*action)(op, operands, rewriter);
     size_t end = dice.roll(16);
     if (end == 0) {
-      // It may be gone.
+      // The pattern may have erased the operation.
       if (op->getBlock())
         rewriter.modifyOpInPlace(op, [&] { setTypes(op, dice); });
       return failure();
@@ -187,13 +188,13 @@ public:
     return result;
   }
 
-  /// Makes the same operation with other results, which may have to be converted again.
+  /// Creates the same operation with other result types, which may have to be converted again.
   LogicalResult rebuild(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     std::string name = op->getName().getStringRef().str();
     return rebuildAs(getDice(op).roll(4) ? getSuccessorName(name) : name, op, operands, rewriter);
   }
 
-  /// Makes its own kind again, some times.
+  /// Replaces the operation by one with the same name, up to five times in a row.
   LogicalResult repeat(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     auto rounds = op->getAttrOfType<IntegerAttr>("rounds");
     int64_t left = rounds ? rounds.getInt() : static_cast<int64_t>(getDice(op).roll(5));
@@ -229,13 +230,13 @@ public:
     }
     size_t place = dice.roll(32);
     if (place < 8) {
-      // Behind what its last operand comes from, if that stands right before it.
+      // Inserts directly after the last operand, if that is defined directly before the operation.
       Operation *previous = op->getPrevNode();
       if (previous && !operands.empty() && !operands.back().empty() &&
           operands.back().back().getDefiningOp() == previous)
         rewriter.setInsertionPointAfterValue(operands.back().back());
     } else if (place == 8 && !flow.isOrderly) {
-      // Maybe too late.
+      // This may be after some users.
       rewriter.setInsertionPoint(op->getBlock()->getTerminator());
     }
     Operation *rebuilt = rewriter.create(state);
@@ -260,7 +261,7 @@ public:
     return success();
   }
 
-  /// Lets the operand stand for the result.
+  /// Replaces the results by the operands.
   LogicalResult forward(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     if (getDice(op).roll(2) && operands[0].size() == 1)
       rewriter.replaceOp(op, operands[0]);
@@ -269,7 +270,7 @@ public:
     return success();
   }
 
-  /// Gives the operation its operands in place.
+  /// Sets the converted operands in place.
   LogicalResult update(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     SmallVector<Value, 4> values;
     for (ValueRange range : operands)
@@ -285,7 +286,7 @@ public:
     return success();
   }
 
-  /// Puts a copy behind an operand, for all who come later.
+  /// Creates a copy of an operand, and replaces all later uses of the operand by the copy.
   LogicalResult putBehind(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     if (op->getNumOperands() == 0 || operands[0].empty())
       return failure();
@@ -298,7 +299,7 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Puts several values in place of an operand, each in place of the last, for some who come later.
+  /// Replaces later uses of an operand by one or two new values, and repeats this with the new values.
   LogicalResult replaceOften(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     if (op->getNumOperands() == 0 || operands[0].empty())
       return failure();
@@ -313,7 +314,7 @@ public:
         types.push_back(makeRandomType(op->getContext(), dice));
       Operation *copy = rewriter.create(op->getLoc(), "x.pass", ValueRange(values), TypeRange(types));
       copies.push_back(copy);
-      // Parts of something can't be replaced by the whole.
+      // Only a single value can be replaced. If there are two, replaces the original operand again.
       Value replaced = values.size() == 1 ? values[0] : operand;
       rewriter.replaceUsesWithIf(replaced, ValueRange(copy->getResults()), [&](OpOperand &use) {
         return std::find(copies.begin(), copies.end(), use.getOwner()) == copies.end() &&
@@ -324,7 +325,7 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Makes the producer of an operand anew, for all who use it.
+  /// Replaces the operation that defines an operand by a copy, for all its users.
   LogicalResult renewProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
     if (!producer)
@@ -342,7 +343,7 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Takes the producer of an operand away from where it is, if nobody else uses it.
+  /// If the operand has no other user, replaces the operation that defines it by a copy directly before `op`.
   LogicalResult takeProducer(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = findProducer(op, operands);
     if (!producer || producer->getNumResults() != 1 || !producer->getResult(0).hasOneUse() ||
@@ -357,7 +358,7 @@ public:
     return success();
   }
 
-  /// Moves the producer of an operand to the operation, if nobody needs it before.
+  /// Moves the operation that defines an operand directly before `op`, if no user is earlier.
   LogicalResult sinkProducer(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Operation *producer = op->getNumOperands() ? op->getOperand(0).getDefiningOp() : nullptr;
     if (!producer || producer->getBlock() != op->getBlock() || producer->hasSuccessors() ||
@@ -387,9 +388,9 @@ public:
     return rebuild(op, operands, rewriter);
   }
 
-  /// Puts the operation into a scope of its own.
+  /// Moves the operation into a new scope.
   LogicalResult outline(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
-    // One scope is enough.
+    // Operations in such a scope are not moved again.
     if (!op->use_empty() || op->getParentOp()->getAttr("outlined"))
       return failure();
     OperationState state(op->getLoc(), "r.scope");
@@ -440,7 +441,7 @@ public:
     return rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter());
   }
 
-  /// Gives some block any signature.
+  /// Replaces the arguments of a random block by random numbers of new arguments, or by other values.
   LogicalResult changeSignature(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Dice dice = getDice(op);
     std::vector<Block *> blocks;
@@ -461,7 +462,7 @@ public:
         if (name.find(':') == name.npos && replacement.find(':') == replacement.npos)
           flow.addReplacement(name, replacement);
         else
-          // Nobody knows what the whole is then, nor what will be the parts of a part.
+          // If one of the names belongs to a part of a value, later names can't be predicted.
           flow.addDropped(name);
         conversion.remapInput(argument.getArgNumber(), value);
         continue;
@@ -486,7 +487,8 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Moves the body to another scope: beside the outermost one if it needs nothing from around it.
+  /// Moves the body into a new scope. If the body uses no values from outside, the new scope is placed beside
+  /// the outermost one.
   LogicalResult moveOut(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     bool isClosed = true;
@@ -509,7 +511,7 @@ public:
     return success();
   }
 
-  /// Gives the body all that it uses from around it as arguments.
+  /// Passes all values that the body uses from outside as arguments of the body.
   LogicalResult capture(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     Dice dice = getDice(op);
@@ -524,7 +526,8 @@ public:
         if (!body.isAncestor(operand.getParentRegion()))
           isClear &= captured.insert({names.get(operand), operand}).first->second == operand;
     });
-    // What has the same name as another argument, or that of a part, would be taken for a part.
+    // Fails if names are ambiguous: a value with the same name as another argument, or as a part of it, would
+    // be mistaken for that.
     for (auto &[name, value] : captured)
       isClear &= name.find_first_of(":,") == name.npos && name != "nothing";
     for (BlockArgument argument : body.getArguments())
@@ -535,7 +538,7 @@ public:
     SmallVector<Value, 4> values;
     for (auto &[name, value] : captured)
       values.push_back(value);
-    // The body becomes a function of its own, or stays where it is.
+    // The body moves beside the outermost scope, as a function would, or stays where it is.
     if (dice.roll(2)) {
       rewriter.create(op->getLoc(), "x.call", ValueRange(values));
       Operation *place = op;
@@ -563,7 +566,7 @@ public:
     return success();
   }
 
-  /// Moves all operations that use nothing from the body in front of it.
+  /// Moves all operations that use nothing from the body in front of the scope.
   LogicalResult hoistInvariants(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     if (getDice(op).roll(2) && failed(convertTypes(op, rewriter)))
@@ -585,7 +588,7 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Copies the only block of a scope in front of it, one operation after the other. The scope may stay.
+  /// If the scope has a single block, copies its operations in front of the scope. The scope may stay.
   LogicalResult unroll(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     Dice dice = getDice(op);
@@ -604,7 +607,8 @@ public:
     for (Operation &nested : body.front())
       if (&nested != end)
         rewriter.clone(nested, mapping);
-    // Copies of copies would be too many.
+    // If the copied operations have regions, always erases the scope. Otherwise, there could be copies of
+    // copies without limit.
     bool isFlat = true;
     for (Operation &nested : body.front())
       isFlat &= nested.getNumRegions() == 0;
@@ -621,7 +625,7 @@ public:
     return success();
   }
 
-  /// Puts the blocks of a scope between what comes before it and behind it.
+  /// Splits the block with the scope, and moves the blocks of the scope between the two halves.
   LogicalResult flatten(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Block *before = op->getBlock();
     if (before->getParentOp()->getName().getStringRef() != "r.scope")
@@ -678,7 +682,8 @@ private:
     return Dice(seed * 1000 + static_cast<uint64_t>(id ? id.getInt() : 999));
   }
 
-  /// The operation that the first operand comes from by now, if it is another and simple one.
+  /// Returns the operation that defines the first converted operand. Returns null if patterns can't simply
+  /// copy it.
   static Operation *findProducer(Operation *op, Operands operands) {
     Operation *producer = operands.empty() || operands[0].empty() ? nullptr : operands[0][0].getDefiningOp();
     bool isSimple = producer && producer != op && producer->hasAttr("names") && !producer->hasSuccessors();
@@ -690,7 +695,8 @@ private:
     return success();
   }
 
-  /// A call has as many results as its end has operands.
+  /// Whether the operation is the terminator of a call. The number of its operands must be the number of the
+  /// call's results.
   static bool endsCall(Operation *op) {
     return op->getParentOp()->getName().getStringRef() == "r.call" && !op->getNextNode();
   }
@@ -703,7 +709,7 @@ private:
         argument.setType(makeRandomType(op->getContext(), dice));
   }
 
-  /// How many operands there are now for each that there was at the very beginning.
+  /// Returns how many operands there are now for each operand of the original operation.
   static ArrayAttr countOperands(Operation *op, Operands operands) {
     Builder builder(op);
     SmallVector<Attribute, 4> counts;

@@ -8,18 +8,21 @@
 
 namespace pyxo::tests {
 
-/// Keeps, changes, splits and drops types, and makes casts "x.cast" in all the ways in which one may, or
-/// leaves unrealized casts to the next conversion. Tells `flow` which block arguments it drops.
+/// Converts types at random: keeps, changes, splits or drops them. Creates casts named "x.cast" in all
+/// allowed ways or, if `leavesCasts`, unrealized casts for the next conversion. Tells `flow` which block
+/// arguments it drops.
 class RandomConverter : public TypeConverter {
 public:
   RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts);
 };
 
-/// The name of what the patterns make of operations of another name. Most keep theirs.
+/// Returns the name of the operations that patterns create from operations with the given name. Most names
+/// stay the same.
 std::string getSuccessorName(const std::string &name);
 
-/// Patterns that do to a random program whatever patterns may do, and tell `flow` where that changes what
-/// operations compute from. A second conversion starts from what the first one has made.
+/// Adds patterns that do all kinds of allowed changes to a random program. They tell `flow` if operations
+/// compute from something else afterwards. In a second conversion, the patterns match the operations that the
+/// first one has created.
 void addRandomPatterns(RewritePatternSet &patterns, dosk::ArrayRef<const TypeConverter *> converters,
                        DataFlow &flow, Dice &dice, bool isSecond);
 

@@ -39,7 +39,7 @@ public:
     builder.setInsertionPointToEnd(body.empty() ? &body.emplaceBlock() : &body.front());
     for (size_t count = 1 + dice.roll(2); count > 0; --count)
       addHolder(dice.roll(3) ? "r.scope" : "r.graph", 0);
-    // Now that all is there, each may use what it can see.
+    // All values exist now, so each operation can use every value that it can see.
     Dominance dominance;
     auto findVisible = [&](Operation *op, Type type) {
       std::vector<Value> visible;
@@ -90,7 +90,7 @@ private:
     return op;
   }
 
-  /// Makes it an operation of which nobody knows in what order it runs its blocks.
+  /// Replaces a scope by an operation without a definition, so that the order of its blocks is unknown.
   void hideScope(Operation *scope) {
     OperationState state(scope->getLoc(), "x.hold");
     state.addRegion()->takeBody(scope->getRegion(0));
@@ -107,7 +107,7 @@ private:
     }
   }
 
-  /// Ends a block with a branch that must pass what the other one takes, however that is converted.
+  /// Ends a block with a "cf.br". It must still pass the right operands after its successor was converted.
   void addBranch(Block *successor) {
     dosk::SmallVector<Value, 4> operands;
     for (Type type : successor->getArgumentTypes())
@@ -125,14 +125,14 @@ private:
     std::vector<Block *> blocks;
     for (size_t i = name == "r.scope" ? 1 + dice.roll(4) : 1; i > 0; --i) {
       blocks.push_back(&region.emplaceBlock());
-      // There is always something to compute from.
+      // The first block always has an argument, so that operations have something to compute from.
       addArguments(blocks.back(), isCall ? count : dice.roll(3) + (blocks.size() == 1));
     }
     for (Block *block : blocks) {
       builder.setInsertionPointToEnd(block);
       for (size_t operations = dice.roll(5); operations > 0; --operations)
         addOperation(depth);
-      // In an orderly program, control gets to every block.
+      // In an orderly program, each block can be reached.
       Block *next = isOrderly ? block->getNextNode() : nullptr;
       if (name == "r.scope" && dice.roll(8) == 0) {
         addBranch(next ? next : dice.choose(blocks));
@@ -143,7 +143,8 @@ private:
         successors.push_back(next);
       for (size_t i = dice.roll(3); i > 0 && blocks.size() > 1; --i)
         successors.push_back(blocks[1 + dice.roll(blocks.size() - 1)]);
-      // Nothing can stand between a result and its users in several blocks.
+      // If the block has several successors, there is no place for a cast between the terminator's result and
+      // all its users.
       bool mayHaveResult = isOrderly ? successors.size() == 1 : !successors.empty();
       create("x.br", isCall ? holder->getNumResults() : dice.roll(3), mayHaveResult ? dice.roll(2) : 0, 0,
              BlockRange(successors));

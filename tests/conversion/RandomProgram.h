@@ -7,21 +7,22 @@
 
 namespace pyxo::tests {
 
-/// Operations with a region for random programs:
-/// "r.scope" with blocks that run in some order, "r.graph", whose operations may use each other in any order,
-/// and "r.call", whose only block gets its operands and ends with its results.
+/// Operations with a region, for random programs. "r.scope" has one or more blocks, which can branch to each
+/// other. The operations in "r.graph" can use each other in any order. "r.call" has one block: its arguments
+/// are the operands of the call, and its terminator has the results.
 class ScopeDialect : public Dialect {
 public:
   explicit ScopeDialect(PYXOContext *context);
   static dosk::StringRef getDialectNamespace() { return "r"; }
 };
 
-/// A valid program of operations "x.old", "x.copy", "x.br" and "cf.br" in scopes, graphs and calls. Whatever
-/// is not "done" waits to be converted. Some scopes are called "x.hold", which nobody knows.
-/// In an orderly program, these are missing, and control gets to every block.
+/// Creates a valid program from the operations "x.old", "x.copy", "x.br" and "cf.br", in scopes, graphs and
+/// calls. Operations without the attribute "done" may have to be converted. Some scopes are replaced by
+/// "x.hold", which has no definition.
+/// An orderly program contains no "x.hold", and each of its blocks can be reached.
 OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice, bool isOrderly);
 
-/// One of a few.
+/// Returns one of a few integer types.
 Type makeRandomType(PYXOContext *context, Dice &dice);
 
 }  // namespace pyxo::tests

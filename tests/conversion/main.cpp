@@ -1,5 +1,5 @@
-// Converts random programs by random patterns, and sees whether what comes out computes the same. Each run
-// has a number that always gives the same program and patterns.
+// Converts random programs by random patterns, and checks that the converted programs compute the same. Each
+// run has a number, which determines the program and the patterns.
 
 #include <cstdio>
 #include <cstdlib>
@@ -22,7 +22,7 @@ namespace {
 constexpr const char *usage =
     R"help(usage: conversions [--seconds=COUNT] [--first=NUMBER] [--try=NUMBER]
 
-  --seconds=COUNT   how long to go on (10)
+  --seconds=COUNT   how long to run (10)
   --first=NUMBER    the number of the first program (0)
   --try=NUMBER      shows one program, and converts it in this process
 )help";
@@ -38,10 +38,11 @@ std::string print(Operation *op) {
   std::abort();
 }
 
-/// Looks at all that it hears of, which must be there.
+/// A listener that reads everything that it is notified of, so that the sanitizers find objects that no
+/// longer exist.
 class Witness : public RewriterBase::Listener {
 public:
-  /// An earlier conversion may have left casts.
+  /// `mayHearOfCasts`: whether the program may contain casts that an earlier conversion has left.
   explicit Witness(bool mayHearOfCasts) : mayHearOfCasts(mayHearOfCasts) {}
 
   void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint) override { look(op); }
@@ -57,9 +58,9 @@ public:
 
 private:
   void look(Operation *op) {
-    // Nobody is told of pending casts.
+    // Listeners are not notified of pending casts.
     if (!mayHearOfCasts && isa<UnrealizedConversionCastOp>(op))
-      fail("this is nobody's business:", op);
+      fail("the listener was notified of a pending cast:", op);
     for (Value operand : op->getOperands())
       seen += operand.getType().getIntOrFloatBitWidth();
   }
@@ -68,7 +69,7 @@ private:
   size_t seen = 0;
 };
 
-/// Converts a program by random patterns. False when it is as it was.
+/// Converts a program by random patterns. Returns false if the conversion left the program unchanged.
 bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::string &errors,
              bool isVerbose) {
   std::string before = print(module);
@@ -92,7 +93,8 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   config.allowPatternRollback = dice.roll(8) != 0;
   config.buildMaterializations = dice.roll(8) != 0;
 
-  // It may be started anywhere, and its patterns reach what is around.
+  // The conversion may start at any operation with regions. Its patterns can also change the operations
+  // around it.
   std::vector<Operation *> starts = {module, module};
   module->walk([&](Operation *op) {
     if (op->getNumRegions() != 0)
@@ -106,15 +108,16 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
     std::printf("%s\n%s%s\n", succeeds ? "succeeds" : "fails", errors.c_str(), print(module).c_str());
 
   if (flow.isOrderly && errors.find("before its definition") != errors.npos)
-    fail(errors + "before, it was\n" + before, module);
-  // A partial conversion goes on without what it can't make legal, and fails all the same.
+    fail(errors + "the program before the conversion:\n" + before, module);
+  // If a partial conversion can't convert some operations, it fails, but keeps all other changes. Every other
+  // failure must leave the program unchanged.
   bool isUndone = mode == 0 || (!succeeds && mode == 1);
   for (const char *reason :
        {"conversion still needs", "before its definition", "after the conversion", "op needs"})
     isUndone |= !succeeds && errors.find(reason) != errors.npos;
   if (isUndone) {
     if (print(module) != before)
-      fail("it was this before it failed:\n" + before, module);
+      fail("a failed conversion changed the program; before:\n" + before, module);
     return false;
   }
   std::string complaints = std::exchange(errors, "");
@@ -124,10 +127,12 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   start->walk(
       [&](Operation *op) { isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal; });
   if (succeeds == isIllegal)
-    fail(isIllegal ? "an illegal operation is left" : "nothing illegal is left: " + complaints, module);
+    fail(isIllegal ? "the conversion succeeded, but an illegal operation is left"
+                   : "the conversion failed, but no illegal operation is left: " + complaints,
+         module);
   std::string difference = flow.findDifference(module);
   if (!difference.empty())
-    fail(difference + "; it was\n" + before, module);
+    fail(difference + "; the program before the conversion:\n" + before, module);
   return true;
 }
 
@@ -148,7 +153,7 @@ void convertProgram(uint64_t number, bool isVerbose) {
   if (isVerbose)
     std::printf("%s\n", print(module.get()).c_str());
   if (failed(verify(module.get())))
-    fail("it makes no valid programs: " + errors, module.get());
+    fail("the random program is not valid: " + errors, module.get());
   DataFlow flow(module.get());
   flow.isOrderly = isOrderly;
   if (!convert(module.get(), flow, dice, /*isSecond=*/false, errors, isVerbose))

@@ -4,23 +4,24 @@
 #include "pyxo/ir/Builders.h"
 #include "tests/instances/RandomValues.h"
 
-// The classes that definitions made. ListAccessors.cpp lists them.
+// The classes that are generated from definitions. tests/unverified/ListAccessors.cpp writes the two lists.
 
 namespace pyxo::tests {
 
 struct OperationClass {
   const OperationDescription *description;
-  /// The name of what its blocks have to end in, if that is one operation.
+  /// The name of the terminator of its blocks. Empty if it isn't always the same operation.
   dosk::StringRef terminator = {};
 };
 extern const std::vector<OperationClass> operationClasses;
 
-/// A class of attributes or types.
+/// An attribute or type class.
 struct ValueClass {
   dosk::StringRef name;
-  /// "#" or "!".
+  /// "#" for attributes, "!" for types.
   std::string sigil;
-  /// An instance with random parameters, a type as an attribute; null where they make no sense together.
+  /// Creates an instance with random parameters, and returns a type as a type attribute. Returns null if the
+  /// parameters don't fit together.
   Attribute (*make)(PYXOContext *context, RandomValues &values, Dice &dice);
 };
 extern const std::vector<ValueClass> valueClasses;
@@ -36,7 +37,7 @@ constexpr OperationClass describeOperation() {
 inline Attribute toAttribute(Attribute attribute) { return attribute; }
 inline Attribute toAttribute(Type type) { return type ? TypeAttr::get(type) : Attribute(); }
 
-/// Whether nothing that is known could be the parameter, or an element of it.
+/// Whether `RandomValues` had no attribute or type for the parameter, or for one of its elements.
 template <class T>
 bool isMissing(const T &value) {
   if constexpr (
@@ -48,11 +49,11 @@ bool isMissing(const T &value) {
                      })
     return std::any_of(value.begin(), value.end(), [](const auto &element) { return isMissing(element); });
   else
-    // Resources come with the text of a whole program.
+    // Resources can't be created here, because they belong to the text of a whole program.
     return std::is_base_of_v<AsmDialectResourceHandle, T>;
 }
 
-/// The first parameter is only there to tell the types of the others.
+/// The first parameter is only used to infer the types of the others.
 template <class X, class Result, class... Parameters>
 Attribute makeValue(Result (*)(PYXOContext *, Parameters...), PYXOContext *context, RandomValues &values,
                     Dice &dice) {
@@ -61,7 +62,7 @@ Attribute makeValue(Result (*)(PYXOContext *, Parameters...), PYXOContext *conte
       [&](const auto &...argument) {
         if ((isMissing(argument) || ...))
           return Attribute();
-        // One class makes something else.
+        // One class has a `get` that returns an attribute of another class.
         if constexpr (std::is_same_v<Result, X>)
           return toAttribute(X::getChecked(nullptr, context, argument...));
         else

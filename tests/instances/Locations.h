@@ -7,15 +7,15 @@
 
 namespace pyxo::tests {
 
-/// Where the definitions of all classes stand, as the last build has found them.
+/// The file and line of each definition, as of the last build.
 class Locations {
 public:
   Locations();
 
-  /// "FILE:LINE" of a class, by its name in IR: "test.pair", "#test.cmpnd_a" or "!test.cmpnd_a". Empty when
-  /// there is none.
+  /// Returns "FILE:LINE" for a class. `name` is its name in IR: "test.pair", "#test.cmpnd_a" or
+  /// "!test.cmpnd_a". Returns an empty string if there is no such class.
   std::string find(dosk::StringRef name) const;
-  /// A file of definitions that was changed after the build; empty when there is none.
+  /// A file with definitions that has changed since the last build; empty if there is none.
   const std::string &getChangedFile() const { return changedFile; }
 
 private:

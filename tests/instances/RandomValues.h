@@ -14,12 +14,12 @@
 
 namespace pyxo::tests {
 
-/// Makes values of every C++ type that attributes and types have as a parameter.
+/// Creates random parameters for attributes and types, in every C++ type that such parameters have.
 class RandomValues {
 public:
   explicit RandomValues(PYXOContext *context);
 
-  /// Puts one more among those to choose from.
+  /// Adds an attribute or type that later calls can choose.
   void add(Attribute attribute) { attributes.push_back(attribute); }
   void add(Type type) { types.push_back(type); }
 
@@ -46,7 +46,7 @@ public:
       return makeOther(std::type_identity<Plain>(), dice);
   }
 
-  /// Literals are as likely as all others together, of which there are many.
+  /// Chooses a literal in at least half of all cases. Otherwise, literals would be rare among all the others.
   Attribute chooseAttribute(Dice &dice) const {
     return attributes[dice.roll(dice.roll(2) ? literalCount : attributes.size())];
   }
@@ -59,7 +59,7 @@ private:
 
   template <class Handle, class Root>
   static Handle choose(const std::vector<Root> &values, Dice &dice) {
-    // All have the same chance, wherever the search starts.
+    // Collects all attributes or types of the right class first, so that each one has the same chance.
     std::vector<Handle> fitting;
     for (Root value : values)
       if (Handle handle = dyn_cast<Handle>(value))
@@ -85,7 +85,7 @@ private:
 
   template <class Element>
   dosk::ArrayRef<Element> makeOther(std::type_identity<dosk::ArrayRef<Element>>, Dice &dice) {
-    // Texts of empty lists are meant to be refused.
+    // The list is never empty, because the parser refuses the text of empty lists.
     auto list = std::make_shared<dosk::SmallVector<Element>>();
     for (size_t count = 1 + dice.roll(3); count != 0; --count)
       list->push_back(make<Element>(dice));
@@ -96,7 +96,7 @@ private:
   std::optional<Inner> makeOther(std::type_identity<std::optional<Inner>>, Dice &dice) {
     return dice.roll(2) ? std::optional<Inner>(make<Inner>(dice)) : std::nullopt;
   }
-  /// A class of the dialect's own that holds other values.
+  /// A parameter class that is written by hand.
   template <class T>
   T makeOther(std::type_identity<T>, Dice &dice) {
     if constexpr (requires { T{dosk::StringRef(), Type()}; })
@@ -111,7 +111,7 @@ private:
 
   std::vector<std::string> texts = {"",       "a",       "two words", "1",       "true",
                                     "a\"b\\", "tab\t\n", "a>, b",     "\xc3\xa4"};
-  /// The lists that were made.
+  /// Keeps the lists alive: parameters only refer to them.
   std::vector<std::shared_ptr<void>> storage;
 };
 

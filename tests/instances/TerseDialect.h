@@ -4,14 +4,15 @@
 
 namespace terse {
 
-/// Its forms can't say all that their operations may hold, so that the generic form has to step in.
+/// A dialect for odd definitions. Many of its forms can't print everything that their operations may contain,
+/// so that some operations must be printed in the generic form.
 class PYXO_EXPORT TerseDialect : public pyxo::Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "terse"; }
 
   explicit TerseDialect(pyxo::PYXOContext *context);
 
-  // Each generated class registers itself.
+  // Generated classes register themselves, and need these functions for it.
   using Dialect::addAttribute;
   using Dialect::addType;
 

@@ -1,6 +1,6 @@
-// Makes random instances of every class that definitions made, from what the definition says, and looks at
-// what becomes of them as text, in the generic form and as bytecode. Whoever adds an operation learns here
-// what its text can't say.
+// Creates random instances of every class that is generated from a definition. Checks that each instance
+// stays the same when it is printed and parsed again, in its own form and in the generic form, and when it is
+// written as bytecode and read again. So the author of a new operation finds out what its text can't express.
 
 #include <cstdio>
 #include <cstdlib>
@@ -25,13 +25,14 @@ using namespace pyxo::tests;
 
 namespace {
 
-/// Makes one operation, of parts that each pass by themselves. Whether they go together is for the verifier.
+/// Creates an operation. Each part satisfies its own constraint, but only the verifier checks whether all
+/// parts fit together.
 class OperationMaker {
 public:
   OperationMaker(const OperationClass &what, PYXOContext *context, RandomValues &values, Dice &dice)
       : what(what), description(*what.description), values(values), dice(dice), builder(context) {}
 
-  /// In a module, among operations that nobody knows.
+  /// Returns a module that contains the operation, among operations without a definition.
   OwnedOperation make() {
     OwnedOperation module = host::read(builder.getContext(), std::string(surroundings), "around");
     Region &region = module->getRegion(0).front().front().getRegion(0);
@@ -91,7 +92,7 @@ private:
                                             : !hasSizes
                                                 ? common
                                                 : dice.roll(group.kind == GroupKind::Optional ? 2 : 4)));
-    // Groups that share their length may leave a value over.
+    // If all groups share one length, sometimes adds a value that belongs to no group.
     size_t last = groups.size();
     while (last != 0 && groups[last - 1].isSingle())
       --last;
@@ -100,7 +101,7 @@ private:
     return result;
   }
 
-  /// Many definitions relate types, so that one type is often a good choice for all.
+  /// Often chooses the same type for all values, because many definitions require equal types.
   std::vector<Type> chooseTypes(dosk::ArrayRef<ValueGroup> groups, const std::vector<int32_t> &sizes) {
     std::vector<Type> result;
     for (size_t i = 0; i < groups.size(); ++i) {
@@ -151,7 +152,7 @@ private:
           break;
   }
 
-  /// Cuts groups of groups in two.
+  /// Splits each `variadicOfVariadic` operand into two groups.
   void splitGroups(Operation *op) {
     for (unsigned i = 0; i < description.operands.size(); ++i)
       if (description.operands[i].kind == GroupKind::VariadicOfVariadic) {
@@ -162,7 +163,7 @@ private:
       }
   }
 
-  /// Gives the results the types that the class infers. False where it can't.
+  /// Sets the result types that the class infers. Returns false if the inference fails.
   bool inferTypes(Operation *op) {
     const auto *methods = static_cast<const InferTypeOpInterface::Concept *>(
         op->getName().getInterface(InferTypeOpInterface::getInterfaceID()));
@@ -194,7 +195,7 @@ const std::string buildCommand = "tools/build release instances";
   std::exit(1);
 }
 
-/// What text or bytecode do to the module; empty when both keep it.
+/// Returns what text or bytecode change in the module; empty if they change nothing.
 std::string findFault(Operation *module) {
   std::string loss = findLoss(module);
   if (!loss.empty())
@@ -207,14 +208,15 @@ std::string findFault(Operation *module) {
   return difference.empty() ? "" : "Bytecode changes " + difference + ".";
 }
 
-/// The status of a process that has found nothing to look at.
+/// The exit status of a process that found no valid instance.
 constexpr int hasNoInstance = 3;
 
 class Trials {
 public:
   Trials() : context(host::makeContext()), values(context.get()) {
     context->getOrLoadDialect<terse::TerseDialect>();
-    // Some classes have instances of others as parameters.
+    // Adds instances of all classes to `values`, because some classes have them as parameters. Several rounds
+    // are needed, because these instances may have parameters of this kind, too.
     Dice dice(0);
     for (int round = 0; round < 3; ++round)
       for (uint64_t number = 0; number < valueClasses.size(); ++number)
@@ -230,19 +232,21 @@ public:
     return number < valueClasses.size() ? valueClasses[number].name
                                         : operationClasses[number - valueClasses.size()].description->name;
   }
-  /// With "#" before attributes and "!" before types, which may have the names of operations.
+  /// Returns the name in IR, with "#" before attributes and "!" before types, because an operation may have
+  /// the same name.
   static std::string getFullName(uint64_t number) {
     return (number < valueClasses.size() ? valueClasses[number].sigil : "") + getName(number).str();
   }
 
-  /// "FILE:LINE: error: NAME", which editors can follow.
+  /// Returns "FILE:LINE: error: NAME", which editors can follow.
   std::string beginError(uint64_t number) const {
     std::string name = getFullName(number);
     return locations.find(name) + ": error: " + name;
   }
   const Locations &getLocations() const { return locations; }
 
-  /// Gives the number of valid instances, all of which have passed.
+  /// Checks up to 100 valid instances of a class, and returns their number. If an instance changes, ends the
+  /// process with a message.
   size_t run(uint64_t number) {
     Dice dice(number);
     size_t found = 0;
@@ -256,7 +260,7 @@ public:
   }
 
 private:
-  /// Null for what is not valid.
+  /// Returns a module with a random instance; null if it isn't valid.
   OwnedOperation make(uint64_t number, Dice &dice) {
     if (isMeantToLose(getName(number), Loss::Parts))
       return nullptr;
@@ -280,7 +284,7 @@ private:
   RandomValues values;
 };
 
-/// Tries the classes of one name.
+/// Checks the classes with this name.
 int tryClasses(Trials &trials, dosk::StringRef name) {
   bool isKnown = false;
   size_t found = 0;
@@ -290,9 +294,11 @@ int tryClasses(Trials &trials, dosk::StringRef name) {
       found += trials.run(number);
     }
   if (!isKnown)
-    fail("There is no class " + name.str() + " in this program; names have their prefix, as in test.op_a. " +
-         "For a new definition, run `" + buildCommand + "`.");
-  std::printf(found ? "%zu valid instances, all kept\n" : "no valid instance found\n", found);
+    fail("There is no class " + name.str() + ". Write its name with the prefix, as in test.op_a. " +
+         "If the definition is new, run `" + buildCommand + "` first.");
+  std::printf(found ? "%zu valid instances: text and bytecode preserve all of them\n"
+                    : "Nothing was tested: no random instance was valid\n",
+              found);
   return found ? 0 : hasNoInstance;
 }
 
@@ -321,12 +327,13 @@ int main(int count, char **arguments) {
       continue;
     }
     ++faults;
-    // An exit status of 1 has said where and why.
+    // With exit status 1, the process has already printed where and why it failed.
     if (death.reason != "exit status 1")
       std::printf("%s: %s\n", death.input ? trials.beginError(*death.input).c_str() : "at the end",
                   death.reason.c_str());
     std::printf("%s\n", death.words.c_str());
   }
-  std::printf("no valid instance found of%s\n%lu classes, %zu faults\n", missed.c_str(), tried, faults);
+  std::printf("Not tested, because no random instance was valid:%s\n%lu classes, %zu faults\n",
+              missed.c_str(), tried, faults);
   return faults ? 1 : 0;
 }

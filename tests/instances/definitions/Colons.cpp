@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// What stands before a ":" must not take what follows for its own type.
+// An attribute before a ":" must not read the text after the ":" as its own type.
 
 static const Definitions colons = [] {
   auto define = [](const std::string &name, const AttributeConstraint &by) {

@@ -2,10 +2,10 @@
 
 using namespace generator;
 
-// Forms that can't say all that their operations may hold.
+// Forms that can't print everything that their operations may contain.
 
 static const Definitions forms = [] {
-  // A group that is absent hides what stands in it.
+  // If an optional part isn't printed, the text lacks everything in it.
   op("AttributesInGroup", "attributes_in_group")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
@@ -44,7 +44,7 @@ static const Definitions forms = [] {
       .operand("c", optional(I64))
       .form("clause-set(`a` a `,` b | `c` c) attr-dict");
 
-  // What is absent reads back as something.
+  // If a property is missing in the text, it reads back as its default.
   op("ImpliedProperties", "implied_properties")
       .property("a", UnitProp.withDefault("true"))
       .property("b", optional(Int64Prop).withDefault("5"))

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// Parameters whose classes another file defines, which in turn has some of this one.
+// Parameters with classes from another file, which itself uses classes from this file.
 
 static const Definitions holders = [] {
   const EnumerationName colour = {"terse::Colour", "a colour"};
@@ -17,7 +17,7 @@ static const Definitions holders = [] {
       .form("`<` held `>`");
 };
 
-// A file may have several such constants.
+// A file can have several of these constants.
 static const Definitions texts = [] {
   const EnumerationName rights = {"terse::Rights", "rights"};
   enumeration(rights, 64).bits(',').value("Read", 1).value("Own", uint64_t(1) << 63);
@@ -27,7 +27,7 @@ static const Definitions texts = [] {
       .property("b", optional(enumProperty(rights)))
       .property("c", enumProperty(rights).withDefault("terse::Rights::Read"))
       .form("a (`b` b^)? (`c` c^)? attr-dict");
-  // The body alone doesn't show the type.
+  // The text doesn't show the type of the attribute.
   attribute("MeasureAttr", "measure")
       .parameter("numbers", "dosk::ArrayRef<bool>")
       .selfType("builder.getI1Type()")

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// Names that generated code has a use for itself.
+// Names that generated code also uses for its own variables and functions.
 
 static const Definitions names = [] {
   const std::vector<std::string> words = {

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// Sets of bits as attributes, and integers of all widths as properties.
+// Attributes that combine bits, and properties with integers of all widths.
 
 static const Definitions sets = [] {
   const EnumerationName days = {"terse::Days", "days"}, signs = {"terse::Signs", "signs"};

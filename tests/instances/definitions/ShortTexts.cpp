@@ -15,7 +15,8 @@ static const Definitions shortTexts = [] {
       .traits(AttrSizedOperandSegments)
       .form("(a^ `:` type(a) `,`)? `[` b `]` attr-dict `:` type(b) `->` type(c)");
 
-  // Their text alone would be taken for what it begins with.
+  // These texts begin with another type or attribute. Without prefix and mnemonic, the parser would read only
+  // that.
   type("LayerType", "layer").parameter("below", "pyxo::Type").blankAfterMnemonic().form("below `on` `top`");
   attribute("NoteAttr", "note").parameter("about", "pyxo::Attribute").blankAfterMnemonic().form("about");
   op("Layers", "layers")
@@ -27,7 +28,7 @@ static const Definitions shortTexts = [] {
       .attribute("a", dialectAttr("terse::ReferredAttr"))
       .form("a attr-dict");
 
-  // Constraints made of others need the headers of all of them.
+  // A constraint that combines others needs the headers of all of them.
   op("EitherType", "either_type")
       .operand("a", anyTypeOf({colour, dialectType("terse::HeldType")}))
       .operand("b", anyTypeOf({TensorLike, tensorOf(dialectType("terse::HeldType")), BufferLike}))
