@@ -26,7 +26,7 @@ public:
     checkGroups(op.operandGroups, AttrSizedOperandSegments, "AttrSizedOperandSegments");
     checkGroups(op.resultGroups, AttrSizedResultSegments, "AttrSizedResultSegments");
     checkLastGroups();
-    checkPromises();
+    checkTraitsAndInterfaces();
     checkInterfaceMethods(op.className, InterfaceKind::Operation, op.interfaces, interfaces, problems);
     checkRelations();
     if (op.hasForm && op.hasOwnText)
@@ -165,7 +165,7 @@ private:
 
   // Traits, interfaces and effects.
 
-  void checkPromises() {
+  void checkTraitsAndInterfaces() {
     std::set<std::string> known;
     for (const auto &[trait, interface] : op.traitEntries)
       if (interface < 0 && !known.insert(trait.name).second)

@@ -66,7 +66,7 @@ public:
   OperationDefinition &effect(std::string kind, std::string target = {}, std::string resource = {},
                               DefinitionLocation location = {});
   OperationDefinition &noMemoryEffects();
-  /// Like `noMemoryEffects`, and the operation can also be executed earlier than necessary, or without need.
+  /// Like `noMemoryEffects`, and the operation can also be executed where the program would not execute it.
   OperationDefinition &pure();
 
   // Conditions on several parts of the operation, which are checked last.
