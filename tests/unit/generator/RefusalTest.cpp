@@ -155,163 +155,162 @@ static const Refusal refusals[] = {
 
     // The form of an operation.
     {[] { x().form("`(` attr-dict )"); },
-     {
-       R"(the form can't be read at ")" : there is no "(" for this ")") "}},
-     {[] { x().attribute("a", I32Attr).form("`%` a"); },
-      {R"(the form can't be read at "`%` a": `%` is neither a keyword nor one of -> ... : , = < > ( ) [ ] { } ? + * / |)"}},
-     {[] { x().operand("a", I32).form("a type(a, a) attr-dict"); },
-      {R"(the form can't be read at "(a, a) attr-dict": type(...) takes one name)"}},
-     {[] { x().operand("a", I32).form("a function-type(a) attr-dict"); },
-      {R"(the form can't be read at "(a) attr-dict": function-type(...) takes two names)"}},
-     {[] { x().operand("a", I32).form("a ref(a) attr-dict"); },
-      {"X: ref(...) is only allowed in the arguments of custom directives; remove it"}},
-     {[] { x().operand("a", I32).form("qualified(a) attr-dict"); },
-      {R"(X: qualified(...) needs a type or an attribute, and "a" is neither; write it without qualified(...))"}},
-     {[] { x().form("attr-dict attr-dict-with-keyword"); },
-      {"X: the form contains the attribute dictionary twice; remove one"}},
-     {[] { x().form("attr-dict").ownText(); },
-      {"X: form() and ownText() exclude each other; remove one of them"}},
-     {[] { x().form("a attr-dict"); },
-      {R"(X: the form contains "a", which the definition doesn't have; add it to the definition, or correct the name)"}},
-     {[] { x().result("a", I32).form("a attr-dict"); },
-      {R"(X: results are printed before the operation's name, not in the form; write type(a), or remove "a")"}},
-     {[] { x().region("a").form("a `:` type(a) attr-dict"); },
-      {R"(X: the form contains the type of "a", which is no operand or result; correct the name)"}},
-     {[] { x().operand("a", I32).form("attr-dict"); },
-      {R"(X: the form doesn't contain the operand "a"; add it)"}},
-     {[] { x().region("a").form("attr-dict"); }, {R"(X: the form doesn't contain the region "a"; add it)"}},
-     {[] { x().operand("a", I32).form("a `,` a attr-dict"); },
-      {R"(X: the form contains "a" twice; remove one or, in a custom directive, write ref(a))"}},
-     {[] { x().region("a").form("attr-dict `x` a regions"); },
-      {R"(X: the form contains "a" twice; remove one or, in a custom directive, write ref(a))"}},
-     {[] { x().region("a").form("custom Parts(regions) attr-dict"); },
-      {"X: custom Parts can't take several groups as one argument; name each group"}},
-     {[] { x().operand("a", I32).form("custom Parts(type(operands)) a attr-dict"); },
-      {"X: custom Parts can't take several groups as one argument; name each group"}},
-     {[] { x().successor("a").form("attr-dict"); },
-      {R"(X: the form doesn't contain the successor "a"; add it)"}},
-     {[] { x().form("`x`"); }, {"X: the form has no place for additional attributes; add attr-dict"}},
-     {[] { x().property("a", Int64Prop).form("attr-dict"); },
-      {R"(X: the form doesn't contain the property "a"; add it, or add prop-dict)"}},
-     {[] { x().property("a", Int64Prop).ownPropertyText().form("a attr-dict"); },
-      {"X: only prop-dict uses the text of ownPropertyText(); add prop-dict to the form"}},
-     {[] { x().operand("a", AnyType).form("a attr-dict"); },
-      {R"(X: the parser can't find out the type of the operand "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes())"}},
-     {[] {
-        x().operand("a", AnyType)
-            .result("b", AnyType)
-            .typeFrom("b", "a", "b is a")
-            .form("a `:` type(operands) attr-dict");
-      },
-      {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes())"}},
-     {[] { x().result("a", variadic(I32)).form("attr-dict"); },
-      {R"(X: the parser can't find out the type of the result "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes())"}},
-     {[] {
-        x().operand("a", AnyType)
-            .result("b", variadic(AnyType))
-            .traits(SameOperandsAndResultType)
-            .form("a attr-dict `:` type(a)");
-      },
-      {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes())"}},
-     {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
-      {R"(X: a "^" in the form is only allowed inside "( ... )?"; remove it)"}},
-     {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },
-      {R"(X: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
-     {[] { x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("(`a` a^ b^)? attr-dict"); },
-      {R"(X: an optional part of the form has several anchors; keep only one "^")"}},
-     {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
-      {R"(X: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
-     {[] { x().operand("a", optional(I32)).form("(operands^)? attr-dict"); },
-      {"X: the first element of an optional part doesn't show the parser whether the part is present; put a "
-       "keyword before it"}},
-     {[] {
-        x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`a` a | `a` b) attr-dict");
-      },
-      {"X: two clauses in the form begin with `a`; change one of them"}},
-     {[] { x().attribute("a", UnitAttr).form("clause-set(a | `b`) attr-dict"); },
-      {"X: a clause in the form doesn't begin with a keyword; add one"}},
-     {[] { x().form("params attr-dict"); },
-      {"X: struct(...) and params are only for attributes and types; name the parts of the operation "
-       "instead"}},
+     {"the form can't be read at \")\": there is no \"(\" for this \")\""}},
+    {[] { x().attribute("a", I32Attr).form("`%` a"); },
+     {R"(the form can't be read at "`%` a": `%` is neither a keyword nor one of -> ... : , = < > ( ) [ ] { } ? + * / |)"}},
+    {[] { x().operand("a", I32).form("a type(a, a) attr-dict"); },
+     {R"(the form can't be read at "(a, a) attr-dict": type(...) takes one name)"}},
+    {[] { x().operand("a", I32).form("a function-type(a) attr-dict"); },
+     {R"(the form can't be read at "(a) attr-dict": function-type(...) takes two names)"}},
+    {[] { x().operand("a", I32).form("a ref(a) attr-dict"); },
+     {"X: ref(...) is only allowed in the arguments of custom directives; remove it"}},
+    {[] { x().operand("a", I32).form("qualified(a) attr-dict"); },
+     {R"(X: qualified(...) needs a type or an attribute, and "a" is neither; write it without qualified(...))"}},
+    {[] { x().form("attr-dict attr-dict-with-keyword"); },
+     {"X: the form contains the attribute dictionary twice; remove one"}},
+    {[] { x().form("attr-dict").ownText(); },
+     {"X: form() and ownText() exclude each other; remove one of them"}},
+    {[] { x().form("a attr-dict"); },
+     {R"(X: the form contains "a", which the definition doesn't have; add it to the definition, or correct the name)"}},
+    {[] { x().result("a", I32).form("a attr-dict"); },
+     {R"(X: results are printed before the operation's name, not in the form; write type(a), or remove "a")"}},
+    {[] { x().region("a").form("a `:` type(a) attr-dict"); },
+     {R"(X: the form contains the type of "a", which is no operand or result; correct the name)"}},
+    {[] { x().operand("a", I32).form("attr-dict"); },
+     {R"(X: the form doesn't contain the operand "a"; add it)"}},
+    {[] { x().region("a").form("attr-dict"); }, {R"(X: the form doesn't contain the region "a"; add it)"}},
+    {[] { x().operand("a", I32).form("a `,` a attr-dict"); },
+     {R"(X: the form contains "a" twice; remove one or, in a custom directive, write ref(a))"}},
+    {[] { x().region("a").form("attr-dict `x` a regions"); },
+     {R"(X: the form contains "a" twice; remove one or, in a custom directive, write ref(a))"}},
+    {[] { x().region("a").form("custom Parts(regions) attr-dict"); },
+     {"X: custom Parts can't take several groups as one argument; name each group"}},
+    {[] { x().operand("a", I32).form("custom Parts(type(operands)) a attr-dict"); },
+     {"X: custom Parts can't take several groups as one argument; name each group"}},
+    {[] { x().successor("a").form("attr-dict"); },
+     {R"(X: the form doesn't contain the successor "a"; add it)"}},
+    {[] { x().form("`x`"); }, {"X: the form has no place for additional attributes; add attr-dict"}},
+    {[] { x().property("a", Int64Prop).form("attr-dict"); },
+     {R"(X: the form doesn't contain the property "a"; add it, or add prop-dict)"}},
+    {[] { x().property("a", Int64Prop).ownPropertyText().form("a attr-dict"); },
+     {"X: only prop-dict uses the text of ownPropertyText(); add prop-dict to the form"}},
+    {[] { x().operand("a", AnyType).form("a attr-dict"); },
+     {R"(X: the parser can't find out the type of the operand "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes())"}},
+    {[] {
+       x().operand("a", AnyType)
+           .result("b", AnyType)
+           .typeFrom("b", "a", "b is a")
+           .form("a `:` type(operands) attr-dict");
+     },
+     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes())"}},
+    {[] { x().result("a", variadic(I32)).form("attr-dict"); },
+     {R"(X: the parser can't find out the type of the result "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes())"}},
+    {[] {
+       x().operand("a", AnyType)
+           .result("b", variadic(AnyType))
+           .traits(SameOperandsAndResultType)
+           .form("a attr-dict `:` type(a)");
+     },
+     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes())"}},
+    {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
+     {R"(X: a "^" in the form is only allowed inside "( ... )?"; remove it)"}},
+    {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },
+     {R"(X: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
+    {[] { x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("(`a` a^ b^)? attr-dict"); },
+     {R"(X: an optional part of the form has several anchors; keep only one "^")"}},
+    {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
+     {R"(X: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
+    {[] { x().operand("a", optional(I32)).form("(operands^)? attr-dict"); },
+     {"X: the first element of an optional part doesn't show the parser whether the part is present; put a "
+      "keyword before it"}},
+    {[] {
+       x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`a` a | `a` b) attr-dict");
+     },
+     {"X: two clauses in the form begin with `a`; change one of them"}},
+    {[] { x().attribute("a", UnitAttr).form("clause-set(a | `b`) attr-dict"); },
+     {"X: a clause in the form doesn't begin with a keyword; add one"}},
+    {[] { x().form("params attr-dict"); },
+     {"X: struct(...) and params are only for attributes and types; name the parts of the operation "
+      "instead"}},
 
-     // Malformed forms, and forms whose text would be ambiguous.
-     {[] { x().form("()? : (`x`) attr-dict"); },
-      {R"(the form can't be read at ")? : (`x`) attr-dict": the optional part has no elements; add some)"}},
-     {[] { x().form("`x attr-dict"); },
-      {R"(the form can't be read at "`x attr-dict": the closing "`" is missing)"}},
-     {[] {
-        x().operand("a", variadic(I32))
-            .operand("b", variadic(I32))
-            .traits(AttrSizedOperandSegments)
-            .form("operands attr-dict");
-      },
-      {"X: `operands` doesn't show the parser where each group ends; name the groups instead"}},
-     {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
-      {"X: an optional part of the form ends with `[`; put the closing bracket into it, too"}},
+    // Malformed forms, and forms whose text would be ambiguous.
+    {[] { x().form("()? : (`x`) attr-dict"); },
+     {R"(the form can't be read at ")? : (`x`) attr-dict": the optional part has no elements; add some)"}},
+    {[] { x().form("`x attr-dict"); },
+     {R"(the form can't be read at "`x attr-dict": the closing "`" is missing)"}},
+    {[] {
+       x().operand("a", variadic(I32))
+           .operand("b", variadic(I32))
+           .traits(AttrSizedOperandSegments)
+           .form("operands attr-dict");
+     },
+     {"X: `operands` doesn't show the parser where each group ends; name the groups instead"}},
+    {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
+     {"X: an optional part of the form ends with `[`; put the closing bracket into it, too"}},
 
-     // Attributes, types and enumerations.
-     {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("`<` a `>`"); },
-      {R"(XAttr: the accessor getA for "a" already exists; choose another name)"}},
-     {[] { attribute("XAttr", "x").parameter("context", "int").form("`<` context `>`"); },
-      {R"(XAttr: the accessor getContext for "context" already exists; choose another name)"}},
-     {[] { attribute("XAttr", "x").form("a"); },
-      {R"(XAttr: the form contains "a", which is no parameter; correct the name)"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` `>`"); },
-      {R"(XAttr: the form doesn't contain the parameter "a"; add it)"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` a `,` a `>`"); },
-      {R"(XAttr: the form contains "a" twice; remove one or, in a custom directive, write ref(a))"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int").form("a"); },
-      {"XAttr: the form begins with a word, which would follow the mnemonic without a blank; add "
-       "blankAfterMnemonic()"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` struct(`x`, a) `>`"); },
-      {R"(the form can't be read at "(`x`, a) `>`": struct(...) takes names and directives)"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` type(a) `>`"); },
-      {"XAttr: `type` is only allowed in forms of operations; name a parameter instead"}},
-     {[] { attribute("XAttr", "x").parameter("a", "Type").ownText(); },
-      {R"(XAttr: the parameter "a" can't be used: the type Type has no namespace; write it as in pyxo::Type)"}},
-     {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<float>").form("`<` a `>`"); },
-      {R"(XAttr: the parameter "a" can't be used: the generator can't parse and print the C++ type dosk::ArrayRef<float>; set the parameter's options `parser` and `printer`)"}},
-     {[] { attribute("XAttr", "x").selfType().form("type"); },
-      {R"(XAttr: the type of an attribute is printed automatically; remove "type" from the form)"}},
-     {[] { type("XType", "x").implements("CallOpInterface"); },
-      {"XType: CallOpInterface is an interface for operations; remove it"}},
-     {[] {
-        attribute("XAttr", "x")
-            .implements("MemRefLayoutAttrInterface", {"isIdentity", "getAffineMap", "verifyLayout"});
-      },
-      {"XAttr: MemRefLayoutAttrInterface needs the method getStridesAndOffset; list it in implements(), with "
-       "its body, or without if you write it by hand"}},
-     {[] { attribute("XAttr", "x").parameter("a", "test::AType").ownText(); },
-      {"XAttr: no definition creates the class test::AType; add one or, if the class is written by hand, "
-       "name its header"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int"); },
-      {"XAttr: the parameters have no text; add form() or ownText()"}},
-     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
-      {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
-     {[] {
-        attribute("XAttr", "x")
-            .parameter("a", "std::optional<int>")
-            .parameter("b", "int")
-            .form("`<` (`x` a^ b)? `>`");
-      },
-      {R"(XAttr: "b" is lost if the optional part around it isn't printed; move it out of that part)"}},
-     {[] { e(8); }, {"test::E: there are no cases; add one by value(...)"}},
-     {[] { e(8).value("new", 1).value("A B", 2); },
-      {R"(test::E: "new" is a C++ keyword; choose another name)",
-       R"(test::E: "A B" is not a valid name; use letters, digits and "_", but no digit at the beginning)"}},
-     {[] { e(8).bits('x').value("A", 1, "a b"); },
-      {R"(test::E: its keywords can't be separated by "x"; use ',' or '|')",
-       R"(test::E: the keyword of A must be a single word, because the cases are bits; use only letters, digits and "_")"}},
-     {[] { e(12).value("A", 1); }, {"test::E: an enumeration can't have 12 bits; use 8, 16, 32 or 64"}},
-     {[] { e(8).value("A", 256); },
-      {"test::E: the number of A needs more than 8 bits; make the enumeration wider"}},
-     {[] { e(8).value("A", 1).value("B", 1); },
-      {"test::E: B has the same number as another case; choose another one"}},
-     {[] { e(8).value("A", 1).value("B", 2, "a"); },
-      {"test::E: B has the same keyword as another case; choose another one"}},
-     {[] { e(8).bits(',').value("A", 3); },
-      {"test::E: the number of A is not a single bit; use 1, 2, 4, 8 and so on"}},
-    };
+    // Attributes, types and enumerations.
+    {[] { attribute("XAttr", "x").parameter("a", "int").parameter("a", "int").form("`<` a `>`"); },
+     {R"(XAttr: the accessor getA for "a" already exists; choose another name)"}},
+    {[] { attribute("XAttr", "x").parameter("context", "int").form("`<` context `>`"); },
+     {R"(XAttr: the accessor getContext for "context" already exists; choose another name)"}},
+    {[] { attribute("XAttr", "x").form("a"); },
+     {R"(XAttr: the form contains "a", which is no parameter; correct the name)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` `>`"); },
+     {R"(XAttr: the form doesn't contain the parameter "a"; add it)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` a `,` a `>`"); },
+     {R"(XAttr: the form contains "a" twice; remove one or, in a custom directive, write ref(a))"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("a"); },
+     {"XAttr: the form begins with a word, which would follow the mnemonic without a blank; add "
+      "blankAfterMnemonic()"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` struct(`x`, a) `>`"); },
+     {R"(the form can't be read at "(`x`, a) `>`": struct(...) takes names and directives)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("`<` type(a) `>`"); },
+     {"XAttr: `type` is only allowed in forms of operations; name a parameter instead"}},
+    {[] { attribute("XAttr", "x").parameter("a", "Type").ownText(); },
+     {R"(XAttr: the parameter "a" can't be used: the type Type has no namespace; write it as in pyxo::Type)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<float>").form("`<` a `>`"); },
+     {R"(XAttr: the parameter "a" can't be used: the generator can't parse and print the C++ type dosk::ArrayRef<float>; set the parameter's options `parser` and `printer`)"}},
+    {[] { attribute("XAttr", "x").selfType().form("type"); },
+     {R"(XAttr: the type of an attribute is printed automatically; remove "type" from the form)"}},
+    {[] { type("XType", "x").implements("CallOpInterface"); },
+     {"XType: CallOpInterface is an interface for operations; remove it"}},
+    {[] {
+       attribute("XAttr", "x")
+           .implements("MemRefLayoutAttrInterface", {"isIdentity", "getAffineMap", "verifyLayout"});
+     },
+     {"XAttr: MemRefLayoutAttrInterface needs the method getStridesAndOffset; list it in implements(), with "
+      "its body, or without if you write it by hand"}},
+    {[] { attribute("XAttr", "x").parameter("a", "test::AType").ownText(); },
+     {"XAttr: no definition creates the class test::AType; add one or, if the class is written by hand, "
+      "name its header"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int"); },
+     {"XAttr: the parameters have no text; add form() or ownText()"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
+     {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
+    {[] {
+       attribute("XAttr", "x")
+           .parameter("a", "std::optional<int>")
+           .parameter("b", "int")
+           .form("`<` (`x` a^ b)? `>`");
+     },
+     {R"(XAttr: "b" is lost if the optional part around it isn't printed; move it out of that part)"}},
+    {[] { e(8); }, {"test::E: there are no cases; add one by value(...)"}},
+    {[] { e(8).value("new", 1).value("A B", 2); },
+     {R"(test::E: "new" is a C++ keyword; choose another name)",
+      R"(test::E: "A B" is not a valid name; use letters, digits and "_", but no digit at the beginning)"}},
+    {[] { e(8).bits('x').value("A", 1, "a b"); },
+     {R"(test::E: its keywords can't be separated by "x"; use ',' or '|')",
+      R"(test::E: the keyword of A must be a single word, because the cases are bits; use only letters, digits and "_")"}},
+    {[] { e(12).value("A", 1); }, {"test::E: an enumeration can't have 12 bits; use 8, 16, 32 or 64"}},
+    {[] { e(8).value("A", 256); },
+     {"test::E: the number of A needs more than 8 bits; make the enumeration wider"}},
+    {[] { e(8).value("A", 1).value("B", 1); },
+     {"test::E: B has the same number as another case; choose another one"}},
+    {[] { e(8).value("A", 1).value("B", 2, "a"); },
+     {"test::E: B has the same keyword as another case; choose another one"}},
+    {[] { e(8).bits(',').value("A", 3); },
+     {"test::E: the number of A is not a single bit; use 1, 2, 4, 8 and so on"}},
+};
 
 TEST(Refusals, SayWhatToDo) {
   for (const Refusal &refusal : refusals) {
