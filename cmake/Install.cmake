@@ -1,5 +1,5 @@
-# What another project gets by `find_package(pyxo)`: the three shared libraries, as targets pyxo::NAME, and their headers
-# below one folder of their own.
+# Installs the package that other projects find with `find_package(pyxo)`: the three shared libraries, as
+# targets pyxo::NAME, and their headers in one folder.
 include(GNUInstallDirs)
 include(CMakePackageConfigHelpers)
 
@@ -13,7 +13,7 @@ foreach(library dosk pyxo test-dialect)
   set_target_properties(${library} PROPERTIES VERSION ${PROJECT_VERSION} SOVERSION ${PROJECT_VERSION_MAJOR}
                                               INSTALL_RPATH "$ORIGIN")
 endforeach()
-# CTest keeps the name `test` for itself.
+# CTest reserves the target name `test`, so only the installed target can have it.
 set_target_properties(test-dialect PROPERTIES EXPORT_NAME test)
 set(libraries ${CMAKE_INSTALL_LIBDIR})
 if(NOT IS_ABSOLUTE "${libraries}")

@@ -1,5 +1,6 @@
-# Installs the headers that other projects can use into the folder HEADERS: those in SOURCE that export something, all
-# that were GENERATED, in BINARY, and what they include. Others serve the libraries alone.
+# Installs the headers that other projects can use into the folder HEADERS: the headers in SOURCE that export
+# something, all GENERATED headers in BINARY, and the headers that these include. All other headers are
+# internal.
 file(GLOB_RECURSE headers RELATIVE ${SOURCE} ${SOURCE}/dosk/*.h ${SOURCE}/pyxo/*.h
                                              ${SOURCE}/test-dialect/*.h)
 string(REPLACE "${BINARY}/" "" waiting "${GENERATED}")

@@ -1,18 +1,18 @@
-# Chooses the files that a unity build compiles as one. A group begins at each file whose name has the smallest hash
-# among its neighbours, four on either side. So a new file changes the group that it joins, and rarely another. (CMake
-# would count the files off by eight, and a new file would move all that follow to other groups.)
+# Chooses the files that a unity build compiles together. A new group begins at each file whose name has a
+# smaller hash than its four neighbours on either side. So a new file usually changes only one group. (CMake's
+# own groups have eight files each, so a new file would change all groups behind it.)
 function(group_sources target)
   get_target_property(sources ${target} SOURCES)
   get_target_property(folder ${target} SOURCE_DIR)
   list(FILTER sources INCLUDE REGEX "\\.cpp$")
-  # Four that are larger than any hash, so that the first files have neighbours as well.
+  # Four entries that are larger than any hash, so that the first file also has neighbours in front.
   set(hashes z z z z)
   set(files)
   set(names)
   foreach(source ${sources})
     get_filename_component(file ${source} ABSOLUTE BASE_DIR ${folder})
     list(APPEND files ${file})
-    # The groups are the same wherever the project and its build tree are.
+    # Uses relative names, so that the groups don't depend on the folder of the project or of the build tree.
     string(REPLACE "${PROJECT_BINARY_DIR}/" "" name ${file})
     string(REPLACE "${PROJECT_SOURCE_DIR}/" "" name ${name})
     list(APPEND names ${name})
@@ -36,7 +36,7 @@ function(group_sources target)
   set_target_properties(${target} PROPERTIES UNITY_BUILD_MODE GROUP)
 endfunction()
 
-# Groups the sources of all targets in a folder and in those below it.
+# Groups the sources of all targets in a folder and its subfolders.
 function(group_all_sources folder)
   get_property(targets DIRECTORY ${folder} PROPERTY BUILDSYSTEM_TARGETS)
   foreach(target ${targets})

@@ -8,8 +8,8 @@
 
 namespace pyxo::detail {
 
-/// Strings and symbols without escapes, which are most of the values of many programs, read at a glance. Null
-/// for all others.
+/// Reads strings and symbols without escapes, which are the most frequent attributes, without a parser.
+/// Returns null for all other texts.
 inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
   if (text.starts_with('@') && isKeyword(text.drop_front()))
     return FlatSymbolRefAttr::get(context, text.drop_front());
@@ -21,7 +21,7 @@ inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
   return isPlain ? StringAttr::get(context, content) : StringAttr();
 }
 
-/// The value whose text this is; null after an error.
+/// Reads an attribute or type from its text. Returns null after an error.
 inline Attribute readAttrOrTypeText(PYXOContext *context, dosk::StringRef text, AliasesAndResources &names,
                                     std::type_identity<Attribute>) {
   Attribute plain = readPlainText(context, text);

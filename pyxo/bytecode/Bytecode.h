@@ -10,7 +10,7 @@
 #include "pyxo/ir/Operation.h"
 #include "pyxo/text/Parser.h"
 
-// IR as compact, versioned files. The layout is described byte by byte in docs/bytecode.md.
+// Reads and writes IR as compact, versioned files. docs/bytecode.md describes their layout byte by byte.
 
 namespace dosk {
 class raw_ostream;
@@ -18,7 +18,7 @@ class raw_ostream;
 
 namespace pyxo {
 
-/// The bytes of a file that was read, kept alive by whoever uses some of them where they lie.
+/// The bytes of a bytecode file. Resources can use them in place, and keep the buffer alive.
 class PYXO_EXPORT BytecodeBuffer {
 public:
   static std::shared_ptr<BytecodeBuffer> own(std::string bytes);
@@ -35,19 +35,19 @@ struct BytecodeWriterOptions {
   static constexpr uint64_t currentVersion = 7;
 
   uint64_t formatVersion = currentVersion;
-  /// Versions asked of dialects by name; the others write their current one.
+  /// The requested versions of dialects, by name. All other dialects write their current version.
   std::map<std::string, std::shared_ptr<DialectVersion>, std::less<>> dialectVersions;
 };
 
-/// Whether the bytes begin as a bytecode file does.
+/// Whether the bytes begin like a bytecode file.
 PYXO_EXPORT bool isBytecode(dosk::StringRef bytes);
 
-/// Fails, having said why, when something can't be carried; what was written until then is of no use.
+/// Writes an operation as a bytecode file. If that is impossible, reports an error and writes nothing.
 PYXO_EXPORT dosk::LogicalResult writeBytecode(Operation *op, dosk::raw_ostream &stream,
                                               const BytecodeWriterOptions &options = {});
 
-/// Reads a file into a context; null after an error. `name` stands for the file in diagnostics. The IR has
-/// been upgraded to the current versions of its dialects, but not verified.
+/// Reads a bytecode file. Returns null after an error. Diagnostics refer to the file as `name`. The result is
+/// upgraded to the current versions of its dialects, but not verified.
 PYXO_EXPORT OwnedOperation readBytecode(std::shared_ptr<BytecodeBuffer> buffer, dosk::StringRef name,
                                         PYXOContext *context);
 

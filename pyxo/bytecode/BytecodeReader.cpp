@@ -22,7 +22,7 @@ using dosk::success;
 
 namespace detail {
 
-/// Reads one file. Nothing in it is trusted: every number is held against what there is.
+/// Reads one file. The file may be damaged, so each number is checked before it is used.
 class BytecodeFileReader {
 public:
   BytecodeFileReader(std::shared_ptr<BytecodeBuffer> buffer, StringRef name, PYXOContext *context)
@@ -36,7 +36,7 @@ public:
     if (failed(readHeader(file)))
       return nullptr;
     for (uint8_t section, last = 0; !file.atEnd(); last = section) {
-      // What stands behind the last section, as another file would, is none that comes later.
+      // The sections must be in order, so a second file behind the first one is an error.
       ByteCursor start = file;
       StringRef content;
       if (!file.readByte(section) || section <= last || !file.readString(content)) {
@@ -66,24 +66,24 @@ public:
   }
   InFlightDiagnostic emitError() const { return emit(DiagnosticSeverity::Error); }
 
-  /// Attributes and types are named by their number plus one; 0 is null.
+  /// The file refers to an attribute or type by its number plus one. 0 means null.
   bool readValue(ByteCursor &cursor, Attribute &value) const { return readValue(cursor, attributes, value); }
   bool readValue(ByteCursor &cursor, Type &value) const { return readValue(cursor, types, value); }
 
 private:
   struct DialectEntry {
     StringRef name;
-    /// Null when the context doesn't know it.
+    /// Null if the context has no such dialect.
     Dialect *dialect;
     std::unique_ptr<DialectVersion> version;
   };
-  /// What operations with the same number have in common.
+  /// The common parts of all operations that refer to the same shape.
   struct Shape {
     OperationName name;
     DictionaryAttr discardable;
     bool hasProperties;
-    /// The properties of all these operations, when they stood among the attributes: whoever wrote them
-    /// didn't know the class.
+    /// The properties of all these operations, if the file contains them as attributes. That happens if the
+    /// writer didn't know the class of the operations.
     PropertyRef properties;
     uint32_t operands;
     uint32_t successors;
@@ -91,19 +91,21 @@ private:
     uint32_t results;
     dosk::SmallVector<Type, 1> types;
 
-    /// Whether its operations are no more than a few operands and results.
+    /// Whether `readPlainOperations` can read operations of this shape.
     bool isPlain() const {
       return !hasProperties && !properties && successors == 0 && regions == 0 &&
              operands <= mostPlainOperands && results <= mostSharedResults;
     }
   };
+  /// The size of an array on the stack. `bench/yardstick` shows the effect of reading such operations
+  /// separately.
   static constexpr uint32_t mostPlainOperands = 8;
 
   InFlightDiagnostic emit(DiagnosticSeverity severity) const {
     return emitDiagnostic(FileLineColLoc::get(context, name, 1, 1), severity);
   }
 
-  /// Who reads a record may have said what is wrong with it. Then it only remains to say where that is.
+  /// Adds the position to an error that was already reported. If there is none, reports one.
   LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
     size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
     return emit(errors.getCount() != 0 ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
@@ -231,8 +233,8 @@ private:
     return true;
   }
 
-  /// Aliases that the host would not have written count for each operation that shares them, as they do in
-  /// text. Files written by the host have none.
+  /// Checks the size of the program, see ProgramSize. An attribute or type with aliases counts again for each
+  /// operation that uses it, as in text. Aliases that the host writes itself don't count.
   LogicalResult checkSize(Operation *top) {
     if (impliedSizes.empty())
       return success();
@@ -331,8 +333,9 @@ private:
     return success();
   }
 
-  /// Moves attributes that belong to the properties of the operation's class there. An example operation does
-  /// this once for all shapes with the same name and attributes, and the others copy its properties.
+  /// Moves attributes that belong to the properties of the operation's class into the properties. An example
+  /// operation does this once for all shapes with the same name and attributes. The other shapes copy its
+  /// properties.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
@@ -373,7 +376,7 @@ private:
   }
 
   LogicalResult readTopOperation(ByteCursor &cursor, OwnedOperation &top) {
-    // Most operations with a result take three bytes or more.
+    // An estimate: most operations with a result take three bytes or more.
     values.reserve(cursor.getRemainingSize() / 3);
     top.reset(readOperation(cursor, {}, 0));
     if (!top)
@@ -383,8 +386,9 @@ private:
     return connectForwardUses();
   }
 
-  /// Reads plain operations for as long as they come, `count` at most, and says how many. Whatever is
-  /// different, errors included, is left to `readOperation`, from the beginning of its operation.
+  /// A fast path for operations without properties, successors and regions. Reads up to `count` of them and
+  /// returns their number. Stops in front of any other operation and in front of errors, so that
+  /// `readOperation` can read that operation from its beginning.
   size_t readPlainOperations(ByteCursor &cursor, Block &block, size_t count) {
     ByteCursor next = cursor;
     Value known[mostPlainOperands];
@@ -415,7 +419,7 @@ private:
     return count;
   }
 
-  /// Null after an error.
+  /// Returns null after an error.
   Operation *readOperation(ByteCursor &cursor, dosk::ArrayRef<Block *> blocks, unsigned depth) {
     size_t shapeNumber;
     if (!cursor.readIndex(shapes.size(), shapeNumber))
@@ -427,7 +431,7 @@ private:
     if ((shape.hasProperties && !cursor.readString(propertyRecord)) || !takeLocation(location))
       return failOperation(cursor);
 
-    // Each operand, successor and region takes a byte at least.
+    // Each operand, successor and region takes at least one byte.
     if (size_t(shape.operands) + shape.successors + shape.regions + promisedBytes > cursor.getRemainingSize())
       return failOperation(cursor);
     operands.clear();
@@ -512,7 +516,7 @@ private:
         blockCount * smallestBlock + promisedBytes > cursor.getRemainingSize())
       return fail("a region", cursor);
     promisedBytes += blockCount * smallestBlock;
-    // Operations may name blocks that come later.
+    // Creates all blocks first, since operations may refer to later ones.
     std::vector<Block *> blocks;
     for (size_t i = 0; i < blockCount; ++i)
       blocks.push_back(&region.emplaceBlock());
@@ -541,12 +545,12 @@ private:
     return success();
   }
 
-  /// Values are named by their distance from here.
+  /// Decodes the number of an operand, which is stored as the distance from the number of the next new value.
   uint64_t getValueNumber(uint64_t encoded) const {
     return values.size() - static_cast<uint64_t>(decodeSigned(encoded - 1));
   }
 
-  /// Those that come later are connected at the end.
+  /// Reads an operand. If its value is defined later, `connectForwardUses` sets it at the end.
   bool readOperand(ByteCursor &cursor, uint32_t index, Value &operand) {
     uint64_t encoded;
     if (!cursor.readUnsigned(encoded))
@@ -597,7 +601,7 @@ private:
     return success();
   }
 
-  /// Gives a dialect the data of a resource where it lies in the file.
+  /// Passes the data of a resource to its dialect.
   class ResourceEntry final : public AsmParsedResourceEntry {
   public:
     ResourceEntry(StringRef key, dosk::ArrayRef<char> data, size_t alignment,
@@ -606,11 +610,12 @@ private:
 
     StringRef getKey() const override { return key; }
     dosk::FailureOr<AsmResourceBlob> parseAsBlob() const override {
-      // A little data isn't worth the memory of the file.
+      // Copies small data. Otherwise, it would keep the whole file in memory. The limit is the size of a
+      // memory page.
       constexpr size_t little = 4096;
       if (data.size() <= little || reinterpret_cast<uintptr_t>(data.data()) % alignment)
         return AsmResourceBlob::copyToHeap(data, alignment);
-      // The file stays mapped for as long as somebody uses some of it.
+      // The deleter owns the buffer, so the file stays in memory as long as the blob exists.
       return AsmResourceBlob(data, alignment, [buffer = buffer](const char *, size_t, size_t) {});
     }
 
@@ -665,24 +670,24 @@ private:
 
   std::vector<DialectEntry> dialects;
   std::unordered_map<StringRef, size_t> dialectNumbers;
-  /// Shared with the locations, which outlive the reader.
+  /// Shared with `locations`, which outlive the reader.
   std::shared_ptr<std::vector<Attribute>> attributeTable = std::make_shared<std::vector<Attribute>>();
   std::vector<Attribute> &attributes = *attributeTable;
   std::vector<Type> types;
-  /// By name and attributes; see `separateProperties`.
+  /// The example operations, by name and attributes; see `separateProperties`.
   std::map<std::pair<const void *, const void *>, OwnedOperation> examples;
   std::vector<Shape> shapes;
   AliasesAndResources names;
-  /// By attribute or type, where it is not 0.
+  /// The size that aliases add to an attribute or type. Contains no zeros. See `checkSize`.
   PointerMap<uint64_t> impliedSizes;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;
   uint64_t nextLocation = 0;
 
-  /// The counts of its arguments and operations.
+  /// The smallest size of a block: one byte each for the number of arguments and the number of operations.
   static constexpr size_t smallestBlock = 2;
-  /// What the regions and blocks that exist but were not read yet will take at least. Each nested region
-  /// could promise the whole rest of the file otherwise.
+  /// The smallest size of the regions and blocks that were created, but not read yet. Without this sum, each
+  /// nested region could reserve the whole rest of the file again.
   size_t promisedBytes = 0;
 
   OperationArena arena;
@@ -694,7 +699,7 @@ private:
 
 }  // namespace detail
 
-// What dialects and operations read through.
+// The functions that dialects and operations call to read their records.
 
 LogicalResult DialectBytecodeReader::readOptionalAttribute(Attribute &value) {
   return file.readValue(cursor, value) ? success() : LogicalResult(emitError("expected an attribute"));

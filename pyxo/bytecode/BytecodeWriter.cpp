@@ -28,8 +28,8 @@ using dosk::success;
 
 namespace detail {
 
-/// Writes one file. The operations go first, into memory, since only they tell which attributes, types and
-/// resources the file needs.
+/// Writes one file. Writes the operations first, into memory, because they determine which attributes, types
+/// and resources the file must contain.
 class BytecodeFileWriter {
 public:
   BytecodeFileWriter(Operation *top, const BytecodeWriterOptions &options)
@@ -86,8 +86,8 @@ private:
     hasFailed = true;
   }
 
-  // Attributes and types. A record is appended when it is complete, so that a reader has met all it refers
-  // to.
+  // Attributes and types. A record is added when it is complete. So everything that it refers to comes before
+  // it.
 
   template <class Handle>
   uint64_t getValueNumber(Handle value, AttrOrTypeKind kind, uint64_t &count) {
@@ -122,7 +122,8 @@ private:
     return dialect.writeType(value, writer);
   }
 
-  /// A value whose text reads back as something else must not reach a file.
+  /// Writes an attribute or type as text. Also reads the text back, so that no file contains a text with
+  /// another meaning.
   template <class Handle>
   void writeText(Handle value, AttrOrTypeKind kind) {
     const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
@@ -138,8 +139,9 @@ private:
     if (readBack<Handle>(text.str()) != value)
       fail("the text of ", value, " doesn't read back as the same value");
   }
-  /// False when the value is too large. Formats without aliases write out what aliases stand for. That may
-  /// make the texts as much longer as a program may be than its text.
+  /// Prints an attribute or type. Returns false if it is too large. Format versions without aliases repeat
+  /// the full text instead. This may enlarge the texts as much as aliases may enlarge a program; see
+  /// ProgramSize.
   template <class Handle>
   bool printText(Handle value, dosk::raw_buffer_ostream &text) {
     if (document.aliases)
@@ -171,14 +173,14 @@ private:
     print(value, *aliasedDocument, UINT64_MAX, text);
     return text.tell() + aliasedDocument->aliases->getDefinitions().size() - defined;
   }
-  /// What the text is read as; null, without a word, when it can't be read.
+  /// Reads an attribute or type from its text. Returns null without a message if that is impossible.
   template <class Handle>
   Handle readBack(StringRef text) {
     DiagnosticSilence silence;
     return readAttrOrTypeText(context, text, names, std::type_identity<Handle>());
   }
 
-  /// Those that the text just written is the first to use.
+  /// Writes the definitions of aliases that the last text was the first to use.
   void writeNewAliases() {
     StringRef definitions = document.aliases ? document.aliases->getDefinitions() : StringRef();
     StringRef added = definitions.drop_front(writtenDefinitions);
@@ -204,7 +206,7 @@ private:
       section.writeString(dialect->getNamespace());
       ByteSink record;
       if (auto *interface = dialect->getInterface<BytecodeDialectInterface>()) {
-        // It is read before any attribute or type is known.
+        // The version is read before all attributes and types, so it can't refer to them.
         BytecodeFileWriter nothingKnown(top, options);
         DialectBytecodeWriter writer(nothingKnown, record);
         interface->writeVersion(writer);
@@ -217,7 +219,7 @@ private:
 
   // Operations.
 
-  /// What many operations have in common, written once and named by number from then on.
+  /// The common parts of many operations. They are written once, and the operations refer to them by number.
   struct Shape {
     OperationName name;
     DictionaryAttr discardable;
@@ -257,7 +259,7 @@ private:
   }
 
   void writeShape(Operation *op, const Shape &shape) {
-    // Its version must be known to whoever reads the properties.
+    // Adds the dialect to the file, because reading the properties may depend on its version.
     if (op->isRegistered())
       getDialectNumber(op->getDialect());
     if (shape.name.getStringRef().empty())
@@ -303,8 +305,8 @@ private:
       writeRegion(region, sink, depth + 1);
   }
 
-  /// Whether the operation has a record of its properties. `writeProperties` of an operation runs exactly
-  /// once.
+  /// Writes the properties into `propertyRecord`. Returns whether the operation has any. Must be called only
+  /// once for each operation, because `BytecodeOpInterface::writeProperties` must run exactly once.
   bool writeProperties(Operation *op) {
     if (!op->isRegistered())
       return false;
@@ -338,7 +340,7 @@ private:
     }
   }
 
-  /// Successors only name blocks when there are several.
+  /// Numbers the blocks, to which successors refer. A single block needs no entry: its number is 0.
   void numberBlocks(Region &region) {
     if (region.empty() || region.hasOneBlock())
       return;
@@ -347,7 +349,7 @@ private:
       blocks.insert(&block, number++);
   }
 
-  /// Counts values in the order in which a reader meets their definitions.
+  /// Numbers values in the order in which a reader creates them.
   class ValueNumbers {
   public:
     void define(Operation *op) {
@@ -362,7 +364,7 @@ private:
       blocks.insert(&block, count + 1);
       count += block.getNumArguments();
     }
-    /// All in an operation, but for what lies too deep to be written.
+    /// Numbers all values inside an operation, except those that are nested too deeply to be written.
     void defineAll(Operation *op, unsigned depth = 0) {
       define(op);
       if (depth == mostLevels)
@@ -376,7 +378,7 @@ private:
     }
     uint64_t getCount() const { return count; }
 
-    /// The number plus one; 0 when it has none.
+    /// The number of a value plus one; 0 if it has none yet.
     uint64_t get(Value value) {
       if (OpResult::classof(value)) {
         OpResult result = OpResult::castFrom(value);
@@ -389,13 +391,15 @@ private:
     }
 
   private:
-    /// The number of the first result or argument, plus one.
+    /// The number of an operation's first result plus one. `blocks` contains the same for the first argument
+    /// of a block.
     OperationNumbers operations;
     PointerMap<uint64_t> blocks;
     uint64_t count = 0;
   };
 
-  /// 0 is no value; others are named by their distance from here, which is small for most.
+  /// Writes 0 for a null operand. Other operands are written as the distance from the number of the next new
+  /// value, which is small for most of them.
   void writeOperand(Value operand, ByteSink &sink) {
     if (!operand)
       return sink.writeUnsigned(0);
@@ -407,7 +411,8 @@ private:
     sink.writeUnsigned(encodeSigned(static_cast<int64_t>(values.getCount() + 1 - number)) + 1);
   }
 
-  /// Few programs use values before they are defined, so only these pay for another walk.
+  /// Returns the number of a value that is defined later. This needs another walk over the program, so it is
+  /// only done for programs with such uses.
   uint64_t getLaterNumber(Value operand) {
     if (!allValues) {
       allValues = std::make_unique<ValueNumbers>();
@@ -425,7 +430,7 @@ private:
     sink.writeUnsigned(number ? *number : 0);
   }
 
-  // Locations: one after the other, in the order in which a reader meets what they belong to.
+  // Locations. They are written in the order in which a reader creates operations and block arguments.
 
   void writeLocation(Location location) {
     LocationRecords::Place place = getPlace(location);
@@ -471,7 +476,8 @@ private:
     return {bufferName, place.line, place.column};
   }
 
-  /// Most places follow closely on the one before.
+  /// Returns the line and column of an offset. Most offsets are close behind the previous one, so the search
+  /// continues there. `bench/yardstick` shows the effect.
   LineAndColumn findLine(uint64_t offset) {
     constexpr uint64_t near = 1000;
     if (offset < lineStart || offset - lineStart > near) {
@@ -497,14 +503,15 @@ private:
     return interface ? interface->getResourceKey(handle) : std::string();
   }
 
-  /// The data of a resource, left where it is, and what stands before it.
+  /// The data of a resource, which isn't copied, and the bytes in front of it.
   struct ResourceData {
     ByteSink head;
     StringRef bytes;
   };
 
   void writeResources(ByteSink &keys) {
-    /// Numbers the resources by their keys and finds their data.
+    /// Receives the data of resources from a dialect. `numbers` contains the number of each resource by its
+    /// key.
     class Builder final : public AsmResourceBuilder {
     public:
       explicit Builder(BytecodeFileWriter &writer) : writer(writer) {}
@@ -518,7 +525,7 @@ private:
         head.writeUnsigned(found->second);
         head.writeUnsigned(alignment);
         head.writeUnsigned(bytes.size());
-        // Padding, so that the data can be used where it lies.
+        // Aligns the data, so that a reader can use it in place.
         head.writeZeros(ByteSink::getPadding(writer.resourceDataSize + head.size(), alignment));
         writer.resourceDataSize += head.size() + bytes.size();
         writer.resourceData.push_back({std::move(head), StringRef(bytes.data(), bytes.size())});
@@ -549,7 +556,8 @@ private:
       dialect->getInterface<OpAsmDialectInterface>()->buildResources(top, handles, builders.at(dialect));
   }
 
-  /// The section begins at a page of its own, so that what is aligned in it is aligned in the mapped file.
+  /// Aligns the content of the section to a memory page. So data that is aligned in the section is also
+  /// aligned when the file is mapped into memory.
   void writeResourceData(ByteSink &file, dosk::raw_ostream &stream) {
     file.writeByte(static_cast<uint8_t>(BytecodeSection::ResourceData));
     file.writeUnsigned(resourceDataSize + resourceDataAlignment);
@@ -562,7 +570,7 @@ private:
   }
 
   Operation *top;
-  /// What is being written: errors are reported there.
+  /// The operation that is being written. Errors are reported there.
   Operation *current;
   PYXOContext *context;
   const BytecodeWriterOptions &options;
@@ -574,14 +582,14 @@ private:
   uint64_t attributeCount = 0;
   uint64_t typeCount = 0;
   ByteSink valueRecords;
-  /// Where attributes and types are printed that have no record of their own.
+  /// The aliases and resources of all attributes and types that are written as text.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
-  /// For formats without aliases: what the texts take, compared with what they would take with aliases. That
-  /// is measured only when a text might be too long.
+  /// For format versions without aliases: the size of the texts, compared with their size with aliases. The
+  /// latter is only measured if a text could be too long.
   ProgramSize textSize;
   std::optional<PrintedDocument> aliasedDocument;
-  /// What a reader knows behind the records.
+  /// The aliases and resources that a reader knows after the records so far.
   AliasesAndResources names;
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
@@ -591,7 +599,7 @@ private:
   ByteSink propertyRecord;
 
   ValueNumbers values;
-  /// Made when an operation uses a value that comes later.
+  /// Created when an operation uses a value that is defined later.
   std::unique_ptr<ValueNumbers> allValues;
   PointerMap<uint64_t> blocks;
 
@@ -599,7 +607,8 @@ private:
   LocationRecords::Place lastPlace;
   StringAttr currentFile;
   int64_t currentLine = 0;
-  /// The source that the last place was in, as a table if it is one, and the line that was found there.
+  /// The source buffer of the last location, as a `LocationTable` if it is one. The members below belong to
+  /// that buffer; `line` is the last line that was found.
   const SourceBuffer *buffer = nullptr;
   const LocationTable *table = nullptr;
   LocationTable::Search tableSearch;
@@ -611,7 +620,7 @@ private:
 
 }  // namespace detail
 
-// What dialects and operations write through.
+// The functions that dialects and operations call to write their records.
 
 void DialectBytecodeWriter::writeAttribute(Attribute value) { sink.writeUnsigned(file.getNumber(value)); }
 void DialectBytecodeWriter::writeType(Type value) { sink.writeUnsigned(file.getNumber(value)); }

@@ -17,15 +17,16 @@ class BytecodeFileReader;
 class ByteCursor;
 }  // namespace detail
 
-/// Reads one record. A failed read has said why; its caller adds nothing.
+/// Reads one record. If a function fails, it has already reported an error.
 class PYXO_EXPORT DialectBytecodeReader {
 public:
   DialectBytecodeReader(detail::BytecodeFileReader &file, detail::ByteCursor &cursor)
       : file(file), cursor(cursor) {}
 
-  /// A missing attribute is a failure.
+  /// Fails if the attribute is null.
   dosk::LogicalResult readAttribute(Attribute &value);
-  /// An attribute of one class, base class or interface; null after a mismatch.
+  /// Reads an attribute of one class, base class or interface. If it belongs to another class, sets `value`
+  /// to null and fails.
   template <class T>
   dosk::LogicalResult readAttribute(T &value) {
     Attribute read;
@@ -33,7 +34,7 @@ public:
       return dosk::failure();
     return convert(read, value);
   }
-  /// An absent attribute gives null.
+  /// Accepts null.
   dosk::LogicalResult readOptionalAttribute(Attribute &value);
   template <class T>
   dosk::LogicalResult readOptionalAttribute(T &value) {
@@ -48,20 +49,20 @@ public:
   }
   dosk::LogicalResult readType(Type &value);
   dosk::LogicalResult readUnsigned(uint64_t &value);
-  /// A view of the file's bytes.
+  /// The result refers to the bytes of the file.
   dosk::LogicalResult readString(dosk::StringRef &value);
   dosk::LogicalResult readBoolean(bool &value);
-  /// Fills the whole array; entries that are not in the file become zero.
+  /// Fills the whole array. Elements that are not in the file become zero.
   dosk::LogicalResult readSparseArray(dosk::MutableArrayRef<int32_t> values);
 
   InFlightDiagnostic emitError(dosk::StringRef text = {}) const;
   PYXOContext *getContext() const;
-  /// How much of the record is left: no count read from it can promise more elements than that.
+  /// The number of unread bytes in the record. Use it to check a count: each element takes at least one byte.
   size_t getRemainingSize() const;
 
-  /// The format version that the file records.
+  /// The format version of the file.
   uint64_t formatVersion() const;
-  /// The version that the file records, or null.
+  /// The version of a dialect in the file, or null if the file contains none.
   const DialectVersion *dialectVersion(dosk::StringRef dialect) const;
 
 private:

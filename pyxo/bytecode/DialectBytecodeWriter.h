@@ -18,27 +18,27 @@ class ByteSink;
 }  // namespace detail
 
 /// Writes one record: an attribute or type of a dialect, its version, or the properties of an operation. The
-/// hooks write no framing; the file keeps the bounds of each record.
+/// size of the record is stored automatically.
 class PYXO_EXPORT DialectBytecodeWriter {
 public:
   DialectBytecodeWriter(detail::BytecodeFileWriter &file, detail::ByteSink &sink) : file(file), sink(sink) {}
 
-  /// A null attribute is written too: an unverified operation may lack one.
+  /// Accepts null, because an unverified operation may lack a required attribute.
   void writeAttribute(Attribute value);
   void writeOptionalAttribute(Attribute value) { writeAttribute(value); }
   void writeType(Type value);
-  /// A variable-length integer. Signed values travel as the pattern of their 64-bit sign extension.
+  /// Writes an integer, which takes few bytes if it is small. Sign-extend signed integers to 64 bits first.
   void writeUnsigned(uint64_t value);
   void writeString(dosk::StringRef value);
-  /// For text that does not outlive the call.
+  /// For a string that doesn't outlive the call.
   void writeOwnedString(dosk::StringRef value) { writeString(value); }
   void writeBoolean(bool value);
-  /// Integers of which most are zero.
+  /// Writes an array in which most elements are zero.
   void writeSparseArray(dosk::ArrayRef<int32_t> values);
 
-  /// The format version of the file being written.
+  /// The format version of the file.
   uint64_t formatVersion() const;
-  /// The version that the caller asked for, or null for the dialect's current one.
+  /// The requested version of a dialect, or null for its current version.
   const DialectVersion *dialectVersion(dosk::StringRef dialect) const;
 
 private:

@@ -8,14 +8,14 @@
 #include "dosk/StringRef.h"
 #include "pyxo/ir/DialectResources.h"
 
-// The primitives that everything in a file is made of.
+// The basic encodings in a bytecode file.
 
 namespace pyxo::detail {
 
-/// How every file begins.
+/// The first bytes of every file.
 constexpr dosk::StringRef bytecodeMark("PYXO\0", 5);
 
-/// Sections, in their order.
+/// The sections of a file, in their order.
 enum class BytecodeSection : uint8_t {
   Dialects = 1,
   Resources = 2,
@@ -28,8 +28,8 @@ enum class BytecodeSection : uint8_t {
 
 enum class AttrOrTypeKind : uint8_t { Attribute = 0, Type = 1 };
 
-/// The first byte of an attribute's or type's record: its kind, and whether the dialect has a record of its
-/// own for it or it stands there as text.
+/// The first byte of the record of an attribute or type. It contains the kind, and whether the dialect has
+/// encoded the record itself. All other records contain text.
 constexpr uint8_t encodeAttrOrTypeHeader(AttrOrTypeKind kind, bool hasOwnRecord) {
   return static_cast<uint8_t>(static_cast<unsigned>(kind) << 1 | static_cast<unsigned>(hasOwnRecord));
 }
@@ -39,7 +39,7 @@ constexpr uint8_t encodeAttrOrTypeHeader(AttrOrTypeKind kind, bool hasOwnRecord)
 constexpr uint8_t aliasHeader = 4;
 constexpr uint64_t lastVersionWithoutAliases = 6;
 
-/// Small for numbers near zero on both sides.
+/// Encodes a signed integer so that small positive and negative numbers both take few bytes.
 constexpr uint64_t encodeSigned(int64_t value) {
   return (static_cast<uint64_t>(value) << 1) ^ static_cast<uint64_t>(value >> 63);
 }
@@ -48,26 +48,26 @@ constexpr int64_t decodeSigned(uint64_t value) {
 }
 
 enum class LocationKind : uint8_t {
-  /// In the current file, so many lines further on; a column follows.
+  /// A line and a column in the current file. The line is stored as the distance from the previous one.
   Place = 0,
-  /// Any attribute.
+  /// Any location attribute.
   Attribute = 1,
-  /// The one before once more.
+  /// The previous location again.
   Same = 2,
-  /// No location: names the file that those after it are in, and starts again at its first line.
+  /// No location, but the name of the file for the following ones. Their lines are counted from 0 again.
   File = 3,
 };
 constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
   return value << 2 | static_cast<uint64_t>(kind);
 }
 
-/// An operation with more results than that lists their types itself, so that no small file makes many
-/// results.
+/// Operations with more results list the result types themselves, not in their shape. Otherwise, a small file
+/// could create very many results.
 constexpr unsigned mostSharedResults = 4;
-/// The data of resources begins at a multiple of this, counted from the start of the file.
+/// The data of resources begins at a multiple of this offset in the file.
 constexpr size_t resourceDataAlignment = AsmResourceBlob::largestAlignment;
 
-/// Bytes that grow at the end.
+/// A growing sequence of bytes.
 class ByteSink {
 public:
   void writeByte(uint8_t value) { *makeRoom(1) = static_cast<char>(value), ++count; }
@@ -77,7 +77,7 @@ public:
     std::memcpy(makeRoom(value.size()), value.data(), value.size());
     count += value.size();
   }
-  /// Seven bits a byte, lowest first; the top bit is set while more follow.
+  /// Writes seven bits in each byte, the lowest ones first. The top bit is set in all bytes except the last.
   void writeUnsigned(uint64_t value) {
     char *next = makeRoom(10);
     while (value >= 0x80) {
@@ -95,7 +95,7 @@ public:
     std::memset(makeRoom(number), 0, number);
     count += number;
   }
-  /// Zeros between the offset and the next multiple of the alignment.
+  /// The number of bytes from the offset to the next multiple of the alignment.
   static size_t getPadding(size_t offset, size_t alignment) {
     return alignment ? (~offset + 1) % alignment : 0;
   }
@@ -127,7 +127,7 @@ private:
   size_t capacity = 0;
 };
 
-/// Reads bytes from the front. Nothing is trusted: each read says whether it was possible.
+/// Reads bytes from the front. The bytes may be damaged, so each function returns false if it can't read.
 class ByteCursor {
 public:
   ByteCursor() = default;
@@ -148,13 +148,13 @@ public:
       value = static_cast<uint8_t>(*position++);
       return true;
     }
-    // On a copy, so that the position itself can stay in a register.
+    // Uses a copy, so that the compiler can keep `position` in a register.
     const char *next = position;
     bool isRead = readLongUnsigned(next, end, value);
     position = next;
     return isRead;
   }
-  /// An unsigned number below `limit`.
+  /// Reads an unsigned integer. Fails if it is not below `limit`.
   bool readIndex(size_t limit, size_t &value) {
     uint64_t read;
     if (!readUnsigned(read) || read >= limit)
@@ -162,7 +162,8 @@ public:
     value = static_cast<size_t>(read);
     return true;
   }
-  /// A count of things that take at least a byte each, so no more than there are bytes left.
+  /// Reads a number of elements. Fails if it exceeds the number of remaining bytes, since each element takes
+  /// at least one.
   bool readCount(size_t &value) {
     uint64_t read;
     if (!readUnsigned(read) || read > getRemainingSize())

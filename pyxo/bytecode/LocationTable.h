@@ -9,11 +9,11 @@
 
 namespace pyxo::detail {
 
-/// Goes through the records of locations, of which each refers to the one before.
+/// Reads the records of locations one after the other. Each record depends on those before it.
 class LocationRecords {
 public:
   struct Place {
-    /// The file's name, or the location itself.
+    /// The name of the file; for a location without line and column, the location itself.
     Attribute attribute;
     uint32_t line = 0;
     uint32_t column = 0;
@@ -29,7 +29,7 @@ public:
   const ByteCursor &getCursor() const { return records; }
   const Place &getPlace() const { return place; }
 
-  /// Goes to the next place. Fails at a record that makes no sense, and at the end.
+  /// Reads the next location. Fails at an invalid record and at the end.
   bool readNext() {
     uint64_t encoded, column;
     while (records.readUnsigned(encoded)) {
@@ -67,22 +67,22 @@ private:
   int64_t line = 0;
 };
 
-/// The locations of a bytecode file, kept as they stand there. Operations name them by their number; they
-/// become attributes when somebody asks.
+/// The locations of a bytecode file, in their encoded form. Operations refer to them by number. An attribute
+/// is only created when a location is requested.
 class LocationTable final : public SourceBuffer {
 public:
-  /// Where a search has ended. The next one is shorter when it goes on from there.
+  /// The position at which a search has ended. The search for a later location can continue there.
   struct Search {
     LocationRecords records;
     uint64_t placesRead = UINT64_MAX;
   };
 
-  /// Each place takes a byte at least.
+  /// Each location takes at least one byte, so `bytes.size()` limits their number.
   LocationTable(PYXOContext *context, dosk::StringRef bytes,
                 std::shared_ptr<const std::vector<Attribute>> attributes)
       : SourceBuffer(context, bytes.size() + 1), bytes(bytes), attributes(std::move(attributes)) {}
 
-  /// Looks at all records once. Says where one makes no sense.
+  /// Reads all records once. Returns the offset of the first invalid record.
   std::optional<size_t> findFault() {
     LocationRecords records(bytes, *attributes);
     for (; !records.atEnd(); ++count) {
@@ -113,7 +113,8 @@ public:
   }
 
 private:
-  /// So many places lie between two at which a search can begin.
+  /// The number of locations between two entries of `starts`, where a search can begin. A search reads at
+  /// most this many records.
   static constexpr uint64_t distance = 64;
 
   std::string bytes;

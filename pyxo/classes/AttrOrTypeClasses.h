@@ -11,31 +11,31 @@ class Dialect;
 class DialectAsmParser;
 class DialectAsmPrinter;
 
-/// How a dialect registers one of its classes of attributes or types, finds it in text, and writes it.
+/// Registers, reads and prints a class of attributes or types of a dialect.
 template <class Handle>
 struct AttrOrTypeClassEntry {
   dosk::StringRef mnemonic;
   void (*addTo)(Dialect &dialect);
-  /// Whether a blank stands between the mnemonic and the body; null where there never is one.
+  /// Whether a blank follows the mnemonic; null for never.
   bool (*hasBlank)(Handle value);
   TypeID (*getTypeID)();
-  /// Reads what follows the mnemonic. `type` is the one given for an attribute.
+  /// Reads the text behind the mnemonic. `type` is the expected type of an attribute.
   Handle (*parse)(AsmParser &parser, Type type);
-  /// Null for a class without a body.
+  /// Null for a class whose text is only its mnemonic.
   void (*print)(Handle value, AsmPrinter &printer);
 };
 using AttributeClassEntry = AttrOrTypeClassEntry<Attribute>;
 using TypeClassEntry = AttrOrTypeClassEntry<Type>;
 
-/// Reads the mnemonic and body of a value of one of the classes. `otherwise` is given a keyword that is no
-/// mnemonic; without any keyword the result is null.
+/// Reads a mnemonic and the body of its class. If a keyword follows that is no mnemonic, returns the result
+/// of `otherwise`. If no keyword follows, returns null.
 PYXO_EXPORT Attribute parseAttrOrTypeClass(dosk::ArrayRef<const AttributeClassEntry *> classes,
                                            DialectAsmParser &parser, Type type,
                                            dosk::function_ref<Attribute(dosk::StringRef keyword)> otherwise);
 PYXO_EXPORT Type parseAttrOrTypeClass(dosk::ArrayRef<const TypeClassEntry *> classes,
                                       DialectAsmParser &parser,
                                       dosk::function_ref<Type(dosk::StringRef keyword)> otherwise);
-/// Writes the mnemonic and body, or fails when the value is of another class.
+/// Prints the mnemonic and the body. Fails if none of `classes` is the class of the attribute or type.
 PYXO_EXPORT dosk::LogicalResult printAttrOrTypeClass(dosk::ArrayRef<const AttributeClassEntry *> classes,
                                                      Attribute attribute, DialectAsmPrinter &printer);
 PYXO_EXPORT dosk::LogicalResult printAttrOrTypeClass(dosk::ArrayRef<const TypeClassEntry *> classes,

@@ -45,7 +45,8 @@ ParseResult AttrOrTypeParser::parseStruct(std::initializer_list<Entry> entries) 
     given.push_back(name);
     if (entry->parse())
       return failure();
-    // A struct that needs every entry knows where it ends.
+    // If all entries are required, the struct ends after the last one. A comma behind it belongs to the
+    // surrounding text.
     if (areRequired && given.size() == entries.size())
       return success();
     if (areRequired && parser.parseComma())

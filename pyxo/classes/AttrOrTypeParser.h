@@ -9,14 +9,14 @@
 #include "pyxo/text/AsmPrinter.h"
 #include "pyxo/text/FieldParser.h"
 
-// What the `parse` and `print` functions of generated attribute and type classes call for the elements of
+// The parser and the printing functions that generated attribute and type classes use for the elements of
 // their forms.
 
 namespace pyxo {
 
 namespace detail {
 
-/// What holds a parameter until the value is made: views get something to look at.
+/// The type of the variable that a parameter is read into. For views, it owns the data.
 template <class T>
 struct ReadParameter {
   using Type = T;
@@ -44,14 +44,14 @@ bool isPresent(const T &value) {
 
 }  // namespace detail
 
-/// A parameter that is being read.
+/// A parameter while it is being read.
 template <class T>
 struct ParsedParameter {
   dosk::StringRef name;
-  /// As messages quote it.
+  /// The C++ type, for messages.
   dosk::StringRef type;
   typename detail::ReadParameter<T>::Type value{};
-  /// Whether the text had a place for it, even an empty one.
+  /// Whether the parser has tried to read the parameter. An optional one may still be absent.
   bool isRead = false;
 
   bool isPresent() const { return detail::isPresent(value); }
@@ -60,7 +60,7 @@ struct ParsedParameter {
 /// Reads the body of an attribute or type.
 class PYXO_EXPORT AttrOrTypeParser {
 public:
-  /// `className` is what messages call the class.
+  /// `className` is the name of the class in messages.
   AttrOrTypeParser(AsmParser &parser, dosk::StringRef className)
       : parser(parser), className(className), start(parser.getCurrentLocation()) {}
 
@@ -73,13 +73,13 @@ public:
       parameter.value = std::move(*read);
     return check(parameter, dosk::LogicalResult(read));
   }
-  /// The type given for an attribute that can't do without one.
+  /// Checks the type of an attribute whose class requires a type.
   template <class T>
   dosk::ParseResult checkSelfType(Type given, T &selfType) {
     selfType = dyn_cast<T>(given);
     return selfType ? dosk::success() : reportSelfType(given);
   }
-  /// What became of a parameter that a function of its own has read.
+  /// Reports an error if the parameter's own parse function has failed.
   template <class T>
   dosk::ParseResult check(ParsedParameter<T> &parameter, dosk::ParseResult result) {
     parameter.isRead = true;
@@ -90,12 +90,12 @@ public:
     dosk::StringRef name;
     bool isOptional;
     dosk::function_ref<dosk::ParseResult()> parse;
-    /// For lists: whether there is a value that a comma could follow.
+    /// For lists: whether the parameter is present, so that a comma can follow. Null means always.
     dosk::function_ref<bool()> isPresent = nullptr;
   };
-  /// `name = value` entries in any order.
+  /// Reads `name = value` entries in any order.
   dosk::ParseResult parseStruct(std::initializer_list<Entry> entries);
-  /// Values in a row, of which some may be missing.
+  /// Reads parameters in a fixed order, separated by commas. Optional ones may be absent.
   dosk::ParseResult parseList(std::initializer_list<Entry> entries);
 
 private:
@@ -107,7 +107,7 @@ private:
   SourcePosition start;
 };
 
-/// Reads an enumeration by keyword or string, and names the cases when it is none of them.
+/// Reads a case of an enumeration, as a keyword or a string. The error message lists all cases.
 template <class E>
 dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
   uint64_t bits = 0;
@@ -119,11 +119,12 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 
 // Printing.
 
-/// In the shortest form that reads back where the class is known. Lists are joined by ", ".
+/// Prints the shortest text that reads back if the parameter's class is known. List elements are separated by
+/// ", ".
 template <class T>
 void printParameter(AsmPrinter &printer, T value) {
   if constexpr (std::is_same_v<T, std::optional<Attribute>>) {
-    // Nobody who walks over the value sees it, aliases included.
+    // Functions that walk through an attribute skip such a parameter, so it has no aliases.
     if (value)
       printer.printAttributeWithoutAliases(*value);
   } else if constexpr (requires { value.has_value(); }) {
@@ -143,19 +144,20 @@ void printParameter(AsmPrinter &printer, T value) {
   }
 }
 
-/// A text whose bytes stand as they are, but for those that would end it or mean something else.
+/// Prints a string in quotes. Only quotes and backslashes are escaped; all other bytes are printed unchanged.
 PYXO_EXPORT void printStoredString(AsmPrinter &printer, dosk::StringRef text);
 
 struct PrintedEntry {
   dosk::StringRef name;
   bool isShown;
   dosk::function_ref<void()> print;
-  /// Has a value, but one that text need not show.
+  /// Whether the parameter has its default, which the text may omit.
   bool isDefault = false;
 };
-/// "a = 1, b = 2", without what is not shown.
+/// Prints "a = 1, b = 2", without the entries that are not shown.
 PYXO_EXPORT void printStruct(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
-/// "1, 2". A default that another value follows is written, without a comma, as the parser reads it.
+/// Prints "1, 2". A default in front of a shown parameter is printed too, but without a comma behind it, as
+/// the parser expects.
 PYXO_EXPORT void printList(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
 
 }  // namespace pyxo

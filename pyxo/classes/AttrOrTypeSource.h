@@ -4,4 +4,4 @@
 #include "pyxo/classes/AttrOrTypeParser.h"
 #include "pyxo/ir/ParametricStorage.h"
 
-// What the sources of generated attribute and type classes stand on.
+// The headers that the generated sources of attribute and type classes include.

@@ -12,7 +12,7 @@ bool hasRankAmong(ShapedType type, std::initializer_list<int64_t> ranks) {
   return ranks.size() == 0 || std::find(ranks.begin(), ranks.end(), type.getRank()) != ranks.end();
 }
 
-/// Compares what `get` gives for each type that is there.
+/// Whether `get` returns the same for all types. Ignores null types.
 template <class Get>
 bool agreeOn(std::initializer_list<Type> types, const Get &get) {
   Type first;

@@ -6,15 +6,14 @@
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Value.h"
 
-// The tests that constraints are made of. Those with an element test look at containers and ask it about each
-// element.
+// The tests that constraints consist of. Tests for containers take another test for the element type.
 
 namespace pyxo {
 
 using TypeTest = bool (*)(Type type);
 
 inline bool testType(Type type, TypeTest accepts) { return type && accepts(type); }
-/// Whether the attribute is of the class and passes the test.
+/// Whether the attribute belongs to the class `AttributeT` and passes the test.
 template <class AttributeT>
 bool testAs(Attribute attribute, bool (*accepts)(AttributeT attribute)) {
   AttributeT typed = dyn_cast<AttributeT>(attribute);
@@ -28,7 +27,7 @@ PYXO_EXPORT bool isIntegerOrIndexOrVectorOfThem(Type type);
 PYXO_EXPORT bool isComplexOf(Type type, TypeTest accepts);
 PYXO_EXPORT bool isShapedOf(Type type, TypeTest accepts);
 PYXO_EXPORT bool isTensorOf(Type type, TypeTest accepts);
-/// Without ranks any rank will do.
+/// An empty list of ranks allows any rank.
 PYXO_EXPORT bool isRankedTensorOf(Type type, TypeTest accepts, std::initializer_list<int64_t> ranks = {});
 PYXO_EXPORT bool isMemRefOf(Type type, TypeTest accepts, std::initializer_list<int64_t> ranks = {});
 PYXO_EXPORT bool isAnyMemRefOf(Type type, TypeTest accepts);
@@ -72,17 +71,17 @@ bool testPresent(const Optional &value, const Accepts &accepts) {
   return !value || accepts(*value);
 }
 
-// Relations between types. A null type belongs to something optional that is absent, and agrees with
-// everything.
+// Relations between types. A null type means that an optional operand, result or attribute is absent. It is
+// ignored.
 
 PYXO_EXPORT bool haveSameType(std::initializer_list<Type> types);
 PYXO_EXPORT bool haveSameElementType(std::initializer_list<Type> types);
 PYXO_EXPORT bool haveSameRank(std::initializer_list<Type> types);
 PYXO_EXPORT bool haveSameShape(std::initializer_list<Type> types);
-/// All have a static shape with as many elements.
+/// Whether all types have a static shape and the same number of elements.
 PYXO_EXPORT bool haveSameElementCount(std::initializer_list<Type> types);
 
-/// The type of a value or typed attribute, null for none.
+/// The type of a value or of a typed attribute, otherwise null.
 template <class T>
 Type typeOf(const T &value) {
   if constexpr (std::is_base_of_v<Attribute, T>) {
@@ -92,7 +91,7 @@ Type typeOf(const T &value) {
     return value ? Type(value.getType()) : Type();
   }
 }
-/// Null for an attribute that is absent.
+/// Null for an absent attribute.
 template <class T>
 Type typeOf(const std::optional<T> &attribute) {
   return attribute ? typeOf(*attribute) : Type();
@@ -114,7 +113,7 @@ dosk::SmallVector<Type, 1> listTypes(const T &values) {
 
 }  // namespace detail
 
-/// Whether the types of the target are what `compute` makes of those of the source, one by one.
+/// Whether each target type equals `compute` of the source type at the same position.
 template <class Source, class Target>
 bool typesRelate(const Source &source, const Target &target, Type (*compute)(Type type)) {
   dosk::SmallVector<Type, 1> from = detail::listTypes(source), to = detail::listTypes(target);

@@ -17,7 +17,7 @@ StringRef stringifyCase(const EnumerationDescription &enumeration, uint64_t valu
   return StringRef();
 }
 
-/// What stands between two keywords of a set when it is printed.
+/// The separator between the keywords of a bit set in printed text.
 static StringRef getSeparatorText(const EnumerationDescription &enumeration) {
   return enumeration.separator == ',' ? ", " : " | ";
 }
@@ -60,7 +60,7 @@ std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, uin
   return enumeration.isBitSet() && (value & ~allBits) == 0 ? std::optional<uint64_t>(value) : std::nullopt;
 }
 
-/// Whether some of its cases can only be read in quotes.
+/// Whether any case has a name that is no keyword, so that it must be quoted.
 static bool needsQuotes(const EnumerationDescription &enumeration) {
   return std::any_of(enumeration.cases.begin(), enumeration.cases.end(),
                      [](const EnumerationCase &entry) { return !isKeyword(entry.keyword); });

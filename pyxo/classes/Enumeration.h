@@ -9,8 +9,8 @@
 #include "pyxo/ir/UniquedHandle.h"
 #include "pyxo/text/FieldParser.h"
 
-// Enumerations that IR can hold. Their cases stand in tables; what turns them into words and numbers stands
-// here, once.
+// Enumerations in IR. A table lists the cases of each enumeration. The functions here convert between cases,
+// their keywords, and integers.
 
 namespace pyxo {
 
@@ -20,13 +20,14 @@ struct EnumerationCase {
 };
 
 struct EnumerationDescription {
-  /// Its C++ name, as messages quote it.
+  /// The C++ name, for messages.
   dosk::StringRef name;
   dosk::StringRef summary;
-  /// Of its integer.
+  /// The width of its integers in bits.
   unsigned width;
   dosk::ArrayRef<EnumerationCase> cases;
-  /// What stands between the keywords of a set; values of other enumerations are one case each.
+  /// The separator between the keywords of a bit set. 0 for other enumerations, which have one case at a
+  /// time.
   char separator = 0;
 
   constexpr bool isBitSet() const { return separator != 0; }
@@ -43,32 +44,32 @@ concept Enumeration = std::is_enum_v<E> && requires {
 
 namespace detail {
 
-/// The keyword of a case, or nothing.
+/// The keyword of a case; empty if there is no such case.
 PYXO_EXPORT dosk::StringRef stringifyCase(const EnumerationDescription &enumeration, uint64_t value);
-/// The keywords of the bits that are set.
+/// The keywords of all bits that are set.
 PYXO_EXPORT std::string stringifyBits(const EnumerationDescription &enumeration, uint64_t value);
 PYXO_EXPORT std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration,
                                               dosk::StringRef text);
 PYXO_EXPORT std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, uint64_t value);
-/// Writes it as it reads back: keywords that are no words in quotes.
+/// Prints text that reads back. Names that are no keywords are quoted.
 PYXO_EXPORT void printEnumeration(const EnumerationDescription &enumeration, uint64_t value,
                                   dosk::raw_ostream &stream);
 
-/// A keyword or a string; for a set one or more keywords.
+/// Reads a keyword or a string; for a bit set, one or more keywords.
 PYXO_EXPORT dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescription &enumeration,
                                                        AsmParser &parser);
-/// Nothing, unless one of the keywords follows.
+/// Returns nothing if none of the keywords follows.
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(
     const EnumerationDescription &enumeration, AsmParser &parser);
-/// The same without strings.
+/// The same, but accepts only keywords, no strings.
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalKeywords(
     const EnumerationDescription &enumeration, AsmParser &parser);
 
-/// A keyword or a string; what it could have been stands in the message.
+/// Reads a keyword or a string. The error message lists all keywords.
 PYXO_EXPORT dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,
                                              uint64_t &value);
 
-/// The value as an integer attribute of the enumeration's width, and back.
+/// Converts a case to an integer attribute of the enumeration's width, and back.
 PYXO_EXPORT Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXOContext *context,
                                              uint64_t value);
 PYXO_EXPORT dosk::LogicalResult convertToEnumeration(const EnumerationDescription &enumeration,
@@ -86,13 +87,13 @@ constexpr uint64_t toBits(E value) {
 
 }  // namespace detail
 
-/// Whether the value is one of the cases, or a set that holds no other bits.
+/// Whether the argument is one of the cases or, for a bit set, contains no other bits than theirs.
 template <Enumeration E>
 bool isCase(E value) {
   return detail::symbolize(EnumerationOf<E>::description, detail::toBits(value)).has_value();
 }
 
-/// Whether text can say the value, or each of several: an empty set has no keyword.
+/// Whether the argument, or each element of a list, can be printed as a keyword. An empty bit set can't.
 template <class T>
 bool hasKeyword(const T &value) {
   if constexpr (Enumeration<T>)
@@ -103,7 +104,7 @@ bool hasKeyword(const T &value) {
     return std::all_of(value.begin(), value.end(), [](const auto &element) { return hasKeyword(element); });
 }
 
-/// The view of integer attributes of one width that hold a case of the enumeration `E`.
+/// An integer attribute of the enumeration's width that contains a case of `E`.
 template <class Concrete, class E>
 class IntegerEnumAttr : public IntegerAttr {
 public:

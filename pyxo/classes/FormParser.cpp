@@ -23,7 +23,7 @@ FormParser::FormParser(OpAsmParser &parser, OperationState &state, const Operati
   successors.resize(description.successorGroups);
 }
 
-// Once here instead of in every `parse` function.
+// Defined here, so that it isn't compiled into every `parse` function.
 FormParser::~FormParser() = default;
 
 // Operands.
@@ -250,7 +250,7 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
     OptionalParseResult result = parser.parseOptionalAttribute(text, parser.getBuilder().getNoneType());
     if (!result.has_value() || failed(*result))
       return result;
-    // An empty text is read, but says nothing.
+    // An empty string means that there is no case.
     if (text.getValue().empty())
       return std::nullopt;
     found = detail::symbolize(enumeration, text.getValue());
@@ -280,7 +280,7 @@ ParseResult FormParser::parseLocation(Attribute &location) {
 }
 
 ParseResult FormParser::reportInvalidProperty(SourcePosition start, StringRef name, StringRef summary) {
-  // A class that reads its own text has said what is wrong, and has no words for what it is.
+  // Without a summary, the property's class reads its own text and has already reported the error.
   if (summary.empty())
     return failure();
   return parser.emitError(start) << "invalid value for property " << name << ", expected " << summary;
@@ -336,7 +336,7 @@ Block *&FormParser::successor(unsigned group) {
   return successors[group].front();
 }
 
-// The end.
+// The end of a form: lengths of groups, types, and operands.
 
 void FormParser::storeSegmentSizes() {
   const PropertyTable *table = description.properties;
@@ -353,7 +353,7 @@ void FormParser::storeSegmentSizes() {
           isSingleResult(i) ? 1 : static_cast<int32_t>(results[i].types.size());
 }
 
-/// Whether the entry says how long groups of operands or results are.
+/// Whether the entry contains the lengths of operand or result groups.
 static bool hasLengths(const OperationDescription &description, NamedAttribute entry) {
   StringRef name = entry.getName().getValue();
   auto isSplitBy = [&](const ValueGroup &group) {
@@ -363,7 +363,8 @@ static bool hasLengths(const OperationDescription &description, NamedAttribute e
          std::any_of(description.operands.begin(), description.operands.end(), isSplitBy);
 }
 
-/// The dictionary decides where it names what the text has too, but values can't move to other groups.
+/// Reports lengths of groups in the attribute dictionary that differ from the text. For other attributes, the
+/// dictionary overrides the text, but the text has already assigned the values to their groups.
 ParseResult FormParser::checkLengths() {
   for (NamedAttribute entry : state.attributes) {
     if (!description.properties || !hasLengths(description, entry))
@@ -378,8 +379,8 @@ ParseResult FormParser::checkLengths() {
   return success();
 }
 
-/// Copies the inherent attributes of the dictionary into the properties, as `Operation::create` does later:
-/// result types may be inferred from them.
+/// Copies the inherent attributes of the dictionary into the properties, since result types may be inferred
+/// from them. `Operation::create` does the same later.
 void FormParser::copyInherentAttributes() {
   if (state.attributes.empty() || !description.properties)
     return;
@@ -435,7 +436,7 @@ ParseResult FormParser::resolveAllOperands() {
   if (list.isKnown)
     return parser.resolveOperands(allOperands.operands, list.types, allOperands.location, state.operands);
 
-  // The text has types for some groups only. The others know their own.
+  // The text contains types for some groups only. The constraints determine the types of the others.
   Builder builder = parser.getBuilder();
   dosk::SmallVector<Type> types;
   for (unsigned i = 0; i < operands.size(); ++i) {
@@ -453,7 +454,7 @@ ParseResult FormParser::resolveAllOperands() {
 
 ParseResult FormParser::resolveOperands() {
   if (!areOperandsTogether && allOperands.types.isKnown) {
-    // One list of types for operands that stand apart: only the operation as a whole can be blamed.
+    // All types were read as one list, but the operands separately. So errors refer to the whole operation.
     for (OperandText &text : operands)
       allOperands.operands.append(text.operands);
     allOperands.location = parser.getNameLocation();
@@ -469,7 +470,7 @@ ParseResult FormParser::resolveOperands() {
 
 void FormParser::addRegions() {
   for (unsigned i = 0; i < regions.size(); ++i) {
-    // A region that text may leave out is there all the same.
+    // If the text omits a region, the operation still needs it.
     if (regions[i].empty() && !description.regions[i].isVariadic && !areRegionsTogether)
       regions[i].push_back(std::make_unique<Region>());
     for (std::unique_ptr<Region> &region : regions[i])

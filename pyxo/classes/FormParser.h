@@ -9,11 +9,11 @@
 
 namespace pyxo {
 
-/// Reads the pieces of an operation's form and keeps them until their types are known: operands can only be
-/// looked up by name and type together, and either may come first. Groups go by their numbers in the
+/// Reads the elements of an operation's form. Operands are resolved at the end, because that needs their
+/// names and types, which the text may contain in any order. Functions identify a group by its index in the
 /// description of the class.
 ///
-/// The `parse` function of a class calls it once for each element of its form, then `finish`.
+/// The `parse` function of a class calls one function for each element of its form, then `finish`.
 class PYXO_EXPORT FormParser {
 public:
   using UnresolvedOperand = OpAsmParser::UnresolvedOperand;
@@ -24,12 +24,12 @@ public:
 
   // Operands.
 
-  /// One, none or several, as the kind of the group has it.
+  /// Reads one operand, an optional one or several, depending on the kind of the group.
   dosk::ParseResult parseOperands(unsigned group);
   OptionalParseResult parseOptionalOperands(unsigned group);
-  /// The operands of all groups in one list.
+  /// Reads the operands of all groups as one list.
   dosk::ParseResult parseAllOperands();
-  /// "(" operands ")", ...: a group of groups. Stores the length of each.
+  /// Reads "(" operands ")", ... for a group of groups. Stores the length of each in `sizes`.
   dosk::ParseResult parseOperandGroups(unsigned group, DenseI32ArrayAttr &sizes);
 
   // Types.
@@ -40,7 +40,7 @@ public:
   dosk::ParseResult parseResultTypes(unsigned group) {
     return parseTypes(results[group], isSingleResult(group));
   }
-  /// A type of one class; `isShort` where it may stand without prefix and mnemonic.
+  /// Reads a type of the class `T`. If `isShort`, its prefix and mnemonic may be omitted.
   template <class T>
   dosk::ParseResult parseOperandType(unsigned group, bool isShort = false) {
     return parseTypeOfClass<T>(operands[group].types, isShort, isSingle(group));
@@ -55,52 +55,54 @@ public:
   OptionalParseResult parseOptionalResultTypes(unsigned group) {
     return parseOptionalTypes(results[group], description.results[group]);
   }
-  /// "(" types ")", ...: those of a group of groups, as one list.
+  /// Reads "(" types ")", ... for a group of groups, and adds all types to one list.
   dosk::ParseResult parseOperandGroupTypes(unsigned group);
   dosk::ParseResult parseAllOperandTypes();
   dosk::ParseResult parseAllResultTypes();
 
-  /// The types of groups; `types(group)` in a form refers to one of these lists.
+  /// The types of a group of operands or results. `types(group)` in a form refers to such a list.
   struct TypeList {
     dosk::SmallVector<Type, 1> types;
-    /// Whether the text or a relation gave the types. A function type may also give none.
+    /// Whether the types were read or derived from other types. The list may still be empty, for example
+    /// after a function type without inputs.
     bool isKnown = false;
-    /// Whether one type serves the whole group.
+    /// Whether the list contains one type for all values of the group.
     bool isShared = false;
-    /// Whether only the constraint can give the type.
+    /// Whether only the constraint can determine the type.
     bool isMissing() const { return !isKnown || (isShared && types.empty()); }
   };
   TypeList &operandTypes(unsigned group) { return operands[group].types; }
   TypeList &resultTypes(unsigned group) { return results[group]; }
   TypeList &allOperandTypes() { return allOperands.types; }
   TypeList &allResultTypes() { return allResults; }
-  /// For types that nothing has.
+  /// An unused list, for the types of all operands of an operation without operands.
   TypeList &noOperandTypes() { return unused; }
-  /// One function type: its inputs go to one list, its results to another.
+  /// Reads one function type: adds its inputs to one list and its results to the other.
   dosk::ParseResult parseFunctionType(TypeList &inputs, TypeList &outputs);
 
-  // Types that follow from others.
+  // Types that are derived from others. Types that are already known don't change.
 
-  /// Gives `target` the one type of `source`, or nothing when that has none.
+  /// Uses the first type of `source` for all values of `target`.
   void deriveType(TypeList &target, const TypeList &source);
   void deriveType(TypeList &target, Type type);
-  /// The same for a computed type. The type of the source is tested before anything is computed from it.
+  /// The same with types computed by `compute`. First checks the constraint of the source, on which `compute`
+  /// relies.
   dosk::ParseResult deriveType(TypeList &target, const TypeList &source, const ValueGroup &sourceGroup,
                                Type (*compute)(Type));
 
   // Regions and successors.
 
   dosk::ParseResult parseRegion(unsigned group);
-  /// Any number, separated by commas.
+  /// Reads any number of regions, separated by commas.
   dosk::ParseResult parseRegions(unsigned group);
   OptionalParseResult parseOptionalRegion(unsigned group);
   OptionalParseResult parseOptionalRegions(unsigned group);
-  /// The regions of all groups in one list.
+  /// Reads the regions of all groups as one list.
   dosk::ParseResult parseAllRegions();
   OptionalParseResult parseOptionalAllRegions();
-  /// Gives each region of a group that was read without a block one.
+  /// Adds a block to each empty region of the group.
   void ensureBlocks(unsigned group);
-  /// Puts back the terminators that text may leave out.
+  /// Adds the terminators that the text may omit.
   void ensureTerminators(unsigned group, void (*ensureTerminator)(Region &, OpBuilder &, Location));
   dosk::ParseResult parseSuccessor(unsigned group);
   dosk::ParseResult parseSuccessors(unsigned group);
@@ -108,9 +110,10 @@ public:
 
   // Attributes.
 
-  /// The dictionary, checked against what the class demands of its attributes.
+  /// Reads the attribute dictionary and checks the constraints of inherent attributes in it.
   dosk::ParseResult parseAttributeDictionary(bool withKeyword = false);
-  /// A case of an enumeration that the attribute class `T` holds; nothing when no keyword follows.
+  /// Reads a case of the enumeration that the attribute class `T` contains. Returns nothing if no keyword
+  /// follows.
   template <class T>
   OptionalParseResult parseOptionalCase(dosk::StringRef name, T &attribute) {
     using E = decltype(attribute.getValue());
@@ -125,11 +128,11 @@ public:
     OptionalParseResult result = parseOptionalCase(name, attribute);
     return result.has_value() ? *result : dosk::success();
   }
-  /// The name of an operation, in full or as custom forms may write it.
+  /// Reads the name of an operation without quotes.
   dosk::ParseResult parseOperationName(StringAttr &name);
-  /// "loc(...)"; without one it is the place in the text.
+  /// Reads "loc(...)". If it is absent, the location is the position in the text.
   dosk::ParseResult parseLocation(Attribute &location);
-  /// Reports a property that could not be read.
+  /// Reads a property and reports errors.
   template <class Kind>
   dosk::ParseResult parseProperty(dosk::StringRef name, dosk::StringRef summary,
                                   typename Kind::Storage &value) {
@@ -139,10 +142,11 @@ public:
     return dosk::success();
   }
 
-  // What directives with functions of their own are given: references to where a piece is kept, whether it is
-  // read there or was read before.
+  // Arguments for the functions of custom directives. They refer to the elements that the function reads, or
+  // that were read before.
 
-  /// Turns into a reference to one operand, to an optional one or to several, whichever the function takes.
+  /// Converts to a reference to one operand, to an optional operand or to a list, depending on the function's
+  /// parameter. The destructor stores the changed operand.
   class OperandSlot {
   public:
     OperandSlot(dosk::SmallVectorImpl<UnresolvedOperand> &operands, GroupKind kind);
@@ -157,7 +161,7 @@ public:
     GroupKind kind;
     std::optional<UnresolvedOperand> optional;
   };
-  /// The same for one type, which may be null, or several.
+  /// The same for types: converts to a reference to one type, which may be null, or to a list.
   class TypeSlot {
   public:
     TypeSlot(TypeList &list, bool isVariadic);
@@ -174,23 +178,22 @@ public:
   OperandSlot operandSlot(unsigned group);
   TypeSlot operandTypeSlot(unsigned group);
   TypeSlot resultTypeSlot(unsigned group);
-  /// The one region of a group; made when there is none yet.
+  /// The only region of a group. It is created if it doesn't exist.
   Region &region(unsigned group);
   dosk::SmallVectorImpl<std::unique_ptr<Region>> &regionList(unsigned group) { return regions[group]; }
   Block *&successor(unsigned group);
   dosk::SmallVectorImpl<Block *> &successorList(unsigned group) { return successors[group]; }
 
-  /// Fills in what the text left out and hands everything to the state. `inferTypes` is asked for the result
-  /// types that nothing else gives.
   using InferTypesFn = dosk::LogicalResult (*)(PYXOContext *, std::optional<Location>, ValueRange,
                                                DictionaryAttr, PropertyRef, RegionRange,
                                                dosk::SmallVectorImpl<Type> &);
+  /// Resolves the operands and adds everything that was read to the state. With `inferTypes`, the result
+  /// types are inferred. Without it, they come from the text and from the constraints of the results.
   dosk::ParseResult finish(InferTypesFn inferTypes = nullptr);
 
 private:
   struct OperandText {
-    /// Written out, since a list that grows would clear all of a defaulted one first, the room for more
-    /// included.
+    /// Not `= default`: value-initialization would then clear all inline storage whenever the list grows.
     OperandText() {}
     SourcePosition location;
     dosk::SmallVector<UnresolvedOperand, 1> operands;
@@ -231,34 +234,34 @@ private:
   const OperationDescription &description;
   dosk::SmallVector<OperandText, 2> operands;
   dosk::SmallVector<TypeList, 2> results;
-  /// What one list in the text holds for all groups.
+  /// The operands of all groups, if they are read as one list.
   OperandText allOperands;
   bool areOperandsTogether = false;
   TypeList allResults;
   TypeList unused;
   dosk::SmallVector<dosk::SmallVector<std::unique_ptr<Region>, 1>, 1> regions;
-  /// Whether one list, kept with the first group, holds all that there are.
+  /// Whether the first group contains the regions of all groups.
   bool areRegionsTogether = false;
   dosk::SmallVector<dosk::SmallVector<Block *, 1>, 1> successors;
   SourcePosition attributeDictionary;
 };
 
-// How the different answers of parse functions fit together.
+// Conversions between the result types of parse functions.
 
-/// A token or word that may be missing.
+/// The result for an optional token or keyword: a failure means that it is absent.
 inline OptionalParseResult presentOnly(dosk::ParseResult result) {
   return result ? OptionalParseResult() : OptionalParseResult(dosk::success());
 }
-/// Nothing is as good as something.
+/// Treats an absent element as a success.
 inline dosk::ParseResult acceptAbsent(OptionalParseResult result) {
   return result.has_value() ? *result : dosk::success();
 }
-/// What a directive's own function says; for a plain `bool` true is a failure.
+/// Converts the result of a custom directive's function. If that returns `bool`, true means failure.
 inline dosk::ParseResult readDirective(dosk::ParseResult result) { return result; }
 inline dosk::ParseResult readDirective(OptionalParseResult result) { return acceptAbsent(result); }
 inline dosk::ParseResult readDirective(bool hasFailed) { return dosk::failure(hasFailed); }
 
-/// Clauses that may come in any order, but each only once.
+/// Checks that each clause of a list appears only once. The order doesn't matter.
 class PYXO_EXPORT ClauseSet {
 public:
   explicit ClauseSet(OpAsmParser &parser) : parser(parser) {}

@@ -46,7 +46,7 @@ void printSuccessors(OpAsmPrinter &printer, SuccessorRange successors) {
   }
 }
 
-/// Whether the last operation of the region says nothing that its parser would not put there.
+/// Whether the terminator has no operands, results or attributes, so that the parser can add it again.
 static bool hasPlainTerminator(Region &region) {
   if (region.empty() || region.front().empty())
     return false;
@@ -73,7 +73,8 @@ static bool holdsDefault(const AttributeField &field, Attribute value, Builder &
   return value && field.makeDefault && value == field.makeDefault(builder);
 }
 
-/// Whether the form has written every attribute, as most do. Told without making a dictionary.
+/// Whether the form has printed every attribute. This is the common case, so it is checked without creating a
+/// dictionary.
 static bool hasWrittenAll(Operation *op, const OperationDescription &description,
                           dosk::ArrayRef<StringRef> written) {
   if (!op->getDiscardableAttrs().empty())
@@ -86,7 +87,8 @@ static bool hasWrittenAll(Operation *op, const OperationDescription &description
   return true;
 }
 
-/// What other elements have written, and the sizes of groups, which the text shows by itself.
+/// Returns the names that the dictionary omits: the attributes that other elements have printed, and the
+/// segment sizes, which follow from the text.
 static dosk::SmallVector<StringRef> listElidedNames(dosk::ArrayRef<StringRef> written,
                                                     const PropertyTable &table) {
   dosk::SmallVector<StringRef> elided = written;

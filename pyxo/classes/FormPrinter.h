@@ -4,34 +4,34 @@
 #include "pyxo/classes/ShortText.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
-// What the `print` functions of generated classes call for the elements of their forms.
+// The functions that generated classes call to print the elements of their forms.
 
 namespace pyxo {
 
-/// Joined by ", ".
+/// Separates the types by ", ".
 PYXO_EXPORT void printTypes(OpAsmPrinter &printer, TypeRange types);
-/// The one type of an optional group, or null.
+/// The type of an optional group; null if the group is empty.
 inline Type getFirstType(TypeRange types) { return types.empty() ? Type() : types[0]; }
 
-/// "(%a, %b), ()".
+/// Prints "(%a, %b), ()".
 PYXO_EXPORT void printOperandGroups(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printOperandGroupTypes(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printSuccessors(OpAsmPrinter &printer, SuccessorRange successors);
 
-/// What the parser of the same form adds by itself to a region that it has read.
+/// The part of a region that the parser of the form adds itself, so that the printer may omit it.
 enum class RegionText {
   /// Nothing.
   Full,
-  /// A block, where there is none.
+  /// A block in an empty region.
   ImplicitBlock,
-  /// A terminator that holds nothing, where there is none.
+  /// A terminator without operands, results and attributes.
   ImplicitTerminator,
 };
 PYXO_EXPORT void printFormRegion(OpAsmPrinter &printer, Region &region, RegionText text);
 PYXO_EXPORT void printFormRegions(OpAsmPrinter &printer, dosk::MutableArrayRef<Region> regions,
                                   RegionText text);
 
-/// The attributes that no other element has written, without those that hold their default.
+/// Prints the attributes that no other element has printed, except those with their default.
 PYXO_EXPORT void printAttributeDictionary(OpAsmPrinter &printer, Operation *op,
                                           const OperationDescription &description,
                                           dosk::ArrayRef<dosk::StringRef> written, bool hasKeyword = false);
@@ -39,7 +39,7 @@ PYXO_EXPORT void printAttributeDictionary(OpAsmPrinter &printer, Operation *op,
 PYXO_EXPORT void printPropertyDictionary(OpAsmPrinter &printer, Operation *op,
                                          const OperationDescription &description,
                                          dosk::ArrayRef<dosk::StringRef> written);
-/// Whether an attribute is there and is not what its absence would mean.
+/// Whether the attribute is present and differs from its default.
 PYXO_EXPORT bool differsFromDefault(Operation *op, const OperationDescription &description,
                                     dosk::StringRef attribute);
 

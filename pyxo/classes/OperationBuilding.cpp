@@ -36,7 +36,7 @@ void addLists(OperationState &state, const OperationDescription &description, Va
               dosk::ArrayRef<NamedAttribute> attributes) {
   state.addOperands(operands);
   state.addAttributes(attributes);
-  // One that takes in all others is the last. How many there are is said by the caller.
+  // A variadic group of regions is always the last. If there is one, the caller adds all regions.
   if (description.regions.empty() || !description.regions.back().isVariadic)
     for (size_t i = 0; i < description.regions.size(); ++i)
       state.addRegion();

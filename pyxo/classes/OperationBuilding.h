@@ -6,7 +6,7 @@
 #include "pyxo/classes/PropertyTable.h"
 #include "pyxo/ir/Builders.h"
 
-// The parts of `build` functions that generated classes share.
+// Functions that the generated `build` functions share.
 
 namespace pyxo {
 
@@ -14,27 +14,29 @@ using InferReturnTypesFn = dosk::LogicalResult (*)(PYXOContext *, std::optional<
                                                    DictionaryAttr, PropertyRef, RegionRange,
                                                    dosk::SmallVectorImpl<Type> &);
 
-/// Adds the result types that follow from the state so far. Arguments from which none follow are a fatal
-/// error, which says what they were.
+/// Adds the result types that are inferred from the state. If that fails, ends the process with an error that
+/// lists the arguments.
 PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes);
-/// The same for builders that take lists of operands and attributes.
+/// The same for builders that take lists of operands and attributes. The error doesn't list the arguments.
 PYXO_EXPORT void addTypesInferredFromLists(OperationState &state, InferReturnTypesFn inferTypes);
 
 /// The same for an operation whose only result has the type of its operands.
 PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
 
-/// Adds operands, attributes and the regions that every operation of the class has.
+/// Adds operands, attributes and one empty region for each region of the class. If the class has a variadic
+/// group of regions, the caller adds all regions.
 PYXO_EXPORT void addLists(OperationState &state, const OperationDescription &description, ValueRange operands,
                           dosk::ArrayRef<NamedAttribute> attributes);
-/// The same where the attributes hold the properties too. Those that can't be properties are a fatal error.
+/// The same, and also sets the properties from the attributes. Ends the process with an error if that is
+/// impossible.
 PYXO_EXPORT void addListsWithProperties(OperationState &state, const OperationDescription &description,
                                         ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes);
 
-/// The lengths of the ranges of a group of groups.
+/// The lengths of the ranges, for a group of groups.
 PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);
 
-/// How many operands or results a builder was given for a group: a value or type that may be null, some in a
-/// row, or several rows.
+/// The number of operands or results that a builder received for a group: a value or type that may be null, a
+/// range, or a range of ranges.
 template <class Group>
 int32_t countMembers(const Group &group) {
   if constexpr (requires { group[0].size(); }) {
@@ -49,7 +51,7 @@ int32_t countMembers(const Group &group) {
   }
 }
 
-/// Copies what a builder was given into its place: views become lists and strings of their own.
+/// Copies a builder's argument into a property. Views are copied into lists and strings that own their data.
 template <class Storage, class Value>
 void assignProperty(Storage &storage, const Value &value) {
   if constexpr (requires { storage.assign(value); })
@@ -62,8 +64,7 @@ void assignProperty(Storage &storage, const Value &value) {
     storage.reset();
 }
 
-/// An adaptor over the parts of an operation that is yet to be made. Properties of another class count as
-/// none.
+/// Creates an adaptor for an operation that doesn't exist yet. Ignores properties of another class.
 template <class Adaptor>
 Adaptor makeAdaptor(ValueRange operands, DictionaryAttr attributes, PropertyRef properties,
                     RegionRange regions) {
@@ -72,7 +73,8 @@ Adaptor makeAdaptor(ValueRange operands, DictionaryAttr attributes, PropertyRef 
   return Adaptor(operands, attributes, given ? *given : Properties(), regions);
 }
 
-/// An attribute that inference needs: from the properties of the class where there are some, else by name.
+/// Returns an inherent attribute for type inference. It is taken from the properties if they belong to the
+/// class, otherwise from `attributes`.
 template <class AttributeT>
 AttributeT findInherentAttribute(const OperationDescription &description, dosk::StringRef name,
                                  PropertyRef properties, DictionaryAttr attributes) {

@@ -8,15 +8,15 @@
 #include "pyxo/classes/PropertyTable.h"
 #include "pyxo/ir/Traits.h"
 
-// What the headers of generated operation classes stand on.
+// The headers that the headers of generated operation classes include.
 
 namespace pyxo {
 
-/// Reads the optional property dictionary; a missing one is empty.
+/// Reads the optional property dictionary. An absent dictionary is treated as an empty one.
 PYXO_EXPORT dosk::ParseResult parsePropertyDictionary(OpAsmParser &parser, OperationState &state,
                                                       const OperationDescription &description);
 
-/// The parts of an operation beside its operands and properties, seen without the operation.
+/// The attributes, name and regions of an operation that may not exist yet.
 class PYXO_EXPORT AdaptorBase {
 public:
   RegionRange getRegions() const { return regions; }
@@ -24,20 +24,20 @@ public:
 protected:
   explicit AdaptorBase(Operation *op);
   AdaptorBase(DictionaryAttr attributes, dosk::StringRef operationName, RegionRange regions = {});
-  /// Without blocks where there is no such region.
+  /// Returns a region without blocks if the operation has no region with this index.
   Region &getRegionAt(unsigned index) const {
     return index < regions.size() ? *regions[index] : detail::getMissingRegion();
   }
 
-  /// The discardable ones.
+  /// The discardable attributes.
   DictionaryAttr attributes;
-  /// Only known where there are attributes, since they lead to the context.
+  /// Empty if `attributes` is null, because creating the name needs a context.
   std::optional<OperationName> operationName;
   RegionRange regions;
 };
 
-/// What the adaptors of the class `X` share, whatever stands for the operands. `P` is the class of its
-/// properties; the description is that of `Concrete`.
+/// The common base of the adaptors of the operation class `X`. Derived classes add the operands. `P` is the
+/// class of the properties. `Concrete` contains the description.
 template <class X, class Concrete, class P>
 class DescribedAdaptor : public AdaptorBase {
 public:
@@ -49,7 +49,7 @@ public:
   DescribedAdaptor(DictionaryAttr attributes, const P &properties, RegionRange regions = {})
       : AdaptorBase(attributes, Concrete::description.name, regions), properties(properties) {}
 
-  /// The place of a group among `count` operands.
+  /// The start and the length of a group among `count` operands.
   GroupSlice getODSOperandIndexAndLength(unsigned index, unsigned count) const {
     if constexpr (requires { properties.operandSegmentSizes; })
       return findGroup(Concrete::description.operands, index, count, properties.operandSegmentSizes);
@@ -79,8 +79,8 @@ auto getFirst(const Range &range) {
 
 }  // namespace detail
 
-/// Adds operands to what `Base` knows: values, or whatever stands for them, such as the constants that they
-/// are known to be.
+/// Adds operands to the adaptor `Base`. `RangeT` contains the values themselves or other data for each
+/// operand, such as the constants that a fold receives.
 template <class Base, class RangeT>
 class OperandAdaptor : public Base {
 public:
@@ -94,7 +94,7 @@ public:
     return operands.slice(start, length);
   }
   auto getODSOperand(unsigned index) const { return detail::getFirst(getODSOperands(index)); }
-  /// A group of groups, cut where its sizes say.
+  /// Splits a group of groups into ranges of the given sizes.
   dosk::SmallVector<RangeT> splitODSOperands(unsigned index, DenseI32ArrayAttr sizes) const {
     dosk::SmallVector<RangeT> groups;
     RangeT rest = getODSOperands(index);
@@ -110,20 +110,20 @@ private:
   RangeT operands;
 };
 
-/// An adaptor over the operands themselves, those of an operation of class `X` or others.
+/// An adaptor for the values of operands. They may belong to an operation of class `X` or not.
 template <class X, class Base>
 class ValueAdaptor : public Base {
 public:
   using Base::Base;
   ValueAdaptor(X op) : Base(ValueRange(op->getOperands()), op) {}
 
-  /// Checks the attributes and properties alone.
+  /// Verifies only the attributes and properties.
   dosk::LogicalResult verify(Location location) const {
     return verifyProperties(Base::description, &this->properties, location);
   }
 };
 
-/// The members that every generated class has, whatever it is. `P` is the class of its properties.
+/// The members that all generated operation classes have. `P` is the class of the properties.
 template <class Concrete, class P>
 class DescribedOperation {
 public:
@@ -133,7 +133,7 @@ public:
     return getOp()->template getProperties<P>();
   }
 
-  // Groups, by their numbers.
+  // Groups of operands and results, by their index in the description.
 
   std::pair<unsigned, unsigned> getODSOperandIndexAndLength(unsigned index) const {
     return findOperandGroup(getOp(), Concrete::description, index);
@@ -152,12 +152,13 @@ public:
     return verifyDescription(getOp(), Concrete::description);
   }
 
-  /// The step of a form that reads what its other elements leave out.
+  /// Reads the property dictionary in a custom form. It contains the properties that no other element of the
+  /// form has read.
   static dosk::ParseResult parseProperties(OpAsmParser &parser, OperationState &state) {
     return parsePropertyDictionary(parser, state, Concrete::description);
   }
 
-  // Properties and what they are converted to; see PropertyTable.h.
+  // Conversions of properties; see PropertyTable.h.
 
   static dosk::LogicalResult setPropertiesFromAttr(P &properties, Attribute value, EmitErrorFn emitError) {
     return pyxo::setPropertiesFromAttr(Concrete::description.properties, &properties, value, emitError);
@@ -203,11 +204,11 @@ private:
   }
 };
 
-/// Adds a generated class to its dialect.
+/// Registers a generated operation class in its dialect.
 PYXO_EXPORT void registerOperation(Dialect &dialect, const OperationDescription &description,
                                    const OperationHooks &hooks, TextCondition condition = nullptr);
 
-/// An attribute that may be absent, as a value.
+/// Converts an attribute that may be null to an optional one.
 template <class AttributeT>
 std::optional<AttributeT> toOptional(AttributeT attribute) {
   return attribute ? std::optional<AttributeT>(attribute) : std::nullopt;

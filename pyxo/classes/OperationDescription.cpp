@@ -74,7 +74,7 @@ MutableOperandRange getMutableOperandGroup(Operation *op, const OperationDescrip
   dosk::ArrayRef<int32_t> sizes = getSizes(op, description, &PropertyTable::operandSizes);
   if (sizes.empty())
     return MutableOperandRange(op, start, length);
-  // The name of the sizes is the last one that the class is registered with.
+  // The name of the segment sizes is always the last attribute name that the class registers.
   NamedAttribute segment(op->getName().getAttributeNames().back(), Builder(op).getDenseI32ArrayAttr(sizes));
   return MutableOperandRange(op, start, length, MutableOperandRange::OperandSegment(index, segment));
 }
@@ -95,16 +95,17 @@ bool isSuccess(LogicalResult result) { return succeeded(result); }
 bool isList(Type type) { return isa<TupleType>(type); }
 bool isList(Attribute attribute) { return isa<ArrayAttr, DenseI32ArrayAttr, DenseI64ArrayAttr>(attribute); }
 
-/// Tests a list once for all operations that share it.
+/// Tests a constraint. Remembers the result for lists, since many operations may share a long list. For other
+/// attributes and types, testing is faster than a lookup.
 template <class Constraint, class Handle>
 bool satisfies(Handle value, const Constraint &constraint) {
   auto test = [&] { return constraint.accepts(value); };
   return isList(value) ? detail::testOnce(value.getAsOpaquePointer(), &constraint, test) : test();
 }
 
-/// Presence, then the constraints of attributes, then those of properties. `emitError` opens an error that
-/// already says what is wrong with what. Whoever trusts the classes of attributes asks only for what they
-/// leave open.
+/// Checks that required attributes are present, then the constraints of attributes, then those of properties.
+/// `emitError` begins the error message. `trustsClasses` skips constraints that demand only the class in
+/// which the attribute is stored.
 template <class EmitError>
 LogicalResult verifyPropertyTable(const PropertyTable &table, const void *properties, bool trustsClasses,
                                   const EmitError &emitError) {
@@ -139,14 +140,15 @@ LogicalResult verifyType(Operation *op, const ValueGroup &group, Type type, Stri
   return failure();
 }
 
-/// Checks groups of operands or of results; `find` gives the place of a group, `typeAt` the type of a value.
+/// Checks all groups of operands or of results. `find` returns the start and the length of a group, `typeAt`
+/// the type of a value.
 template <class Find, class TypeAt>
 LogicalResult verifyGroups(Operation *op, dosk::ArrayRef<ValueGroup> groups, StringRef kind, const Find &find,
                            const TypeAt &typeAt) {
   for (unsigned number = 0; number < groups.size(); ++number) {
     const ValueGroup &group = groups[number];
     auto [start, length] = find(number);
-    // Segment sizes that add up may still cut the values in the wrong places.
+    // Segment sizes with the correct sum may still be wrong for a single group.
     bool isSingle = group.isSingle(), isOptional = group.kind == GroupKind::Optional;
     if ((isSingle && length != 1) || (isOptional && length > 1)) {
       op->emitOpError() << kind << " group starting at #" << start << " requires "

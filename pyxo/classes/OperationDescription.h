@@ -7,8 +7,8 @@
 #include "dosk/StringRef.h"
 #include "pyxo/ir/Operation.h"
 
-// What the framework needs to know of a class of operations that was generated from a definition: tables of
-// constants. The functions that work on them stand here and beside this file, once for all classes.
+// Describes an operation class that was generated from a definition, in tables of constants. The functions
+// that use the tables are the same for all classes.
 
 namespace pyxo {
 
@@ -16,24 +16,24 @@ class Builder;
 struct PropertyTable;
 
 struct TypeConstraint {
-  /// Null where nothing is checked.
+  /// Null if every type is accepted.
   bool (*accepts)(Type type) = nullptr;
   dosk::StringRef summary = {};
-  /// Makes the only type that passes; null where there are several.
+  /// Creates the only type that is accepted; null if there are several.
   Type (*build)(Builder &builder) = nullptr;
 };
 
-/// Takes every type.
+/// Accepts every type.
 inline constexpr TypeConstraint uncheckedType = {};
 
 enum class GroupKind : uint8_t { Single, Optional, Variadic, VariadicOfVariadic };
 
-/// Operands or results that a definition names together.
+/// Operands or results that have a common name in the definition.
 struct ValueGroup {
   dosk::StringRef name = {};
   GroupKind kind = GroupKind::Single;
   const TypeConstraint *type = nullptr;
-  /// The attribute that splits a group of groups.
+  /// The name of the attribute with the lengths of a group of groups.
   dosk::StringRef sizesName = {};
 
   constexpr bool isSingle() const { return kind == GroupKind::Single; }
@@ -41,14 +41,14 @@ struct ValueGroup {
 
 struct RegionGroup {
   dosk::StringRef name = {};
-  /// Takes in all regions from its place on.
+  /// Whether the group contains all regions from its index on.
   bool isVariadic = false;
-  /// The number of blocks that each region must have; below zero for any.
+  /// The number of blocks that each region must have. If it is negative, any number is valid.
   int blocks = -1;
   dosk::StringRef summary = {};
 };
 
-/// A condition over several parts of an operation, checked when each part by itself is in order.
+/// A condition for several parts of an operation. It is checked after the conditions for each part.
 struct OperationPredicate {
   bool (*holds)(Operation *op);
   dosk::StringRef summary = {};
@@ -65,14 +65,15 @@ struct OperationDescription {
   const PropertyTable *properties = nullptr;
 };
 
-/// The place of a group among the values of an operation: its start and its length.
+/// The start and the length of a group among the operands or results of an operation.
 using GroupSlice = std::pair<unsigned, unsigned>;
 
-/// Finds a group among `count` values. All groups that are not single have the same length, unless `sizes`
-/// gives the length of each. The answer is cut to what is there: the operation need not be valid.
+/// Finds a group among `count` values. `sizes` contains the length of each group. If it is empty, all groups
+/// that are not single have the same length. If the operation is invalid, the result is clamped to the
+/// existing values.
 PYXO_EXPORT GroupSlice findGroup(dosk::ArrayRef<ValueGroup> groups, unsigned index, unsigned count,
                                  dosk::ArrayRef<int32_t> sizes);
-/// The same for groups among the operands and results of an operation.
+/// The same for groups of operands and results of an operation.
 PYXO_EXPORT GroupSlice findOperandGroup(Operation *op, const OperationDescription &description,
                                         unsigned index);
 PYXO_EXPORT GroupSlice findResultGroup(Operation *op, const OperationDescription &description,
@@ -81,20 +82,20 @@ PYXO_EXPORT OperandRange getOperandGroup(Operation *op, const OperationDescripti
                                          unsigned index);
 PYXO_EXPORT ResultRange getResultGroup(Operation *op, const OperationDescription &description,
                                        unsigned index);
-/// An editable group, which keeps the segment sizes of the operation in step.
+/// A group of operands that can be changed. Changes also update the segment sizes of the operation.
 PYXO_EXPORT MutableOperandRange getMutableOperandGroup(Operation *op, const OperationDescription &description,
                                                        unsigned index);
 PYXO_EXPORT MutableOperandRangeRange getMutableOperandGroups(Operation *op,
                                                              const OperationDescription &description,
                                                              unsigned index);
 
-/// Everything that the definition demands, up to the first failure, which is reported.
+/// Checks all constraints of the definition. Stops at the first error and reports it.
 PYXO_EXPORT dosk::LogicalResult verifyDescription(Operation *op, const OperationDescription &description);
-/// The same for the properties alone, before there is an operation.
+/// The same for the properties only. The operation may not exist yet.
 PYXO_EXPORT dosk::LogicalResult verifyProperties(const OperationDescription &description,
                                                  const void *properties, Location location);
 
-/// Gives the first value of each group of results the name of the group.
+/// Calls `setName` for the first value of each group of results, with the name of the group.
 PYXO_EXPORT void nameResultGroups(Operation *op, const OperationDescription &description,
                                   dosk::function_ref<void(Value, dosk::StringRef)> setName);
 

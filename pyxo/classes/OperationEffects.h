@@ -3,13 +3,13 @@
 #include "pyxo/classes/OperationDescription.h"
 #include "pyxo/interfaces/SideEffects.h"
 
-// The effects that definitions state of groups of values.
+// Memory effects that definitions state for groups of operands or results.
 
 namespace pyxo {
 
 using MemoryEffectList = dosk::SmallVectorImpl<MemoryEffects::EffectInstance>;
 
-/// One effect on each operand of a group.
+/// Adds the effect for each operand of a group.
 PYXO_EXPORT void addOperandEffects(Operation *op, const OperationDescription &description, unsigned group,
                                    MemoryEffects::Effect *kind, SideEffects::Resource *resource,
                                    MemoryEffectList &effects);

@@ -4,7 +4,7 @@ namespace pyxo {
 
 namespace {
 
-/// Adds what a class keeps in its properties.
+/// The model of an operation class with properties.
 class ModelWithProperties final : public ClassOperationModel {
 public:
   ModelWithProperties(Dialect *dialect, const OperationDescription &description, const OperationHooks &hooks,
@@ -29,7 +29,7 @@ public:
   }
   int getOpPropertyByteSize() override { return static_cast<int>(table->lifetime->size); }
   void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) override {
-    // A builder of another class with the same name fills properties of its own.
+    // The initial properties may belong to another class that has the same operation name. These are ignored.
     if (initial.getTypeID() == propertiesTypeID)
       table->lifetime->copyConstruct(storage.getStorage(), initial.getStorage());
     else

@@ -1,6 +1,6 @@
 #pragma once
 
-// What the sources of generated operation classes stand on.
+// The headers that the sources of generated operation classes include.
 
 #include <cstddef>
 

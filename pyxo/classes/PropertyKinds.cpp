@@ -70,7 +70,8 @@ ParseResult detail::parseSquareList(AsmParser &parser, dosk::function_ref<ParseR
 
 OptionalParseResult detail::parseOptionalSquareList(AsmParser &parser,
                                                     dosk::function_ref<ParseResult()> parseElement) {
-  // The framework can't say whether there was a list: brackets with nothing between them are one.
+  // Reads the brackets here, because `parseCommaSeparatedList` doesn't report whether a list was present.
+  // `[]` is an empty list, not an absent one.
   if (parser.parseOptionalLeftSquare())
     return std::nullopt;
   if (succeeded(parser.parseOptionalRightSquare()))

@@ -10,15 +10,16 @@
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 
-// The kinds of properties. A kind says how a value is stored (`Storage`) and how it is converted to and from
-// an attribute, bytecode and text; kinds for arrays and optional values are made of others.
+// The kinds of properties. A kind defines how a property is stored (`Storage`), and how it is converted to
+// and from an attribute, bytecode and text. Kinds for arrays and optional properties are built from other
+// kinds.
 
 namespace pyxo {
 
 class OpAsmParser;
 class OpAsmPrinter;
 
-/// What most kinds share: the framework's own conversions.
+/// Conversions that most kinds share.
 template <class T>
 struct ConvertedProperty {
   using Storage = T;
@@ -50,7 +51,8 @@ struct IntegerProperty : ConvertedProperty<T> {
   static void print(AsmPrinter &printer, const T &value) { printer << value; }
 };
 
-/// In bytecode an attribute, as files written before properties had a form of their own.
+/// An integer that is stored as an attribute in bytecode, as in files from the time before properties had
+/// their own encoding.
 template <class T>
 struct IntegerAsAttributeProperty : IntegerProperty<T> {
   static dosk::LogicalResult read(DialectBytecodeReader &reader, T &value) {
@@ -76,7 +78,7 @@ struct BooleanProperty : ConvertedProperty<bool> {
   static void print(AsmPrinter &printer, bool value) { printer << value; }
 };
 
-/// Present or absent, with a word for each.
+/// A flag. The text contains a keyword in both cases.
 struct PYXO_EXPORT UnitProperty : BooleanProperty {
   static dosk::LogicalResult fromAttribute(bool &value, Attribute attribute, EmitErrorFn emitError);
   static Attribute toAttribute(PYXOContext *context, bool value);
@@ -95,15 +97,16 @@ struct PYXO_EXPORT StringProperty : ConvertedProperty<std::string> {
 
 namespace detail {
 
-/// A count in bytecode: no more than what is left to read can hold.
+/// Reads the length of a list. Fails if it exceeds the number of remaining bytes, since each element takes at
+/// least one.
 PYXO_EXPORT dosk::LogicalResult readCount(DialectBytecodeReader &reader, uint64_t &count);
 PYXO_EXPORT dosk::ParseResult parseSquareList(AsmParser &parser,
                                               dosk::function_ref<dosk::ParseResult()> parseElement);
-/// Absent unless "[" follows.
+/// Returns nothing unless "[" follows.
 PYXO_EXPORT OptionalParseResult parseOptionalSquareList(AsmParser &parser,
                                                         dosk::function_ref<dosk::ParseResult()> parseElement);
 
-/// Writes a value; some kinds need the context for it.
+/// Writes a property. Some kinds need the context for this.
 template <class Kind>
 void writeProperty(DialectBytecodeWriter &writer, PYXOContext *context, const typename Kind::Storage &value) {
   if constexpr (requires { Kind::write(writer, context, value); })
@@ -112,7 +115,7 @@ void writeProperty(DialectBytecodeWriter &writer, PYXOContext *context, const ty
     Kind::write(writer, value);
 }
 
-/// The text and bytecode of a list, whatever becomes of it as an attribute.
+/// The text and the bytecode of a list. Derived kinds define how it is converted to an attribute.
 template <class Element, class List>
 struct ListText {
   static dosk::LogicalResult read(DialectBytecodeReader &reader, List &elements) {
@@ -147,12 +150,12 @@ struct ListText {
 
 }  // namespace detail
 
-/// Integers that become one attribute together.
+/// A list of integers, which is converted to a single attribute.
 template <class T>
 struct IntegerListProperty : ConvertedProperty<dosk::SmallVector<T>>,
                              detail::ListText<IntegerProperty<T>, dosk::SmallVector<T>> {};
 
-/// Values of another kind, each an attribute of its own.
+/// A list of properties of another kind, which is converted to an array with an attribute for each element.
 template <class Element>
 struct ArrayProperty : detail::ListText<Element, dosk::SmallVector<typename Element::Storage>> {
   using Storage = dosk::SmallVector<typename Element::Storage>;
@@ -182,7 +185,7 @@ struct ArrayProperty : detail::ListText<Element, dosk::SmallVector<typename Elem
   }
 };
 
-/// A value of another kind or none; as an attribute an array of one element or none.
+/// An optional property of another kind. It is converted to an array with one element or none.
 template <class Inner>
 struct OptionalProperty {
   using Storage = std::optional<typename Inner::Storage>;
@@ -220,7 +223,7 @@ struct OptionalProperty {
     if (value)
       detail::writeProperty<Inner>(writer, context, *value);
   }
-  /// Whoever asked for it says what was expected.
+  /// If no property follows, fails without a message: the caller reports what was expected.
   static dosk::ParseResult parse(AsmParser &parser, Storage &value) {
     OptionalParseResult result = parseOptional(parser, value);
     return result.has_value() ? *result : dosk::failure();
@@ -242,7 +245,8 @@ struct OptionalProperty {
   }
 };
 
-/// The same with a present value between "some<" and ">", for inner kinds whose text could be mistaken.
+/// The same, but a present property is printed between "some<" and ">". For inner kinds whose text would be
+/// ambiguous otherwise.
 template <class Inner>
 struct DelimitedOptionalProperty : OptionalProperty<Inner> {
   using typename OptionalProperty<Inner>::Storage;
@@ -274,8 +278,9 @@ struct DelimitedOptionalProperty : OptionalProperty<Inner> {
   }
 };
 
-/// A case of an enumeration, or a set of its bits. As an attribute an integer of the enumeration's width;
-/// those of another width lose their high bits. Whether it is a case is for the verifier to say.
+/// A case of an enumeration, or a bit set. It is converted to an integer attribute of the enumeration's
+/// width. In the other direction, wider integers are truncated, and the verifier checks whether the result is
+/// a valid case.
 template <class E>
 struct EnumProperty {
   using Storage = E;
@@ -323,7 +328,7 @@ struct EnumProperty {
   static void print(AsmPrinter &printer, E value) { printer << value; }
 };
 
-/// The same where the attribute that holds the enumeration is taken as well.
+/// The same, but also accepts the enumeration's attribute class.
 template <class E, class EnumAttr>
 struct EnumOrAttributeProperty : EnumProperty<E> {
   static dosk::LogicalResult fromAttribute(E &value, Attribute attribute, EmitErrorFn emitError) {
@@ -339,13 +344,13 @@ struct EnumOrAttributeProperty : EnumProperty<E> {
     return EnumProperty<E>::fromAttribute(value, attribute, emitError);
   }
 };
-/// The same where that attribute is also what becomes of it.
+/// The same, but is also converted to that attribute class.
 template <class E, class EnumAttr>
 struct EnumAsAttributeProperty : EnumOrAttributeProperty<E, EnumAttr> {
   static Attribute toAttribute(PYXOContext *context, E value) { return EnumAttr::get(context, value); }
 };
 
-/// A set of bits that text shows as "bit_enum<one, other>".
+/// A bit set with the text "bit_enum<one, other>".
 template <class E>
 struct NamedBitsProperty : EnumProperty<E> {
   static dosk::ParseResult parse(AsmParser &parser, E &value) {
@@ -368,8 +373,8 @@ private:
   }
 };
 
-/// A class that converts itself, or that functions beside it convert. `Bytecode` is the operation's class
-/// where that reads and writes it.
+/// A class with its own conversions, as members or as free functions. If `Bytecode` is the operation class,
+/// that class reads and writes the bytecode.
 template <class T, class Bytecode = void>
 struct StructProperty {
   using Storage = T;
@@ -410,7 +415,7 @@ struct StructProperty {
   static void print(OpAsmPrinter &printer, const T &value) { customPrintProperties(printer, value); }
 };
 
-/// A kind as the tables of operations refer to it.
+/// The functions of a kind, for the tables of operation classes.
 template <class Kind>
 inline constexpr PropertyKind propertyKind = {
     [](void *field, Attribute value, EmitErrorFn emitError) {
@@ -428,7 +433,7 @@ inline constexpr PropertyKind propertyKind = {
     },
 };
 
-/// The same for a class of attributes.
+/// The functions for an attribute class, for the same tables.
 template <class T>
 inline constexpr AttributeClass attributeClass = {
     dosk::getTypeName<T>(),

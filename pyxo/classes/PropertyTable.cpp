@@ -15,7 +15,7 @@ using dosk::success;
 
 namespace {
 
-/// The names of segment sizes in dictionaries, and those that older files use.
+/// The name of segment sizes in dictionaries, and their name in older files.
 struct SizesName {
   StringRef current, older;
   bool matches(StringRef name) const { return name == current || name == older; }
@@ -36,7 +36,7 @@ LogicalResult reportNoDictionary(EmitErrorFn emitError) {
   return emitOptionalError(emitError, "expected DictionaryAttr to set properties");
 }
 
-/// Puts "for `NAME`: " before what a conversion reports.
+/// Adds "for `NAME`: " in front of the errors of a conversion.
 template <class Convert>
 LogicalResult convertNamed(StringRef name, EmitErrorFn emitError, const Convert &convert) {
   if (!emitError)
@@ -79,7 +79,7 @@ Attribute makeSizesAttribute(const SegmentSizes &sizes, PYXOContext *context, co
   return Builder(context).getDenseI32ArrayAttr(sizes.get(properties));
 }
 
-/// Calls the function for each array of segment sizes that the class has.
+/// Calls the function for the segment sizes of operands and of results, if the class has them.
 template <class Visit>
 void forEachSizes(const PropertyTable &table, const Visit &visit) {
   if (table.operandSizes.count)
@@ -240,7 +240,8 @@ LogicalResult verifyInherentAttrs(const PropertyTable *table, const NamedAttrLis
   if (!table)
     return success();
   for (const AttributeField &field : table->attributes) {
-    // A text can give an attribute in its own way, and again in its dictionary.
+    // Checks all entries with the name: a text may contain an attribute in its form, and again in its
+    // dictionary.
     auto isWrong = [&](NamedAttribute entry) {
       return entry.getName().getValue() == field.name && !field.constraint->accepts(entry.getValue());
     };
@@ -259,7 +260,7 @@ bool hasSegmentSizes(const PropertyTable &table, StringRef name) {
 
 namespace {
 
-/// Up to format version 5 segment sizes travel as attributes.
+/// Up to this format version, files contain segment sizes as attributes.
 constexpr uint64_t lastVersionWithSizesAsAttributes = 5;
 
 LogicalResult readSizes(const SegmentSizes &sizes, DialectBytecodeReader &reader, void *properties) {

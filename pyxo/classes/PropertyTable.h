@@ -13,41 +13,41 @@ class DialectBytecodeReader;
 class DialectBytecodeWriter;
 
 struct AttributeConstraint {
-  /// Sees attributes of any class, never null.
+  /// Is called with attributes of any class, but never with null.
   bool (*accepts)(Attribute attribute);
   dosk::StringRef summary = {};
-  /// Whether every attribute of the class that the properties hold is meant to pass.
+  /// Whether the constraint demands only the class in which the properties store the attribute.
   bool asksForClassAlone = false;
 };
 
-/// A class of attributes that properties can hold.
+/// An attribute class that properties can store.
 struct AttributeClass {
-  /// As in "pyxo::StringAttr".
+  /// For example "pyxo::StringAttr".
   dosk::StringRef name;
   Attribute (*get)(const void *field);
-  /// Stores an attribute of the class, or null. For any other attribute it stores null and answers false.
+  /// Stores an attribute of the class, or null. For any other attribute, stores null and returns false.
   bool (*set)(void *field, Attribute value);
   dosk::LogicalResult (*read)(DialectBytecodeReader &reader, void *field, bool isOptional);
 };
 
 enum class Presence : uint8_t { Required, Optional, Defaulted };
 
-/// An attribute that belongs to the class of an operation.
+/// An inherent attribute of an operation class.
 struct AttributeField {
   dosk::StringRef name = {};
-  /// Where the properties hold it.
+  /// The offset of the attribute in the properties.
   uint32_t offset;
   const AttributeClass *attributeClass;
   Presence presence = Presence::Required;
-  /// Null where its class says all.
+  /// Null if the class of the attribute is the only condition.
   const AttributeConstraint *constraint = nullptr;
-  /// Makes the value of an attribute that was not given.
+  /// Creates the default for an absent attribute.
   Attribute (*makeDefault)(Builder &builder) = nullptr;
 };
 
-/// How a property that is no attribute is stored and converted; see PropertyKinds.h.
+/// The functions for a property that is not an attribute; see PropertyKinds.h.
 struct PropertyKind {
-  /// Changes the field only when it succeeds.
+  /// Leaves the field unchanged if it fails.
   dosk::LogicalResult (*fromAttribute)(void *field, Attribute value, EmitErrorFn emitError);
   Attribute (*toAttribute)(PYXOContext *context, const void *field);
   dosk::hash_code (*hash)(const void *field);
@@ -59,15 +59,16 @@ struct PropertyField {
   dosk::StringRef name = {};
   uint32_t offset;
   const PropertyKind *kind;
-  /// Gives the field its default; null where it has none.
+  /// Sets the field to its default. Null if there is no default.
   void (*setDefault)(void *field) = nullptr;
   bool (*isDefault)(const void *field) = nullptr;
-  /// Null where every value will do.
+  /// Null if everything is accepted.
   bool (*accepts)(const void *field) = nullptr;
   dosk::StringRef summary = {};
 };
 
-/// An array with the length of each group of operands or results. A count of zero means that there is none.
+/// An array in the properties with the length of each group of operands or results. If `count` is 0, the
+/// class has no such array.
 struct SegmentSizes {
   uint32_t offset = 0;
   uint32_t count = 0;
@@ -80,7 +81,7 @@ struct SegmentSizes {
   }
 };
 
-/// How values of a properties class come and go.
+/// The functions that create, copy, compare and destroy objects of a properties class.
 struct PropertyLifetime {
   TypeID (*getTypeID)();
   uint32_t size;
@@ -89,22 +90,23 @@ struct PropertyLifetime {
   void (*destroy)(void *storage);
   void (*assign)(void *storage, const void *source);
   bool (*equal)(const void *left, const void *right);
-  /// The properties of a state, made when it has none.
+  /// Returns the properties of the state. Creates them if it has none.
   void *(*getOrAdd)(OperationState &state);
 };
 
-/// What the properties of a class hold, in the order of the members: attributes by name, segment sizes,
-/// properties as declared.
+/// The members of a properties class, in their order: the attributes, sorted by name; the segment sizes; the
+/// other properties, in the order of the definition.
 struct PropertyTable {
   const PropertyLifetime *lifetime;
   dosk::ArrayRef<AttributeField> attributes = {};
   SegmentSizes operandSizes = {};
   SegmentSizes resultSizes = {};
   dosk::ArrayRef<PropertyField> properties = {};
-  /// The attributes in the order of the definition, by their numbers.
+  /// The indices of the attributes, in the order of the definition.
   dosk::ArrayRef<uint8_t> declaredAttributes = {};
-  /// What a property dictionary in text holds, in the order of the definition: numbers of attributes, then,
-  /// from their count on, of properties.
+  /// The entries that a property dictionary in text may have, in the order of the definition. Numbers below
+  /// `attributes.size()` are indices of attributes. Subtract that size from the others to get indices of
+  /// properties.
   dosk::ArrayRef<uint8_t> dictionary = {};
 };
 
@@ -122,26 +124,27 @@ inline constexpr PropertyLifetime propertyLifetime = {
     [](OperationState &state) -> void * { return &state.getOrAddProperties<P>(); },
 };
 
-// Conversions. A null table is that of a class without properties.
+// Conversions. A class without properties has no table, so `table` is null.
 
-/// Takes what a dictionary holds and leaves the rest. Other keys are ignored.
+/// Sets the properties that the dictionary contains, and ignores its other entries. If a property that is not
+/// an attribute is absent, it is reset to its default.
 PYXO_EXPORT dosk::LogicalResult setPropertiesFromAttr(const PropertyTable *table, void *properties,
                                                       Attribute value, EmitErrorFn emitError);
-/// The same for a property dictionary in text, which has to be complete and may hold nothing else.
+/// The same for a property dictionary in text. Fails if a required entry is absent or an entry is unknown.
 PYXO_EXPORT dosk::LogicalResult setPropertiesFromParsedAttr(const PropertyTable *table, void *properties,
                                                             Attribute value, EmitErrorFn emitError);
-/// Null when there is nothing to show.
+/// Returns a dictionary, or null if it would be empty.
 PYXO_EXPORT Attribute getPropertiesAsAttr(const PropertyTable *table, PYXOContext *context,
                                           const void *properties);
 PYXO_EXPORT dosk::hash_code computePropertiesHash(const PropertyTable *table, const void *properties);
 PYXO_EXPORT void populateDefaultProperties(const PropertyTable *table, PYXOContext *context,
                                            void *properties);
 
-// The view of properties as attributes.
+// Access to properties as inherent attributes.
 
 PYXO_EXPORT std::optional<Attribute> getInherentAttr(const PropertyTable *table, PYXOContext *context,
                                                      const void *properties, dosk::StringRef name);
-/// Whether the class has the attribute.
+/// Returns whether the class has the attribute.
 PYXO_EXPORT bool setInherentAttr(const PropertyTable *table, void *properties, dosk::StringRef name,
                                  Attribute value);
 PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *context,
@@ -149,7 +152,7 @@ PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *
 PYXO_EXPORT dosk::LogicalResult verifyInherentAttrs(const PropertyTable *table,
                                                     const NamedAttrList &attributes, EmitErrorFn emitError);
 
-/// Whether the class has segment sizes under that name.
+/// Whether the class has segment sizes with this name.
 PYXO_EXPORT bool hasSegmentSizes(const PropertyTable &table, dosk::StringRef name);
 
 // Bytecode.

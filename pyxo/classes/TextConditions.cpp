@@ -25,14 +25,15 @@ bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // Few attributes are written under another type, and nothing but the reader knows what becomes of them.
+  // Few attributes have another type than the expected one. Only the parser determines how their text is
+  // read, so this reads the text back.
   std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
   detail::TextReader reader(attribute.getContext(), "attribute", text);
   Attribute read = reader.readAttribute(type);
   if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
     return false;
-  // The value may take the type, but has to stay the same.
+  // The attribute may get the expected type, but its number must stay the same.
   if (read == attribute)
     return true;
   TypedAttr typedRead = dyn_cast<TypedAttr>(read);
@@ -49,7 +50,7 @@ bool showsItsType(Attribute attribute) {
 }
 
 bool hasTypeWithoutParentheses(Attribute attribute) {
-  // Nearly all are numbers.
+  // A fast path for integers, which are the most frequent attributes here.
   if (isa<IntegerAttr>(attribute))
     return true;
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);

@@ -5,34 +5,38 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/Operation.h"
 
-// What has to hold of an operation so that its own text can say all of it. Otherwise it prints in the generic
-// form: what is printed has to read back as the same. The conditions of generated classes are made of these.
+// Conditions under which the custom form of an operation is complete, so that its text reads back as the same
+// operation. Otherwise, the operation is printed in the generic form. Generated classes combine these
+// conditions.
 
 namespace pyxo {
 
-/// For text that consists of words.
+/// For a form that consists only of keywords.
 inline bool hasNothingButAttributes(Operation *op) {
   return !op->getNumOperands() && !op->getNumResults() && !op->getNumRegions() && !op->getNumSuccessors();
 }
 
-/// Parsers that complete regions leave none without blocks.
+/// For a form whose parser adds a block to each empty region.
 inline bool haveBlocks(dosk::ArrayRef<Region> regions) {
   return std::none_of(regions.begin(), regions.end(), [](const Region &region) { return region.empty(); });
 }
 
-/// Text may name the arguments of a region without their types, which are then taken to be indices.
+/// For a form that omits the types of region arguments: the parser then uses `index`.
 PYXO_EXPORT bool haveIndexArguments(Region &region);
 
-/// Text may leave the type of an attribute to another attribute, under which not everything can be read.
+/// For a form that omits the type of an attribute because another attribute determines it. Whether the text
+/// of `attribute` reads back as the same attribute if the parser expects `type`.
 PYXO_EXPORT bool isReadableAs(Type type, Attribute attribute);
 
-/// Text that gives a string alone gives it no type.
+/// For a form that prints a string without its type: the parser then creates an untyped string.
 inline bool isUntyped(StringAttr string) { return !string || isa<NoneType>(string.getType()); }
 
-/// Before a ":" that the form goes on with, an attribute that may have a type has to show it.
+/// For a form in which ":" follows the attribute. If the attribute omits its type `none`, the parser would
+/// read that ":" as the beginning of the type.
 PYXO_EXPORT bool showsItsType(Attribute attribute);
 
-/// Behind an attribute, parentheses are what the form goes on with, and not the attribute's type.
+/// For a form that prints an attribute with its type. In an operation, the parser reads ": (" behind an
+/// attribute as the next element of the form, not as a function type of the attribute.
 PYXO_EXPORT bool hasTypeWithoutParentheses(Attribute attribute);
 
 }  // namespace pyxo

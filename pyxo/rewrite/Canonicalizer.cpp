@@ -16,7 +16,8 @@ static FrozenRewritePatternSet collectPatterns(PYXOContext *context) {
   return patterns;
 }
 
-/// Goes top-down: most operations fold when their operands have folded, so they are visited only once.
+/// Visits operations from top to bottom. Most operations fold only after their operands, so most are then
+/// visited only once.
 static dosk::LogicalResult canonicalize(Operation *op, const FrozenRewritePatternSet &patterns) {
   GreedyRewriteConfig config;
   config.useTopDownTraversal = true;
@@ -35,12 +36,12 @@ public:
   dosk::StringRef getDescription() const override {
     return "Fold operations and bring them into their preferred form";
   }
-  // Once for all operations: there may be many small functions.
+  // Collects the patterns once for all operations, because there may be many small functions.
   dosk::LogicalResult initialize(PYXOContext *context) override {
     patterns = collectPatterns(context);
     return dosk::success();
   }
-  // Stopping at a limit is no failure: what has been done stands.
+  // Reaching a limit is not an error of the pass: the changes so far remain, and the IR is valid.
   void runOnOperation() override { static_cast<void>(canonicalize(getOperation(), patterns)); }
 
 private:

@@ -4,11 +4,11 @@
 
 namespace pyxo {
 
-/// Brings all operations nested in `op` into the form that their classes and dialects prefer. Failure means
-/// that a limit was reached; the IR is valid all the same.
+/// Folds all operations nested in `op`, and applies the canonicalization patterns of their classes and
+/// dialects. Fails if a limit was reached; the IR is valid in any case.
 PYXO_EXPORT dosk::LogicalResult canonicalize(Operation *op);
 
-/// The passes "canonicalize" and "inline".
+/// Registers the passes "canonicalize" and "inline".
 PYXO_EXPORT void registerTransformPasses();
 
 }  // namespace pyxo

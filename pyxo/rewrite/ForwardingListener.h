@@ -4,7 +4,8 @@
 
 namespace pyxo {
 
-/// Passes everything on to another listener, if there is one: the base of drivers that listen for themselves.
+/// Forwards all notifications to another listener, if there is one. The base class of drivers that are
+/// listeners themselves.
 class ForwardingListener : public RewriterBase::Listener {
 public:
   explicit ForwardingListener(RewriterBase::Listener *next) : next(next) {}

@@ -24,8 +24,9 @@ DialectInlinerInterface *getInliner(Operation *op) {
   return dialect ? dialect->getInterface<DialectInlinerInterface>() : nullptr;
 }
 
-/// Operations that turn some values into others, made ahead of their place. The values that go in are the
-/// arguments of the block they wait in.
+/// Operations that convert the arguments or results of a call. They are created before it is certain that the
+/// call can be inlined. Until then, they are in a block outside the program, and the arguments of this block
+/// represent their inputs.
 class PreparedConversions {
 public:
   explicit PreparedConversions(Location location) : location(location) {}
@@ -38,7 +39,7 @@ public:
   }
   dosk::ArrayRef<BlockArgument> getInputs() const { return block.getArguments(); }
 
-  /// Puts the operations in front of another one and gives them their real inputs.
+  /// Moves the operations in front of `op`, and replaces the arguments of the block by `inputs`.
   void moveBefore(Operation *op, ValueRange inputs, SmallVector<Value, 4> &outputs) {
     for (unsigned i = 0; i < block.getNumArguments(); ++i) {
       for (Value &output : outputs)
@@ -55,13 +56,15 @@ private:
   Block block;
 };
 
-/// Everything that must be known, and everything that can fail, before a call is replaced.
+/// The inlining of one call. `prepare` does everything that can fail, without a change to the program.
+/// `apply` then replaces the call.
 class InlinePlan {
 public:
   InlinePlan(Operation *call, SymbolTableCollection &symbolTables)
       : call(call), symbolTables(symbolTables), arguments(call->getLoc()), results(call->getLoc()) {}
 
-  /// `budget` is how many operations may still be looked at, and copied; what this call takes is taken off.
+  /// Returns whether the call can be inlined. `budget` is the number of operations that may still be copied;
+  /// the operations of this call's body are subtracted.
   bool prepare(size_t &budget) {
     auto callInterface = dyn_cast<CallOpInterface>(call);
     if (!callInterface || !call->getParentRegion() || call->isKnownTerminator() || call->hasSuccessors())
@@ -70,14 +73,15 @@ public:
     auto callable = callee ? dyn_cast<CallableOpInterface>(callee) : CallableOpInterface();
     body = callable ? callable.getCallableRegion() : nullptr;
     inliner = getInliner(call);
-    // Control that went back to the start of the body would go back to before the call.
+    // Rejects a body with branches to its first block: they would also repeat the operations in front of the
+    // call.
     if (!body || body->empty() || !body->front().use_empty() || !inliner || hasEffects() ||
-        !takeBodyFrom(budget) || !staysShallow() || !isAllowed() ||
-        !(isSingleBlock() || mayHoldSeveralBlocks()) || !keepsMeaning())
+        !subtractBodySize(budget) || !staysWithinNestingLimit() || !isAllowed() ||
+        !(isSingleBlock() || mayHaveSeveralBlocks()) || !keepsMeaning())
       return false;
 
     for (Value operand : callInterface.getArgOperands()) {
-      // Where order means nothing a call may take its own results. Nothing could stand for them then.
+      // In a graph region, a call may use its own results. After inlining, nothing could replace them.
       if (operand.getDefiningOp() == call)
         return false;
       operands.push_back(operand);
@@ -91,7 +95,7 @@ public:
   }
 
   void apply() {
-    // The body may hold the call itself, so it is copied before anything changes.
+    // The body may contain the call itself, so it is copied before anything changes.
     Region copy;
     IRMapping mapping;
     body->cloneInto(&copy, nullptr, mapping);
@@ -121,7 +125,7 @@ private:
     return body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
   }
 
-  /// Whether the call itself does something to memory, beside what the callee does.
+  /// Whether the call has memory effects of its own, in addition to those of the callee.
   bool hasEffects() const {
     dosk::SmallVector<SideEffects::EffectInstance<MemoryEffects::Effect>, 4> effects;
     if (auto interface = dyn_cast<MemoryEffectOpInterface>(call))
@@ -129,7 +133,7 @@ private:
     return !effects.empty();
   }
 
-  /// Whether names mean where the call is what they mean in the callee.
+  /// Whether the symbol names in the body refer to the same symbols at the call.
   bool keepsMeaning() {
     for (Block &block : *body)
       for (Operation &op : block)
@@ -138,7 +142,7 @@ private:
     return true;
   }
 
-  bool takeBodyFrom(size_t &budget) const {
+  bool subtractBodySize(size_t &budget) const {
     for (Block &block : *body)
       for (Operation &op : block) {
         WalkResult result = op.walk([&](Operation *) {
@@ -153,9 +157,9 @@ private:
     return true;
   }
 
-  /// Whether the regions of the body may nest in those around the call. Functions that each hold the call of
-  /// the next one deep inside would else pile up.
-  bool staysShallow() const {
+  /// Whether the inlined regions stay within the nesting limit. Otherwise, functions that each call the next
+  /// one from a nested region could exceed it.
+  bool staysWithinNestingLimit() const {
     unsigned levels = 0;
     for (Operation *holder = call->getParentOp(); holder && levels < detail::deepestNesting;
          holder = holder->getParentOp())
@@ -171,8 +175,8 @@ private:
     return true;
   }
 
-  /// Whether the region around the call could be split into blocks.
-  bool mayHoldSeveralBlocks() const {
+  /// Whether the region around the call may have several blocks.
+  bool mayHaveSeveralBlocks() const {
     Operation *holder = call->getParentOp();
     if (!holder)
       return true;
@@ -189,7 +193,7 @@ private:
     return isAllowed(*body, mapping) &&
            (callee->getName().getFacts().isIsolatedFromAbove || isSelfContained());
   }
-  /// Values from around the function may not be there where the call is.
+  /// Whether the body uses no values from outside the function. These may not be available at the call.
   bool isSelfContained() const {
     WalkResult result = callee->walk([&](Operation *op) {
       for (Value operand : op->getOperands())
@@ -215,7 +219,8 @@ private:
     return true;
   }
 
-  /// Values of the types `from` become values of the types `to`, and the dialect has its say on each.
+  /// Creates operations that convert values of the types `from` to the types `to`, and calls the dialect's
+  /// hook `handle` for each result. Returns false if that is impossible.
   bool convertAll(PreparedConversions &conversions, TypeRange from, TypeRange to, ArrayAttr attributes,
                   HandleValueFn handle, SmallVector<Value, 4> &outputs) {
     if (from.size() != to.size())
@@ -240,8 +245,8 @@ private:
     return true;
   }
 
-  /// Tries the hook on a copy of each terminator that leaves the body: some dialects don't know how to go on
-  /// after it.
+  /// Tests the dialect's hook on a copy of each terminator that leaves the body, because some dialects can't
+  /// replace every terminator.
   bool canReplaceTerminators(dosk::ArrayRef<Type> resultTypes) {
     for (Block &block : *body) {
       if (block.empty())
@@ -257,13 +262,14 @@ private:
         continuation.addArgument(type, call->getLoc());
       place.push_back(terminator.clone());
       if (isSingleBlock() ? !canReplaceResults(own, place.back(), continuation)
-                          : !canGoOn(own, place.back(), continuation))
+                          : !canBranchTo(own, place.back(), continuation))
         return false;
     }
     return true;
   }
 
-  /// Whether a terminator has something for each result, here an argument of `results`.
+  /// Whether the hook replaces each result of the call by a value of the correct type. The arguments of
+  /// `results` represent the results.
   bool canReplaceResults(DialectInlinerInterface *own, Operation &terminator, Block &results) const {
     OpBuilder builder(call->getContext());
     builder.setInsertionPointToEnd(&results);
@@ -277,8 +283,9 @@ private:
     }
     return true;
   }
-  /// Whether control can go from a terminator to the block that follows the call, with what that takes.
-  static bool canGoOn(DialectInlinerInterface *own, Operation &terminator, Block &continuation) {
+  /// Whether the hook replaces the terminator by a branch to the block behind the call, with correct operands
+  /// for its arguments.
+  static bool canBranchTo(DialectInlinerInterface *own, Operation &terminator, Block &continuation) {
     Block *place = terminator.getBlock();
     own->handleTerminator(&terminator, &continuation);
     if (place->empty() || !place->back().getNumSuccessors())
@@ -295,31 +302,35 @@ private:
     return true;
   }
 
-  /// The operations of the body stand where the call stood; the operands of its terminator are the results.
+  /// Moves the operations of the body in front of the call. The operands of the terminator replace the
+  /// results of the call.
   void replaceByOneBlock(Block *inlined) {
     Operation *terminator = &inlined->back();
     SmallVector<Value, 4> finalResults = newResults;
-    // Something must stand for the results until the terminator says what they are.
+    // The results of a placeholder represent the results of the call until the terminator's hook replaces
+    // them.
     SmallVector<Type, 4> resultTypes;
     for (BlockArgument input : results.getInputs())
       resultTypes.push_back(input.getType());
     OpBuilder builder(call);
-    Operation *stand =
+    Operation *placeholder =
         builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", {}, TypeRange(resultTypes));
-    SmallVector<Value, 4> standing(stand->getResults().begin(), stand->getResults().end());
-    results.moveBefore(call, ValueRange(standing), finalResults);
+    SmallVector<Value, 4> placeholders(placeholder->getResults().begin(), placeholder->getResults().end());
+    results.moveBefore(call, ValueRange(placeholders), finalResults);
     call->replaceAllUsesWith(ValueRange(finalResults));
-    getInliner(terminator)->handleTerminator(terminator, ValueRange(standing));
+    getInliner(terminator)->handleTerminator(terminator, ValueRange(placeholders));
     terminator->erase();
-    // What was made of the results stands between here and the call; the body comes before that.
+    // Inserts the body in front of the placeholder. The operations that convert the results are behind it,
+    // because they use values of the body.
     if (!inlined->empty())
-      call->getBlock()->splice(stand, *inlined, &inlined->front(), nullptr);
+      call->getBlock()->splice(placeholder, *inlined, &inlined->front(), nullptr);
     inlined->erase();
-    stand->erase();
+    placeholder->erase();
     call->erase();
   }
 
-  /// Control enters the first inlined block and comes back to what followed the call.
+  /// Replaces the call by several blocks. Control enters the first one, and returns to `after` with the
+  /// operations behind the call.
   void replaceByBlocks(Block *before, dosk::ArrayRef<Block *> inlined, Block *after) {
     SmallVector<Value, 4> returned;
     for (BlockArgument input : results.getInputs())
@@ -349,8 +360,9 @@ private:
   SmallVector<Value, 4> newResults;
 };
 
-/// The calls nested in an operation, except those in operations whose dialect keeps them to itself. They come
-/// in their order: from the last one to the first, each would hand on all uses of those behind it.
+/// Collects the calls nested in an operation, except those in operations whose dialect excludes them. The
+/// calls are inlined in their order. In reverse order, each replaced result would have to pass on all uses
+/// that the later ones have collected.
 void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   DialectInlinerInterface *inliner = getInliner(op);
   if (inliner && !inliner->shouldAnalyzeRecursively(op))
@@ -371,11 +383,13 @@ void inlineCalls(Operation *op) {
   collectCalls(op, calls);
   size_t size = 0;
   op->walk([&](Operation *) { ++size; });
-  // Forty functions that each call the next one twice would make a million million copies of the last.
+  // Limits exponential growth: if each of 40 functions calls the next one twice, the last one would be copied
+  // 2^40 times.
   size_t budget = std::max<size_t>(100'000, 10 * size);
   SymbolTableCollection symbolTables;
   for (Operation *call : calls) {
-    // Symbol tables in a call go with it, and others may come to lie where they were.
+    // Symbol tables inside the call are erased with it. New operations may get their addresses, so the cached
+    // tables are discarded.
     if (call->getNumRegions() != 0)
       symbolTables = SymbolTableCollection();
     InlinePlan plan(call, symbolTables);

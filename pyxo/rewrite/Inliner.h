@@ -4,11 +4,10 @@
 
 namespace pyxo {
 
-/// Puts copies of the bodies of the called functions in the place of the calls nested in an operation. Each
-/// is inlined once: a function that calls itself grows by one copy. A call that can't be inlined is left
-/// exactly as it was: the callee is unknown or has no body, a dialect objects, or types differ and nobody
-/// converts them. So are all once the copies come to ten times what was there, or to a hundred thousand
-/// operations.
+/// Replaces each call nested in `op` by a copy of the called function's body. Calls in the copies are not
+/// replaced, so a recursive function grows by one copy only. A call doesn't change if the callee is unknown
+/// or has no body, if a dialect forbids inlining, or if types differ and no dialect converts them. No more
+/// calls are replaced after 100,000 copied operations, or ten times as many as `op` contains if that is more.
 PYXO_EXPORT void inlineCalls(Operation *op);
 
 }  // namespace pyxo

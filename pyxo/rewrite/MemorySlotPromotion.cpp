@@ -22,34 +22,34 @@ struct BlockOrder {
   bool operator()(Operation *a, Operation *b) const { return a != b && a->isBeforeInBlock(b); }
 };
 
-/// One slot, all names of it, and the operations that must do without them.
+/// The promotion of one memory slot, with all aliases of its pointer and all operations that use them.
 class SlotPromotion {
 public:
   SlotPromotion(PromotableAllocationOpInterface allocation, const MemorySlot &slot)
       : allocation(allocation), slot(slot), builder(allocation) {
-    names.emplace(slot.pointer, Name{slot, nullptr, nullptr});
+    pointers.emplace(slot.pointer, Pointer{slot, nullptr, nullptr});
   }
 
-  /// Asks everybody and changes nothing.
+  /// Returns whether all users can work without the slot. Changes nothing.
   bool isPossible() {
     const DataLayout layout = DataLayout::closest(allocation);
     for (OpOperand &use : slot.pointer.getUses())
-      if (!block(use, allocation))
+      if (!addBlockingUse(use, allocation))
         return false;
-    // Who is found on the way stands further down.
+    // The loop also visits the users that it adds to the map, since they come later in the block.
     for (auto &[op, uses] : users) {
       findAliases(op, uses);
       dosk::SmallVector<OpOperand *> more;
-      if (!canDoWithout(op, uses, more, layout))
+      if (!canRemoveUses(op, uses, more, layout))
         return false;
       for (OpOperand *use : more)
-        if (!block(*use, op))
+        if (!addBlockingUse(*use, op))
           return false;
     }
     return true;
   }
 
-  /// The allocation that remains, if one does.
+  /// Removes the slot. Returns the allocation, unless it was erased.
   std::optional<PromotableAllocationOpInterface> run() {
     dosk::SmallVector<Operation *> erased;
     dosk::SmallVector<PromotableOpInterface> observers;
@@ -67,7 +67,7 @@ public:
       erased.back()->erase();
       erased.pop_back();
     }
-    // Not every name that was stored to needs to know what was there before.
+    // Erases the operations that computed the content of an alias where nothing uses it.
     while (!projected.empty()) {
       Operation *maker = projected.back();
       projected.erase(maker);
@@ -79,15 +79,15 @@ public:
   }
 
 private:
-  struct Name {
+  struct Pointer {
     MemorySlot slot;
-    /// The use that made this one out of another; null for the allocation's own.
+    /// The operand from which the alias was created. Null for the pointer of the allocation itself.
     OpOperand *use;
-    const Name *original;
+    const Pointer *original;
   };
 
-  /// Notes a use that has to go, if it comes after an operation in its block.
-  bool block(OpOperand &use, Operation *previous) {
+  /// Adds a use that must be removed. Fails unless it comes after `previous` in the same block.
+  bool addBlockingUse(OpOperand &use, Operation *previous) {
     Operation *owner = use.getOwner();
     if (owner->getBlock() != previous->getBlock() || !previous->isBeforeInBlock(owner))
       return false;
@@ -95,10 +95,10 @@ private:
     return true;
   }
 
-  const Name *findName(const Uses &uses) const {
+  const Pointer *findPointer(const Uses &uses) const {
     for (OpOperand *use : uses)
-      if (auto name = names.find(use->get()); name != names.end())
-        return &name->second;
+      if (auto pointer = pointers.find(use->get()); pointer != pointers.end())
+        return &pointer->second;
     return nullptr;
   }
 
@@ -107,24 +107,25 @@ private:
     if (!aliaser)
       return;
     for (OpOperand *use : uses) {
-      auto original = names.find(use->get());
-      if (original == names.end())
+      auto original = pointers.find(use->get());
+      if (original == pointers.end())
         continue;
       dosk::SmallVector<MemorySlot> aliases;
       aliaser.getPromotableSlotAliases(*use, original->second.slot, aliases);
       for (const MemorySlot &alias : aliases)
-        names.emplace(alias.pointer, Name{alias, use, &original->second});
+        pointers.emplace(alias.pointer, Pointer{alias, use, &original->second});
     }
   }
 
-  bool canDoWithout(Operation *op, const Uses &uses, dosk::SmallVectorImpl<OpOperand *> &more,
-                    const DataLayout &layout) const {
+  bool canRemoveUses(Operation *op, const Uses &uses, dosk::SmallVectorImpl<OpOperand *> &more,
+                     const DataLayout &layout) const {
     if (auto access = dyn_cast<PromotableMemOpInterface>(op)) {
-      const Name *name = findName(uses);
-      if (!name || !access.canUsesBeRemoved(name->slot, uses, more, layout))
+      const Pointer *pointer = findPointer(uses);
+      if (!pointer || !access.canUsesBeRemoved(pointer->slot, uses, more, layout))
         return false;
-      // Where order means nothing, what is stored may be made later, even of what is loaded.
-      Value stored = access.getStored(name->slot);
+      // In a graph region, the stored value may be defined later, even from the loaded one. Such a slot can't
+      // be promoted.
+      Value stored = access.getStored(pointer->slot);
       Operation *definition = stored ? stored.getDefiningOp() : nullptr;
       return !definition || definition->getBlock() != op->getBlock() || definition->isBeforeInBlock(op);
     }
@@ -136,21 +137,21 @@ private:
     auto access = dyn_cast<PromotableMemOpInterface>(op);
     if (!access)
       return cast<PromotableOpInterface>(op).removeBlockingUses(uses, builder);
-    const Name &name = *findName(uses);
-    Value before = access.loadsFrom(name.slot) ? getValues(&name).back().second : Value();
-    if (Value stored = access.getStored(name.slot)) {
-      setValue(&name, stored);
+    const Pointer &pointer = *findPointer(uses);
+    Value before = access.loadsFrom(pointer.slot) ? getValues(&pointer).back().second : Value();
+    if (Value stored = access.getStored(pointer.slot)) {
+      setValue(&pointer, stored);
       definitions.emplace_back(op, current);
     }
-    return access.removeBlockingUses(name.slot, uses, builder, before);
+    return access.removeBlockingUses(pointer.slot, uses, builder, before);
   }
 
-  /// What those would load who know the slot by this name and by those that it was made from, the
-  /// allocation's first. Names may be made from one another without end.
-  dosk::SmallVector<std::pair<const Name *, Value>> getValues(const Name *name) {
-    dosk::SmallVector<std::pair<const Name *, Value>> values;
-    for (; name; name = name->original)
-      values.emplace_back(name, Value());
+  /// The current content of the slot, as seen through each alias on the way from the allocation's pointer to
+  /// `pointer`. Uses loops, because the chain of aliases can be very long.
+  dosk::SmallVector<std::pair<const Pointer *, Value>> getValues(const Pointer *pointer) {
+    dosk::SmallVector<std::pair<const Pointer *, Value>> values;
+    for (; pointer; pointer = pointer->original)
+      values.emplace_back(pointer, Value());
     std::reverse(values.begin(), values.end());
     Value value = values.front().second = getSlotValue();
     for (auto &[alias, known] : values) {
@@ -172,29 +173,29 @@ private:
     }
     return current;
   }
-  void setValue(const Name *name, Value value) {
-    if (name->original) {
-      auto values = getValues(name->original);
-      for (; name->original; name = name->original, values.pop_back())
-        value = getAliaser(*name).projectAliasValueToSlotValue(*name->use, name->original->slot, name->slot,
-                                                               value, values.back().second, builder);
+  void setValue(const Pointer *pointer, Value value) {
+    if (pointer->original) {
+      auto values = getValues(pointer->original);
+      for (; pointer->original; pointer = pointer->original, values.pop_back())
+        value = getAliaser(*pointer).projectAliasValueToSlotValue(
+            *pointer->use, pointer->original->slot, pointer->slot, value, values.back().second, builder);
     }
     current = value;
   }
-  static PromotableAliaserInterface getAliaser(const Name &name) {
-    return cast<PromotableAliaserInterface>(name.use->getOwner());
+  static PromotableAliaserInterface getAliaser(const Pointer &pointer) {
+    return cast<PromotableAliaserInterface>(pointer.use->getOwner());
   }
 
   PromotableAllocationOpInterface allocation;
   MemorySlot slot;
   OpBuilder builder;
-  std::unordered_map<Value, Name> names;
+  std::unordered_map<Value, Pointer> pointers;
   std::map<Operation *, Uses, BlockOrder> users;
-  /// What the slot holds at the place that is being worked on; null before anybody needs to know.
+  /// The content of the slot at the operation that is being processed. Null until an operation needs it.
   Value current;
   Value defaultValue;
   dosk::SmallVector<std::pair<Operation *, Value>> definitions;
-  /// What was made to tell names what they hold.
+  /// The operations that were created to compute the content of aliases.
   dosk::SetVector<Operation *> projected;
 };
 
@@ -209,7 +210,7 @@ size_t promoteMemorySlots(Operation *root) {
 
   size_t promoted = 0;
   for (std::optional<PromotableAllocationOpInterface> allocation : allocations) {
-    // Backwards, so that each slot is tried once, whether those behind it are still listed or not.
+    // In reverse order, so that each slot is tried once, whether or not promoted slots remain in the list.
     for (size_t i = allocation->getPromotableSlots().size(); allocation && i-- > 0;) {
       dosk::SmallVector<MemorySlot, 1> slots = allocation->getPromotableSlots();
       if (i >= slots.size())

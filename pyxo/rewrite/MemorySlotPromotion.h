@@ -4,9 +4,9 @@
 
 namespace pyxo {
 
-/// Does without memory where everybody who knows a slot of it agrees and stands in the block of the
-/// allocation: loads take what was stored last, or the slot's default. Gives the number of slots that are
-/// gone.
+/// Replaces memory slots by values. A slot can be promoted if all operations that use it support this and are
+/// in the block of the allocation. Loads are then replaced by the last stored value, or by the default value
+/// of the slot. Returns the number of promoted slots.
 PYXO_EXPORT size_t promoteMemorySlots(Operation *root);
 
 }  // namespace pyxo

@@ -27,7 +27,8 @@ void RewritePattern::anchor() {}
 
 struct FrozenRewritePatternSet::Impl {
   std::vector<std::unique_ptr<RewritePattern>> patterns;
-  /// By the model behind a name; the patterns for any operation are merged in.
+  /// The patterns for each operation name, including the patterns for any operation. The key is
+  /// `OperationName::getImpl()`.
   detail::PointerMap<std::vector<const RewritePattern *>> byName;
   std::vector<const RewritePattern *> forAny;
 };

@@ -11,7 +11,7 @@ namespace pyxo {
 
 class PatternRewriter;
 
-/// How much a pattern is preferred to others that match the same operation; the higher, the earlier.
+/// The priority of a pattern among all that match the same operation. The highest benefit is tried first.
 class PatternBenefit {
 public:
   PatternBenefit(unsigned value = 1) : value(value) {}
@@ -22,19 +22,20 @@ private:
   unsigned value;
 };
 
-/// What a pattern says of itself: the operation it starts from, its benefit and the operations it may make.
+/// The description of a pattern: the name of the operation that it matches, its benefit, and the operations
+/// that it may create.
 class PYXO_EXPORT Pattern {
 public:
   struct MatchAnyOpTypeTag {};
 
-  /// The name of the operation that the pattern matches; none when it is offered every operation.
+  /// The name of the operations that the pattern matches. Empty if it may match any operation.
   std::optional<OperationName> getRootKind() const { return root; }
   PatternBenefit getBenefit() const { return benefit; }
   PYXOContext *getContext() const { return context; }
-  /// Not complete: no proof of what the pattern can make.
+  /// The names that the pattern lists. It may also create other operations.
   dosk::ArrayRef<OperationName> getGeneratedOps() const { return generated; }
 
-  /// Whether the pattern comes to an end when it is applied to its own products.
+  /// Whether the pattern terminates when it is applied to the operations that it has created.
   bool hasBoundedRewriteRecursion() const { return boundedRecursion; }
   void setHasBoundedRewriteRecursion(bool bounded = true) { boundedRecursion = bounded; }
 
@@ -47,7 +48,7 @@ public:
   }
 
 protected:
-  /// A name that the context does not know is kept as a name.
+  /// The context need not have an operation with the name `rootName`.
   Pattern(dosk::StringRef rootName, PatternBenefit benefit, PYXOContext *context,
           dosk::ArrayRef<dosk::StringRef> generatedNames = {});
   Pattern(MatchAnyOpTypeTag, PatternBenefit benefit, PYXOContext *context,
@@ -63,8 +64,8 @@ private:
   std::vector<std::string> debugLabels;
 };
 
-/// A pattern that looks at an operation and, if it matches, changes the IR. Success means that the IR
-/// changed.
+/// A pattern that checks an operation and, if it matches, changes the IR. Returns success if it
+/// has changed the IR.
 class PYXO_EXPORT RewritePattern : public Pattern {
 public:
   virtual ~RewritePattern();
@@ -78,7 +79,7 @@ protected:
 
 namespace detail {
 
-/// The part that turns the plain operation into a class or interface.
+/// Casts the operation to the class or interface `OpT` for the derived pattern.
 template <class OpT>
 class OpOrInterfaceRewritePatternBase : public RewritePattern {
 public:
@@ -90,7 +91,7 @@ public:
   virtual dosk::LogicalResult matchAndRewrite(OpT op, PatternRewriter &rewriter) const = 0;
 };
 
-/// A pattern that is a function on an operation class, or on plain operations.
+/// A pattern that calls a function, for operations of a class or with a name.
 template <class OpT>
 class FunctionPattern final : public RewritePattern {
 public:
@@ -112,7 +113,7 @@ private:
 
 }  // namespace detail
 
-/// A pattern that starts from operations of one class.
+/// A pattern for operations of one class.
 template <class OpT>
 class OpRewritePattern : public detail::OpOrInterfaceRewritePatternBase<OpT> {
 public:
@@ -122,7 +123,7 @@ public:
                                                      generatedNames) {}
 };
 
-/// Patterns in the order in which they were added.
+/// A list of patterns, in the order in which they were added.
 class PYXO_EXPORT RewritePatternSet {
 public:
   explicit RewritePatternSet(PYXOContext *context) : context(context) {}
@@ -131,7 +132,7 @@ public:
   std::vector<std::unique_ptr<RewritePattern>> &getNativePatterns() { return patterns; }
   size_t size() const { return patterns.size(); }
 
-  /// One pattern of each class, all made from the same arguments.
+  /// Adds one pattern of each class. All are created with the same arguments.
   template <class First, class... Patterns, class... Args>
   requires std::is_base_of_v<RewritePattern, First> RewritePatternSet &add(Args &&...arguments) {
     addImpl<First>({}, arguments...);
@@ -146,7 +147,7 @@ public:
     add(std::move(pattern));
     return added;
   }
-  /// A pattern without a debug name gets that of its class.
+  /// Adds a pattern. If it has no debug name, it gets the name of its class.
   template <class PatternT>
   RewritePatternSet &add(std::unique_ptr<PatternT> pattern) {
     if (pattern->getDebugName().empty())
@@ -154,14 +155,14 @@ public:
     patterns.push_back(std::move(pattern));
     return *this;
   }
-  /// A pattern made of a plain function on operations of one class.
+  /// Adds a pattern that calls a function, for operations of one class.
   template <class OpT>
   RewritePatternSet &add(dosk::LogicalResult (*function)(OpT, PatternRewriter &),
                          PatternBenefit benefit = 1) {
     return add(
         std::make_unique<detail::FunctionPattern<OpT>>(function, OpT::getOperationName(), benefit, context));
   }
-  /// The same for operations of a name, which the context need not know.
+  /// The same for operations with a name. The context need not have such an operation.
   RewritePatternSet &add(dosk::StringRef rootName,
                          dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
                          PatternBenefit benefit = 1) {
@@ -173,7 +174,7 @@ private:
   std::vector<std::unique_ptr<RewritePattern>> patterns;
 };
 
-/// Patterns sorted for use: those for an operation's name, the most beneficial first. Shared, never changed.
+/// An immutable set of patterns, sorted by operation name and benefit. Copies share the same patterns.
 class PYXO_EXPORT FrozenRewritePatternSet {
 public:
   FrozenRewritePatternSet();
@@ -182,8 +183,8 @@ public:
   FrozenRewritePatternSet(const FrozenRewritePatternSet &);
   FrozenRewritePatternSet &operator=(const FrozenRewritePatternSet &);
 
-  /// The patterns for operations of that name and those for any operation, by benefit, then by order of
-  /// adding.
+  /// The patterns for operations with this name, and those for any operation. They are sorted by benefit,
+  /// then by the order in which they were added.
   dosk::ArrayRef<const RewritePattern *> getPatternsFor(OperationName name) const;
 
 private:

@@ -24,7 +24,7 @@ Value RewriterBase::makePlaceholder(Value value, Operation *before) {
 }
 
 void RewriterBase::replaceRemainingUses(Value value) {
-  // Nothing else is sure to come before all of them, so each gets a placeholder of its own.
+  // No single position is certain to dominate all uses, so each use gets its own placeholder.
   while (!value.use_empty()) {
     OpOperand &use = *value.getUses().begin();
     if (use.getOwner()->getBlock())
@@ -63,9 +63,10 @@ void RewriterBase::eraseOp(Operation *op) {
   leaveOperation(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
-  // Only uses outside need something in the place of what goes.
+  // Drops the references first, so that only uses from outside need a placeholder.
   op->dropAllReferences();
-  // Where the operation ends its block, the one before it may have to do so now.
+  // If the last operation of a block is erased, the previous one may be the new terminator. So the
+  // placeholders are inserted in front of that.
   Operation *place = op->getBlock() && !op->getNextNode() && op->getPrevNode() ? op->getPrevNode() : op;
   if (op->getBlock())
     for (OpResult result : op->getResults())
@@ -79,7 +80,7 @@ void RewriterBase::eraseOp(Operation *op) {
 void RewriterBase::leaveBlock(Block *block) {
   moveInsertionPoints(
       [&](Block *current, Operation *) {
-        // A block that was merged into another one is empty, so no place is inside.
+        // A block that was merged into another one is already empty, so no insertion point is nested in it.
         Operation *holder = current && !block->empty() ? current->getParentOp() : nullptr;
         return current == block || (holder && block->findAncestorOpInBlock(*holder));
       },
@@ -115,7 +116,7 @@ void RewriterBase::replaceAllUsesWith(Value from, Value to) {
 }
 
 void RewriterBase::replaceAllUsesWith(ValueRange from, ValueRange to) {
-  // The new values may be read from operands that change on the way.
+  // Copies the values, because `to` may refer to operands that change below.
   dosk::SmallVector<Value, 4> replacements(to.begin(), to.end());
   for (size_t i = 0; i < std::min(from.size(), replacements.size()); ++i)
     if (replacements[i])

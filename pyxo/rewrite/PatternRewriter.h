@@ -5,14 +5,15 @@
 
 namespace pyxo {
 
-/// Changes IR and announces every change when it is made.
+/// Changes IR, and notifies a listener of every change.
 ///
-/// The virtual functions are the primitives: everything else is made of them, so a rewriter that overrides
-/// them sees, and can take back, all that a pattern does.
+/// The virtual functions are the basic changes, and all other functions call them. So a derived class that
+/// overrides them is informed of all changes by a pattern, and can undo them.
 class PYXO_EXPORT RewriterBase : public OpBuilder {
 public:
-  /// Hears of every change. Whatever a notification names is alive while it runs. One call of the rewriter
-  /// announces the outermost thing that it makes, moves or erases, never what is nested in it.
+  /// Is notified of every change. The operations and blocks in a notification exist until it returns. If
+  /// something is created, moved or erased together with nested operations, there is only a notification for
+  /// the outermost one.
   class PYXO_EXPORT Listener : public OpBuilder::Listener {
   public:
     Listener() : OpBuilder::Listener(Kind::Rewriter) {}
@@ -29,7 +30,7 @@ public:
     }
     virtual void notifyPatternEnd([[maybe_unused]] const Pattern &pattern,
                                   [[maybe_unused]] dosk::LogicalResult status) {}
-    /// The reason is put into words only when the callback is called.
+    /// `reason` writes the message, and is only called if the message is needed.
     virtual void notifyMatchFailure([[maybe_unused]] Location location,
                                     [[maybe_unused]] dosk::function_ref<void(Diagnostic &)> reason) {}
 
@@ -38,8 +39,9 @@ public:
 
   // Replacing and erasing.
 
-  /// Value i takes over the uses of result i, then `op` goes. Types are not compared; results without a value
-  /// count as erased, surplus values are ignored. The values may be operands of `op`.
+  /// Replaces the uses of each result by the value with the same index, then erases `op`. Doesn't compare
+  /// types. If there are fewer values than results, the other results are erased; surplus values are ignored.
+  /// `values` may be operands of `op`.
   virtual void replaceOp(Operation *op, ValueRange values);
   virtual void replaceOp(Operation *op, Operation *replacement);
   template <class OpT, class... Args>
@@ -48,13 +50,14 @@ public:
     replaceOp(op, replacement.getOperation());
     return replacement;
   }
-  /// Erases an operation with all that is nested in it. Uses of its results that remain get a value of the
-  /// same type that comes from nowhere.
+  /// Erases an operation and everything nested in it. Remaining uses of its results get a placeholder of the
+  /// same type: the result of a cast without operands.
   virtual void eraseOp(Operation *op);
-  /// Erases a block with its operations. One that is still a successor of an outside operation stays.
+  /// Erases a block with its operations. Does nothing if the block is a successor of an operation outside it.
   virtual void eraseBlock(Block *block);
 
-  // Changes in place: everything that is changed by hand stands between a start and its end.
+  // Changes in place. If a pattern changes an operation directly, it must do so between `startOpModification`
+  // and `finalizeOpModification`.
 
   virtual void startOpModification([[maybe_unused]] Operation *op) {}
   virtual void finalizeOpModification(Operation *op);
@@ -64,25 +67,26 @@ public:
     change();
     finalizeOpModification(op);
   }
-  /// Gives each use another value, as a modification of its own.
+  /// Replaces all uses. Each use is a modification of the operation that contains it.
   virtual void replaceAllUsesWith(Value from, Value to);
   void replaceAllUsesWith(ValueRange from, ValueRange to);
-  /// Announced like the replacement of the operation, which stays all the same.
+  /// Notifies the listener of a replaced operation, but doesn't erase it.
   void replaceAllOpUsesWith(Operation *op, ValueRange values);
   virtual void replaceUsesWithIf(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                  bool *allReplaced = nullptr);
 
   // Moving.
 
-  /// Moves an operation to the place before `before`, or to the end of the block.
+  /// Moves an operation in front of `before`. If `before` is null, moves it to the end of the block.
   virtual void moveOpBefore(Operation *op, Block *block, Operation *before);
   void moveOpBefore(Operation *op, Operation *other);
   void moveOpAfter(Operation *op, Operation *other);
   virtual void moveBlockBefore(Block *block, Region *region, Block *before);
-  /// The operation and all after it start the new block.
+  /// Moves `before` and all operations behind it into a new block. Returns the new block.
   virtual Block *splitBlock(Block *block, Operation *before);
-  /// Moves all operations of `source` before `before`, or to the end of `destination`, and removes the block.
-  /// Its arguments become the given values, its users name `destination`.
+  /// Moves all operations of `source` in front of `before`, or to the end of `destination` if `before` is
+  /// null. Then erases `source`. `values` replace its arguments, and `destination` replaces it as a
+  /// successor.
   virtual void inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                  ValueRange values = {});
   void inlineBlockBefore(Block *source, Operation *before, ValueRange values = {}) {
@@ -91,11 +95,11 @@ public:
   void mergeBlocks(Block *source, Block *destination, ValueRange values = {}) {
     inlineBlockBefore(source, destination, nullptr, values);
   }
-  /// Moves all blocks of `region`; the destination may belong to no operation yet. Within one region nothing
-  /// moves.
+  /// Moves all blocks of `region` in front of `before`. `parent` need not belong to an operation. Does
+  /// nothing if both regions are the same.
   void inlineRegionBefore(Region &region, Region &parent, Block *before);
 
-  /// Always a failure; the reason goes to the listener, if it is one for rewriters.
+  /// Passes the reason to the listener, if that is a `RewriterBase::Listener`. Always returns failure.
   template <class Where>
   dosk::LogicalResult notifyMatchFailure(Where &&where, dosk::function_ref<void(Diagnostic &)> reason) {
     if constexpr (std::is_convertible_v<Where, Location>)
@@ -116,31 +120,30 @@ protected:
   Listener *getRewriteListener() const {
     return listener && Listener::classof(listener) ? static_cast<Listener *>(listener) : nullptr;
   }
-  /// Moves insertion points off an operation that is about to go.
+  /// Moves insertion points away from an operation that will be erased.
   void leaveOperation(Operation *op);
-  /// The same for a block, of which listeners hear.
+  /// The same for a block. Also notifies the listener.
   void leaveBlock(Block *block);
-  /// Moves an operation, if there is one, and all after it.
+  /// Moves `first` and all operations behind it. Does nothing if `first` is null.
   void moveRestBefore(Operation *first, Block *block, Operation *before);
-  /// A value of the same type that comes from nowhere, for uses of something that is about to go. Not
-  /// announced.
+  /// Creates a value of the same type, for uses of a value that will be erased. Doesn't notify the listener.
   Value makePlaceholder(Value value, Operation *before);
   void replaceRemainingUses(Value value);
-  /// The same for the results of an operation and for all values in it.
+  /// The same for the results of an operation and for all values nested in it.
   void replaceRemainingUses(Operation *op);
 
 private:
   dosk::LogicalResult reportMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason);
 };
 
-/// The rewriter that patterns get.
+/// The rewriter for patterns.
 class PYXO_EXPORT PatternRewriter : public RewriterBase {
 public:
   explicit PatternRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr)
       : RewriterBase(context, listener) {}
 };
 
-/// A rewriter for code that is no pattern.
+/// A rewriter for code outside of patterns.
 class PYXO_EXPORT IRRewriter : public RewriterBase {
 public:
   explicit IRRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr)

@@ -12,11 +12,12 @@
 
 namespace pyxo::detail {
 
-/// What names stand for in a text, or in all the texts of a bytecode file.
+/// The aliases and resources of a text, or of all texts in a bytecode file.
 class AliasesAndResources {
 public:
-  /// What an alias stands for, and how much longer and deeper that makes the text where it is printed.
-  /// Aliases can use each other, so that a few lines stand for more than any memory holds.
+  /// The attribute or type of an alias. `length` and `levels` are the additional length and nesting of a text
+  /// that contains it in place of the alias. Aliases can use each other, so a few lines could otherwise
+  /// exceed any memory.
   template <class Handle>
   struct Alias {
     Handle value;
@@ -26,10 +27,11 @@ public:
   NameMap<Alias<Attribute>> attributes;
   NameMap<Alias<Type>> types;
   ProgramSize size;
-  /// Texts that define aliases and would be gone otherwise.
+  /// Texts with definitions of aliases. They are stored here because the names of aliases refer to them.
   std::forward_list<std::string> definitions;
 
-  /// The dialect may have stored the resource under another key, because the one in the file was taken.
+  /// `key` is the key in the text or file. If it was already in use, the dialect has stored the resource
+  /// under another one.
   void addResource(Dialect *dialect, dosk::StringRef key, AsmDialectResourceHandle handle) {
     resources.emplace(getFullKey(dialect, key), handle);
   }
@@ -46,7 +48,7 @@ private:
   std::unordered_map<std::string, AsmDialectResourceHandle, std::hash<dosk::StringRef>> resources;
 };
 
-/// Reads definitions of aliases for the texts that come later. False after an error.
+/// Reads definitions of aliases for later texts. Returns false after an error.
 bool parseAliases(PYXOContext *context, dosk::StringRef text, AliasesAndResources &names);
 
 }  // namespace pyxo::detail

@@ -14,13 +14,13 @@ using dosk::success;
 
 namespace {
 
-/// The width of the widest integers. Reading digits takes quadratic time.
+/// The width of the widest integers in attributes. Reading digits takes quadratic time.
 constexpr unsigned widestValue = 65536;
 /// Integers up to this width are at most 100 times as large as their text. Wider ones count towards the size
 /// of the program, see ProgramSize.
 constexpr unsigned widestUncountedValue = 4096;
 
-/// Reads the elements into one of several lists, as their type demands.
+/// Reads the elements into one of four lists, depending on their type.
 class DenseElementsReader {
 public:
   DenseElementsReader(TextReader &reader, ShapedType type)
@@ -51,7 +51,7 @@ private:
     };
     if (parser.parseCommaSeparatedList(ListDelimiter::Square, readPart))
       return failure();
-    // A shape without elements can be written in short.
+    // If the shape has no elements, the text may omit inner lists.
     if (dimension >= shape.size() ||
         (count != shape[dimension] && !(count == 0 && type.getNumElements() == 0)))
       return reader.emitError(start, "this list does not fit the shape of ") << Type(type);
@@ -73,7 +73,7 @@ private:
     return parser.parseAttribute(attributes.emplace_back());
   }
 
-  /// Strings may stand in place of numbers; the first element decides.
+  /// Whether the elements are strings. Strings may replace numbers; the first element decides.
   bool hasStrings() const {
     if (isa<DenseElementType>(elementType))
       return false;
@@ -138,7 +138,7 @@ private:
 
 }  // namespace
 
-/// False when the type can't hold it.
+/// Converts a literal to an integer of the type's width. Returns false if it doesn't fit.
 static bool convertToType(const IntegerLiteral &literal, Type type, APInt &value) {
   IntegerType integerType = dyn_cast<IntegerType>(type);
   unsigned width = integerType ? integerType.getWidth() : IndexType::kInternalStorageBitWidth;
@@ -161,7 +161,7 @@ static bool convertToType(const IntegerLiteral &literal, Type type, APInt &value
     if (literal.isNegative)
       value = -value;
   }
-  // Zero fits even where there is no room for a sign.
+  // Zero needs no bit for a sign, so it fits into any width.
   bool hasSign = !value.isZero() && (literal.isNegative || signedness == IntegerType::Signed);
   bool fits = hasSign ? value.isSignedIntN(width) : value.isIntN(width);
   value = value.sextOrTrunc(width);

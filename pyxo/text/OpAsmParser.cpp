@@ -25,7 +25,7 @@ detail::OperationReader &OpAsmParser::getReader() const {
 // Results.
 
 ParseResult OpAsmParser::countResults(uint64_t count, SourcePosition position) {
-  // About the memory that a result and its name need.
+  // The approximate size of a result and its name in memory, in bytes.
   constexpr uint64_t resultSize = 64;
   return reader.addImpliedSize(std::min<uint64_t>(count, UINT32_MAX) * resultSize, position);
 }
@@ -143,7 +143,7 @@ OptionalParseResult OpAsmParser::parseOptionalSuccessor(Block *&result) {
   return parseSuccessor(result);
 }
 
-// Operations inside the text of others.
+// Operations inside the text of other operations.
 
 Operation *OpAsmParser::parseGenericOperation(Block *block, Operation *before) {
   if (!reader.isNext(TokenKind::String)) {
@@ -189,7 +189,7 @@ ParseResult OpAsmParser::verifyHeldAttributes(Operation *op, OperationState &sta
   return isHeldWhole ? success() : verifyInherentAttributes(state);
 }
 
-// The text of operations whose class has no form of its own.
+// The text of operations whose class defines no custom form.
 
 ParseResult OpState::parse(OpAsmParser &parser, OperationState &state) {
   Dialect *dialect = state.name.getDialect();

@@ -14,44 +14,46 @@ namespace detail {
 class OperationReader;
 }
 
-/// Reads operations. Their `parse` functions are given one right after the name of the operation.
+/// Reads the text of operations. When the `parse` function of an operation class is called, the name of the
+/// operation has already been read.
 ///
-/// Nothing separates operations but where one ends, so an optional read leaves alone what can only be the
-/// beginning of the next operation or block.
+/// Nothing separates an operation from the next one. So optional reads don't consume text that can only be
+/// the beginning of the next operation or block.
 class PYXO_EXPORT OpAsmParser : public AsmParser {
 public:
   explicit OpAsmParser(detail::OperationReader &reader);
 
   // The results that the text names in front of the operation.
 
-  /// Must be called if a number in the text decides how many results there are. If the program gets too large
-  /// for so short a text, fails with an error at `position`.
+  /// Must be called if a number in the text determines how many results an operation has. If the program gets
+  /// too large for so short a text, reports an error at `position` and fails.
   dosk::ParseResult countResults(uint64_t count, SourcePosition position);
-  /// The number of results that the text names, for operations whose own text doesn't contain it. Counts them
-  /// as `countResults` does.
+  /// The number of results that the text names, for operations whose own text doesn't contain it. Also calls
+  /// `countResults`.
   dosk::FailureOr<size_t> getNumResults();
-  /// Without "%". Each result of a group has the name of the group.
+  /// The name without "%". All results of a group have the same name.
   dosk::StringRef getResultName(size_t index) const;
 
-  // Operands. First they are read, then they are resolved, once their types are known.
+  // Operands. They are read first, and resolved to values when their types are known.
 
   struct UnresolvedOperand {
     /// Without "%".
     dosk::StringRef name;
-    /// Which result of a group.
+    /// The index of the result in its group.
     uint32_t number = 0;
     SourcePosition location;
   };
 
   dosk::ParseResult parseOperand(UnresolvedOperand &result);
   OptionalParseResult parseOptionalOperand(UnresolvedOperand &result);
-  /// Any number of operands joined by ",", none included.
+  /// Reads any number of operands, separated by ",". The list may be empty.
   dosk::ParseResult parseOperandList(dosk::SmallVectorImpl<UnresolvedOperand> &result);
 
-  /// Appends the value. A name that nothing has defined yet may still come.
+  /// Adds the value of the operand to `values`. The text may define the value later.
   dosk::ParseResult resolveOperand(const UnresolvedOperand &operand, Type type,
                                    dosk::SmallVectorImpl<Value> &values);
-  /// Each with its type. A difference in number is an error at `location`.
+  /// Resolves each operand with its own type. If there are more operands than types or fewer, reports an
+  /// error at `location`.
   dosk::ParseResult resolveOperands(dosk::ArrayRef<UnresolvedOperand> operands, TypeRange types,
                                     SourcePosition location, dosk::SmallVectorImpl<Value> &values);
   dosk::ParseResult resolveOperands(dosk::ArrayRef<UnresolvedOperand> operands, Type type,
@@ -59,7 +61,7 @@ public:
 
   // Regions and blocks.
 
-  /// An argument for the entry block of a region.
+  /// An argument of the entry block of a region.
   struct Argument {
     UnresolvedOperand name;
     Type type;
@@ -67,48 +69,49 @@ public:
 
   dosk::ParseResult parseArgument(Argument &result, bool withType = true);
   OptionalParseResult parseOptionalArgument(Argument &result, bool withType = true);
-  /// Any number of arguments, joined by ",".
+  /// Reads any number of arguments, separated by ",". The list may be empty.
   dosk::ParseResult parseArgumentList(dosk::SmallVectorImpl<Argument> &result, bool withTypes = true);
 
-  /// The given arguments become those of the entry block, whose header is then not written. With `shadowing`
-  /// names may repeat those outside.
+  /// Reads a region. `arguments` become the arguments of the entry block, which then has no header in the
+  /// text. `shadowing` allows names in the region that are also defined outside it.
   dosk::ParseResult parseRegion(Region &region, dosk::ArrayRef<Argument> arguments = {},
                                 bool shadowing = false);
-  /// Makes a region when one follows.
+  /// Creates a region if one follows.
   OptionalParseResult parseOptionalRegion(std::unique_ptr<Region> &region,
                                           dosk::ArrayRef<Argument> arguments = {}, bool shadowing = false);
-  /// A block of the same region; it may come later.
+  /// Reads the name of a block in the same region. The text may define the block later.
   dosk::ParseResult parseSuccessor(Block *&result);
   OptionalParseResult parseOptionalSuccessor(Block *&result);
 
-  // Operations inside the text of others.
+  // Operations inside the text of other operations.
 
-  /// One operation in generic form with its location, put in front of `before` or at the end of the block.
-  /// Its results get no names in the text. Null after an error.
+  /// Reads one operation in generic form with its location, and inserts it in front of `before` or at the end
+  /// of the block. The text can't name its results. Returns null after an error.
   Operation *parseGenericOperation(Block *block, Operation *before = nullptr);
-  /// The rest of a generic form. The given operands stand for the list in parentheses.
+  /// Reads the rest of a generic form, behind the operands. These are passed as `operands`.
   dosk::ParseResult parseGenericOperationAfterName(OperationState &state,
                                                    dosk::ArrayRef<UnresolvedOperand> operands);
-  /// The name of an operation without quotes, whether it is registered or not.
+  /// Reads the name of an operation without quotes. The operation need not be registered.
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
-  /// Fails if the line continues with text that can't follow an operation. To be called after the last
-  /// element of a form, before operands and types are compared: the unread text may be what is missing there.
+  /// Fails if the line continues with text that can't follow an operation. Must be called after the last
+  /// element of a form and before operands and types are compared: otherwise, an error could report a missing
+  /// type although the text contains it.
   dosk::ParseResult verifyEnd();
 
-  /// Asks the class about the inherent attributes in a dictionary that was read. Without this call, that is
-  /// left to the verifier of the operation.
+  /// Verifies the inherent attributes of the dictionary that was read last. Without this call, only the
+  /// verifier of the operation checks them.
   dosk::ParseResult verifyInherentAttributes(OperationState &state);
 
 private:
   friend class detail::OperationReader;
-  /// Asks the class only where the operation can't hold what the dictionary says, so that no verifier would
-  /// see it.
+  /// Verifies the dictionary only if the operation couldn't store one of its attributes, since the verifier
+  /// of the operation wouldn't find that error.
   dosk::ParseResult verifyHeldAttributes(Operation *op, OperationState &state);
   detail::OperationReader &getReader() const;
 };
 
-/// Sizes joined by "x", "?" for a dynamic one, or `[]`.
+/// Reads sizes that are separated by "x". "?" is a dynamic size, and `[]` an empty list.
 PYXO_EXPORT dosk::ParseResult parseDimensionList(OpAsmParser &parser, DenseI64ArrayAttr &result);
 
 }  // namespace pyxo

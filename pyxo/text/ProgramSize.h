@@ -5,22 +5,23 @@
 
 namespace pyxo::detail {
 
-/// How large the program of a text or bytecode file gets, compared with the file: a few lines with aliases or
-/// counts can stand for more than any memory holds.
+/// The size of a program in comparison with its text or bytecode file. A few lines with aliases or counts
+/// could otherwise produce a program that exceeds any memory.
 ///
-/// Only what the host itself would write out counts. So it can read every file that it has written, also
-/// those of large programs that repeat themselves.
+/// Aliases that the host would write itself don't count. So the host can read every file that it has written,
+/// even if a large program contains many repetitions.
 struct ProgramSize {
   static constexpr uint64_t getLargest(uint64_t fileSize) {
+    // Programs that people write stay far below both limits.
     constexpr uint64_t alwaysPossible = 10 << 20, mostTimesFile = 100;
     return std::max(alwaysPossible, fileSize * mostTimesFile);
   }
   bool isTooLarge() const { return impliedSize > getLargest(fileSize); }
-  /// How much can be added before it is too large.
+  /// The size that can be added before the program is too large.
   uint64_t getRemaining() const { return getLargest(fileSize) - std::min(impliedSize, getLargest(fileSize)); }
 
   uint64_t fileSize = 0;
-  /// How much aliases and counts add to what stands in the file.
+  /// The size that aliases and counts add to the content of the file.
   uint64_t impliedSize = 0;
 };
 

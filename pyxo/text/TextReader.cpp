@@ -16,7 +16,7 @@ namespace pyxo::detail {
 
 namespace {
 
-/// How messages name a token that is missing.
+/// The name of a missing token in messages.
 std::string getSpelling(TokenKind kind) {
   switch (kind) {
   case TokenKind::Value:
@@ -41,14 +41,14 @@ std::string getSpelling(TokenKind kind) {
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
-  // Small texts get by with small tables.
+  // Small texts need only small tables.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
   std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
   ownNames.size.fileSize = text.size();
   moveTo(text.data());
 }
 
-// Places and messages.
+// Locations and messages.
 
 Location TextReader::getLocation(SourcePosition position) {
   ++locationCount;
@@ -72,7 +72,7 @@ InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine me
 std::optional<SourcePosition> TextReader::findLongString(SourcePosition position) const {
   const char *place = text.data() + position.getOffset();
   const char *line = text.data() + text.take_front(position.getOffset()).rfind('\n') + 1;
-  // Only from the start of the text is it known which quotes open a string.
+  // Reads the text from its start. Otherwise, it is unknown which quotes begin a string.
   Lexer rest(text);
   Token next = rest.next();
   while (next.getEnd() < line)
@@ -108,7 +108,7 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   if (!first.is(TokenKind::LeftParenthesis))
     return first.is(TokenKind::TypeName);
 
-  // Only an arrow behind the parentheses makes them those of a function type.
+  // Parentheses begin a function type only if an arrow follows them.
   for (unsigned open = 1; open != 0;) {
     Token next = rest.next();
     if (next.is(TokenKind::LeftParenthesis))
@@ -121,7 +121,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether nothing that follows can belong to the value. A type of a dialect may go on.
+/// Whether the text of the attribute or type is complete, whatever follows. The text of a dialect's type may
+/// continue.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();
@@ -130,7 +131,7 @@ static bool isClosed(FunctionType type) {
 
 template <class Handle>
 Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()> read) {
-  // Inside the body of a type that contains itself, the same text may mean something else.
+  // Inside the body of a type that contains itself, the same text may have another meaning.
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
   auto &[texts, latest] = std::get<KnownTexts<Handle>>(knownTexts);
@@ -139,7 +140,7 @@ Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()
   auto isNextText = [&](const KnownText<Handle> &known) {
     return known.value && rest.starts_with(known.text) && !continuesKeyword(begin[known.text.size()]);
   };
-  // Many have the text of the one before.
+  // Often, the text is the same as the previous one.
   bool isKnown = isNextText(texts[latest]);
   if (!isKnown) {
     dosk::StringRef beginning = rest.take_front(length);
@@ -230,7 +231,8 @@ template <class ValueT>
 TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value,
                                                    uint64_t aliasedBefore) {
   unsigned levels = std::exchange(deepestLevel, 0);
-  // Printers use an alias of their own for some values, and write once what those stand for.
+  // Printers define an alias for some attributes and types, and then write their text only once. So it
+  // doesn't count.
   if (!AliasSources(context).findWish(value).empty())
     return {value, 0, levels};
   uint64_t aliased = std::exchange(names->size.impliedSize, aliasedBefore) - aliasedBefore;
@@ -246,7 +248,7 @@ dosk::ParseResult TextReader::addImpliedSize(uint64_t size, SourcePosition posit
 
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
-  // The alias itself is a level, in place of the value's own.
+  // The use of the alias is already a level. It replaces the outermost level of the attribute or type.
   if (addImpliedSize(alias.length, getPosition()) || checkDepth(alias.levels - 1))
     return ValueT();
   consume();
@@ -320,14 +322,14 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
     return dosk::success();
   Lexer rest = lexer;
   Token first = rest.next();
-  // Most literals are integers.
+  // A fast path for integer types, the most frequent ones.
   if (first.is(TokenKind::Keyword))
     suffix = {getIntegerType(context, first.getText()), token.begin, first.getEnd()};
   if (suffix.type) {
     moveTo(suffix.end);
     return dosk::success();
   }
-  // The form of an operation may go on with a function type of its own.
+  // In an operation, a function type may be the next element of the form.
   bool isInsideValue = !isBehindAliases || depth > 1;
   if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue)) {
     noteAbsentType(first, token.begin);
@@ -372,10 +374,10 @@ Attribute TextReader::readDialectAttribute(Type expected) {
   return attribute;
 }
 
-/// The body may depend on the type that is written after it. Behind a body in brackets that type is easy to
-/// find. Any other body has to be read to know where it ends, and is read again if a type follows.
+/// Reads an attribute whose body may depend on the type behind it. If the body is in angle brackets, the type
+/// is easy to find. Any other body must be read to find its end, and is read again if a type follows.
 Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expected) {
-  // Whoever expects no type wants to read the colon himself.
+  // The type `none` means that the caller reads the colon itself.
   if (isa<NoneType>(expected))
     return readDialectAttributeBody(dialect, expected);
 
@@ -392,7 +394,7 @@ Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expect
   }
 
   Attribute attribute = readDialectAttributeBody(dialect, suffix.type ? suffix.type : expected);
-  // Only behind an attribute that has a type does the colon belong to it.
+  // The colon belongs to the attribute only if the attribute has a type.
   if (!attribute || !isa<TypedAttr>(attribute))
     return attribute;
   if (!hasBrackets && !suffix.type) {

@@ -16,12 +16,12 @@
 
 namespace pyxo::detail {
 
-/// A text with the place in it that has been reached, and what has been learnt on the way: aliases and
-/// resources. Parsers refer to one of these. It reads whatever begins with a sign of its own; the words that
-/// the framework gives a meaning are in BuiltinReader.h.
+/// Reads a text token by token. Contains the current position, and the aliases and resources that were read
+/// so far. All parsers of a text refer to the same reader. It reads aliases and the attributes and types of
+/// dialects. BuiltinReader.h declares functions for the attributes and types of the framework.
 class TextReader {
 public:
-  /// The text stays where it is while it is read, and a zero byte follows it.
+  /// The text must not change or move while it is read, and a zero byte must follow it.
   TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer = nullptr,
              const CompletionRequest *completion = nullptr);
 
@@ -30,7 +30,7 @@ public:
 
   // Tokens.
 
-  /// The next one.
+  /// The next token.
   const Token &peek() const { return token; }
   bool isNext(TokenKind kind) const { return token.is(kind); }
   void consume() {
@@ -43,20 +43,20 @@ public:
     consume();
     return true;
   }
-  /// Goes on at any place of the text.
+  /// Continues at another position of the text.
   void moveTo(const char *position) {
     previousEnd = position;
     lexer.setPosition(position);
     token = lexer.next();
   }
-  /// Where the last consumed token ended.
+  /// The end of the last consumed token.
   const char *getPreviousEnd() const { return previousEnd; }
   /// Whether the next token is the first in its line. Most lines end directly after a token.
   bool isInNewLine() const {
     return *previousEnd == '\n' ||
            dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
   }
-  /// Tokens from the one after the next on, without consuming any.
+  /// Returns a lexer for the tokens behind the next one. Consumes nothing.
   Lexer lookAhead() const { return lexer; }
   dosk::ParseResult expect(TokenKind kind) {
     if (token.is(kind)) {
@@ -65,25 +65,26 @@ public:
     }
     return reportMissing(kind);
   }
-  /// `others` says what else could stand there, as in "',' or ". A bracket that is missing at the end of the
-  /// text may belong anywhere: the message then shows the one at `open`.
+  /// `others` lists alternatives for the message, for example "',' or ". If a closing bracket is missing at
+  /// the end of the text, `open` is the position of the opening one, which the message then also shows.
   [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
                                                 std::optional<SourcePosition> open = std::nullopt);
 
-  // Places and messages.
+  // Positions and messages.
 
   SourcePosition getPosition(const char *place) const {
     return SourcePosition(static_cast<uint64_t>(place - text.data()));
   }
   SourcePosition getPosition() const { return getPosition(token.begin); }
   Location getLocation(SourcePosition position);
-  /// For what was read successfully and may hold locations: they stay valid when the reader ends.
+  /// Must be called if the result of reading may contain locations. Otherwise, they become invalid with the
+  /// reader.
   void keepLocations() {
     if (ownBuffer)
       SourceBuffer::add(std::move(ownBuffer));
   }
   [[gnu::cold]] InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
-  /// At the next token.
+  /// Reports an error at the next token.
   [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) {
     return emitError(getPosition(), message);
   }
@@ -92,24 +93,24 @@ public:
   [[gnu::cold]] InFlightDiagnostic emitExpected(dosk::StringRef missing) {
     return emitError(isInNewLine() ? getPosition(previousEnd) : getPosition()) << "expected " << missing;
   }
-  /// Whether any error was reported through this reader: the text is not accepted then, whatever was made of
-  /// it.
+  /// Whether this reader has reported an error. Then the text must be rejected, even if a later function
+  /// succeeds.
   bool hasReportedError() const { return reportedError; }
-  /// Where the operation's name stands, or the attribute or type begins, that is being read.
+  /// The position of the operation name, attribute or type that is being read.
   SourcePosition nameLocation;
 
-  // Values.
+  // Attributes and types.
 
-  /// Null after an error. For `expected` see `AsmParser::parseAttribute`.
+  /// Returns null after an error. See `AsmParser::parseAttribute` for `expected`.
   Attribute readAttribute(Type expected);
   Type readType();
-  /// Programs repeat themselves: what was read behind the aliases is known by its text. It is looked for by
-  /// what stands before `end`, or by as many bytes as mostly tell such texts apart; `read` reads what isn't
-  /// there.
+  /// Returns the result of an earlier read if the same text follows again, which is frequent in programs.
+  /// Otherwise, calls `read`. The text is found by a hash of its beginning, up to the character `end` but at
+  /// most `length` bytes. Only the text behind the definitions of aliases is remembered.
   template <class Handle>
   Handle readOnce(char end, size_t length, dosk::function_ref<Handle()> read);
-  /// Whether the next token begins an attribute or type. A keyword that is foreign to the framework begins
-  /// neither.
+  /// Whether the next token begins an attribute or type. False for keywords that the framework doesn't
+  /// define.
   bool beginsAttribute() const;
   bool beginsType() const { return beginsType(token, lexer); }
   /// Remembers the word that was found in place of an optional type. Reading continues at `unread`.
@@ -117,46 +118,49 @@ public:
     if (place.is(TokenKind::Keyword))
       misspelledType = {place.begin, unread};
   }
-  /// Whether nothing was read after that word was found. If nothing else can read it, it is a misspelled
+  /// Whether nothing was read since `noteAbsentType`. If nothing else can read that word, it is a misspelled
   /// type.
   bool isMisspelledType() const { return token.begin == misspelledType.unread; }
   [[gnu::cold]] dosk::ParseResult reportMisspelledType() {
     return emitError(getPosition(misspelledType.begin), "expected a type");
   }
-  /// Whether it is a location of the framework or an alias of any.
+  /// Whether the next token begins a location of the framework or is the alias of any location.
   bool beginsLocation();
-  /// What the next token stands for, when it is an alias; else null.
+  /// The attribute whose alias is the next token. Null if there is none.
   Attribute peekAlias();
 
-  /// A type that follows an attribute after ":", and where.
+  /// A type that follows an attribute after ":". `begin` is the position of the ":".
   struct TypeSuffix {
     Type type;
     const char *begin = nullptr;
     const char *end = nullptr;
   };
-  /// Reads one, if the next tokens are a colon and the beginning of a type.
+  /// Reads a suffix if the next tokens are a colon and the beginning of a type.
   dosk::ParseResult readTypeSuffix(TypeSuffix &suffix);
-  /// The one behind the bracketed body that begins at the next token. Consumes nothing.
+  /// Finds the suffix behind the body in angle brackets that begins at the next token. Consumes nothing.
   dosk::ParseResult findTypeSuffixAfterBrackets(TypeSuffix &suffix);
-  /// Goes past a suffix that was found before.
+  /// Skips a suffix that was already read.
   void skipTypeSuffix(const TypeSuffix &suffix) {
     if (suffix.type && token.begin == suffix.begin)
       moveTo(suffix.end);
   }
 
-  /// The definitions in front of everything else.
+  /// Reads the definitions of aliases at the beginning of the text.
   dosk::ParseResult readAliases();
-  /// From here on, names are looked up there and added to it. It must outlive the reader.
+  /// From now on, finds aliases and resources in `shared` and adds new ones to it. `shared` must outlive the
+  /// reader.
   void useNames(AliasesAndResources &shared) { names = &shared; }
-  /// Counts what the text makes without saying it. Fails when the program gets too large for the text.
+  /// Adds to the size that aliases and counts imply, see ProgramSize. Fails if the program gets too large for
+  /// the text.
   dosk::ParseResult addImpliedSize(uint64_t size, SourcePosition position);
-  /// The handle that the dialect has declared for the key at the first meeting.
+  /// Returns the dialect's handle for a resource. Declares the resource when its key is used for the first
+  /// time.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
 
-  /// Counts a level of nesting while it lives. Each value that can hold others has one, so that no text can
-  /// exhaust the stack. Bodies without prefix count apart, since what may follow a value depends on how deep
-  /// it stands.
+  /// Counts a level of nesting as long as it exists. Each attribute, type and list in a text creates one,
+  /// so that no text can exhaust the stack. Bodies without prefix are counted separately, since
+  /// `readTypeSuffix` depends on the number of the other levels.
   class NestedLevel {
   public:
     explicit NestedLevel(TextReader &reader, bool isBody = false)
@@ -165,7 +169,7 @@ public:
     }
     ~NestedLevel() { --depth; }
     NestedLevel(const NestedLevel &) = delete;
-    /// Fails when the text is nested too deeply.
+    /// Fails if the text is nested too deeply.
     dosk::ParseResult check() { return reader.checkDepth(0); }
 
   private:
@@ -173,26 +177,27 @@ public:
     unsigned &depth;
   };
 
-  /// Whether somebody wants to know the words that can stand at the next token.
+  /// Whether code completion was requested for the next token.
   bool isCompletionWanted() const;
   void offerWords(dosk::ArrayRef<dosk::StringRef> words) { completion->offer(words); }
 
-  /// The types whose bodies are being read.
+  /// The types whose bodies are being read. They may contain themselves.
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 private:
-  /// The string that ends in the line of the position, before it, and begins in an earlier line.
+  /// Finds a string that begins in an earlier line and ends in the line of the position, in front of it.
   std::optional<SourcePosition> findLongString(SourcePosition position) const;
 
   template <class Handle>
   using Alias = AliasesAndResources::Alias<Handle>;
   dosk::ParseResult readAlias();
-  /// Belongs right after the definition's last token; `aliasedBefore` is what aliases stood for before it.
+  /// Measures the attribute or type of an alias. Must be called directly after its last token was read.
+  /// `aliasedBefore` is the implied size before the definition.
   template <class ValueT>
   Alias<ValueT> measureAlias(dosk::StringRef alias, ValueT value, uint64_t aliasedBefore);
-  /// Fails when something with so many levels can't stand here.
+  /// Fails if something with this number of levels would be nested too deeply here.
   dosk::ParseResult checkDepth(unsigned levels) {
-    // The text of a value may nest a little deeper than the value itself.
+    // The text of an attribute or type may have a few more levels than the attribute or type itself.
     constexpr unsigned mostLevelsOfText = mostLevels + 8;
     unsigned reached = depth + bodyDepth + levels;
     if (reached <= deepestLevel)
@@ -200,7 +205,7 @@ private:
     deepestLevel = reached;
     return reached <= mostLevelsOfText ? dosk::success() : emitError("text is nested too deeply");
   }
-  /// Consumes the name. Null after an error.
+  /// Consumes the name of the alias. Returns null after an error.
   template <class ValueT>
   ValueT useAlias(const Alias<ValueT> &alias);
 
@@ -209,24 +214,23 @@ private:
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
   Attribute readDialectAttributeBody(Dialect &dialect, Type type);
   Type readDialectType();
-  /// The dialect of `#name.` or `!name.`; the next token then is what follows the prefix. Null after an
-  /// error.
+  /// Returns the dialect of `#name.` or `!name.` and consumes this prefix. Returns null after an error.
   Dialect *enterDialectValue();
   const char *findClosingBracket();
 
   PYXOContext *context;
   dosk::StringRef name;
   dosk::StringRef text;
-  /// A text that was given for one value alone has one only when a message or location needs it.
+  /// If no buffer was passed to the constructor, it is created for the first message or location.
   SourceBuffer *buffer;
   std::unique_ptr<SourceBuffer> ownBuffer;
   const CompletionRequest *completion;
   bool reportedError = false;
   unsigned depth = 0;
   unsigned bodyDepth = 0;
-  /// What was reached in the definition that is being read, or in all operations.
+  /// The deepest level so far in the current definition of an alias, or in all operations.
   unsigned deepestLevel = 0;
-  /// Whether all aliases are defined: operations have begun.
+  /// Whether the definitions of aliases have ended and the operations have begun.
   bool isBehindAliases = false;
 
   Lexer lexer;
@@ -237,7 +241,7 @@ private:
     const char *unread = nullptr;
   } misspelledType;
 
-  /// See `readOnce`. Of several texts in one place, the last is known.
+  /// A text and its result, see `readOnce`. If several texts have the same hash, only the last one is stored.
   template <class Handle>
   struct KnownText {
     dosk::StringRef text;
@@ -249,14 +253,15 @@ private:
     size_t latest = 0;
   };
   std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
-  /// How many locations and messages there were.
+  /// The number of locations and messages that were created. `readOnce` doesn't remember text that creates
+  /// any.
   size_t locationCount = 0;
   AliasesAndResources ownNames;
   AliasesAndResources *names = &ownNames;
-  /// The pairs of angle brackets inside the outermost one that was looked through, in the order of the
-  /// opening ones, so that nested attributes don't look through the same text again.
+  /// The angle brackets that the last search has found, as pairs of positions in the order of the opening
+  /// ones. So nested attributes don't search the same text again.
   std::vector<std::pair<const char *, const char *>> brackets;
-  /// What was found after attributes whose body is not in brackets, by the place of that body.
+  /// The suffixes behind attributes whose body is not in brackets, by the position of the body.
   std::unordered_map<const char *, TypeSuffix> knownSuffixes;
 };
 

@@ -1,6 +1,7 @@
-# Installs the build tree BUILD into a folder of its own, and builds and runs a project that finds it there.
+# Installs the build tree BUILD into a new folder, then builds and runs a project that uses the installed
+# package.
 set(scratch ${BUILD}/package-test)
-# Another run of the tests may be here already.
+# Waits for other runs of this test in the same build tree.
 file(LOCK ${scratch}.lock)
 file(REMOVE_RECURSE ${scratch})
 
@@ -15,17 +16,18 @@ endfunction()
 
 must_run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${scratch}/installed)
 
-# All headers at once, in no order that they could expect. Once is enough for both trees.
+# Includes all headers in one file, in reverse order, so that no header can rely on others in front of it.
+# This is only tested in the tree without sanitizers.
 if(NOT CXX_FLAGS)
   set(folder ${scratch}/installed/include/pyxo)
   file(GLOB_RECURSE headers RELATIVE ${folder} ${folder}/*.h)
-  # A user's project may have any other folder, and includes its own file then.
+  # A header outside these folders could have the same path as a file in a user's project.
   set(others ${headers})
   list(FILTER others EXCLUDE REGEX "^(dosk|pyxo|test-dialect)/")
   if(others)
-    message(FATAL_ERROR "headers outside of the folders that belong to this project: ${others}")
+    message(FATAL_ERROR "these headers are outside the folders of this project: ${others}")
   endif()
-  # A function that a header declares and the libraries keep to themselves fails to link.
+  # If a header declares a function that the libraries don't export, programs that call it don't link.
   foreach(header ${headers})
     file(READ ${folder}/${header} text)
     string(REGEX REPLACE "[][;]" "%" text "${text}")
@@ -33,13 +35,14 @@ if(NOT CXX_FLAGS)
     list(FILTER functions EXCLUDE REGEX
          "_EXPORT|->|^.(PYXO_|using|template|constexpr|inline|public|protected|private|static_assert)")
     if(functions)
-      message(FATAL_ERROR "${header} declares what is not exported:${functions}")
+      message(FATAL_ERROR "${header} declares functions that are not exported:${functions}")
     endif()
   endforeach()
   list(SORT headers ORDER DESCENDING)
   list(TRANSFORM headers REPLACE ".+" "#include \"\\0\"\n")
   file(WRITE ${scratch}/every_header.cpp ${headers})
-  # The tests of the dialect call what its operations define; of that there is too much to compile it once more.
+  # Omits the operations of the test dialect. Their inline functions take long to compile, and the tests of
+  # the dialect call them anyway.
   list(FILTER headers EXCLUDE REGEX "\"test-dialect/ops/")
   file(WRITE ${scratch}/inline_functions.cpp ${headers})
   set(more_sources "${scratch}/every_header.cpp\;${scratch}/inline_functions.cpp")
@@ -80,7 +83,8 @@ builtin.module {
 }
 ]])
 
-# What would compile and never work is an error that names what to add.
+# Some mistakes would compile, but the program would never work. They must cause an error that explains the
+# correction.
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refused OUTPUT_VARIABLE output
                 ERROR_VARIABLE output)
 foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor"
@@ -90,6 +94,6 @@ foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and G
                "the base of an operation X is" "needs 'using Op::Op;'" "needs a 'parse' that reads the text back")
   string(FIND "${output}" "${advice}" place)
   if(place EQUAL -1)
-    message(FATAL_ERROR "nothing says \"${advice}\":\n${output}")
+    message(FATAL_ERROR "no error contains \"${advice}\":\n${output}")
   endif()
 endforeach()
