@@ -41,7 +41,8 @@ std::string getSpelling(TokenKind kind) {
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
-  // Small texts need only small tables.
+  // The benchmark `read/attributes` takes twice as long with tables of one entry. Small texts need only small
+  // ones.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
   std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
   ownNames.size.fileSize = text.size();
