@@ -11,8 +11,8 @@ using namespace pyxo;
 
 namespace {
 
-/// Splits the block behind its first operation, and merges both parts again. `Block::splice` takes over the
-/// list of operations, because most of them move.
+/// Splits the block behind its first operation, and merges both parts again. Both steps move most of the
+/// operations, so `Block::splice` moves the whole list at once.
 void splitNearStart(benchmark::State &state) {
   std::unique_ptr<PYXOContext> context = host::makeContext();
   OwnedOperation module =

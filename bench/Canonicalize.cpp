@@ -1,5 +1,5 @@
-// Measures canonicalization: compared with reading, as modules grow, and for chains in which each fold
-// depends on the previous one.
+// Measures canonicalization of growing modules, and of chains in which each fold depends on the previous one.
+// For comparison, also measures reading alone.
 
 #include <benchmark/benchmark.h>
 

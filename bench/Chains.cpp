@@ -1,6 +1,6 @@
-// How long the greedy pattern driver takes for chains of operations, in both orders. Each link can be
-// rewritten only after the one before, or hands its uses on to it. The time for a link should stay the same
-// as chains grow.
+// Measures the greedy pattern driver on chains of operations, in both orders. In some chains, each operation
+// can be rewritten only after the previous one. In the others, each operation is replaced by its operand. The
+// time for an operation should stay the same as chains grow.
 
 #include <benchmark/benchmark.h>
 
@@ -12,7 +12,7 @@ using namespace pyxo;
 
 namespace {
 
-/// Marks an operation when the operation that makes its operand has the mark.
+/// Marks an operation if the operation that defines its operand is marked.
 bool takeMark(Operation *op) {
   if (op->hasAttr("mark") || !op->getOperand(0).getDefiningOp()->hasAttr("mark"))
     return false;
@@ -55,7 +55,7 @@ dosk::LogicalResult replace(Operation *op, PatternRewriter &rewriter) {
   return dosk::success();
 }
 
-/// Every link has a user besides the next link.
+/// Each operation in the chain also has a user outside of the chain.
 std::string makeChain(const std::string &link, int64_t length) {
   std::string text = "%0 = \"chain.start\"() {mark} : () -> i32\n";
   for (int64_t i = 1; i <= length; ++i) {

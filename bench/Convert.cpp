@@ -1,5 +1,5 @@
-// How long a dialect conversion takes as programs grow: with new types for every value, with loops that share
-// values which the conversion drops, and with patterns that convert what they have made.
+// Measures a dialect conversion as programs grow: with new types for every value, and with loops that use the
+// same outer value. The conversion replaces this value or drops it.
 
 #include <benchmark/benchmark.h>
 
@@ -12,7 +12,7 @@ using dosk::LogicalResult;
 
 namespace {
 
-/// Makes i64 of i32, and nothing of i1.
+/// Converts i32 to i64, and drops i1.
 struct Converter : TypeConverter {
   Converter() {
     addConversion([](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
@@ -29,7 +29,7 @@ struct Converter : TypeConverter {
   }
 };
 
-/// Gives an operation another name and other types.
+/// Replaces "bench.old" by "bench.new", with converted types.
 struct Rebuild : ConversionPattern {
   Rebuild(const TypeConverter &converter, PYXOContext *context)
       : ConversionPattern(converter, "bench.old", 1, context) {}
@@ -49,7 +49,7 @@ struct Rebuild : ConversionPattern {
   }
 };
 
-/// Each operation uses the two before it.
+/// Each operation uses the results of the two previous operations.
 std::string makeUses(size_t operations) {
   std::string text = "%0 = \"bench.old\"() : () -> i32\n%1 = \"bench.old\"() : () -> i32\n";
   for (size_t i = 2; i < operations; ++i)
@@ -58,7 +58,7 @@ std::string makeUses(size_t operations) {
   return text;
 }
 
-/// All loops use the same value, which becomes nothing or another one.
+/// All loops use the same value.
 std::string makeLoops(size_t loops, dosk::StringRef type) {
   std::string use = "\"bench.old\"(%0) : (" + type.str() + ") -> i32\n";
   std::string text = "%0 = \"bench.old\"() : () -> " + type.str() + "\n";

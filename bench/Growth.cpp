@@ -137,7 +137,7 @@ const Work works[] = {{"read", read},   {"read-bytecode", readBytecodeOf},   {"v
 }  // namespace
 
 int main(int argumentCount, char **argumentValues) {
-  // The host does the same for large inputs.
+  // Prepares the heap as the host does for large inputs.
   host::prepareHeap(size_t(64) << 20);
   for (const Work &work : works)
     for (const Axis &axis : axes)

@@ -32,7 +32,7 @@ const Text &getText() {
   return text;
 }
 
-/// Reports megabytes: the peak, and what the IR keeps.
+/// Reports memory in megabytes: the peak, and the memory that the IR still needs afterwards.
 void countMemory(benchmark::State &state, const pyxo::bench::MemoryMeter &memory) {
   state.counters["peak"] = static_cast<double>(memory.getPeak()) / 1e6;
   state.counters["held"] = static_cast<double>(memory.getHeld()) / 1e6;

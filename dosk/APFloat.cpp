@@ -146,8 +146,8 @@ long double readInPlainLocale(const std::string &text) {
   return strtold_l(text.c_str(), nullptr, plainLocale);
 }
 
-/// Truncates the number, and sets the last bit if that loses anything. The result can then be rounded
-/// correctly to every format that is at least two bits shorter.
+/// Truncates the number. If this loses any bits, sets the last bit. The result can then be rounded correctly
+/// to every format that is at least two bits shorter.
 long double readForRounding(const std::string &text) {
   const int rounding = std::fegetround();
   std::fesetround(FE_TOWARDZERO);

@@ -15,7 +15,7 @@ namespace dosk {
 
 namespace detail {
 
-/// What ArrayRef and MutableArrayRef have in common.
+/// The common functions of ArrayRef and MutableArrayRef.
 template <class Derived, class T>
 class ArrayView {
 public:

@@ -19,7 +19,9 @@
 namespace pyxo::host {
 
 static dosk::LogicalResult fail(const std::string &name, dosk::StringRef problem = {}) {
-  dosk::StringRef reason = std::strerror(errno);  // a line break in the name writes, which changes errno
+  // Reads `errno` first: if the name contains a line break, `errs()` writes the line, which may change
+  // `errno`.
+  dosk::StringRef reason = std::strerror(errno);
   dosk::errs() << name << ": error: " << problem << reason << '\n';
   return dosk::failure();
 }

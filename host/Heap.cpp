@@ -24,11 +24,13 @@ void prepareHeap(size_t inputSize) {
   mallopt(M_TRIM_THRESHOLD, INT32_MAX);
   mallopt(M_TOP_PAD, static_cast<int>(room));
 
-  // Allocates a block, so that the heap grows by `room` at once.
+  // Allocates a block, so that the heap grows by `room` at once. Without `volatile`, the compiler would
+  // remove both calls.
   char *start = static_cast<char *>(sbrk(0));
-  void *volatile block = std::malloc(largestBlock / 2);  // else the compiler leaves out both calls
+  void *volatile block = std::malloc(largestBlock / 2);
   std::free(block);
-  mallopt(M_TOP_PAD, largestBlock);  // all of it once more may be more than the process is allowed
+  // If the heap grew by `room` again, it could exceed the memory limit of the process.
+  mallopt(M_TOP_PAD, largestBlock);
   dosk::useHugePages(start, static_cast<size_t>(static_cast<char *>(sbrk(0)) - start));
 }
 

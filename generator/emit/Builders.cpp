@@ -238,8 +238,8 @@ private:
                             op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
     for (bool hasProperties : {false, true}) {
       std::vector<Variable> arguments = {{"pyxo::ValueRange", "operands"}};
-      // Whether calls can leave out the attributes. They can't if a function above takes only a list of
-      // operands, too.
+      // Whether calls can leave out the attributes. They can't if another function already takes the same
+      // types and operands, but no attributes: such a call would be ambiguous.
       auto mayEndEarly = [&](std::vector<Variable> types) {
         types.push_back(arguments[0]);
         return !hasProperties && !facts.hasVariadicRegions && !signatures.count(join(types));

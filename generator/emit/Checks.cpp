@@ -337,7 +337,7 @@ private:
       if (element.isAnchor)
         report(op.formLocation, "a \"^\" in the form is only allowed inside \"( ... )?\"; remove it");
     }
-    // Other problems may only follow from these.
+    // Stops here after a problem, because it might cause further messages.
     if (problems.size() > known)
       return;
     std::map<std::string, unsigned> written = countWritten(form);
@@ -353,7 +353,7 @@ private:
     };
     check(FormReference::Kind::AllOperands, "operand", op.operandGroups);
     check(FormReference::Kind::AllRegions, "region", op.regionGroups);
-    // Forms have no word for all successors.
+    // No form element prints all successors together.
     check(FormReference::Kind::None, "successor", op.successorGroups);
     for (const auto &[name, count] : written)
       if (count > 1 && !name.empty())
@@ -536,7 +536,7 @@ private:
       bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
       bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
                                      facts.inference == OperationFacts::Inference::FromAdaptor);
-      // One type for all doesn't tell the parser how many results there are.
+      // A shared type is not enough for a variadic result: the parser wouldn't know the number of results.
       bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
                       std::any_of(written.begin(), written.end(),
                                   [](const FormReference &other) { return other.isValue(); });

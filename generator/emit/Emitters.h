@@ -32,15 +32,15 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out);
 bool hasBuildWithoutArguments(const OperationFacts &facts);
 /// Returns the first problem in the builders of a definition; empty if there is none.
 std::string findBuilderFault(const OperationFacts &facts);
-/// Writes a call of `test` for each `build` function, with the class and the parameter types as template
-/// arguments. The called member is `probe`, or `probeCall` for functions that infer result types and so can't
-/// run with arbitrary arguments.
+/// Writes a test for each `build` function: a call of `test.probe` with the class and the parameter types as
+/// template arguments. If the function infers result types, calls `test.probeCall` instead, which doesn't run
+/// the function: the inference would fail for arbitrary arguments.
 void emitBuilderProbe(const OperationFacts &facts, SourceWriter &out);
 void emitInference(const OperationFacts &facts, SourceWriter &out);
 void emitParse(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
 void emitPrint(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out);
-/// Writes a function that returns whether the operation's own text contains the whole operation. Returns the
-/// name of this function; empty if the text is always complete.
+/// Writes a function that returns whether the form can print everything in a given operation. Returns the
+/// name of this function, or an empty string if the form always can.
 std::string emitTextCondition(const OperationFacts &facts, const std::vector<FormElement> &form,
                               SourceWriter &out);
 

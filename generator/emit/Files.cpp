@@ -92,7 +92,7 @@ private:
     std::vector<FormElement> form = definition.hasForm
                                         ? readForm(definition.formText, definition.formLocation, problems)
                                         : std::vector<FormElement>();
-    // If the form can't be read, other problems may only follow from this.
+    // If the form has a syntax error, further checks might only report its consequences.
     if (problems.size() == known)
       checkAttrOrType(definition, form, knownClasses, interfaces, problems);
     if (problems.size() > known)

@@ -8,7 +8,8 @@ namespace generator {
 
 /// A condition on an operation.
 struct Condition {
-  /// A C++ expression that sees the operation as `op`. The condition is that it has the value `holds`.
+  /// A C++ expression, which can use the operation as `op`. The condition is true if the expression has the
+  /// value `holds`.
   std::string expression;
   bool holds = true;
 

@@ -42,8 +42,8 @@ struct FormElement {
   std::string text = {};
   std::vector<FormElement> elements = {};
   std::vector<FormElement> otherwise = {};
-  /// Whether the element is marked with "^". Of the optional part around it, the branch with the anchor is
-  /// printed if the anchor is present, otherwise the other branch.
+  /// Whether the element is the anchor of an optional part, marked with "^". If the anchor is present, the
+  /// printer chooses the branch that contains it, otherwise the other branch.
   bool isAnchor = false;
 
   bool isLayout() const { return kind == Kind::NoSpace || kind == Kind::Space || kind == Kind::Newline; }

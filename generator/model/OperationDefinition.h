@@ -35,8 +35,9 @@ public:
                                  DefinitionLocation location = {});
   OperationDefinition &property(std::string name, PropertyConstraint constraint,
                                 DefinitionLocation location = {});
-  /// An attribute that is computed when it is needed. The expression `value` sees the operation as `op` and
-  /// returns a `type`. The expression `attribute` converts this to an attribute, and sees it as `value`.
+  /// An attribute that is computed when it is needed. The C++ expression `value` computes a `type` from the
+  /// operation `op`. The expression `attribute` converts the result to an attribute, and can use the result
+  /// as `value`.
   OperationDefinition &derivedAttribute(std::string name, std::string type, std::string value,
                                         std::string attribute, DefinitionLocation location = {});
   OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {},
@@ -77,7 +78,8 @@ public:
   /// The named operands, results and typed attributes must have the same type. The form needs to write only
   /// one of these types.
   OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
-  /// The type of `target` is computed from the type of `source`, which the expression `type` sees as `type`.
+  /// Computes the type of `target` from the type of `source`. The C++ expression `type` can use the type of
+  /// `source` by the name `type`.
   OperationDefinition &typeFrom(std::string target, std::string source, std::string summary,
                                 std::string type = "type", DefinitionLocation location = {});
   /// Like `typeFrom`, but only checks the types. The text must contain both.

@@ -8,7 +8,7 @@ namespace pyxo::bufferization {
 struct BufferizationOptions;
 class BufferizationState;
 
-/// What is known about a program before bufferization.
+/// The results of an analysis before bufferization.
 class PYXO_EXPORT AnalysisState {
 public:
   virtual ~AnalysisState();
@@ -24,7 +24,7 @@ enum class BufferRelation {
   Equivalent,
 };
 
-/// A value or operand that shares memory with the one that was asked about.
+/// A value or operand that shares memory with a given operand or value.
 template <class T>
 struct Alias {
   T value;

@@ -131,8 +131,8 @@ static std::string nameEnd(bool isParent, Region *region) {
   return region ? "region #" + std::to_string(region->getRegionNumber()) : "a missing region";
 }
 
-/// The values that receive what is passed to a successor. A region without blocks has none; the operation
-/// isn't asked then, since it might access the missing first block.
+/// The values that receive the operands of a branch to `successor`. Returns none for a region without blocks:
+/// the operation might access the missing first block.
 static ValueRange getInputs(RegionBranchOpInterface branch, RegionSuccessor successor) {
   if (!successor.isParent() && (!successor.getRegion() || successor.getRegion()->empty()))
     return {};

@@ -31,8 +31,8 @@ private:
   MutableOperandRange forwarded;
 };
 
-/// The point that control leaves when it enters a region or leaves one: the operation that owns the regions
-/// (the parent), or a terminator in one of its regions.
+/// The origin of a branch between regions: the operation that owns the regions (the parent), or a terminator
+/// in one of its regions.
 class PYXO_EXPORT RegionBranchPoint {
 public:
   static RegionBranchPoint parent() { return RegionBranchPoint(nullptr); }
@@ -49,8 +49,8 @@ private:
   Operation *terminator;
 };
 
-/// The destination of control: a region, whose entry block receives the values as arguments, or the parent
-/// operation, which receives them as results.
+/// The destination of a branch between regions: a region, whose entry block receives the values as arguments,
+/// or the parent operation, which receives them as results.
 class RegionSuccessor {
 public:
   static RegionSuccessor parent() { return RegionSuccessor(nullptr, true); }

@@ -38,7 +38,7 @@ PYXO_EXPORT uint64_t getDefaultPreferredAlignment(Type type, const DataLayout &l
 PYXO_EXPORT std::optional<uint64_t> getDefaultIndexBitwidth(Type type, const DataLayout &layout,
                                                             DataLayoutEntryListRef entries);
 
-// Each function gets the entry for its subject, or null.
+// `entry` is the entry of the layout specification for the requested property. Null if there is none.
 
 PYXO_EXPORT Attribute getDefaultEndianness(DataLayoutEntryInterface entry);
 PYXO_EXPORT Attribute getDefaultMemorySpace(DataLayoutEntryInterface entry);

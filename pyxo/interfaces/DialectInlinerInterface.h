@@ -12,7 +12,8 @@ class PYXO_EXPORT DialectInlinerInterface : public DialectInterface::Base<Dialec
 public:
   explicit DialectInlinerInterface(Dialect *dialect) : Base(dialect) {}
 
-  // Whether inlining is legal; by default, never. `wouldBeCloned`: the original stays.
+  // Whether inlining is legal. By default, it never is. If `wouldBeCloned` is true, the function is copied
+  // and also stays where it is.
 
   virtual bool isLegalToInline(Operation *call, Operation *callable, bool wouldBeCloned) const;
   virtual bool isLegalToInline(Region *destination, Region *source, bool wouldBeCloned,

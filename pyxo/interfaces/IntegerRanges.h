@@ -51,9 +51,9 @@ private:
 using SetIntRangeFn = dosk::function_ref<void(Value, const ConstantIntRanges &)>;
 using SetIntLatticeFn = dosk::function_ref<void(Value, const IntegerValueRange &)>;
 
-/// What the operations in and below one say of their results and of the arguments of their blocks, each asked
-/// once, after those before it. Constants are what they are. Values of which nobody knows anything are
-/// missing.
+/// Infers the ranges of integer values in `root`. Visits each operation once, in the order of the program,
+/// and asks for the ranges of its results and block arguments. A constant has a range with a single number.
+/// Values with an unknown range are missing in the result.
 PYXO_EXPORT std::unordered_map<Value, ConstantIntRanges> inferIntegerRanges(Operation *root);
 
 }  // namespace pyxo

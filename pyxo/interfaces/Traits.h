@@ -15,7 +15,8 @@ namespace pyxo {
 
 namespace detail {
 
-/// Provides the default refinement of result types, for classes that call it from their own.
+/// The trait with the default `refineReturnTypes`. A class that defines this function itself can call the
+/// default by this name.
 template <class ConcreteOp>
 using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 

@@ -7,9 +7,9 @@
 
 namespace pyxo {
 
-// These functions fold operations that compute integers from floats, one element at a time. The operands are
-// single floats, or constants of a shaped type. The functions return null if an operand is null or something
-// else, if the operands differ in kind or type, or if there is no result type.
+// These functions fold operations that compute integers from floats, one element at a time. The operands must
+// be floats, or constants with float elements, and all have the same type. Otherwise, or without a result
+// type, the functions return null.
 
 PYXO_EXPORT Attribute constFoldUnaryOp(Attribute operand, Type resultType,
                                        dosk::function_ref<dosk::APInt(const dosk::APFloat &)> calculate);

@@ -22,8 +22,8 @@ using dosk::StringRef;
 
 namespace detail {
 
-/// In text, the elements are nested in a list for each dimension, and the type follows. The deeper of both
-/// counts.
+/// The nesting depth of the text: the elements are in nested lists, one for each dimension, and the type
+/// follows them. Returns the depth of the deeper part.
 static unsigned countElementLevels(Type type) {
   return std::max(type.getLevels(), static_cast<unsigned>(ShapedType(type).getShape().size()));
 }

@@ -237,8 +237,9 @@ static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr
   return SymbolRefAttr::get(reference.getRootReference(), nested);
 }
 
-/// Whether a reference in `from` would mean another symbol after its symbol is renamed. An exception is a
-/// neighbour that already has the new name: then the references are meant to change to this neighbour.
+/// Whether a reference in `from` would refer to a wrong symbol after `symbol` is renamed. If the same table
+/// already has another symbol with the new name, references to `symbol` are expected to refer to this other
+/// symbol.
 static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newName, Operation *from,
                            SymbolTableCollection &tables) {
   Operation *home = symbol->getParentOp();
@@ -294,7 +295,7 @@ static LogicalResult verifyUniqueNames(dosk::ArrayRef<Operation *> symbols) {
   return dosk::success();
 }
 
-/// Whether all symbols in these attributes are accepted by the attributes themselves.
+/// Lets the attributes check the symbols that they refer to. Returns false if an attribute reports an error.
 static bool acceptSymbols(Operation *op, dosk::ArrayRef<NamedAttribute> attributes,
                           SymbolTableCollection &tables) {
   for (NamedAttribute attribute : attributes)

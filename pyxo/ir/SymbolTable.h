@@ -21,7 +21,7 @@ public:
     Public,
     /// Only inside its symbol table.
     Private,
-    /// Inside its symbol table, and also in the tables around this, as long as it is visible there itself.
+    /// Inside its symbol table, and also outside, wherever this table itself may be used.
     Nested,
   };
 

@@ -79,8 +79,8 @@ Type readTensorType(AsmParser &parser) {
   return parser.getChecked<RankedTensorType>(shape, elementType, encoding);
 }
 
-/// The layout and the memory space follow the element type. A single attribute is the layout if it can be
-/// one.
+/// Reads `<4x4xf32, LAYOUT, MEMORY_SPACE>`, where the last two are optional. A single attribute is the layout
+/// if its class implements the interface for layouts, otherwise the memory space.
 Type readMemRefType(AsmParser &parser) {
   SmallVector<int64_t> shape;
   bool isRanked = true;

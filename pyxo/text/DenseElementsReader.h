@@ -9,8 +9,8 @@ namespace pyxo::detail {
 dosk::ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const IntegerLiteral &literal,
                                    Type type, dosk::APInt &value);
 
-/// Reads the elements between "<" and ">" of `dense<...>`. The type follows the elements in the text, and has
-/// been read before.
+/// Reads the elements between "<" and ">" of `dense<...>`. In the text, the type follows the elements, so the
+/// caller must look ahead for it.
 Attribute readDenseElements(TextReader &reader, Type type);
 
 }  // namespace pyxo::detail

@@ -309,8 +309,8 @@ ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup>
       SourcePosition start = getPosition();
       if (AsmParser(*this).parseInteger(group.count))
         return failure();
-      // Whoever asks for the names of the results gets that many. Some operations make more than their text
-      // is long.
+      // Some operations create as many results as the text names, so the number must be limited. An operation
+      // can have more results than its text has bytes.
       constexpr size_t alwaysPossible = 1 << 16;
       if (group.count == 0 || group.count > std::max(getText().size(), alwaysPossible))
         return emitError(start, "impossible number of results");
@@ -553,8 +553,8 @@ StringRef OperationReader::getDefaultDialect(OperationName name) {
     return {};
   auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
   if (isNew) {
-    // Only an operation can be asked, but the one in the text is not complete yet. So this asks an empty
-    // operation with the same name.
+    // Only an operation can return its default dialect, but the operation in the text is not complete yet. So
+    // this creates an empty operation with the same name.
     OperationState state(getLocation(nameLocation), name);
     OwnedOperation stand(Operation::create(state));
     if (OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(stand.get()))

@@ -8,7 +8,8 @@ OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::stri
                                const CompletionRequest *completion) {
   auto buffer = std::make_unique<SourceBuffer>(context, std::move(name), std::move(text));
   OwnedOperation program = detail::OperationReader(context, *buffer, completion).readProgram();
-  // If reading failed, the buffer isn't needed any more: diagnostics keep what they need.
+  // Locations in the program refer to the buffer. After an error there is no program, and diagnostics have
+  // their own copy of the source line.
   if (program)
     SourceBuffer::add(std::move(buffer));
   return program;

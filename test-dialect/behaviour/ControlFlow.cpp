@@ -4,7 +4,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// The operands that branches and terminators pass on, where definitions don't say it.
+// The operands that branches and terminators pass on, for operations whose definition doesn't state them.
 
 using namespace pyxo;
 

@@ -12,7 +12,7 @@ inline dosk::ParseResult parseSingleInt(pyxo::AsmParser &parser, int &value) {
 }
 inline void printSingleInt(pyxo::AsmPrinter &printer, int value) { printer << value; }
 
-/// Reads `count` integers that have no meaning, then the one that is kept.
+/// Skips `count` integers, and reads the next one.
 dosk::ParseResult parseFillersAndInt(pyxo::AsmParser &parser, int count, std::optional<int> &value);
 void printFillersAndInt(pyxo::AsmPrinter &printer, int count, std::optional<int> value);
 

@@ -68,7 +68,7 @@ dosk::FailureOr<OpFoldResult> ReifyShapedTypeUsingReifyDimOfResultOp::reifyDimOf
   return tensor::getMixedSize(builder, getLoc(), like, dimension);
 }
 
-// Operations that know only the first size. The second entry is null.
+// Operations that can compute only the first size. The entry for the second size is null.
 
 static dosk::SmallVector<OpFoldResult> getFirstSizeOnly(Operation *op, OpBuilder &builder) {
   return {tensor::getMixedSize(builder, op->getLoc(), op->getOperand(0), 0), OpFoldResult()};

@@ -51,7 +51,8 @@ dosk::LogicalResult TestOpWithPropertiesAndInferredType::inferReturnTypes(
   return dosk::success();
 }
 
-// test.op_with_refine_type_if: has the type of its operands, and refuses other types that it is given.
+// test.op_with_refine_type_if: the result has the type of the operands. If another result type is given,
+// reports an error.
 
 dosk::LogicalResult OpWithRefineTypeInterfaceOp::inferReturnTypes(
     PYXOContext *context, std::optional<Location> location, ValueRange operands, DictionaryAttr attributes,
@@ -76,7 +77,8 @@ dosk::LogicalResult OpWithRefineTypeInterfaceOp::refineReturnTypes(PYXOContext *
   return dosk::success();
 }
 
-/// A tensor with the operand's first dimension. Its element type is i17, which nothing else in the tests has.
+/// A tensor with the operand's first dimension and the element type i17, which shows that the type was
+/// inferred.
 static dosk::LogicalResult inferFirstDimension(std::optional<Location> location, ValueRange operands,
                                                dosk::SmallVectorImpl<ShapedTypeComponents> &components) {
   auto type = operands.empty() ? ShapedType() : dyn_cast<ShapedType>(operands[0].getType());

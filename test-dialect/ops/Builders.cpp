@@ -40,7 +40,7 @@ static const Definitions builders = [] {
     manyArguments.operand("", I32);
   for (int i = 1; i <= 9; ++i)
     manyArguments.attribute("attr" + std::to_string(i), I64Attr);
-  // Its builders take regions, and add as many empty ones behind them.
+  // The handwritten builders add the given regions, and then the same number of empty regions.
   op("ManyRegionsOp", "many_regions")
       .regions("regions")
       .builder("std::unique_ptr<pyxo::Region> region")

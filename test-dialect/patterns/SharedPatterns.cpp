@@ -68,7 +68,8 @@ static bool canEndBlock(Operation *last, Operation *holder) {
 
 bool canEndBlockBefore(Operation *op) {
   Operation *last = op->getPrevNode();
-  // An operation with successors would become the last one, where it would be a branch.
+  // The previous operation becomes the last one. It must not have successors, because it would then be a
+  // branch.
   return canEndBlock(last, op->getParentOp()) && !(last && last->hasSuccessors());
 }
 

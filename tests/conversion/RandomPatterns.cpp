@@ -462,7 +462,8 @@ public:
         if (name.find(':') == name.npos && replacement.find(':') == replacement.npos)
           flow.addReplacement(name, replacement);
         else
-          // If one of the names belongs to a part of a value, later names can't be predicted.
+          // If the argument or the value is only a part of another value, its users get names that can't be
+          // predicted.
           flow.addDropped(name);
         conversion.remapInput(argument.getArgNumber(), value);
         continue;
@@ -526,8 +527,7 @@ public:
         if (!body.isAncestor(operand.getParentRegion()))
           isClear &= captured.insert({names.get(operand), operand}).first->second == operand;
     });
-    // Fails if names are ambiguous: a value with the same name as another argument, or as a part of it, would
-    // be mistaken for that.
+    // Fails if a captured value would get the same name as another argument, or as a part of one.
     for (auto &[name, value] : captured)
       isClear &= name.find_first_of(":,") == name.npos && name != "nothing";
     for (BlockArgument argument : body.getArguments())

@@ -195,7 +195,8 @@ const std::string buildCommand = "tools/build release instances";
   std::exit(1);
 }
 
-/// Returns what text or bytecode change in the module; empty if they change nothing.
+/// Writes the module as text and as bytecode, and reads it again. Describes what has changed; empty if
+/// nothing has.
 std::string findFault(Operation *module) {
   std::string loss = findLoss(module);
   if (!loss.empty())

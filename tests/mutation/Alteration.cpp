@@ -13,7 +13,7 @@ void Alteration::borrow(Handle value) {
     types.push_back(value);
   else
     attributes.push_back(value);
-  // What contains itself is left after a few levels.
+  // For a recursive type, this recursion ends when the lists are full.
   value.walkImmediateSubElements([&](Attribute nested) { borrow(nested); },
                                  [&](Type nested) { borrow(nested); });
 }

@@ -7,7 +7,7 @@
 
 namespace pyxo::tests {
 
-/// Damages texts: by mistakes that people and programs make, and by unlikely ones.
+/// Changes texts at random: with typical mistakes of people and programs, and with unlikely ones.
 class Mutator {
 public:
   /// Damaged texts may contain tokens of all `texts`.

@@ -251,7 +251,7 @@ Argument either(Argument first, Argument second) {
     MatchedOperands next = operands;
     ++next.group;
     next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
-    // Messages give the positions in the rule, so only the operands are swapped.
+    // Swaps the operands, but not the group numbers: messages show the position in the rule.
     MatchedOperands swapped = operands, swappedNext = next;
     std::swap(swapped.operands, swappedNext.operands);
     return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||
@@ -331,7 +331,7 @@ bool Source::matches(Match &match, Operation *op, unsigned depth) const {
   for (const Argument &argument : arguments) {
     if (argument.groups > 0)
       operands.operands = getOperandGroup(op, description, operands.group);
-    // Operands can be missing for the same reason.
+    // An operation that wasn't verified may also lack operands.
     bool isComplete = argument.groups == 0 || !description.operands[operands.group].isSingle() ||
                       !operands.operands.empty();
     if (!isComplete || !argument.test(match, operands))

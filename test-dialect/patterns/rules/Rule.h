@@ -50,8 +50,8 @@ struct ValueSource {
   ValueSource(const char *name) : name(name) {}
   ValueSource(class Make operation);
 
-  /// Refuses what can never work. Returns the number of values, if it is known. `replaced` is the number of
-  /// the root's results that the values may replace.
+  /// Ends the process if the rule is wrong. Returns the number of values, if it is known. `replaced` is the
+  /// number of the root's results that the values may replace.
   std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced = 0) const;
 
   const char *name = nullptr;

@@ -1,5 +1,5 @@
-// A host of another project: it knows the installed headers and the three libraries, and nothing else. It
-// defines an operation, reads a program that uses it, runs passes, and prints what becomes of it.
+// A host in another project, which only has the installed headers and the three libraries. Defines
+// operations, reads a program that uses them, runs passes, and prints the result.
 
 #include "dosk/Stream.h"
 #include "pyxo/dialects/AllDialects.h"
@@ -16,7 +16,7 @@
 
 using namespace pyxo;
 
-/// Says how often a program has the operation that the dialect folds away.
+/// Prints the number of operations that canonicalization folds.
 struct CountPass : PassWrapper<CountPass, OperationPass<>> {
   void runOnOperation() override {
     unsigned count = 0;

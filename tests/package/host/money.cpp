@@ -1,5 +1,4 @@
-// A dialect of another project: amounts of money, what one calculates with them, and how that becomes plain
-// numbers.
+// A dialect in another project: amounts of money, operations on them, and a conversion to plain numbers.
 
 #include "dosk/Stream.h"
 #include "pyxo/bytecode/Bytecode.h"
@@ -39,7 +38,7 @@ struct AmountType : TypeBase<AmountType, AmountStorage> {
 
 // Operations.
 
-/// One that gives an amount and does nothing else.
+/// The base of operations that return an amount and have no side effects.
 template <class Concrete, template <class> class... Traits>
 struct MoneyOp : Op<Concrete, OpTrait::OneResult, MemoryEffectOpInterface::Trait, Traits...> {
   using Op<Concrete, OpTrait::OneResult, MemoryEffectOpInterface::Trait, Traits...>::Op;
@@ -91,7 +90,7 @@ struct AddOp : MoneyOp<AddOp, OpTrait::NOperands<2>::Impl, OpTrait::SameOperands
   }
 };
 
-/// What several articles cost.
+/// The total price of several articles.
 struct BasketOp : MoneyOp<BasketOp, OpTrait::ZeroOperands> {
   using MoneyOp::MoneyOp;
   static StringRef getOperationName() { return "money.basket"; }
@@ -138,7 +137,7 @@ struct MoneyDialect : Dialect {
     printer.printString(cast<AmountType>(type).getCurrency());
     printer << ">";
   }
-  /// For operations that fold.
+  /// Creates the constant that replaces a folded operation.
   Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location) override {
     return builder.create<PriceOp>(location, type, value);
   }
@@ -146,7 +145,8 @@ struct MoneyDialect : Dialect {
 
 // A pass with an option, and its pattern.
 
-/// The prices go to the start of the block, and are added where the basket was.
+/// Replaces a basket by the sum of its prices. Creates the prices at the start of the block, and the
+/// additions in front of the basket.
 static LogicalResult unpack(BasketOp basket, PatternRewriter &rewriter) {
   Value total;
   for (int64_t cents : basket.getPrices().getValues<int64_t>()) {
@@ -194,7 +194,7 @@ struct ConvertPrice : ConversionPattern {
   }
 };
 
-/// All others stay what they are, with other types.
+/// Creates every other operation again, with converted operands and result types.
 struct ConvertTypes : ConversionPattern {
   ConvertTypes(const TypeConverter &converter, PYXOContext *context)
       : ConversionPattern(converter, MatchAnyOpTypeTag(), 1, context) {}

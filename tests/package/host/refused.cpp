@@ -1,4 +1,5 @@
-// What the libraries refuse, with a way out.
+// Wrong definitions that would compile, but never work. For each of them, the libraries must report an error
+// that says what to add.
 
 #include "pyxo/interfaces/LinalgOp.h"
 #include "pyxo/ir/OpHandle.h"

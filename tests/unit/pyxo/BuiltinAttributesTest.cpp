@@ -194,7 +194,7 @@ TEST_F(BuiltinAttributesTest, SomeClassesAlsoCheckTheTypeOrTheParts) {
 }
 
 TEST_F(BuiltinAttributesTest, DictionariesFindTheirEntries) {
-  // Long dictionaries use another search than short ones.
+  // Long dictionaries use another search algorithm than short ones.
   for (int count : {1, 5, 40}) {
     NamedAttrList entries;
     for (int i = count; i-- > 0;)
@@ -224,7 +224,7 @@ TEST_F(BuiltinAttributesTest, AttributeListsReplaceEntriesAndFindDuplicates) {
   EXPECT_EQ(entries.erase(a), a);
   EXPECT_EQ(entries.get("a"), b);
 
-  // The type of a name doesn't make it another one.
+  // Names with the same text are the same name, even if one of them has a type.
   StringAttr typed = StringAttr::get("a", i32);
   EXPECT_EQ(entries.set(typed, a), b);
   entries.append(typed, b);

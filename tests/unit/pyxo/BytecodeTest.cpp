@@ -234,7 +234,7 @@ TEST_F(BytecodeTest, CountsAreComparedWithTheRemainingBytes) {
     EXPECT_EQ(getReadError(test.file), test.error);
 }
 
-/// Aliases of which the last, "!a17", stands for a megabyte of text.
+/// Defines aliases. The text of the last one, "!a17", would have a megabyte without aliases.
 static std::string defineLongType() {
   std::string definitions = "!a0 = i32\n";
   for (int i = 1; i <= 17; ++i) {

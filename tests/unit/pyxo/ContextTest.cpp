@@ -117,7 +117,8 @@ TEST(ContextTest, WrongDialectNamespacesAreRefused) {
   EXPECT_DEATH(context.getOrLoadDialect<DottedDialect>(), "is one word, not 'my.garden'");
 }
 
-/// A dialect that has the name of another one, and an operation class that has the name of another one.
+/// A dialect with the same name as ArithDialect, and an operation class with the same name as
+/// `arith::ConstantOp`.
 struct OtherConstant : SmallOp<OtherConstant> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "arith.constant"; }
@@ -143,7 +144,8 @@ TEST(ContextTest, OperationsBelongToTheClassThatHasTheirName) {
   EXPECT_FALSE(builder.create<OtherConstant>(builder.getUnknownLoc()));
   EXPECT_TRUE(isa<arith::ConstantOp>(&module->getRegion(0).front().back()));
 
-  // The properties of the class that was asked for are no properties of the other one.
+  // The operation belongs to another class than the requested one, so it must not get the properties of the
+  // requested class.
   OwnedOperation otherModule(ModuleOp::create(UnknownLoc::get(&otherContext)));
   OpBuilder otherBuilder(&otherContext);
   otherBuilder.setInsertionPointToEnd(&otherModule->getRegion(0).front());
@@ -157,7 +159,7 @@ TEST(ContextTest, OperationsBelongToTheClassThatHasTheirName) {
   EXPECT_EQ(last.getAttr("value"), one);
 }
 
-/// Counts constants of a dialect that it loads itself.
+/// Counts the constants of a dialect that the pass itself loads.
 struct CountConstants : PassWrapper<CountConstants, OperationPass<>> {
   explicit CountConstants(int &count) : count(count) {}
   void getDependentDialects(DialectRegistry &registry) const override {
@@ -187,7 +189,7 @@ TEST(ContextTest, OperationsMayBeOlderThanTheirClass) {
   EXPECT_EQ(count, 2);
   EXPECT_EQ(OperationName("arith.constant", &context), name);
 
-  // Its properties are made when they are first needed, on any thread.
+  // The properties of the operation are created when a thread first needs them.
   Attribute seven = IntegerAttr::get(IntegerType::get(&context, 32), 7);
   context.enableMultithreading();
   std::atomic<int> found = 0;

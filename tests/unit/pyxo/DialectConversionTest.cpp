@@ -1440,13 +1440,13 @@ TEST_F(DialectConversionTest, ConvertsSignaturesOfEveryKind) {
   EXPECT_EQ(function.getCallableRegion()->getArgument(0).getType(), f32);
 }
 
-/// Patterns see the operand of a later user where all its users can, so each of them may move or outline what
-/// it wants.
+/// A pending cast is placed where all users of its result can use it. So a pattern may move or outline each
+/// of these users.
 TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
   const struct {
     const char *what;
     const char *program;
-    /// What takes the place of the value.
+    /// The operations whose results replace the value.
     std::vector<const char *> parts;
     const char *outline;
   } cases[] = {

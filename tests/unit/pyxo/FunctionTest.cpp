@@ -7,7 +7,7 @@ using namespace pyxo;
 
 namespace {
 
-/// A function that stores its type and all else as discardable attributes.
+/// A function that stores its type and all other data in discardable attributes.
 struct Function : SmallOp<Function, SymbolOpInterface::Trait, ArgAndResultAttrsOpInterface::Trait,
                           CallableOpInterface::Trait, FunctionOpInterface::Trait> {
   using SmallOp::SmallOp;

@@ -29,7 +29,7 @@ static inline std::vector<TypeID> getNamesakes() {
   return identities;
 }
 
-/// Returns the identities from Namesakes.cpp.
+/// Returns the TypeIDs of the classes in Namesakes.cpp.
 std::vector<TypeID> getOtherNamesakes();
 
 }  // namespace pyxo

@@ -88,7 +88,7 @@ TEST_F(OperationTest, OwnedOperationsAndBlocksGetNoSecondOwner) {
   EXPECT_DEATH(op->getBlock()->insertArgument(1, i32, location), "behind the end of a block's arguments");
 }
 
-/// A loop of holders would be lost to its module, and walks through it would never end.
+/// An operation that contained itself would be lost to its module, and a walk through it would never end.
 TEST_F(OperationTest, NothingGoesIntoItself) {
   OwnedOperation module = parse(R"(
 "x.outer"() ({
@@ -135,7 +135,7 @@ TEST_F(OperationTest, PlacesAreThoseOfTheOwnBlockOrRegion) {
   EXPECT_DEATH(second.takeBlocks(first, c->getBlock()), message);
   EXPECT_DEATH(second.remove(c->getBlock()), message);
 
-  // What moves to a place within itself stays.
+  // Nothing moves if the new position is inside the moved range.
   first.takeBlocks(first, c->getBlock());
   EXPECT_EQ(first.size(), 2u);
   EXPECT_EQ(&first.back(), c->getBlock());

@@ -65,7 +65,7 @@ struct FlipOp : SmallOp<FlipOp> {
   }
 };
 
-/// Reports each time that it folded in place, but never changes.
+/// Always reports that it folded in place, but never changes anything.
 struct ClaimOp : SmallOp<ClaimOp> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.claim"; }

@@ -26,7 +26,7 @@ public:
   Type getType() const { return getImpl()->get<0>(); }
 };
 
-// The parsers of custom forms. Each records in attributes what it read.
+// The parsers of custom forms. Each parser stores in attributes which parts it has read.
 
 /// Reads all optional parts that can end an operation.
 dosk::ParseResult parseOptionalParts(OpAsmParser &parser, OperationState &state) {

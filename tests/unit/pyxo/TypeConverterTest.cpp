@@ -6,8 +6,8 @@ using namespace pyxo;
 
 namespace {
 
-/// The converter drops i8, splits i16 into two i1, refuses i32 and keeps other integer types. It converts f32
-/// like i64, and values of type i64 to i5. It has no rule for f64.
+/// The converter drops i8, splits i16 into two i1, refuses i32, and keeps other integer types. For f32, it
+/// returns the same type as for i64. A rule for values converts i64 values to i5. There is no rule for f64.
 class TypeConverterTest : public testing::Test {
 protected:
   using List = dosk::SmallVector<Type>;

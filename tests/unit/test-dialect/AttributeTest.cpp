@@ -296,7 +296,8 @@ TEST_F(AttributeTest, AliasesKeepPrintedTextAndBytecodeShort) {
   };
   EXPECT_EQ(getType(copy), getType(program));
 
-  // Older formats have no aliases. They may hold what is long in itself.
+  // Older formats have no aliases, so this type would be too large. A long string is allowed, because it
+  // needs as much memory as text.
   BytecodeWriterOptions options;
   options.formatVersion = 6;
   EXPECT_TRUE(failed(writeBytecode(program.get(), bytecode, options)));
