@@ -4,7 +4,7 @@
 
 namespace dosk {
 
-/// Removes the first character of a UTF-8 text, which must not be empty. An invalid byte counts as one
+/// Removes the first character of a UTF-8 text, which must not be empty. An invalid byte is treated as one
 /// character.
 DOSK_EXPORT char32_t takeCharacter(StringRef &text);
 

@@ -36,8 +36,8 @@ inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBul
   return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
 }
 
-/// Its address differs in each process. Hashes depend on it, so that no input can be prepared whose names or
-/// attributes all have the same hash.
+/// The address of this constant differs in each process. Hashes depend on the address, so that no input can
+/// be prepared whose names or attributes all have the same hash.
 DOSK_EXPORT extern const char hashSecret;
 
 /// Combines two words. At least one of them must be spread already, or the result must be spread afterwards.

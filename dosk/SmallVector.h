@@ -194,7 +194,7 @@ protected:
     first = other.first;
     count = other.count;
     room = other.room;
-    // The inline capacity is known only to SmallVector, so `other` continues without it.
+    // `other` continues without inline capacity, because only SmallVector knows how large this capacity is.
     other.first = other.getInlineRoom();
     other.count = 0;
     other.room = 0;

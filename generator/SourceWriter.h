@@ -12,7 +12,7 @@ std::string format(std::string_view text, const std::vector<std::string_view> &a
 
 /// Whether the character can be part of a C++ name: a letter, a digit or "_".
 bool isWordCharacter(char character);
-/// Whether a C++ expression uses the name. Members after a "." don't count.
+/// Whether a C++ expression uses the name. Ignores members after a ".".
 bool mentions(std::string_view text, std::string_view name);
 
 /// Writes formatted C++: adds the indentation, breaks lines at the project's line width, and never writes two

@@ -29,7 +29,8 @@ void prepareHeap(size_t inputSize) {
   char *start = static_cast<char *>(sbrk(0));
   void *volatile block = std::malloc(largestBlock / 2);
   std::free(block);
-  // If the heap grew by `room` again, it could exceed the memory limit of the process.
+  // From now on, the heap grows in steps of `largestBlock`. If it grew by `room` again, it could exceed the
+  // memory limit of the process.
   mallopt(M_TOP_PAD, largestBlock);
   dosk::useHugePages(start, static_cast<size_t>(static_cast<char *>(sbrk(0)) - start));
 }

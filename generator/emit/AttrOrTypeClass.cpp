@@ -555,7 +555,7 @@ private:
       emitWrites(part.elements);
       flush();
     });
-    // The second branch has the same blank before it as the first one. In operations, this is different.
+    // The second branch has the same blank before it as the first one, unlike in the forms of operations.
     if (part.otherwise.empty())
       return;
     blanks = before;

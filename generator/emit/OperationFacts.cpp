@@ -129,7 +129,8 @@ void OperationFacts::findInference() {
     for (const auto &relation : op.typeRelations)
       if (relation.isInferred)
         addRelationInference(relation);
-  // The trait alone doesn't make a class infer types. But if it infers them, they come from an operand.
+  // If a class with this trait infers its result types, they are the type of an operand. The trait alone
+  // doesn't make a class infer types.
   if (op.hasTrait(SameOperandsAndResultType) && (declared || infersTypes()))
     inference = Inference::FromOperand;
 }

@@ -122,7 +122,7 @@ private:
     bool isAsked = isAttribute || isFirst || isImplied(facts, element);
     if (subject.kind == FormReference::Kind::None || !isAsked || isAlwaysThere(facts, element))
       return;
-    // Attributes that are equal to their default count as present, because they can be printed.
+    // Attributes that are equal to their default are treated as present, because they can be printed.
     require(isAttribute ? Condition{"op.get" + toCamelCase(element.text) + "Attr()"}
                         : isPresent(facts, element, "op."),
             path);

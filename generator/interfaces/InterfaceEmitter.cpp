@@ -413,9 +413,9 @@ private:
                          [&](const InterfaceMethod &other) { return other.name == method.name; }) > 1;
   }
 
-  /// If a class implements one overload itself, this function hides the defaults of the other overloads, and
-  /// might accept their arguments after a conversion. So the function is only used for an overload with
-  /// exactly the same parameters.
+  /// Chooses between the function of a class and the default. Uses the function only for an overload with
+  /// exactly the same parameters. Otherwise, C++ might convert the arguments, and call the function for
+  /// another overload, whose default should be used.
   void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, const std::string &call,
                        const std::string &byDefault, bool isMember) {
     std::vector<std::string> types;

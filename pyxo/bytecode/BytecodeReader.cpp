@@ -232,8 +232,8 @@ private:
     return true;
   }
 
-  /// Checks the size of the program, see ProgramSize. An attribute or type with aliases counts again for each
-  /// operation that uses it, as in text. Aliases that the host writes itself don't count.
+  /// Checks that aliases don't make the program too large; see ProgramSize. As in text, adds the size of an
+  /// attribute or type for each operation that uses it.
   LogicalResult checkSize(Operation *top) {
     if (impliedSizes.empty())
       return success();
@@ -332,9 +332,9 @@ private:
     return success();
   }
 
-  /// Moves attributes that belong to the properties of the operation's class into the properties. An example
-  /// operation does this once for all shapes with the same name and attributes. The other shapes copy its
-  /// properties.
+  /// Moves attributes that belong to the properties of the operation's class into the properties. For each
+  /// operation name with these attributes, a single example operation does this. All shapes with the same
+  /// name and attributes then refer to the properties of the example.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
@@ -686,8 +686,9 @@ private:
 
   /// The smallest size of a block: one byte each for the number of arguments and the number of operations.
   static constexpr size_t smallestBlock = 2;
-  /// The smallest size of the regions and blocks that were created, but not read yet. Without this sum, each
-  /// nested region could reserve the whole rest of the file again.
+  /// The smallest number of bytes that the file must still contain for regions and blocks which were created,
+  /// but not read yet. New counts are only accepted if the remaining bytes are enough for both. Otherwise,
+  /// each nested region could create as many blocks as the whole rest of the file allows.
   size_t promisedBytes = 0;
 
   OperationArena arena;

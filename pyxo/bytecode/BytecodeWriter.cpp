@@ -139,9 +139,9 @@ private:
     if (readBack<Handle>(text.str()) != value)
       fail("the text of ", value, " doesn't read back as the same value");
   }
-  /// Prints an attribute or type. Returns false if it is too large. Format versions without aliases repeat
-  /// the full text instead. This may enlarge the texts as much as aliases may enlarge a program; see
-  /// ProgramSize.
+  /// Prints an attribute or type. Returns false if its text is too large. Format versions without aliases
+  /// repeat the full text, so a small program could need a huge file. For them, the limit of ProgramSize
+  /// applies.
   template <class Handle>
   bool printText(Handle value, dosk::raw_buffer_ostream &text) {
     if (document.aliases)

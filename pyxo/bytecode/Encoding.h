@@ -61,8 +61,9 @@ constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
   return value << 2 | static_cast<uint64_t>(kind);
 }
 
-/// Operations with more results list the result types themselves, not in their shape. Otherwise, a small file
-/// could create very many results.
+/// The largest number of results whose types are stored in the shape of an operation. Operations with more
+/// results list the types themselves: otherwise, a small file with many operations of one shape could create
+/// very many results.
 constexpr unsigned mostSharedResults = 4;
 /// The data of resources begins at a multiple of this offset in the file.
 constexpr size_t resourceDataAlignment = AsmResourceBlob::largestAlignment;

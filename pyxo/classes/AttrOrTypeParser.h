@@ -124,7 +124,7 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 template <class T>
 void printParameter(AsmPrinter &printer, T value) {
   if constexpr (std::is_same_v<T, std::optional<Attribute>>) {
-    // Walks through the attribute skip such a parameter, so no aliases are defined for it.
+    // Prints no aliases here, because walks through an attribute also skip attributes in a `std::optional`.
     if (value)
       printer.printAttributeWithoutAliases(*value);
   } else if constexpr (requires { value.has_value(); }) {

@@ -328,7 +328,7 @@ struct EnumProperty {
   static void print(AsmPrinter &printer, E value) { printer << value; }
 };
 
-/// The same, but also accepts the enumeration's attribute class.
+/// Like EnumProperty, but also accepts an attribute of the enumeration's own class `EnumAttr`.
 template <class E, class EnumAttr>
 struct EnumOrAttributeProperty : EnumProperty<E> {
   static dosk::LogicalResult fromAttribute(E &value, Attribute attribute, EmitErrorFn emitError) {
@@ -344,7 +344,8 @@ struct EnumOrAttributeProperty : EnumProperty<E> {
     return EnumProperty<E>::fromAttribute(value, attribute, emitError);
   }
 };
-/// The same, but is also converted to that attribute class.
+/// Like EnumOrAttributeProperty, but is converted to an attribute of the class `EnumAttr`, not to an integer
+/// attribute.
 template <class E, class EnumAttr>
 struct EnumAsAttributeProperty : EnumOrAttributeProperty<E, EnumAttr> {
   static Attribute toAttribute(PYXOContext *context, E value) { return EnumAttr::get(context, value); }

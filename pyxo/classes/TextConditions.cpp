@@ -25,15 +25,15 @@ bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // Few attributes have another type than the expected one. Only the parser determines how their text is
-  // read, so this reads the text back.
+  // The attribute seldom has another type than `type`. Then only the parser determines how the text is read,
+  // so this reads the text back.
   std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
   detail::TextReader reader(attribute.getContext(), "attribute", text);
   Attribute read = reader.readAttribute(type);
   if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
     return false;
-  // The attribute may get the expected type, but its number must stay the same.
+  // Also accepts an attribute that was read with the type `type`, if its text and its number are the same.
   if (read == attribute)
     return true;
   TypedAttr typedRead = dyn_cast<TypedAttr>(read);

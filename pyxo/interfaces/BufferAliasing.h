@@ -18,9 +18,9 @@ public:
 
 /// The relation between the buffers of two tensors that share memory.
 enum class BufferRelation {
-  /// They may overlap.
+  /// The buffers may overlap.
   Unknown,
-  /// They are the same buffer.
+  /// Both tensors have the same buffer.
   Equivalent,
 };
 
@@ -29,7 +29,7 @@ template <class T>
 struct Alias {
   T value;
   BufferRelation relation;
-  /// Whether they share memory on every run.
+  /// Whether the memory is shared on every run, not only on some runs.
   bool isDefinite = true;
 
   friend bool operator==(const Alias &, const Alias &) = default;

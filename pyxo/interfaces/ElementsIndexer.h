@@ -8,8 +8,8 @@
 
 namespace pyxo {
 
-/// Reads the elements of a constant by position. Both sides must agree on the C++ type of the elements. The
-/// indexer is valid as long as the attribute that returned it.
+/// Reads the elements of a constant by position. `at<T>` must be called with the C++ type that the elements
+/// were stored or computed as. The indexer is valid as long as the attribute that returned it.
 class ElementsIndexer {
 public:
   /// For elements that are stored consecutively. A splat has a single element.

@@ -10,8 +10,9 @@
 
 namespace pyxo {
 
-/// The possible values of an integer at run time: the limits of its bits read as unsigned, and read as
-/// signed. All four have the same width. It isn't checked that they agree.
+/// The range of an integer at run time, in two forms: the smallest and the largest number if the bits are
+/// read as unsigned, and the same if they are read as signed. All four numbers must have the same width. The
+/// class doesn't check whether both forms agree.
 class ConstantIntRanges {
 public:
   ConstantIntRanges(dosk::APInt umin, dosk::APInt umax, dosk::APInt smin, dosk::APInt smax)

@@ -236,7 +236,8 @@ Attribute MemRefType::getLayout() const {
 }
 Attribute MemRefType::getMemorySpace() const { return getImpl()->get<3>(); }
 ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) const {
-  // Another layout than the identity only fits the old rank.
+  // If the rank changes, the new type gets the identity layout, because any other layout is only valid for
+  // the old rank.
   bool keepsRank = !shape || shape->size() == getShape().size();
   return get(shape.value_or(getShape()), elementType, keepsRank ? getImpl()->get<2>() : Attribute(),
              getMemorySpace());

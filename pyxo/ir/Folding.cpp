@@ -39,7 +39,7 @@ Operation *makeFoldedConstant(Operation *op, Attribute value, Type type) {
   Operation *constant = dialect ? dialect->materializeConstant(detached, value, type, op->getLoc()) : nullptr;
   if (!constant)
     return nullptr;
-  // An operation that is not a constant could fold again and again, without end.
+  // Accepts only constants: any other operation could fold again and again, without end.
   if (constant->getName().getFacts().isConstantLike && constant->getNumResults() == 1 &&
       constant->getResult(0).getType() == type)
     return constant;

@@ -6,8 +6,8 @@ namespace pyxo::detail {
 /// be written and read in every format, and recursive functions don't exhaust the stack. The verifier rejects
 /// deeper programs, no matter how they were created.
 constexpr unsigned deepestNesting = 256;
-/// The limit for readers and printers. It is higher by one, since the module around a text and the dictionary
-/// around an operation's attributes don't count.
+/// The limit for readers and printers. It is higher by one, since they also count the module around a text
+/// and the dictionary around an operation's attributes.
 constexpr unsigned mostLevels = deepestNesting + 1;
 
 }  // namespace pyxo::detail

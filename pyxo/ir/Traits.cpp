@@ -18,7 +18,7 @@ namespace OpTrait::impl {
 
 namespace {
 
-/// One of these kinds of parts, with its names for messages.
+/// A kind of part, such as operands or regions, with its names for messages.
 struct Countable {
   const char *singular;
   const char *plural;

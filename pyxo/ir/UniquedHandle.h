@@ -85,7 +85,7 @@ public:
         static_cast<const Storage *>(value.getImpl())->walk(attributes, types);
       };
       replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
-        // The mutable part would be missing in a new one.
+        // Returns null if the storage has a mutable part: the new attribute or type would lack it.
         if constexpr (requires { &Storage::mutate; })
           return Handle();
         else

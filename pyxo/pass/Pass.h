@@ -27,7 +27,7 @@ public:
 
   // Implemented by each pass.
 
-  /// The name of its class.
+  /// The name of the C++ class of the pass.
   virtual dosk::StringRef getName() const = 0;
   /// Registers the dialects whose operations the pass may create. They are loaded before it runs.
   virtual void getDependentDialects(DialectRegistry &registry) const;

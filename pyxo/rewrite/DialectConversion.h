@@ -6,7 +6,7 @@
 
 namespace pyxo {
 
-/// When operations that are not legal are folded.
+/// When the conversion folds operations that are not legal.
 enum class DialectConversionFoldingMode {
   Never = 0,
   BeforePatterns = 1,
@@ -14,38 +14,43 @@ enum class DialectConversionFoldingMode {
 };
 
 struct ConversionConfig {
-  /// Hears why patterns did not match.
+  /// Receives the reasons why patterns did not match.
   std::function<void(Diagnostic &)> notifyCallback;
-  /// Filled by a partial conversion with the operations that it left although nothing says that they are
-  /// legal.
+  /// A full or partial conversion adds the operations that are not legal at its end: illegal operations, and
+  /// operations for which the target has no rule.
   dosk::SetVector<Operation *> *unlegalizedOps = nullptr;
-  /// Filled by an analysis with the operations that could be made legal.
+  /// An analysis adds the operations that could be made legal.
   dosk::SetVector<Operation *> *legalizableOps = nullptr;
   RewriterBase::Listener *listener = nullptr;
-  /// Else values of different types stay connected by "builtin.unrealized_conversion_cast".
+  /// Whether type converters create the operations that connect values of different types. If false,
+  /// "builtin.unrealized_conversion_cast" connects them.
   bool buildMaterializations = true;
-  /// Else a pattern whose changes would have to be undone ends the conversion.
+  /// Whether the conversion may undo the changes of a pattern and try the next one. If false, it fails
+  /// instead. An analysis ignores this option.
   bool allowPatternRollback = true;
   DialectConversionFoldingMode foldingMode = DialectConversionFoldingMode::BeforePatterns;
-  /// Marks the casts that stay: "source" leads back to an old type, "target" to a new one.
+  /// Whether each cast that stays gets the attribute "materialization": "source" if it converts to an old
+  /// type, "target" if it converts to a new type. Only used if `buildMaterializations` is false.
   bool attachDebugMaterializationKind = false;
 };
 
-// Conversions of an operation and all that is nested in it, by patterns that each take what is not legal a
-// step closer. A pattern counts only when its products can be made legal too; else it is undone and the next
-// one has its turn. What stops a conversion is reported.
+// These functions convert an operation and everything nested in it. Patterns replace operations that are not
+// legal, in one or several steps. The changes of a pattern stay only if the operations that it created can be
+// made legal too. Otherwise, they are undone, and the next pattern is tried. If a conversion fails, it
+// reports the reason.
 
-/// Everything must be legal in the end; else nothing changes.
+/// Makes all operations legal. If that is impossible, fails and changes nothing.
 PYXO_EXPORT dosk::LogicalResult applyFullConversion(Operation *op, const ConversionTarget &target,
                                                     const FrozenRewritePatternSet &patterns,
                                                     ConversionConfig config = {});
-/// Nothing may stay that is illegal. What the target says nothing about may. Each operation that can't be
-/// made legal is reported, and the others are converted all the same, unless a value is left in a type that
-/// nothing can make, or a branch that doesn't pass what its successor takes by now.
+/// Makes all illegal operations legal. Operations for which the target has no rule may stay.
+/// Reports each operation that stays illegal. The conversion then fails, but keeps all other changes. It
+/// undoes all changes if a value can't be converted to the type that a user needs, if a branch doesn't pass
+/// the operands that its successor now needs, or if a limit is reached.
 PYXO_EXPORT dosk::LogicalResult applyPartialConversion(Operation *op, const ConversionTarget &target,
                                                        const FrozenRewritePatternSet &patterns,
                                                        ConversionConfig config = {});
-/// Only finds out what a partial conversion could make legal.
+/// Finds the operations that a partial conversion could make legal. Changes nothing.
 PYXO_EXPORT dosk::LogicalResult applyAnalysisConversion(Operation *op, const ConversionTarget &target,
                                                         const FrozenRewritePatternSet &patterns,
                                                         ConversionConfig config = {});

@@ -361,8 +361,9 @@ private:
 };
 
 /// Collects the calls nested in an operation, except those in operations whose dialect excludes them. The
-/// calls are inlined in their order. In reverse order, each replaced result would have to pass on all uses
-/// that the later ones have collected.
+/// calls are inlined in this order. If a function returns its argument, all uses of the call's result move to
+/// the operand. In reverse order, this operand could be the result of a call that is inlined next, so the
+/// same uses would move again for each call.
 void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   DialectInlinerInterface *inliner = getInliner(op);
   if (inliner && !inliner->shouldAnalyzeRecursively(op))

@@ -67,7 +67,7 @@ public:
       erased.back()->erase();
       erased.pop_back();
     }
-    // Erases the operations that computed the content of an alias where nothing uses it.
+    // Erases the operations that computed the content of an alias, if nothing uses their results.
     while (!projected.empty()) {
       Operation *maker = projected.back();
       projected.erase(maker);

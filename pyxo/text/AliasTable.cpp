@@ -64,7 +64,7 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   auto waiting = leadingOut.find(value.getAsOpaquePointer());
   if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
     return {};
-  // The definition itself contains the full text.
+  // Until the definition is complete, there is no alias, so that the definition contains the full text.
   if (openTypes.empty())
     indices.insert(value.getAsOpaquePointer(), none);
   else

@@ -15,9 +15,10 @@ namespace pyxo::detail {
 /// The aliases and resources of a text, or of all texts in a bytecode file.
 class AliasesAndResources {
 public:
-  /// The attribute or type of an alias. `length` and `levels` are the additional length and nesting of a text
-  /// that contains it in place of the alias. Aliases can use each other, so a few lines could otherwise
-  /// exceed any memory.
+  /// The attribute or type that an alias stands for. `levels` is the nesting depth of its full text. `length`
+  /// is the length of this text, or 0 if the printer also defines an alias for it. Each use of the alias adds
+  /// `length` to the size of the program: aliases can use each other, so a few lines could otherwise stand
+  /// for more text than any memory can hold.
   template <class Handle>
   struct Alias {
     Handle value;

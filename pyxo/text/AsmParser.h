@@ -392,7 +392,7 @@ public:
 ///       .Case("pair", [&] { return PairType::parse(parser); })
 ///       .Default([&](dosk::StringRef keyword) { return Type(); });
 ///
-/// The first matching case counts. If there is no keyword, the result is value-initialised and no error is
+/// The first matching case is used. If there is no keyword, the result is value-initialised and no error is
 /// reported.
 template <class ResultT>
 class KeywordSwitch {

@@ -53,7 +53,8 @@ void printMemRefType(MemRefType type, AsmPrinter &printer) {
   printShape(type.getShape(), printer);
   printer << type.getElementType();
 
-  // Otherwise, such a memory space would read back as the layout.
+  // If the memory space could also be a layout, prints the layout in front of it, even the identity.
+  // Otherwise, the parser would read the memory space as the layout.
   if (!type.hasIdentityLayout() || isa<MemRefLayoutAttrInterface>(type.getMemorySpace()))
     printer << ", " << type.getLayout();
   printMemorySpace(type.getMemorySpace(), printer);

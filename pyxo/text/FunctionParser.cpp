@@ -119,7 +119,7 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   FunctionHead head;
   if (parseFunctionOp(parser, state, allowVariadic, buildType, head))
     return failure();
-  // If the attributes contain an entry with the same name, that entry counts.
+  // If the attributes contain an entry with the same name, that entry is used.
   for (auto [name, value] :
        {std::pair<dosk::StringRef, Attribute>(SymbolTable::getSymbolAttrName(), head.name),
         {SymbolTable::getVisibilityAttrName(), head.visibility},

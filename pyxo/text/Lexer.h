@@ -22,7 +22,8 @@ private:
   Token finish(TokenKind kind, const char *begin) const { return Token(kind, begin, position); }
   Token readNumber(const char *begin);
   [[gnu::noinline]] Token readString(TokenKind kind, const char *begin);
-  /// Returns `kind` if a name follows the sign.
+  /// Reads the name behind a sign such as "%". Returns a token of the given kind, or `Unknown` if no name
+  /// follows.
   Token readName(TokenKind kind, const char *begin);
 
   const char *start;

@@ -15,8 +15,8 @@ using dosk::success;
 
 namespace {
 
-/// The digits after "0x". For the lexer, these are an integer 0 and a separate token. Empty if there are
-/// none.
+/// The digits after "0x" if the next literal is hexadecimal, otherwise empty. The lexer doesn't read
+/// hexadecimal literals as one token: it returns the integer 0, and a second token behind it.
 StringRef getHexDigits(const TextReader &reader) {
   const char *begin = reader.peek().getEnd();
   if (*begin != 'x')

@@ -67,7 +67,8 @@ private:
   [[gnu::noinline]] void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    // Names are unique: searching for the empty name just finds a free slot.
+    // All names are different, so they needn't be compared: the search for the empty name returns a free
+    // slot.
     for (Slot moved : old)
       if (moved.index != none)
         findSlot({}, moved.hash) = moved;

@@ -8,8 +8,8 @@ namespace pyxo::detail {
 /// The size of a program in comparison with its text or bytecode file. A few lines with aliases or counts
 /// could otherwise produce a program that exceeds any memory.
 ///
-/// Aliases that the host would write itself don't count. So the host can read every file that it has written,
-/// even if a large program contains many repetitions.
+/// The size doesn't include aliases that the host would also define when it writes the program. So the host
+/// can read every file that it has written, even if a large program contains many repetitions.
 struct ProgramSize {
   static constexpr uint64_t getLargest(uint64_t fileSize) {
     // Programs that people write stay far below both limits.

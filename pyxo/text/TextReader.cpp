@@ -122,8 +122,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether the text of the attribute or type is complete, whatever follows. The text of a dialect's type may
-/// continue.
+/// Whether the text of the attribute or type ends here, whatever follows. If the only result of a function
+/// type is a type of another dialect, the text of this result may continue.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();
@@ -232,8 +232,8 @@ template <class ValueT>
 TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value,
                                                    uint64_t aliasedBefore) {
   unsigned levels = std::exchange(deepestLevel, 0);
-  // Printers define an alias for some attributes and types, and then write their text only once. So it
-  // doesn't count.
+  // If the printer also defines an alias for this attribute or type, uses of the alias don't add to the size
+  // of the program: the printed text would be as short as this text.
   if (!AliasSources(context).findWish(value).empty())
     return {value, 0, levels};
   uint64_t aliased = std::exchange(names->size.impliedSize, aliasedBefore) - aliasedBefore;

@@ -11,7 +11,7 @@ namespace test {
 inline pyxo::RegionSuccessor passThrough(pyxo::Operation *op, pyxo::RegionBranchPoint point) {
   return point.isParent() ? pyxo::RegionSuccessor(&op->getRegion(0)) : pyxo::RegionSuccessor::parent();
 }
-/// Control enters the region; from there, it enters it again or leaves.
+/// Control enters the region. At the end of the region, control enters it again or returns to the operation.
 inline void runAgainOrLeave(pyxo::Operation *op, pyxo::RegionBranchPoint point,
                             dosk::SmallVectorImpl<pyxo::RegionSuccessor> &successors) {
   successors.push_back(&op->getRegion(0));

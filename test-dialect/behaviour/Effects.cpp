@@ -21,7 +21,7 @@ void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
   effects.back().setParameters(parameter);
 }
 
-/// An unknown name counts as a write.
+/// Returns a write for an unknown name.
 static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
   auto text = dyn_cast<StringAttr>(name);
   dosk::StringRef word = text ? text.getValue() : "";

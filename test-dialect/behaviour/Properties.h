@@ -15,7 +15,7 @@
 
 namespace test {
 
-/// A string that copies share, and an integer. No string counts as the empty string.
+/// A string that copies share, and an integer. If the pointer is null, the string is empty.
 struct TEST_EXPORT PropertiesWithCustomPrint {
   std::shared_ptr<const std::string> label;
   int32_t value = 0;

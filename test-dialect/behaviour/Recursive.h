@@ -51,7 +51,7 @@ public:
   pyxo::Type getBody() const { return getImpl()->body; }
   dosk::LogicalResult setBody(pyxo::Type body) { return mutate(body); }
 
-  // Both work on the text behind the word "test_rec".
+  // Both functions begin behind the word "test_rec".
   static pyxo::Type parse(pyxo::DialectAsmParser &parser);
   using Base::print;
   void print(pyxo::DialectAsmPrinter &printer) const;

@@ -7,7 +7,7 @@ using namespace generator;
 /// Control enters the operation's only region once.
 static const Method runsRegionOnce = {"getSuccessorRegions",
                                       "successors.push_back(passThrough(*this, point));"};
-/// Control enters the region; from there, it enters it again or leaves.
+/// Control enters the region. At the end of the region, control enters it again or returns to the operation.
 static const Method repeatsRegion = {"getSuccessorRegions", "runAgainOrLeave(*this, point, successors);"};
 /// Values that enter the region become its arguments; values that leave it become the results of the
 /// operation.

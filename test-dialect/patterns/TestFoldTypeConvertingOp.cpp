@@ -11,7 +11,7 @@ using dosk::APFloat;
 using dosk::APInt;
 using dosk::LogicalResult;
 
-/// Returns -1, 0 or 1. NaN counts as positive.
+/// Returns -1, 0 or 1. For NaN, returns 1.
 static APInt getSign(const APFloat &value) {
   std::partial_ordering order = value.compare(APFloat(0.0f));
   return APInt(32, static_cast<uint64_t>(order < 0 ? -1 : order == 0 ? 0 : 1), true);

@@ -40,7 +40,8 @@ public:
   void addReplacement(const std::string &name, const std::string &replacement) {
     replacements[name].insert(replacement);
   }
-  /// Describes the first operation that now computes from something else than before; empty if there is none.
+  /// Describes the first operation that now has other operands than before the conversion; empty if there is
+  /// none. Ignores recorded replacements and dropped values.
   std::string findDifference(Operation *root) const;
 
   /// Whether all operands are defined before they are used, in all blocks and at any time of the conversion.

@@ -236,7 +236,7 @@ public:
           operands.back().back().getDefiningOp() == previous)
         rewriter.setInsertionPointAfterValue(operands.back().back());
     } else if (place == 8 && !flow.isOrderly) {
-      // This may be after some users.
+      // Inserts the new operation at the end of the block, where it may come after its users.
       rewriter.setInsertionPoint(op->getBlock()->getTerminator());
     }
     Operation *rebuilt = rewriter.create(state);

@@ -20,9 +20,9 @@ public:
 /// stay the same.
 std::string getSuccessorName(const std::string &name);
 
-/// Adds patterns that do all kinds of allowed changes to a random program. They tell `flow` if operations
-/// compute from something else afterwards. In a second conversion, the patterns match the operations that the
-/// first one has created.
+/// Adds patterns that do all kinds of allowed changes to a random program. They tell `flow` which values they
+/// drop or replace by others. In a second conversion, the patterns match the operations that the first one
+/// has created.
 void addRandomPatterns(RewritePatternSet &patterns, dosk::ArrayRef<const TypeConverter *> converters,
                        DataFlow &flow, Dice &dice, bool isSecond);
 

@@ -131,8 +131,8 @@ private:
     checkThatNothingIsLost(program.get());
   }
 
-  /// Whether the program contains text that is printed without quotes or an empty set of bits. Such text may
-  /// read back differently, or not at all.
+  /// Whether the operation contains an empty set of bits, or a string that is printed without quotes but
+  /// isn't a keyword. Its text may read back differently, or not at all.
   static bool holdsWhatNoWordSays(Operation *op) {
     static constexpr dosk::StringRef names[] = {
         "test.op_with_bit_enum_prop", "test.op_with_bit_enum_prop_named",

@@ -11,14 +11,15 @@ struct KnownLoss {
 };
 
 static const KnownLoss knownLosses[] = {
-    // Their text has no attribute dictionary.
+    // The text of these operations has no attribute dictionary.
     {Loss::AddedAttributes,
      {"test.affine_scope", "test.dialect_custom_format_fallback", "test.dialect_custom_printer",
       "test.dynamic_custom_parser_printer", "test.isolated_region", "test.parse_b64",
       "test.parse_integer_literal", "test.parse_wrapped_keyword", "test.polyfor",
       "test.pretty_printed_region", "test.region_if", "test.single_no_terminator_custom_asm_op",
       "test.wrapping_region"}},
-    // The first replaces an attribute's type by the written one. The second omits cases without a region.
+    // "test.typed_attr" replaces an attribute's type by the written one. "test.switch_with_no_break" omits
+    // cases without a region.
     {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
 
     // Strings are printed without quotes.
@@ -30,7 +31,7 @@ static const KnownLoss knownLosses[] = {
      {"test.all_optional_params", "test.region_if", "test.format_optional_result_a_op",
       "test.format_optional_result_b_op", "test.format_optional_result_c_op",
       "test.format_infer_type_all_types_two_operands", "test.format_types_match_optional"}},
-    // Their text has at most two regions or successors.
+    // The text of these operations has at most two regions or successors.
     {Loss::Parts, {"test.format_custom_directive_regions", "test.format_custom_directive_successors"}},
     // The text depends on the value of an integer.
     {Loss::Parts, {"test.custom_type", "test.custom_anchor"}},

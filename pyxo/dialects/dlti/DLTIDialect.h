@@ -50,7 +50,7 @@ public:
 };
 
 /// The layout inside the operation that has this attribute. If several entries have the same key, the first
-/// one counts.
+/// one is used.
 class PYXO_EXPORT DataLayoutSpecAttr
     : public AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
                            DataLayoutSpecInterface::Trait> {

@@ -11,7 +11,7 @@
 
 namespace test::rules {
 
-/// What rules know about an operation class.
+/// The facts about an operation class that rules need.
 struct OperationClass {
   pyxo::TypeID typeID;
   const pyxo::OperationDescription *description;

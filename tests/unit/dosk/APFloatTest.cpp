@@ -127,8 +127,8 @@ TEST(APFloat, ComparesAsNumbersAndAsBits) {
   EXPECT_TRUE(signalling.convert(APFloat::semIEEEdouble).bitwiseIsEqual(signalling));
 }
 
-/// Input may contain 80-bit patterns that mean no number. They count as NaN: printed as a number, they would
-/// read back as other bits.
+/// Input may contain 80-bit patterns that mean no number. They are treated as NaN: printed as a number, they
+/// would read back as other bits.
 TEST(APFloat, InvalidExtendedBitsAreNaN) {
   struct {
     uint16_t high;

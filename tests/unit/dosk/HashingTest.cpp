@@ -70,8 +70,8 @@ TEST(Hashing, EveryByteOfATextCounts) {
   EXPECT_EQ(codes.size(), texts);
 }
 
-/// None of the hash function's constants, used as input, cancels the input before it. Otherwise an attacker
-/// could create any number of texts with the same hash.
+/// If the input contains a constant of the hash function, the hash must still depend on the rest of the
+/// input. Otherwise an attacker could create any number of texts with the same hash.
 TEST(Hashing, NoConstantOfTheHashCancelsOtherInput) {
   SetVector<hash_code> codes;
   constexpr uint64_t count = 1000;

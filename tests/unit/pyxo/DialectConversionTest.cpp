@@ -545,7 +545,7 @@ TEST_F(DialectConversionTest, RefusesReplacementsDefinedAfterTheirUses) {
   }
 }
 
-/// An operation does not count as new again when a pattern moves it to a new block. Otherwise patterns that
+/// An operation that a pattern moves to a new block is not treated as new again. Otherwise patterns that
 /// convert blocks and copy the operations around them would never end.
 TEST_F(DialectConversionTest, TriesPatternsOnceForEachNewOperation) {
   parse(R"("x.holder"() ({ "x.first"() : () -> ()  "x.second"() : () -> () }) : () -> ())");
@@ -946,7 +946,7 @@ TEST_F(DialectConversionTest, MovesRegionsOut) {
   EXPECT_EQ(outline(), "function{cast add} func{end}");
 }
 
-/// Like the previous test, but the region moves out of the operation on which the conversion was started.
+/// A region can also move out of the operation on which the conversion was started.
 TEST_F(DialectConversionTest, MovesRegionsOutOfTheRoot) {
   parse(R"("x.start"() ({ "x.body"() ({ ^0(%i: i32): "x.add"(%i) : (i32) -> () }) : () -> () }) : () -> ())");
   CastingConverter converter;
@@ -1020,7 +1020,7 @@ TEST_F(DialectConversionTest, RefusesOperandsKeptFromAnEarlierCall) {
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_EQ(outline(), "value second");
 
-  // The same applies to the replacement of a value whose users were all erased.
+  // If all users of a value were erased, later patterns can't get the replacement of the value.
   parse(R"(%a = "x.value"() : () -> i32  "x.first"(%a) : (i32) -> ()  "x.second"() : () -> ())");
   Value old = find("value")->getResult(0);
   addConversion(converter, "x.value", "x.new");

@@ -74,7 +74,8 @@ TEST_F(OperationTest, MissingRegionsAreEmptyAndRefuseBlocks) {
   EXPECT_DEATH(missing.emplaceBlock(), "the operation has no such region");
 }
 
-/// Every build checks this. Otherwise two owners would free the same memory, or a loop would never end.
+/// An operation or block with an owner can't be inserted again: two owners would free the same memory, or a
+/// loop would never end. Release builds check this, too.
 TEST_F(OperationTest, OwnedOperationsAndBlocksGetNoSecondOwner) {
   OwnedOperation module = parse(R"(%0:2 = "x.y"() ({ ^0: }) : () -> (i32, i32))");
   Operation *op = find(module.get(), "x.y");

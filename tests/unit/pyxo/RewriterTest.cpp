@@ -200,7 +200,7 @@ TEST_F(RewriterTest, TheInsertionPointOutlivesItsOperation) {
   EXPECT_EQ(outline(), "c newer new");
 }
 
-/// The insertion point that a guard restores stays valid in the same way.
+/// The insertion point that a guard restores is still valid if its operation was erased or moved.
 TEST_F(RewriterTest, GuardsRestoreAValidInsertionPoint) {
   const std::pair<std::function<void()>, const char *> cases[] = {
       {[&] { rewriter.eraseOp(find("b")); }, "a{new c} d"},
