@@ -8,7 +8,7 @@ namespace pyxo {
 using dosk::LogicalResult;
 using dosk::TypeSize;
 
-/// The entries of a specification for the class of a type, in the order of the specification.
+/// The entries of a layout specification for the class of a type, in their order.
 static dosk::SmallVector<DataLayoutEntryInterface, 4> getEntriesFor(DataLayoutSpecInterface spec,
                                                                     TypeID typeClass) {
   dosk::SmallVector<DataLayoutEntryInterface, 4> found;

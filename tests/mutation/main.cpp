@@ -133,7 +133,7 @@ private:
 
   /// Whether the operation contains an empty set of bits, or a string that is printed without quotes but
   /// isn't a keyword. Its text may read back differently, or not at all.
-  static bool holdsWhatNoWordSays(Operation *op) {
+  static bool hasUnquotedText(Operation *op) {
     static constexpr dosk::StringRef names[] = {
         "test.op_with_bit_enum_prop", "test.op_with_bit_enum_prop_named",
         "test.op_with_two_default_bit_enum_props", "test.parse_custom_operation_name_api",
@@ -149,7 +149,7 @@ private:
   }
 
   /// Whether the program contains operations whose text loses something on purpose.
-  static bool saysTooLittle(Operation *program) {
+  static bool losesTextOnPurpose(Operation *program) {
     static constexpr dosk::StringRef names[] = {"test.format_custom_directive_regions",
                                                 "test.format_infer_type_all_types_two_operands",
                                                 "test.format_optional_result_a_op",
@@ -159,7 +159,7 @@ private:
                                                 "test.wrapping_region"};
     bool isFound = false;
     program->walk([&](Operation *op) {
-      isFound |= holdsWhatNoWordSays(op);
+      isFound |= hasUnquotedText(op);
       for (dosk::StringRef name : names)
         isFound |= op->getName().getStringRef() == name;
     });
@@ -210,7 +210,7 @@ private:
   }
 
   static void checkThatNothingIsLost(Operation *program) {
-    if (saysTooLittle(program))
+    if (losesTextOnPurpose(program))
       return;
     if (std::string loss = findLoss(program); !loss.empty()) {
       std::fprintf(stderr, "%s\n", loss.c_str());
