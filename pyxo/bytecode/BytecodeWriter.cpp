@@ -136,6 +136,7 @@ private:
     writeNewAliases();
     valueRecords.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/false));
     valueRecords.writeString(text.str());
+    names.size.fileSize += text.tell();
     if (readBack<Handle>(text.str()) != value)
       fail("the text of ", value, " doesn't read back as the same value");
   }

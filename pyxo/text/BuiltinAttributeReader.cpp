@@ -91,8 +91,11 @@ Attribute readInteger(TextReader &reader, Type expected) {
   unsigned width = type.isIndex() ? 64 : type.getIntOrFloatBitWidth();
   if (!literal.isTooLarge && !literal.isNegative && width - 1 < 64 && literal.magnitude >> (width - 1) == 0)
     return IntegerAttr::get(type, static_cast<int64_t>(literal.magnitude));
-  dosk::APInt value;
-  return getIntegerOfType(reader, start, literal, type, value) ? Attribute() : IntegerAttr::get(type, value);
+  return reader.readStored([&] {
+    dosk::APInt value;
+    return getIntegerOfType(reader, start, literal, type, value) ? Attribute()
+                                                                 : IntegerAttr::get(type, value);
+  });
 }
 
 Attribute readString(TextReader &reader, Type expected) {

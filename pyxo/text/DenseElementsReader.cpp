@@ -174,7 +174,7 @@ ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const Int
   if (width > widestValue)
     return reader.emitError(start, "type ")
            << type << " is too wide for values, which have " << widestValue << " bits at most";
-  if (width > widestUncountedValue && reader.addImpliedSize(width / 8, start))
+  if (width > widestUncountedValue && reader.addStoredSize(width / 8, start))
     return failure();
   return convertToType(literal, type, value)
              ? success()
@@ -187,7 +187,7 @@ Attribute readDenseElements(TextReader &reader, Type type) {
     (void)reader.emitError("expected a tensor or vector of static shape behind the elements");
     return Attribute();
   }
-  return DenseElementsReader(reader, shaped).read();
+  return reader.readStored([&] { return DenseElementsReader(reader, shaped).read(); });
 }
 
 }  // namespace pyxo::detail

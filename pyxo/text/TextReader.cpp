@@ -247,6 +247,15 @@ dosk::ParseResult TextReader::addImpliedSize(uint64_t size, SourcePosition posit
              : dosk::ParseResult(dosk::success());
 }
 
+Attribute TextReader::readStored(dosk::function_ref<Attribute()> read) {
+  uint64_t storedBefore = names->size.storedSize;
+  Attribute attribute = read();
+  if (names->size.storedSize != storedBefore &&
+      !names->storedAttributes.insert(attribute.getAsOpaquePointer()).second)
+    names->size.storedSize = storedBefore;
+  return attribute;
+}
+
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
   // The use of the alias is already a level. It replaces the outermost level of the attribute or type.

@@ -153,6 +153,13 @@ public:
   /// Adds to the size that aliases and counts imply, see ProgramSize. Fails if the program gets too large for
   /// the text.
   dosk::ParseResult addImpliedSize(uint64_t size, SourcePosition position);
+  /// Counts memory that an attribute needs for wide integers. Must be called inside `readStored`.
+  dosk::ParseResult addStoredSize(uint64_t size, SourcePosition position) {
+    names->size.storedSize += size;
+    return addImpliedSize(0, position);
+  }
+  /// Reads an attribute that may contain wide integers, and counts them only if the attribute is new.
+  Attribute readStored(dosk::function_ref<Attribute()> read);
   /// Returns the dialect's handle for a resource. Declares the resource when its key is used for the first
   /// time.
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,

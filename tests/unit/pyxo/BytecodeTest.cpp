@@ -3,6 +3,7 @@
 #include "pyxo/bytecode/AttrOrTypeText.h"
 #include "pyxo/bytecode/Encoding.h"
 #include "pyxo/ir/Nesting.h"
+#include "pyxo/text/Parser.h"
 #include "tests/unit/pyxo/BytecodeProbe.h"
 
 namespace pyxo {
@@ -293,6 +294,15 @@ TEST_F(BytecodeTest, AliasesCountForEachOperationThatSharesThem) {
   };
   EXPECT_EQ(readWithUsers(1), "");
   EXPECT_EQ(readWithUsers(500), "aliases make the program too large for so short a file");
+}
+
+TEST_F(BytecodeTest, WideIntegersCountOnceForAllOperationsThatShareThem) {
+  std::string text;
+  for (int i = 0; i < 2000; ++i)
+    text += "\"a.b\"() {a = 5 : i65536, b = dense<[1, 2]> : tensor<2xi65536>} : () -> ()\n";
+  OwnedOperation program = parseSourceText(&context, "input", text);
+  ASSERT_TRUE(program);
+  EXPECT_EQ(getReadError(write(program.get())), "");
 }
 
 TEST_F(BytecodeTest, NestedRegionsShareTheRemainingBytes) {
