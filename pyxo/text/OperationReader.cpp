@@ -248,6 +248,8 @@ bool OperationReader::canFollowOperation() {
 }
 
 ParseResult OperationReader::reportUnreadText() {
+  if (isNext(TokenKind::OpenString))
+    return reportMissing(TokenKind::String);
   return isMisspelledType() ? reportMisspelledType() : emitError("expected the end of the operation");
 }
 
