@@ -45,8 +45,11 @@ bool isReadableAs(Type type, Attribute attribute) {
 }
 
 bool showsItsType(Attribute attribute) {
-  TypedAttr typed = dyn_cast<TypedAttr>(attribute);
-  return !typed || !isa<NoneType>(typed.getType());
+  if (TypedAttr typed = dyn_cast<TypedAttr>(attribute))
+    return !isa<NoneType>(typed.getType());
+  // The text of a dialect's attribute may end with a string attribute that omits its type.
+  bool isBuiltin = !attribute || attribute.getDialect().getNamespace() == "builtin";
+  return isBuiltin || !printWithoutType(attribute).ends_with('"');
 }
 
 bool hasTypeWithoutParentheses(Attribute attribute) {

@@ -31,8 +31,8 @@ PYXO_EXPORT bool isReadableAs(Type type, Attribute attribute);
 /// For a form that prints a string without its type: the parser then creates an untyped string.
 inline bool isUntyped(StringAttr string) { return !string || isa<NoneType>(string.getType()); }
 
-/// For a form in which ":" follows the attribute. If the attribute omits its type `none`, the parser would
-/// read that ":" as the beginning of the type.
+/// For a form in which ":" follows the attribute. If the attribute, or one that its text ends with, omits
+/// its type `none`, the parser would read that ":" as the beginning of the type.
 PYXO_EXPORT bool showsItsType(Attribute attribute);
 
 /// For a form that prints an attribute with its type. In an operation, the parser reads ": (" behind an

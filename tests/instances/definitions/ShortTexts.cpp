@@ -24,6 +24,13 @@ static const Definitions shortTexts = [] {
       .attribute("b", dialectAttr("terse::NoteAttr"))
       .form("a `,` b attr-dict `to` type(a)");
 
+  // A text that ends in a string, which would take the type behind the ":" for its own.
+  attribute("LabelAttr", "label").parameter("text", "pyxo::StringAttr").blankAfterMnemonic().form("text");
+  op("LabelledType", "labelled_type")
+      .attribute("a", dialectAttr("terse::LabelAttr"))
+      .attribute("b", TypeAttr)
+      .form("a `:` b attr-dict");
+
   op("ReferredLayer", "referred_layer")
       .attribute("a", dialectAttr("terse::ReferredAttr"))
       .form("a attr-dict");
