@@ -50,6 +50,14 @@ bool isLetter(char character) {
   return std::isalpha(static_cast<unsigned char>(character)) || character == '_';
 }
 
+/// Whether the text of a program can have this as one token.
+bool isKeyword(const std::string &text) {
+  return !text.empty() && isLetter(text[0]) && std::all_of(text.begin(), text.end(), [](char character) {
+    return isLetter(character) || std::isdigit(static_cast<unsigned char>(character)) || character == '$' ||
+           character == '.';
+  });
+}
+
 class Reader {
 public:
   Reader(const std::string &text, const DefinitionLocation &location, Problems &problems)
@@ -128,7 +136,7 @@ private:
       return {Kind::NoSpace};
     }
     std::string literal = text.substr(start, end - start);
-    bool isKnown = !literal.empty() && isLetter(literal[0]);
+    bool isKnown = isKeyword(literal);
     std::string choices;
     for (const char *known : punctuation) {
       isKnown |= literal == known;
@@ -149,7 +157,8 @@ private:
                     [](const FormElement &element) { return element.isLayout(); }))
       fail("the optional part has no elements; add some");
     expect(')');
-    expect('?');
+    if (!consume('?'))
+      fail("\"?\" is missing after `(...)`; only elements such as type(x) do without it");
     if (consume(':')) {
       expect('(');
       group.otherwise = readElements(")");
