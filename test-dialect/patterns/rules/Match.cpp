@@ -292,14 +292,18 @@ Argument from(Source source) {
   return {1, std::move(test), [=](NameSizes &names, bool) { source.addNames(names); }};
 }
 
+thread_local const std::source_location *checkedRule = nullptr;
+
 void refuseRule(StringRef subject, const std::string &mistake) {
-  dosk::report_fatal_error("rewrite rules: '" + subject.str() + "' " + mistake, false);
+  std::string place;
+  if (checkedRule)
+    place = " in " + std::string(checkedRule->file_name()) + ":" + std::to_string(checkedRule->line());
+  dosk::report_fatal_error("rewrite rule" + place + ": '" + subject.str() + "' " + mistake, false);
 }
 
-Source::Source(OperationClass operationClass, std::vector<Argument> arguments)
-    : operationClass(operationClass), arguments(std::move(arguments)) {
+void Source::check() const {
   size_t groups = 0;
-  for (const Argument &argument : this->arguments) {
+  for (const Argument &argument : arguments) {
     groups += argument.groups;
     if (!argument.attributeName.empty())
       operationClass.requireAttribute(argument.attributeName);
@@ -309,6 +313,7 @@ Source::Source(OperationClass operationClass, std::vector<Argument> arguments)
 }
 
 void Source::addNames(NameSizes &names) const {
+  check();
   size_t group = 0;
   for (const Argument &argument : arguments) {
     if (argument.addNames)

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <source_location>
 
 #include "pyxo/classes/OperationBuilding.h"
 #include "pyxo/rewrite/PatternRewriter.h"
@@ -160,6 +161,8 @@ Argument definedBy(const char *name, std::function<bool(Match &, pyxo::Operation
 /// Matches a property that is not an attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
+/// The place of the rule that this thread is checking, for messages. Null outside of `Rule::named`.
+extern thread_local const std::source_location *checkedRule;
 /// Ends the process because a rule is wrong. `subject` is the name of a rule or of an operation.
 [[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);
 
@@ -167,12 +170,16 @@ Argument property(const char *name, const char *summary, std::function<bool(pyxo
 /// exist. Arguments for the last operands can be left out.
 class Source {
 public:
-  Source(OperationClass operationClass, std::vector<Argument> arguments);
+  Source(OperationClass operationClass, std::vector<Argument> arguments)
+      : operationClass(operationClass), arguments(std::move(arguments)) {}
   const OperationClass &getClass() const { return operationClass; }
   bool matches(Match &match, pyxo::Operation *op, unsigned depth = 0) const;
+  /// Refuses arguments that the operation doesn't have, and adds the names of the others.
   void addNames(NameSizes &names) const;
 
 private:
+  void check() const;
+
   OperationClass operationClass;
   std::vector<Argument> arguments;
 };

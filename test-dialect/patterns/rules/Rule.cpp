@@ -324,10 +324,12 @@ private:
 
 }  // namespace
 
-NamedRule Rule::named(const char *name) && {
+NamedRule Rule::named(const char *name, std::source_location location) && {
+  checkedRule = &location;
   if (replacements.empty())
     refuseRule(name, "has no 'becomes'");
   check();
+  checkedRule = nullptr;
   return {name, std::make_shared<const Rule>(std::move(*this))};
 }
 

@@ -133,8 +133,8 @@ public:
     return std::move(*this);
   }
   Rule &&benefit(unsigned value) &&;
-  /// Ends the rule. The name is the class name that the pattern reports.
-  NamedRule named(const char *name) &&;
+  /// Ends and checks the rule. The name is the class name that the pattern reports.
+  NamedRule named(const char *name, std::source_location location = std::source_location::current()) &&;
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }

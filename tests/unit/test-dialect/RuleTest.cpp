@@ -15,7 +15,7 @@ void finish(Rule rule) { std::move(rule).named("Rule"); }
 
 /// Each wrong rule is refused when it is defined, even if no operation ever matches it.
 TEST(RuleDeathTest, RefusesWrongRules) {
-  EXPECT_DEATH(finish(match<OpD>("x")), "'Rule' has no 'becomes'");
+  EXPECT_DEATH(finish(match<OpD>("x")), "RuleTest.cpp:[0-9]+: 'Rule' has no 'becomes'");
 
   // Names.
   EXPECT_DEATH(finish(match<OpD>("x").becomes("y")), "'y' stands for nothing");
@@ -32,7 +32,8 @@ TEST(RuleDeathTest, RefusesWrongRules) {
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x"))), "'test.op_b' needs the attribute 'attr'");
 
   // Operands.
-  EXPECT_DEATH(finish(match<OpD>("x", "y").becomes("x")), "'test.op_d' takes fewer operands");
+  EXPECT_DEATH(finish(match<OpD>("x", "y").becomes("x")),
+               "RuleTest.cpp:[0-9]+: 'test.op_d' takes fewer operands");
   EXPECT_DEATH(finish(match<OpN>(group({"x", "y"}), "z").becomes("x")),
                "'group' tests several operands where the operation has one");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpE>("x", "x"))), "'test.op_e' needs 1 operand, not 2");
