@@ -24,7 +24,8 @@ void StorageUniquer::Table::grow() {
 }
 
 void StorageUniquer::reportUnknownClass() {
-  dosk::report_fatal_error("using an attribute or type class whose dialect is not loaded in this context");
+  dosk::report_fatal_error(
+      "using an attribute or type class that no loaded dialect has added by addAttributes or addTypes");
 }
 
 void StorageUniquer::addTable(TypeID id, DestroyFn destroy) {

@@ -36,7 +36,8 @@ template <class Handle>
 const AbstractClass<Handle> &AbstractClass<Handle>::lookup(TypeID typeID, PYXOContext *context) {
   if (AbstractClass *record = lookupMutable(typeID, context))
     return *record;
-  dosk::report_fatal_error("using an attribute or type class whose dialect is not loaded in this context");
+  dosk::report_fatal_error(
+      "using an attribute or type class that no loaded dialect has added by addAttributes or addTypes");
 }
 
 template <class Handle>

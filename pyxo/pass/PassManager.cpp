@@ -10,7 +10,8 @@ PassManager::PassManager(dosk::StringRef rootName) : rootName(rootName) {}
 
 void PassManager::addPass(std::unique_ptr<Pass> pass) {
   if (!pass)
-    dosk::report_fatal_error("adding a pass that isn't there: has somebody registered its argument?");
+    dosk::report_fatal_error(
+        "adding a null pass: createRegisteredPass returns null for a name that no registered pass has");
   std::vector<std::string> anchors;
   if (!pass->canScheduleOn(rootName) && !pass->getOpName().empty())
     anchors.push_back(pass->getOpName());

@@ -147,7 +147,7 @@ TEST_F(PassManagerTest, RefusesWrongPipelines) {
 
 TEST_F(PassManagerTest, ExplainsWhyAPassIsMissing) {
   PassManager passes;
-  EXPECT_DEATH(passes.addPass(createRegisteredPass("unheard-of")), "has somebody registered its argument");
+  EXPECT_DEATH(passes.addPass(createRegisteredPass("unheard-of")), "adding a null pass");
 }
 
 TEST_F(PassManagerTest, RefusesPassesWithoutArgumentOrWithDuplicateOptions) {

@@ -216,7 +216,7 @@ TEST(UniquingTest, ThreadsGetTheSameAttributes) {
 
 TEST(UniquingTest, AttributesOfUnregisteredClassesEndTheProcess) {
   PYXOContext context;
-  EXPECT_DEATH(CountedAttr::get(&context, Counted(1)), "dialect is not loaded");
+  EXPECT_DEATH(CountedAttr::get(&context, Counted(1)), "no loaded dialect has added");
 }
 
 }  // namespace
