@@ -49,7 +49,7 @@ private:
     next = memory + size;
     left -= gap + size;
     ++made;
-    place = static_cast<uint32_t>((memory - reinterpret_cast<char *>(chunk)) / unit);
+    place = static_cast<uint32_t>(static_cast<size_t>(memory - reinterpret_cast<char *>(chunk)) / unit);
     return memory;
   }
   static char *allocateAlone(size_t size, uint32_t &place);
