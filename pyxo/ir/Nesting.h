@@ -4,7 +4,8 @@ namespace pyxo::detail {
 
 /// The maximum nesting depth of regions, and also of attributes and types. Within this limit, a program can
 /// be written and read in every format, and recursive functions don't exhaust the stack. The verifier rejects
-/// deeper programs, no matter how they were created.
+/// deeper programs, no matter how they were created. There is one exception: a type becomes deeper when a
+/// recursive type inside it gets its body later. Printers and writers report such types.
 constexpr unsigned deepestNesting = 256;
 /// The limit for readers and printers. It is higher by one, since they also count the module around a text
 /// and the dictionary around an operation's attributes.

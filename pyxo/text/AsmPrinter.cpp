@@ -105,6 +105,11 @@ void AsmPrinter::printTypeAnew(Type type) {
   type.getDialect().printType(type, printer);
 }
 
+void DialectAsmPrinter::printBareType(Type type) {
+  if (WrittenAttrOrType written(writer); written)
+    type.getDialect().printType(type, *this);
+}
+
 void AsmPrinter::printAttribute(Attribute attribute) {
   if (succeeded(printAlias(attribute)))
     return;

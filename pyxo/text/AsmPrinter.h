@@ -99,6 +99,9 @@ private:
 class PYXO_EXPORT DialectAsmPrinter : public AsmPrinter {
 public:
   using AsmPrinter::AsmPrinter;
+
+  /// Prints a type inside another type of its dialect, without the prefix of the dialect.
+  void printBareType(Type type);
 };
 
 namespace detail {

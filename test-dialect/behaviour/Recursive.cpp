@@ -58,7 +58,7 @@ void TestRecursiveType::print(DialectAsmPrinter &printer) const {
     if (!body || body.getDialect().getNamespace() != TestDialect::getDialectNamespace())
       printer << body;
     else
-      body.getDialect().printType(body, printer);
+      printer.printBareType(body);
   });
 }
 

@@ -1,6 +1,7 @@
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
 #include "pyxo/ir/BuiltinOps.h"
+#include "pyxo/ir/Nesting.h"
 #include "pyxo/rewrite/StructuralConversions.h"
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/behaviour/Recursive.h"
@@ -86,6 +87,9 @@ private:
     for (Type outer : underWay)
       if (outer == type)
         return SimpleAType::get(type.getContext());
+    // The verifier accepts recursive types that became too deep later, see `deepestNesting`.
+    if (underWay.size() == pyxo::detail::deepestNesting)
+      return Type();
     underWay.push_back(type);
     auto converted = TestRecursiveType::get(type.getContext(), convertedName);
     Type body = type.getBody() ? convertType(type.getBody()) : Type();

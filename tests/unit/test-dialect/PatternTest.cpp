@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "dosk/Stream.h"
+#include "pyxo/ir/Builders.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/pass/PassManager.h"
 #include "pyxo/rewrite/PatternRewriter.h"
 #include "pyxo/text/Parser.h"
 #include "test-dialect/TestDialect.h"
+#include "test-dialect/behaviour/Recursive.h"
 #include "test-dialect/patterns/Passes.h"
 
 using namespace pyxo;
@@ -271,6 +273,27 @@ TEST_F(PatternTest, StopBeforeCopiesOfCopiesGrowWithoutBounds) {
       EXPECT_LT(size, 5000u);
     }
   }
+}
+
+/// Without a limit, converting the type would exhaust the stack.
+TEST_F(PatternTest, TooDeepRecursiveTypesAreNotConverted) {
+  test::registerPatternsTestPass();
+  auto outermost = test::TestRecursiveType::get(&context, "0");
+  test::TestRecursiveType type = outermost;
+  for (int i = 1; i < 100'000; ++i) {
+    auto body = test::TestRecursiveType::get(&context, std::to_string(i));
+    EXPECT_TRUE(dosk::succeeded(type.setBody(body)));
+    type = body;
+  }
+  EXPECT_TRUE(dosk::succeeded(type.setBody(IndexType::get(&context))));
+  OwnedOperation module = parseSourceText(&context, "input", "");
+  OpBuilder builder(&context);
+  builder.setInsertionPointToEnd(&module->getRegion(0).front());
+  builder.create(builder.getUnknownLoc(), "test.type_producer", ValueRange(), TypeRange(Type(outermost)));
+  PassManager passes;
+  ASSERT_TRUE(succeeded(
+      passes.addPipeline("test-legalize-type-conversion", [](dosk::StringRef) { return dosk::failure(); })));
+  EXPECT_TRUE(failed(passes.run(module.get())));
 }
 
 }  // namespace

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/dialects/dlti/DLTIDialect.h"
 #include "pyxo/interfaces/DataLayout.h"
 #include "pyxo/interfaces/PointerElementTypeInterface.h"
 #include "pyxo/ir/Builders.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/TypeTraits.h"
+#include "pyxo/text/Printer.h"
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/behaviour/Recursive.h"
 #include "test-dialect/behaviour/TestTraits.h"
@@ -57,6 +59,37 @@ TEST_F(TypeTest, ABodyIsSetOnce) {
   EXPECT_EQ(TestRecursiveType::get(&context, "a").getBody(), type);
   EXPECT_FALSE(alias.getBody());
   EXPECT_TRUE(type.hasTrait<TypeTrait::IsMutable>());
+}
+
+TEST_F(TypeTest, RecursiveTypesThatBecomeTooDeepAreRefusedWhenWritten) {
+  auto writeChain = [&]<class RecursiveType>(RecursiveType, const std::string &prefix, size_t length) {
+    auto outermost = RecursiveType::get(&context, prefix + "0");
+    // Exists before the types inside it get their bodies, so it doesn't count their levels.
+    Type holder = TupleType::get(&context, {Type(outermost)});
+    RecursiveType type = outermost;
+    for (size_t i = 1; i < length; ++i) {
+      auto body = RecursiveType::get(&context, prefix + std::to_string(i));
+      EXPECT_TRUE(succeeded(type.setBody(body)));
+      type = body;
+    }
+    EXPECT_TRUE(succeeded(type.setBody(TestI32Type::get(&context))));
+    OwnedOperation op(OpBuilder(&context).create(location, "test.op", ValueRange(), TypeRange(holder)));
+    std::string text, bytecode;
+    dosk::raw_string_ostream textStream(text), bytecodeStream(bytecode);
+    printOperation(op.get(), textStream, PrintOptions());
+    return succeeded(writeBytecode(op.get(), bytecodeStream));
+  };
+  context.allowUnregisteredDialects();
+  EXPECT_TRUE(writeChain(TestRecursiveType(), "short", 200));
+  EXPECT_TRUE(writeChain(TestRecursiveAliasType(), "short", 200));
+  EXPECT_EQ(takeMessages(), Messages());
+  // Without a limit, these types would exhaust the stack.
+  const Messages refusals = {"'test.op' op has an attribute or type that is too large to be printed",
+                             "can't be written as bytecode: it has an attribute or type that is too large"};
+  EXPECT_FALSE(writeChain(TestRecursiveType(), "long", 100'000));
+  EXPECT_EQ(takeMessages(), refusals);
+  EXPECT_FALSE(writeChain(TestRecursiveAliasType(), "long", 100'000));
+  EXPECT_EQ(takeMessages(), refusals);
 }
 
 TEST_F(TypeTest, BaseMethodsWorkThroughDerivedInterfaces) {
