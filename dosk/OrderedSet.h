@@ -45,6 +45,8 @@ public:
   const_iterator end() const { return entries.end(); }
   const Entry &front() const { return entries.front(); }
   const Entry &back() const { return entries.back(); }
+  /// Moves the entries out of a table that isn't needed any more.
+  std::vector<Entry> takeEntries() && { return std::move(entries); }
 
 protected:
   /// The position of a key's entry; the number of entries if there is none.

@@ -92,10 +92,7 @@ private:
     dosk::SmallVector<Type, 1> types;
 
     /// Whether `readPlainOperations` can read operations of this shape.
-    bool isPlain() const {
-      return !hasProperties && !properties && successors == 0 && regions == 0 &&
-             operands <= mostPlainOperands && results <= mostSharedResults;
-    }
+    bool isPlain = false;
   };
   /// The size of an array on the stack. Operations with more operands are read by `readOperation`.
   static constexpr uint32_t mostPlainOperands = 8;
@@ -327,6 +324,8 @@ private:
         return failure();
       if (results <= mostSharedResults && !readTypes(cursor, shape.results, shape.types))
         return fail("the result types of an operation", cursor);
+      shape.isPlain = !shape.hasProperties && !shape.properties && successors == 0 && regions == 0 &&
+                      operands <= mostPlainOperands && results <= mostSharedResults;
       shapes.push_back(std::move(shape));
     }
     return success();
@@ -395,7 +394,7 @@ private:
     for (size_t made = 0; made < count; ++made) {
       size_t shapeNumber;
       std::optional<Location> location;
-      if (!next.readIndex(shapes.size(), shapeNumber) || !shapes[shapeNumber].isPlain())
+      if (!next.readIndex(shapes.size(), shapeNumber) || !shapes[shapeNumber].isPlain)
         return made;
       const Shape &shape = shapes[shapeNumber];
       for (uint32_t i = 0; i < shape.operands; ++i) {

@@ -359,6 +359,9 @@ void Operation::copyProperties(PropertyRef source) {
 // Walking.
 
 WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkResult(Operation *)> callback) {
+  // Most operations have no regions, so they need no list of holders.
+  if (numRegions == 0)
+    return callback(this) == WalkResult::Interrupt ? WalkResult::Interrupt : WalkResult::Advance;
   // Walks without recursion, so that no nesting depth can exhaust the stack. A holder stores what remains to
   // be visited inside an operation. It advances before the callback runs, since the callback may erase the
   // operation.

@@ -141,7 +141,8 @@ public:
     repetitions += previous != nullptr;
     current = op;
     if (failed(verifyParts(op)) || (hasDeepNesting && failed(verifyDepth(op))) ||
-        failed(verifyRegistration(op)) || failed(verifyDialectAttributes(op)))
+        failed(verifyRegistration(op)) ||
+        (!plainAttributes.contains(op->getDiscardableAttrDictionary()) && failed(verifyDialectAttributes(op))))
       return failure();
     if (!op->isRegistered())
       return op->getNumRegions() == 0 ? success() : verifyRegions(op);
@@ -215,10 +216,9 @@ private:
   }
 
   /// If the name of a discardable attribute has the prefix of a dialect, this dialect checks the attribute.
-  LogicalResult verifyDialectAttributes(Operation *op) {
+  /// Few operations need this, and `verify` is faster if it doesn't contain this code.
+  [[gnu::noinline]] LogicalResult verifyDialectAttributes(Operation *op) {
     DictionaryAttr attributes = op->getDiscardableAttrDictionary();
-    if (plainAttributes.contains(attributes))
-      return success();
     auto isAccepted = [&](NamedAttribute attribute) {
       dosk::StringRef name = attribute.getName().getValue();
       size_t dot = name.find('.');

@@ -99,7 +99,7 @@ void ChangeLog::erase(Operation *op) {
   Change &change = add(Kind::Erased, op);
   change.block = op->getBlock();
   change.before = op->getNextNode();
-  visit(op, [&](Operation *nested) {
+  op->walk([&](Operation *nested) {
     records.insert(nested, {changes.size(), 0}).first->isErased = true;
     if (!change.references && (nested->getNumOperands() != 0 || nested->hasSuccessors()))
       change.references = std::make_unique<References>();
@@ -118,7 +118,7 @@ void ChangeLog::erase(Operation *op) {
 
 void ChangeLog::restoreReferences(const Change &change) {
   size_t operands = 0, successors = 0;
-  visit(change.op, [&](Operation *nested) {
+  change.op->walk([&](Operation *nested) {
     records.find(nested)->isErased = false;
     for (OpOperand &operand : nested->getOpOperands())
       if (Value value = change.references->operands[operands++])
@@ -241,7 +241,7 @@ void ChangeLog::undo(size_t start) {
     undo(changes.back());
     changes.pop_back();
   }
-  auto forget = [&](Operation *op) { visit(op, [&](Operation *nested) { records.erase(nested); }); };
+  auto forget = [&](Operation *op) { op->walk([&](Operation *nested) { records.erase(nested); }); };
   for (Operation *op : unmadeOperations)
     forget(op);
   for (Block *block : unmadeBlocks)
@@ -273,16 +273,17 @@ void ChangeLog::commit() {
 // Questions.
 
 bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
-  if (isErased(op) || !op->getBlock())
+  if (!op->getBlock())
     return false;
-  while (op != root && op->getParentOp())
-    op = op->getParentOp();
-  return op != root && op->getParentRegion() != &detached.blocks;
+  const Operation *outermost = op;
+  while (outermost != root && outermost->getParentOp())
+    outermost = outermost->getParentOp();
+  // Checked last, because it needs a look-up and most operations are inside.
+  return outermost != root && outermost->getParentRegion() != &detached.blocks && !isErased(op);
 }
 
 bool ChangeLog::hasChanges(size_t start) const {
-  for (size_t i = start; i < changes.size(); ++i) {
-    const Change &change = changes[i];
+  for (const Change &change : getChanges(start, changes.size())) {
     bool isNone = change.kind == Kind::Replacement ||
                   (change.kind == Kind::Saved && change.saved->isUnchanged()) ||
                   (change.op && !records.find(change.op));
@@ -294,8 +295,7 @@ bool ChangeLog::hasChanges(size_t start) const {
 
 bool ChangeLog::checkSoundness(size_t start) const {
   bool isRefused = false;
-  for (size_t i = start; i < changes.size(); ++i) {
-    const Change &change = changes[i];
+  for (const Change &change : getChanges(start, changes.size())) {
     if (change.kind == Kind::Saved && change.saved->hasLostArguments())
       dosk::report_fatal_error("a pattern erased an argument in '" +
                                change.op->getName().getStringRef().str() +
@@ -308,9 +308,9 @@ bool ChangeLog::checkSoundness(size_t start) const {
 
 dosk::SetVector<Operation *> ChangeLog::getWithNewSuccessors(size_t start, size_t end) const {
   dosk::SetVector<Operation *> redirected;
-  for (size_t i = start; i < end; ++i)
-    if (changes[i].kind == Kind::Saved && !isErased(changes[i].op) && !changes[i].saved->hasSameSuccessors())
-      redirected.insert(changes[i].op);
+  for (const Change &change : getChanges(start, end))
+    if (change.kind == Kind::Saved && !isErased(change.op) && !change.saved->hasSameSuccessors())
+      redirected.insert(change.op);
   return redirected;
 }
 
@@ -319,14 +319,13 @@ dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation
   auto isMeant = [&](Operation *op) { return root ? isOutside(op, root) : !isErased(op); };
   auto addMade = [&](Operation *op) {
     if (isMeant(op))
-      visit<WalkOrder::PreOrder>(op, [&](Operation *nested) {
+      op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
         // What has only moved into a new operation or block is no product.
         if (root || isMadeSince(nested, start))
           products.insert(nested);
       });
   };
-  for (size_t i = start; i < changes.size(); ++i) {
-    const Change &change = changes[i];
+  for (const Change &change : getChanges(start, changes.size())) {
     if (change.kind == Kind::Made)
       addMade(change.op);
     else if (change.kind == Kind::MadeBlock && !change.wasEmpty)

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <deque>
 #include <memory>
+#include <ranges>
 #include <vector>
 
 #include "dosk/OrderedSet.h"
@@ -190,16 +191,13 @@ private:
     change.op = op;
     return change;
   }
-  /// A walk that costs nothing where an operation holds no others, as most do.
-  template <WalkOrder order = WalkOrder::PostOrder, class Callback>
-  static void visit(Operation *op, Callback callback) {
-    if (op->getNumRegions() == 0)
-      callback(op);
-    else
-      op->walk<order>(callback);
+  /// The changes between two sizes of the log.
+  auto getChanges(size_t start, size_t end) const {
+    return std::ranges::subrange(changes.begin() + static_cast<std::ptrdiff_t>(start),
+                                 changes.begin() + static_cast<std::ptrdiff_t>(end));
   }
   void addRecord(Operation *op) {
-    visit(op, [&](Operation *nested) { records.insert(nested, {changes.size(), 0}); });
+    op->walk([&](Operation *nested) { records.insert(nested, {changes.size(), 0}); });
   }
   bool isMadeSince(const Operation *op, size_t start) const {
     const Record *life = records.find(op);

@@ -118,13 +118,16 @@ bool ConversionDriver::legalize(Operation *op, Legality legality) {
   }
 }
 
+static bool mayFold(Operation *op) { return op->isRegistered() && !op->getName().getFacts().isConstantLike; }
+
 bool ConversionDriver::beginNextStep(Attempt &attempt) {
   dosk::ArrayRef<const RewritePattern *> candidates = patterns.getPatternsFor(attempt.op->getName());
   while (!isStopped() && attempt.stepCount < candidates.size() + 2) {
     size_t number = attempt.stepCount++;
     bool isFold = number == 0 || number > candidates.size();
-    if (isFold && config.foldingMode != (number == 0 ? DialectConversionFoldingMode::BeforePatterns
-                                                     : DialectConversionFoldingMode::AfterPatterns))
+    if (isFold && (!mayFold(attempt.op) ||
+                   config.foldingMode != (number == 0 ? DialectConversionFoldingMode::BeforePatterns
+                                                      : DialectConversionFoldingMode::AfterPatterns)))
       continue;
     const RewritePattern *pattern = isFold ? nullptr : candidates[number - 1];
     if (pattern && !pattern->hasBoundedRewriteRecursion()) {
@@ -135,7 +138,7 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
     Step &step = attempt.step.emplace(Step{pattern, log.size(), pattern ? ++turns : turns});
     if (pattern ? applyPattern(attempt.op, *pattern) : fold(attempt.op)) {
       step.end = log.size();
-      step.products = log.getNewOrModified(step.start);
+      step.products = log.getNewOrModified(step.start).takeEntries();
       return true;
     }
     undo(step);
@@ -144,8 +147,6 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
 }
 
 bool ConversionDriver::fold(Operation *op) {
-  if (!op->isRegistered() || op->getName().getFacts().isConstantLike)
-    return false;
   size_t start = log.size();
   const SavedOperation &saved = log.save(op);
   dosk::SmallVector<OpFoldResult, 4> answers;

@@ -56,7 +56,7 @@ private:
     /// The size of the log before the step, how many patterns had been applied, and the size of the log after
     /// it.
     size_t start, turn, end = 0;
-    dosk::SetVector<Operation *> products = {};
+    std::vector<Operation *> products = {};
     size_t nextProduct = 0;
     /// Products that are still illegal, but are used by others, whose conversion may erase them.
     dosk::SmallVector<Operation *, 1> unconverted = {};

@@ -30,8 +30,9 @@ constexpr unsigned manyNeighbours = 16;
 bool hasManyNeighbours(Operation *op) {
   size_t count = op->getNumOperands();
   for (OpResult result : op->getResults())
-    for (auto use = result.getUses().begin(); use != result.getUses().end() && count <= manyNeighbours; ++use)
-      ++count;
+    for ([[maybe_unused]] OpOperand &use : result.getUses())
+      if (++count > manyNeighbours)
+        return true;
   return count > manyNeighbours;
 }
 
@@ -160,10 +161,13 @@ private:
   /// it. Many uses: where each operation of a chain is replaced by its operand, uses would move along the
   /// whole chain if the driver began at the end.
   bool waitsForProducers(Operation *op) {
-    return hasManyNeighbours(op) && std::ranges::any_of(op->getOperands(), [&](Value operand) {
-             Operation *producer = operand ? operand.getDefiningOp() : nullptr;
-             return producer && (worklist.contains(producer) || modified.contains(producer));
-           });
+    if (op->getNumOperands() == 0)
+      return false;
+    auto isToBeVisited = [&](Value operand) {
+      Operation *producer = operand ? operand.getDefiningOp() : nullptr;
+      return producer && (worklist.contains(producer) || modified.contains(producer));
+    };
+    return hasManyNeighbours(op) && std::ranges::any_of(op->getOperands(), isToBeVisited);
   }
 
   void visit(Operation *op) {
@@ -253,12 +257,15 @@ private:
       add(nested);
     });
   }
-  /// The operations that made the operands of an erased operation may be dead now.
+  /// Adds the operations that made the operands of an erased operation, because they may be dead now. Skips
+  /// constants that still have another user: nothing changes for them.
   void addProducers(Operation *op) {
     op->walk([&](Operation *nested) {
-      for (Value operand : nested->getOperands())
-        if (Operation *producer = operand ? operand.getDefiningOp() : nullptr)
+      for (Value operand : nested->getOperands()) {
+        Operation *producer = operand ? operand.getDefiningOp() : nullptr;
+        if (producer && (!isConstantLike(producer) || *operand.getUsers().begin() == nested))
           add(producer);
+      }
     });
   }
   void dequeue(Operation *op) {

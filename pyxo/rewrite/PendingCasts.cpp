@@ -376,8 +376,8 @@ void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
 
 // Keeping track of them.
 
-std::vector<Operation *> PendingCasts::getMade(size_t start, size_t end) const {
-  std::vector<Operation *> casts;
+dosk::SmallVector<Operation *, 4> PendingCasts::getMade(size_t start, size_t end) const {
+  dosk::SmallVector<Operation *, 4> casts;
   for (size_t i = made.size(); i-- > 0 && made[i].change >= start;)
     if (made[i].change < end)
       casts.push_back(made[i].cast);

@@ -76,7 +76,7 @@ public:
   /// The operands of a pending cast, with the latest values in place of stand-ins.
   Values getInputs(Operation *cast) const;
   /// The pending casts that were made between two sizes of the log.
-  std::vector<Operation *> getMade(size_t start, size_t end) const;
+  dosk::SmallVector<Operation *, 4> getMade(size_t start, size_t end) const;
   void forgetUndone();
 
 private:

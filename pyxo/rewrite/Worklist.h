@@ -10,7 +10,8 @@ namespace pyxo::detail {
 /// Operations that wait for a visit, each at most once. The last one added comes first.
 class Worklist {
 public:
-  bool contains(const Operation *op) { return places[op] != 0; }
+  // Some lists are usually empty, so the look-up is rarely needed.
+  bool contains(const Operation *op) { return !operations.empty() && places[op] != 0; }
   void push(Operation *op) {
     uint32_t &place = places[op];
     if (place != 0)
@@ -38,6 +39,8 @@ public:
         places[operations[i]] = i + 1;
   }
   void remove(const Operation *op) {
+    if (operations.empty())
+      return;
     uint32_t &place = places[op];
     if (place != 0)
       operations[place - 1] = nullptr;
