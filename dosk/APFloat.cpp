@@ -131,8 +131,8 @@ APFloat APFloat::fromNative(const fltSemantics &semantics, long double value) {
   // The number in units of its last place. `llrint` rounds half to even, the default rounding mode.
   auto units = static_cast<uint64_t>(
       std::llrint(std::ldexp(magnitude, static_cast<int>(semantics.fractionBits) - exponent)));
-  // If the fraction overflows, the addition increments the exponent. The leading one of normal numbers does
-  // the same.
+  // The exponent is one too low at first. For a normal number, the leading 1 bit of `units` increments it. If
+  // `units` was rounded up to the next power of two, that increments it once more.
   uint64_t bits = (static_cast<uint64_t>(exponent + bias - 1) << semantics.fractionBits) + units;
   result.low = sign | std::min(bits, infinity);
   return result;
@@ -163,7 +163,7 @@ long double readForRounding(const std::string &text) {
 /// Rounds to a format that C++ has a type for. Returns false if the text is no decimal number.
 template <class Native>
 bool readNative(StringRef text, Native &value) {
-  // Neither infinity nor NaN has digits.
+  // `from_chars` would also accept "inf" and "nan".
   if (text.find_first_not_of("0123456789.eE+-") != StringRef::npos)
     return false;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
@@ -198,7 +198,8 @@ bool APFloat::fromText(const fltSemantics &semantics, StringRef text, APFloat &v
   value = fromDouble(semantics, number);
   if (semantics.bits == 64 || number == 0)
     return true;
-  // Rounding twice gives a wrong result only if the first step ended in the middle between two neighbours.
+  // The number was rounded twice. This is only wrong if the first result is exactly in the middle between two
+  // numbers of the format.
   if (fromDouble(semantics, std::nextafter(number, -INFINITY)) !=
       fromDouble(semantics, std::nextafter(number, INFINITY)))
     value = fromNative(semantics, readForRounding(text));

@@ -12,7 +12,7 @@ namespace dosk {
 struct fltSemantics {
   unsigned bits;
   unsigned exponentBits;
-  /// Without the leading one: only the 80-bit format stores it.
+  /// Without the leading 1 bit, which only the 80-bit format stores.
   unsigned fractionBits;
   bool hasExplicitOne;
 };
@@ -35,7 +35,7 @@ public:
   /// Positive zero.
   explicit APFloat(const fltSemantics &semantics) : semantics(&semantics) {}
   APFloat(const fltSemantics &semantics, const APInt &bits);
-  /// The nearest number of the format.
+  /// Rounds to the nearest number of the format.
   static APFloat fromDouble(const fltSemantics &semantics, double value) {
     return APFloat(value).convert(semantics);
   }
@@ -47,7 +47,7 @@ public:
   /// Keeps every bit of a double, also those of a signalling NaN.
   double convertToDouble() const;
   float convertToFloat() const;
-  /// The nearest number of another format.
+  /// Rounds to the nearest number of another format.
   APFloat convert(const fltSemantics &target) const {
     return &target == semantics ? *this : fromNative(target, toNative());
   }

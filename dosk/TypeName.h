@@ -13,8 +13,8 @@ template <class T>
 constexpr std::string_view getSignature() {
   return __PRETTY_FUNCTION__;
 }
-// The text before and after the name is the same for every class. It is measured once here, since this header
-// is used for thousands of names in every file.
+// The lengths of the text before and after the name. They are the same for every class, and are computed only
+// once, since this header is used for thousands of names in every file.
 constexpr size_t signaturePrefix = getSignature<int>().find("int");
 constexpr size_t signatureSuffix = getSignature<int>().size() - signaturePrefix - 3;
 
