@@ -267,7 +267,7 @@ private:
     const AttrOrTypeParameter *parameter;
     const FormElement *directive = nullptr;
   };
-  /// An empty list means all parameters, except for the attribute's type, which follows the text.
+  /// The parameters in `struct` or `params`. An empty list means all, except for the attribute's type.
   std::vector<Entry> listEntries(const FormElement &list) const {
     std::vector<Entry> result;
     for (const FormElement &element : list.elements)
@@ -555,7 +555,7 @@ private:
       emitWrites(part.elements);
       flush();
     });
-    // The second branch has the same blank before it as the first one, unlike in the forms of operations.
+    // Both branches have the same blank before them, unlike in the forms of operations.
     if (part.otherwise.empty())
       return;
     blanks = before;

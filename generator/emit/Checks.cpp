@@ -498,8 +498,8 @@ private:
              "a keyword before it");
   }
 
-  /// An optional part can't end with an opening bracket. No blank follows such a bracket, but the next
-  /// element has the same blank before it whether the part is printed or not.
+  /// An optional part can't end with an opening bracket. The next element would need no blank after the
+  /// bracket, but one if the part is absent. Generated printers don't make this distinction.
   void checkEndOfBranch(const std::vector<FormElement> &elements) {
     auto last = std::find_if(elements.rbegin(), elements.rend(),
                              [&](const FormElement &element) { return !isImplied(facts, element); });

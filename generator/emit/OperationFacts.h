@@ -64,7 +64,7 @@ public:
   /// The index of the attribute in `sortedAttributes`.
   size_t sortedPosition(AttributeNumber number) const;
 
-  /// Whether the group is a single value that has the same index in every operation.
+  /// Whether the group has exactly one value, with the same index in every operation of the class.
   bool hasFixedPlace(const std::vector<OperationDefinition::ValueGroup> &groups, size_t number) const;
 
 private:

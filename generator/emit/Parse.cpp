@@ -466,7 +466,7 @@ private:
   SourceWriter &out;
   std::vector<std::string> pendingReads;
   WrittenTypes typed;
-  /// In an optional part, only the first element may be missing.
+  /// Whether the current element is in an optional part, where only the first element may be missing.
   bool isInOptionalPart = false;
   unsigned clauseSets = 0;
 };

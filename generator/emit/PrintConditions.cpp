@@ -73,8 +73,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   }
 }
 
-/// `isColonNext`: whether a ":" may follow the elements. Returns whether the text from the first element on
-/// may begin with a ":".
+/// Adds the elements that may be followed by a ":" to `found`. `isColonNext` says whether the text behind all
+/// elements may begin with a ":". Returns the same for the text that begins with the first element.
 static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
                             bool isColonNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {

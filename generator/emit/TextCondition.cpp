@@ -43,9 +43,9 @@ private:
   struct Piece {
     FormReference subject;
     bool isType;
-    /// For each place in the form that writes the part: when this place is printed.
+    /// For each place in the form that writes the part: the conditions under which this place is printed.
     std::vector<Path> places;
-    /// When the text can leave out the part. Nothing if it never can.
+    /// The condition under which the text can leave out the part. Unset if it never can.
     std::optional<Condition> isAbsent;
   };
 
@@ -146,8 +146,8 @@ private:
         addPlaces({Kind::Name, attribute.name}, false, {path});
   }
 
-  /// If groups share one length, there may be further operands or results that belong to no group, and that
-  /// the form can't print.
+  /// If several groups must have the same length, the number of values may not be divisible by the number of
+  /// groups. The form can't print the remaining values.
   void requireEqualGroups(const FormReference &subject) {
     if (!subject.isValue())
       return;
@@ -202,8 +202,8 @@ private:
     return isAlwaysThere(facts, element) ? std::nullopt : std::optional(!isThere);
   }
 
-  /// Adds the condition that all conditions of at least one path are true, or that `other` is true. Adds
-  /// nothing if this is always the case.
+  /// Adds the condition that one of the paths or `other` is true. A path is true if all its conditions are.
+  /// Adds nothing if the result is always true.
   void addAlternatives(std::vector<Path> paths, const std::optional<Condition> &other) {
     if (other && std::find(paths.begin(), paths.end(), Path{*other}) == paths.end())
       paths.push_back({*other});
@@ -220,7 +220,7 @@ private:
         facts.push_back(fact.str());
       texts.push_back(facts.size() > 1 ? "(" + joinTexts(facts, " && ") + ")" : facts[0]);
     }
-    // A single attribute must be converted to `bool`. The operators `||` and `&&` do this themselves.
+    // A single attribute must be converted to `bool` explicitly, unlike the operands of `||` and `&&`.
     bool isAttribute = texts.size() == 1 && texts[0].ends_with("Attr()");
     add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
   }

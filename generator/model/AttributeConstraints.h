@@ -8,7 +8,7 @@
 
 namespace generator {
 
-/// The expected type of attributes without a type. Tells the parser to leave a following ":" unread.
+/// The expected type of attributes that have none. With it, the parser leaves a following ":" unread.
 inline const std::string noneType = "builder.getNoneType()";
 
 inline const AttributeConstraint AnyAttr = {};

@@ -35,9 +35,9 @@ public:
                                  DefinitionLocation location = {});
   OperationDefinition &property(std::string name, PropertyConstraint constraint,
                                 DefinitionLocation location = {});
-  /// An attribute that is computed when it is needed. The C++ expression `value` computes a `type` from the
-  /// operation `op`. The expression `attribute` converts the result to an attribute, and can use the result
-  /// as `value`.
+  /// An attribute that is not stored, but computed on request. The C++ expression `value` computes it from
+  /// the operation `op`, as an object of the C++ class `type`. The expression `attribute` converts this
+  /// object, which it can use as `value`, to an attribute.
   OperationDefinition &derivedAttribute(std::string name, std::string type, std::string value,
                                         std::string attribute, DefinitionLocation location = {});
   OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {},
@@ -238,8 +238,8 @@ private:
   void addTrait(const Trait &trait) { traitEntries.push_back({trait}); }
   /// Adds the trait for memory effects, unless it is already listed.
   void declareEffects();
-  /// Adds a condition on all named parts: calls `function` with one expression for each part, which `part`
-  /// creates.
+  /// Adds the condition that `function` returns true for the types of the named parts. `what` says in
+  /// messages what must be the same.
   OperationDefinition &sameOf(const std::string &function, const std::string &what,
                               std::vector<std::string> names, DefinitionLocation location);
 };
