@@ -13,7 +13,7 @@ PYXO_EXPORT void printTypes(OpAsmPrinter &printer, TypeRange types);
 /// The type of an optional group; null if the group is empty.
 inline Type getFirstType(TypeRange types) { return types.empty() ? Type() : types[0]; }
 
-/// Prints "(%a, %b), ()".
+/// Prints each group in parentheses, as in `(%a, %b), ()`.
 PYXO_EXPORT void printOperandGroups(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printOperandGroupTypes(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printSuccessors(OpAsmPrinter &printer, SuccessorRange successors);

@@ -33,7 +33,7 @@ struct ValueGroup {
   dosk::StringRef name = {};
   GroupKind kind = GroupKind::Single;
   const TypeConstraint *type = nullptr;
-  /// The name of the attribute with the lengths of a group of groups.
+  /// For `VariadicOfVariadic`: the name of the attribute with the length of each inner group.
   dosk::StringRef sizesName = {};
 
   constexpr bool isSingle() const { return kind == GroupKind::Single; }
@@ -68,8 +68,8 @@ struct OperationDescription {
 /// The start and the length of a group among the operands or results of an operation.
 using GroupSlice = std::pair<unsigned, unsigned>;
 
-/// Finds a group among `count` values. `sizes` contains the length of each group. If it is empty, all groups
-/// that are not single have the same length. If the operation is invalid, the result is clamped to the
+/// Finds a group among `count` values. `sizes` contains the length of each group. If it is empty, all
+/// optional and variadic groups have the same length. For an invalid operation, the result is clamped to the
 /// existing values.
 PYXO_EXPORT GroupSlice findGroup(dosk::ArrayRef<ValueGroup> groups, unsigned index, unsigned count,
                                  dosk::ArrayRef<int32_t> sizes);

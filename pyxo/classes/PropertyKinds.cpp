@@ -6,7 +6,7 @@ using dosk::failure;
 using dosk::ParseResult;
 using dosk::success;
 
-// Units.
+// Flags.
 
 dosk::LogicalResult UnitProperty::fromAttribute(bool &value, Attribute attribute, EmitErrorFn emitError) {
   if (isa<UnitAttr>(attribute)) {

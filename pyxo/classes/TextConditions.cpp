@@ -25,8 +25,7 @@ bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // The attribute seldom has another type than `type`. Then only the parser determines how the text is read,
-  // so this reads the text back.
+  // The types seldom differ. If they do, reads the text back, since only the parser knows the result.
   std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
   detail::TextReader reader(attribute.getContext(), "attribute", text);

@@ -86,8 +86,8 @@ static bool holdsBlocks(const Operation *op) {
 void Block::insert(Operation *before, Operation *op) {
   if (op->getBlock()) [[unlikely]]
     dosk::report_fatal_error("putting an operation into a block that is in a block already");
-  // An operation can't contain itself. This would happen if a builder still inserts into a block that it
-  // created inside of `op`.
+  // An operation can't contain itself. A builder would cause this if its insertion point is in a region of
+  // `op`.
   if (holdsBlocks(op))
     detail::checkHolders(getParentOp(), [op](const Operation &holder) { return &holder == op; });
   link(before, op);

@@ -243,7 +243,7 @@ ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) c
              getMemorySpace());
 }
 std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMap() const {
-  // Each element of a larger memref would need its own variable, which makes programs too long.
+  // Memory is split into one variable for each element. For a larger memref, the program would get too long.
   constexpr int64_t mostElements = 16;
   if (getRank() != 1 || !hasStaticShape() || getShape()[0] > mostElements)
     return std::nullopt;

@@ -27,7 +27,7 @@ public:
   DialectRegistry registry;
   std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
 
-  /// The keys are the addresses behind the classes' TypeIDs.
+  /// The record of each registered class, by the address in its TypeID.
   detail::PointerMap<std::unique_ptr<AbstractAttribute>> attributeClasses;
   detail::PointerMap<std::unique_ptr<AbstractType>> typeClasses;
   /// Pairs of a class and an interface that will be attached to it later.

@@ -162,7 +162,8 @@ namespace dialect_extension_detail {
 /// Records that the interface will be attached to the class later.
 PYXO_EXPORT void addPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
 PYXO_EXPORT bool hasPromisedInterface(Dialect &dialect, TypeID classID, TypeID interfaceID);
-/// Must be called when an interface is attached: removes the record of its promise, if there is one.
+/// Removes the record of `addPromisedInterface`, if there is one. Must be called when an interface is
+/// attached.
 PYXO_EXPORT void handleAdditionOfUndefinedPromisedInterface(Dialect &dialect, TypeID classID,
                                                             TypeID interfaceID);
 

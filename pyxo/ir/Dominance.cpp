@@ -202,7 +202,7 @@ bool Dominance::isDefined(Value value, Operation *user) {
   };
   if (!block)
     return false;
-  // True for most uses.
+  // Most values are used in their own block.
   if (isBefore(user))
     return true;
   Region *region = block->getParent();

@@ -57,7 +57,7 @@ public:
   /// An entry whose name occurs more than once, if there is one.
   std::optional<NamedAttribute> findDuplicate() const;
 
-  /// Never null.
+  /// The entries as a dictionary, which may be empty, but is never null.
   DictionaryAttr getDictionary(PYXOContext *context) const;
 
 private:

@@ -35,7 +35,7 @@ public:
   }
 
 private:
-  /// Smaller than an operation, so that each operation has its own number.
+  /// No operation is smaller, so no two operations share a number.
   static constexpr uintptr_t bytesPerNumber = 64;
   static constexpr uintptr_t bytesPerPage = 65536;
   static_assert(sizeof(Operation) >= bytesPerNumber);

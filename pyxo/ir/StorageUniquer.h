@@ -122,7 +122,7 @@ private:
   [[noreturn]] static void reportUnknownClass();
   void addTable(TypeID id, DestroyFn destroy);
 
-  /// The keys are the addresses behind the classes' TypeIDs.
+  /// The table of each class, by the address in its TypeID.
   detail::PointerMap<Table *> tables;
   std::vector<std::unique_ptr<Table>> ownedTables;
   bool isThreaded = false;

@@ -173,7 +173,7 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
       continue;
     auto prefix =
         SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
-    // The part must be looked up in the table in which the whole reference is found, if there is one.
+    // If a symbol table contains the whole reference, its parts must be looked up in the same table.
     Operation *table = searchOutwards(
         user, [&](Operation *outer) { return tables.lookupSymbolIn(outer, reference) ? outer : nullptr; });
     if ((table ? tables.lookupSymbolIn(table, prefix) : tables.lookupNearestSymbolFrom(user, prefix)) ==

@@ -56,8 +56,8 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value)
 
 }  // namespace pyxo
 
-// Inside the namespace, since g++ 11 otherwise takes all constrained specializations of `std::hash` for the
-// same one.
+// Written inside `namespace std`, not as `struct std::hash<T>`: g++ 11 would take all such constrained
+// specializations for the same one.
 namespace std {
 template <std::derived_from<pyxo::Type> T>
 struct hash<T> {

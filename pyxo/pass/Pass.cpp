@@ -26,7 +26,7 @@ std::unique_ptr<Pass> Pass::clone() const {
   std::unique_ptr<Pass> copy = clonePass();
   copy->options.clear();
   for (PassOptionBase *option : options) {
-    // Options are members, so each option has the same offset in both objects.
+    // An option is a member of the pass, so it has the same offset in the copy.
     auto place = reinterpret_cast<const char *>(option) - reinterpret_cast<const char *>(this);
     auto *copied = reinterpret_cast<PassOptionBase *>(reinterpret_cast<char *>(copy.get()) + place);
     copied->copyValueFrom(*option);
@@ -74,7 +74,8 @@ dosk::LogicalResult Pass::initializeOptions(dosk::StringRef text, ErrorHandler e
   return dosk::success();
 }
 
-/// Passes by their argument. Only changed while the process starts, then read without a lock.
+/// All registered passes, by their name on the command line. Only changed while the process starts, then read
+/// without a lock.
 static std::map<std::string, PassFactory, std::less<>> &getRegistry() {
   static std::map<std::string, PassFactory, std::less<>> registry;
   return registry;

@@ -41,8 +41,8 @@ public:
 
   /// The alias with its prefix, as in `#name` or `!name`. Empty if the attribute or type is printed in full.
   ///
-  /// A type that refers to a recursive type whose body `user` is printing gets no alias: its definition would
-  /// have to repeat the whole recursive type, which would repeat the definition.
+  /// While `user` prints the body of a recursive type, types that refer to this recursive type get no alias.
+  /// Otherwise, the definition of the alias would contain the recursive type, and so the alias itself.
   dosk::StringRef find(Attribute attribute, TextWriter &user) { return findAlias(attribute, '#', user); }
   dosk::StringRef find(Type type, TextWriter &user) { return findAlias(type, '!', user); }
 

@@ -145,7 +145,8 @@ public:
   /// Reads any keyword.
   dosk::ParseResult parseKeyword(dosk::StringRef *keyword);
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword);
-  /// To read a keyword, pass an address. An expected word in a variable must be const.
+  /// Without "&", the call would expect the word that the variable contains, instead of reading a word into
+  /// it. If this is intended, the variable must be const.
   dosk::ParseResult parseKeyword(dosk::StringRef &) = delete;
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef &) = delete;
   /// Only reads the keyword if it is one of the allowed words.
@@ -165,7 +166,7 @@ public:
     if (read.has_value())
       return *read;
     reportMissingInteger();
-    // Returns failure here, so that the compiler sees that `result` is not used.
+    // Returned here, so that the compiler sees that callers don't use `result` after an error.
     return dosk::failure();
   }
   /// Reads an integer of a signless type: for eight bits, 255 and -1 are the same.

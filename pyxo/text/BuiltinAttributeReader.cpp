@@ -475,7 +475,7 @@ private:
   std::optional<unsigned> findInput(StringRef name) const {
     bool isDimension = name.starts_with("d");
     unsigned number = 0;
-    // Compares the name with the number that was read, which also refuses leading zeros and other characters.
+    // Writes the number again and compares it with the name. This refuses leading zeros and other characters.
     if (!name.empty())
       std::from_chars(name.data() + 1, name.data() + name.size(), number);
     if (number >= (isDimension ? dimensions : symbols) ||

@@ -50,8 +50,8 @@ private:
     uint32_t index = none;
   };
 
-  /// Names that differ only in the last character get neighbouring slots: programs number their names, so
-  /// this uses the cache well.
+  /// Programs number their names. So names that differ only in the last character get neighbouring slots,
+  /// which are in the cache together.
   static uint32_t getHash(dosk::StringRef name) {
     if (name.empty())
       return 0;

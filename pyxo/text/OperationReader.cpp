@@ -555,8 +555,8 @@ StringRef OperationReader::getDefaultDialect(OperationName name) {
     return {};
   auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
   if (isNew) {
-    // Only an operation can return its default dialect, but the operation in the text is not complete yet. So
-    // this creates an empty operation with the same name.
+    // The default dialect can only be requested from an operation, but the one in the text is not complete
+    // yet. So this creates an empty operation with the same name.
     OperationState state(getLocation(nameLocation), name);
     OwnedOperation stand(Operation::create(state));
     if (OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(stand.get()))

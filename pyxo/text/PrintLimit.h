@@ -17,8 +17,8 @@ public:
   dosk::StringRef enter(uint64_t textLength) {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // Doesn't count direct parts, since they exist in memory as often as they are printed. Parts of parts can
-    // be shared, and are then printed more often.
+    // Doesn't count direct parts, since each of them has an entry in memory. Parts of parts can be shared, so
+    // there may be far more of them in the text than in memory.
     values += levels > 2;
     return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }

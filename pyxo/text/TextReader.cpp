@@ -122,8 +122,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether the text of the attribute or type ends here, whatever follows. If the only result of a function
-/// type is a type of another dialect, the text of this result may continue.
+/// Whether the text of the attribute or type ends here, whatever follows. A function type may continue if its
+/// only result is a type of another dialect: the text of this type may continue.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();
@@ -258,7 +258,8 @@ Attribute TextReader::readStored(dosk::function_ref<Attribute()> read) {
 
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
-  // The use of the alias is already a level. It replaces the outermost level of the attribute or type.
+  // `levels` includes the outermost level of the attribute or type. The reader has already counted that one
+  // for the alias.
   if (addImpliedSize(alias.length, getPosition()) || checkDepth(alias.levels - 1))
     return ValueT();
   consume();

@@ -49,7 +49,7 @@ private:
     uint32_t position;
   };
   static constexpr uint32_t topBit = 1u << 31;
-  /// For results of a group that gets its number when it is first printed.
+  /// The `name` of results that get a number when they are first printed.
   static constexpr uint32_t noNumberYet = ~0u;
   static constexpr uint32_t alone = ~0u;
 
