@@ -59,7 +59,7 @@ TEST_EXPORT void printCustomDirectiveRegions(pyxo::OpAsmPrinter &printer, pyxo::
                                              pyxo::Region &region,
                                              dosk::MutableArrayRef<pyxo::Region> otherRegions);
 
-// ^a, ^b
+// Successors.
 
 /// Successors such as `^a, ^b`. A second successor is stored twice and printed once.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveSuccessors(
@@ -81,7 +81,7 @@ TEST_EXPORT dosk::ParseResult parseCustomDirectiveAttrDict(pyxo::OpAsmParser &pa
 TEST_EXPORT void printCustomDirectiveAttrDict(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
                                               pyxo::DictionaryAttr attributes);
 
-/// A string. The form puts a blank between two of them.
+/// A string. If two strings follow each other, the form prints the blank between them.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveSpacing(pyxo::OpAsmParser &parser, pyxo::StringAttr &text);
 TEST_EXPORT void printCustomDirectiveSpacing(pyxo::OpAsmPrinter &printer, pyxo::Operation *op,
                                              pyxo::Attribute text);

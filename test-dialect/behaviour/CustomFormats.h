@@ -16,7 +16,7 @@ inline void printSingleInt(pyxo::AsmPrinter &printer, int value) { printer << va
 dosk::ParseResult parseFillersAndInt(pyxo::AsmParser &parser, int count, std::optional<int> &value);
 void printFillersAndInt(pyxo::AsmPrinter &printer, int count, std::optional<int> value);
 
-/// An f64 zero is written as nothing.
+/// The text omits an f64 zero.
 dosk::ParseResult parseFloatOrZero(pyxo::AsmParser &parser, dosk::APFloat &value);
 void printFloatUnlessZero(pyxo::AsmPrinter &printer, const dosk::APFloat &value);
 

@@ -21,7 +21,7 @@ void testSideEffectOpGetEffect(Operation *op, TestEffectList &effects) {
   effects.back().setParameters(parameter);
 }
 
-/// Returns a write for an unknown name.
+/// The effect with this name. An unknown name means a write.
 static MemoryEffects::Effect *getMemoryEffect(Attribute name) {
   auto text = dyn_cast<StringAttr>(name);
   dosk::StringRef word = text ? text.getValue() : "";

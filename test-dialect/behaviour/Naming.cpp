@@ -61,8 +61,9 @@ void CustomResultsNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk:
   nameResults(*this, getNamesAttr(), setName);
 }
 
-// test.string_attr_pretty_name: "names" holds the names of the results. The parser takes them from the text,
-// so the printer writes the attribute only if the printed names differ from it, or if there are no results.
+// test.string_attr_pretty_name: the attribute "names" contains the names of the results. The parser sets it
+// from the names in the text. So the printer only writes it if the results have other names in the text, or
+// if there are no results.
 
 void StringAttrPrettyNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   nameResults(*this, getNamesAttr(), setName);

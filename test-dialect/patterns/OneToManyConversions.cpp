@@ -69,7 +69,8 @@ static LogicalResult doubleResultsTwice(Operation *op, OperandRanges, const Type
   return success();
 }
 
-/// Replaces the first operand's value by the second operand's, twice: for all users, or only for marked ones.
+/// Replaces the first operand's value by two values, which are both the second operand's value: for all
+/// users, or only for marked ones.
 static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
   if (op->getNumOperands() < 2)

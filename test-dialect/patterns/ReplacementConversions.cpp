@@ -123,7 +123,8 @@ static LogicalResult replaceWithValidProducer(Operation *op, Operands, const Typ
   return success();
 }
 
-/// Added twice, with and without a converter. An attribute of the operation says which of the two applies.
+/// Two patterns use this function, one with a converter and one without. The attribute "with_converter"
+/// decides which of them matches the operation.
 static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
                                               const TypeConverter *converter,
                                               ConversionPatternRewriter &rewriter) {

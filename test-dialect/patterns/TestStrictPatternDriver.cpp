@@ -61,7 +61,7 @@ bool canStandBefore(Region &region, Block *block) {
     return false;
   if (region.empty() || !block->isEntryBlock() || !block->getParentOp()->isRegistered())
     return true;
-  // The first copy becomes the entry block of the outer region.
+  // `block` is an entry block, and the first copy takes its place. So both need the same arguments.
   DominatorTree tree(region);
   return region.getArgumentTypes() == block->getArgumentTypes() &&
          !needsValuesOfParent(region.getParentOp()) &&
@@ -137,7 +137,7 @@ LogicalResult splitBlockHere(Operation *op, PatternRewriter &rewriter) {
 struct StrictPattern {
   dosk::StringRef root;
   LogicalResult (*function)(Operation *, PatternRewriter &);
-  /// Whether the driver starts with these operations.
+  /// Whether the operations that the pattern matches are in the driver's initial list.
   bool isListed = true;
 };
 constexpr StrictPattern strictPatterns[] = {

@@ -160,7 +160,7 @@ struct TestSignatureConversionUndo : OpConversionPattern<TestSignatureConversion
   }
 };
 
-/// Uses a converter for a signature, but isn't registered with a converter.
+/// Converts a signature with its own converter. The conversion knows no converter for this pattern.
 class TestTestSignatureConversionNoConverter
     : public OpConversionPattern<TestSignatureConversionNoConverterOp> {
 public:

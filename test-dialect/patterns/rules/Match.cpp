@@ -217,7 +217,7 @@ Argument typed(unsigned width, Argument next) {
   return {1, std::move(test), next.addNames};
 }
 
-/// Adds the names of all arguments.
+/// Returns a function that adds the names of all arguments.
 static Argument::AddNames joinNames(std::vector<Argument> arguments) {
   return [=](NameSizes &names, bool isSingle) {
     for (const Argument &argument : arguments)
