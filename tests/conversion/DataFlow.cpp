@@ -4,10 +4,10 @@
 
 namespace pyxo::tests {
 
-/// A name with more parts is replaced by "much", because it would become too long.
+/// If a value is built from more parts, its name is only "much". Otherwise, the name would be too long.
 constexpr size_t mostParts = 50;
 
-/// Splits "a,{b,c}:0/2" into "a" and "{b,c}:0/2", and "{b,c}" into "b" and "c".
+/// Returns the names of the parts: "a" and "{b,c}:0/2" for "a,{b,c}:0/2", and "b" and "c" for "{b,c}".
 static std::vector<std::string> split(std::string name) {
   if (name.front() == '{' && name.back() == '}')
     name = name.substr(1, name.size() - 2);

@@ -158,7 +158,7 @@ public:
       for (Block &block : region)
         if (block.getNumArguments() > mostValues)
           return failure();
-    // All operands must be in a block, also those of the neighbours.
+    // Checks that each operand is in a block, also the operands of the neighbouring operations.
     for (ValueRange range : operands)
       for (Value value : range)
         expectPlace(value);

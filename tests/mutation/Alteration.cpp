@@ -13,7 +13,7 @@ void Alteration::borrow(Handle value) {
     types.push_back(value);
   else
     attributes.push_back(value);
-  // For a recursive type, this recursion ends when the lists are full.
+  // A recursive type contains itself. The recursion then ends when the lists are full.
   value.walkImmediateSubElements([&](Attribute nested) { borrow(nested); },
                                  [&](Type nested) { borrow(nested); });
 }

@@ -29,7 +29,7 @@ private:
       source->walk([&](Operation *op) { operations.push_back(op); });
     if (operations.size() < 2)
       return nullptr;
-    operations.pop_back();  // the module
+    operations.pop_back();  // the module, which the walk visits last
     return dice.choose(operations);
   }
 

@@ -176,7 +176,8 @@ private:
   }
 
   Operation *op;
-  /// Set for methods about memory slots: other values are then those stored in the slot.
+  /// Whether the current method has a parameter for a memory slot. The values that it gets are then values
+  /// stored in the slot.
   bool isAboutSlot = false;
   PatternRewriter rewriter;
   std::vector<std::shared_ptr<void>> storage;

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// Parameters with classes from another file, which itself uses classes from this file.
+// This file and Held.cpp use each other's classes.
 
 static const Definitions holders = [] {
   const EnumerationName colour = {"terse::Colour", "a colour"};
@@ -17,17 +17,17 @@ static const Definitions holders = [] {
       .form("`<` held `>`");
 };
 
-// A file can have several of these constants.
+// A second constant with definitions. A file can have several.
 static const Definitions texts = [] {
   const EnumerationName rights = {"terse::Rights", "rights"};
   enumeration(rights, 64).bits(',').value("Read", 1).value("Own", uint64_t(1) << 63);
-  // The empty set has no keyword.
+  // The text can't express an empty set of rights, since it has no keyword.
   op("RightsHolder", "rights_holder")
       .property("a", enumProperty(rights))
       .property("b", optional(enumProperty(rights)))
       .property("c", enumProperty(rights).withDefault("terse::Rights::Read"))
       .form("a (`b` b^)? (`c` c^)? attr-dict");
-  // The text doesn't show the type of the attribute.
+  // The type of this attribute is always i1, so the text omits it.
   attribute("MeasureAttr", "measure")
       .parameter("numbers", "dosk::ArrayRef<bool>")
       .selfType("builder.getI1Type()")

@@ -52,7 +52,7 @@ TEST(APFloat, RoundsDoublesToTheNearestHalf) {
   std::uniform_real_distribution<double> exponents(-27, 17);
   for (int i = 0; i < 100000; ++i) {
     double value = std::exp2(exponents(random)) * (random() % 2 ? 1 : -1);
-    // The smallest numbers share an exponent.
+    // The smallest numbers all have the same exponent.
     int exponent = std::max(std::ilogb(value), -14);
     double step = std::ldexp(1, exponent - 10);
     // Half of the numbers are the exact middle between two neighbouring f16 numbers, or the next `double`
@@ -61,7 +61,7 @@ TEST(APFloat, RoundsDoublesToTheNearestHalf) {
       value = (std::trunc(value / step) + std::copysign(0.5, value)) * step;
       value = std::nextafter(value, static_cast<double>(random() % 3) * value);
     }
-    // The machine rounds to a whole number of steps, and in the middle to an even one.
+    // `nearbyint` rounds to the nearest step; in the middle between two steps, to the even one.
     int steps = static_cast<int>(std::nearbyint(std::abs(value) / step));
     int infinity = 31 << 10;
     int bits = std::min(((exponent + 14) << 10) + steps, infinity) | std::signbit(value) << 15;

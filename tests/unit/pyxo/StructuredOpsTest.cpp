@@ -64,7 +64,8 @@ protected:
     builder.create<Leaf>(location, TypeRange(), ValueRange(body->getArguments().take_back(1)));
   }
 
-  /// (d0, d1, d2) -> (first, second)
+  /// Returns the map `(d0, d1, d2) -> (first, second)`, where both results are given by the index of a
+  /// dimension.
   Attribute makeMap(unsigned first, unsigned second) {
     return AffineMapAttr::get(AffineMap::get(&context, 3, 0, 2, {{0, first, 1}, {1, second, 1}}));
   }

@@ -135,8 +135,8 @@ TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
 }
 
-/// `other` is outside of the verified program, so only these calls verify it. Even the last call must return
-/// the real result.
+/// `other` is not in the verified program, so only these calls verify it. Each of them must really do so,
+/// even after very many calls.
 TEST_F(VerifierTest, VerifiesOutsideOperationsOnEveryCall) {
   constexpr int count = 110'000;
   std::string text;

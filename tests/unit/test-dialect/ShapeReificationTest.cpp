@@ -28,7 +28,7 @@ protected:
   OpT create() {
     return OpT::create(builder, location, Type(matrixType), Type(listType), matrix, list);
   }
-  /// Returns a constant size as a number, and a dimension of `matrix` that is read at run time as "dim".
+  /// Describes a size: a constant by its number, and the result of a "tensor.dim" on `matrix` by "dim".
   std::string describe(OpFoldResult size) {
     if (auto number = dyn_cast<IntegerAttr>(size.getAttribute()))
       return std::to_string(number.getInt());
