@@ -123,7 +123,7 @@ static bool replaceFile(const std::string &path, dosk::StringRef bytes, const st
   mode_t mask = umask(0);
   umask(mask);
   if (old)
-    (void)!fchown(file, old->st_uid, old->st_gid);  // only some users can give files away
+    (void)!fchown(file, old->st_uid, old->st_gid);  // fails unless the user may change the owner
   if (writeAll(file, bytes) && fchmod(file, old ? old->st_mode & 07777 : 0666 & ~mask) == 0 &&
       close(file) == 0 && rename(fresh.c_str(), path.c_str()) == 0)
     return true;
