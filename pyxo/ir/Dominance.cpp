@@ -184,7 +184,10 @@ bool comesAfter(Value value, Value other, Operation *user) {
       for (BlockOperand &use : next->getUses())
         waiting.push_back(use.getOwner()->getBlock());
   }
-  return !waiting.empty() && waiting.back() == block;
+  // Unreachable code may use both in any order. Other users need the later one first on the way back, too.
+  if (waiting.empty())
+    return DominatorTree(*region).dominates(otherBlock, block);
+  return waiting.back() == block;
 }
 
 const DominatorTree &Dominance::getTree(const Region &region) {

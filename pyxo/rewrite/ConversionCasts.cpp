@@ -13,6 +13,12 @@ static LogicalResult reportUndefined(OpOperand &use) {
          << use.getOperandNumber() << " is used before its definition";
 }
 
+/// In a graph region, a pattern may replace a value by another value that was made of the first one.
+static void reportCycle(OpOperand &use) {
+  use.getOwner()->emitOpError("operand #")
+      << use.getOperandNumber() << " depends only on itself after the conversion";
+}
+
 Operation *ConversionCasts::findNext(Operation *cast) const {
   Operation *next = cast->getNextNode();
   for (; next && pendingCasts.isPendingCast(next) && !nextBehind.find(next); next = next->getNextNode()) {
@@ -42,6 +48,7 @@ ConversionCasts::Values ConversionCasts::makeCast(Operation *cast, ValueRange in
 const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOperand &use) {
   // A cast is made after the casts that it is made of.
   std::vector<Operation *> waiting = {first};
+  dosk::SetVector<Operation *> visited;
   while (!waiting.empty()) {
     Operation *cast = waiting.back();
     if (results.find(cast)) {
@@ -51,12 +58,15 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
     Values inputs = pendingCasts.getInputs(cast);
     Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
     Values &values = source.empty() ? inputs : source;
+    bool isFirstVisit = visited.insert(cast);
     size_t count = waiting.size();
     for (Value &value : values) {
       Operation *definition = value.getDefiningOp();
       const Values *found = results.find(definition);
       if (found)
         value = (*found)[OpResult::castFrom(value).getResultNumber()];
+      else if (pendingCasts.isPendingCast(definition) && !isFirstVisit)
+        return reportCycle(use), nullptr;
       else if (pendingCasts.isPendingCast(definition))
         waiting.push_back(definition);
       else if (!isDefined(value, cast))

@@ -18,6 +18,8 @@ namespace detail {
 constexpr size_t maxPatternsInARow = 10'000;
 /// How many patterns may convert regions inside each other. Each takes native stack.
 constexpr unsigned maxRegionDepth = 500;
+/// How often the conversion looks again for operations that are not legal any more.
+constexpr unsigned maxRounds = 100;
 /// How many patterns may be undone in a small conversion, and for each operation of a large one.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
@@ -331,16 +333,19 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
   for (Operation *op : found) {
     if (isStopped())
       break;
-    if (log.isErased(op) || changedWhenSettled.find(op))
+    if (log.isErased(op))
       continue;
     size_t start = log.size();
     Legality legality = target.getLegality(op);
+    // An operation may be illegal again after the conversion of the operation around it.
+    if (isAcceptable(legality) && changedWhenSettled.find(op))
+      continue;
     missingCast.clear();
     if (legalize(op, legality)) {
       // Only operations in regions may be met again.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
-        changedWhenSettled.insert(op, legality != Legality::Legal && log.size() > start);
+        *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;
       }
       continue;
     }
@@ -435,6 +440,19 @@ LogicalResult ConversionDriver::run() {
   collect(root, operations);
   mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
   std::vector<Operation *> unconverted = legalize(operations);
+  std::vector<std::pair<Operation *, Legality>> unlegalized;
+  for (unsigned round = 0; !isStopped() && mode != ConversionMode::Analysis; ++round) {
+    removeRoundTrips();
+    unlegalized = findUnlegalized();
+    // A pattern may have moved a new operation to a place where it is not legal any more.
+    std::vector<Operation *> untried;
+    for (auto [op, legality] : unlegalized)
+      if (!isAcceptable(legality) && !missingCasts.count(op))
+        untried.push_back(op);
+    if (untried.empty() || round == maxRounds)
+      break;
+    unconverted = legalize(untried);
+  }
   if (isStopped()) {
     unconverted.back()->emitOpError(whyStopped);
     return giveUp();
@@ -447,9 +465,6 @@ LogicalResult ConversionDriver::run() {
     undo(0);
     return success();
   }
-  removeRoundTrips();
-  // What counts is what is left: an operation for which there was no way may have gone with another one.
-  std::vector<std::pair<Operation *, Legality>> unlegalized = findUnlegalized();
   bool areAcceptable = true;
   for (auto [op, legality] : unlegalized)
     if (!isAcceptable(legality)) {

@@ -198,7 +198,10 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
   bool replacesAll = true;
   SmallVector<OpOperand *, 4> chosen;
   // The users of pending casts are asked, too. The chosen ones get pending casts of their own.
-  dosk::SetVector<Value> values = {from};
+  dosk::SetVector<Value> values = driver.pendingCasts.getWithCopies(from);
+  IRMapping mapping;
+  for (Value value : values)
+    mapping.map(value, standIn);
   for (size_t i = 0; i < values.size(); ++i)
     for (OpOperand *use : driver.pendingCasts.getUses(values[i], standIn)) {
       Operation *user = use->getOwner();
@@ -209,8 +212,6 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
       else
         replacesAll = false;
     }
-  IRMapping mapping;
-  mapping.map(from, standIn);
   for (OpOperand *use : chosen)
     driver.log.setOperand(*use, driver.pendingCasts.getCopy(use->get(), mapping));
   driver.pendingCasts.placeUsed(start);

@@ -64,20 +64,20 @@ static Block *findBlock(const Region *region, Operation *op) {
 }
 
 Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
-  Region *region = nullptr;
+  Region *region = nullptr, *regionOfCasts = nullptr;
   dosk::SetVector<Operation *> casts = {cast};
   for (size_t i = 0; i < casts.size(); ++i)
     for (Operation *user : casts[i]->getUsers()) {
-      Region *other = user->getParentRegion(), *common = region ? region : other;
       if (isPendingCast(user))
         casts.insert(user);
-      else if (other) {
-        while (common && !common->isAncestor(other))
-          common = common->getParentRegion();
-        region = common ? common : region;
-      }
+      Region *&found = isPendingCast(user) ? regionOfCasts : region;
+      Region *other = user->getParentRegion(), *common = found ? found : other;
+      while (other && common && !common->isAncestor(other))
+        common = common->getParentRegion();
+      found = common ? common : found;
     }
-  return region;
+  // Without users of any other kind, the pending casts count.
+  return region ? region : regionOfCasts;
 }
 
 void PendingCasts::placeForUsers(Operation *cast) {
@@ -204,6 +204,7 @@ void PendingCasts::endTurn(size_t turn) {
   while (inUse.size() > turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
+    copies.erase(cast);
     // An outer application may still need it.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
@@ -344,10 +345,22 @@ Value PendingCasts::getCopy(Value value, IRMapping &mapping) {
   for (Value input : cast->getOperands())
     inputs.push_back(input ? getCopy(input, mapping) : input);
   hold(cast);
-  if (!(ValueRange(inputs) == cast->getOperands()))
-    cast = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast));
+  if (!(ValueRange(inputs) == cast->getOperands())) {
+    Operation *copy = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast));
+    copies.insert(cast, {}).first->push_back(copy);
+    cast = copy;
+  }
   mapping.mapRange(value.getDefiningOp()->getResults(), cast->getResults());
   return mapping.lookupOrNull(value);
+}
+
+dosk::SetVector<Value> PendingCasts::getWithCopies(Value value) const {
+  dosk::SetVector<Value> values = {value};
+  for (size_t i = 0; i < values.size(); ++i)
+    if (const std::vector<Operation *> *made = copies.find(values[i].getDefiningOp()))
+      for (Operation *copy : *made)
+        values.insert(copy->getResult(OpResult::castFrom(value).getResultNumber()));
+  return values;
 }
 
 Operation *PendingCasts::clone(Operation *cast, IRMapping &mapping, InsertPoint point) {

@@ -69,6 +69,9 @@ public:
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
   /// The mapped value. A pending cast of mapped values is copied for it.
   Value getCopy(Value value, IRMapping &mapping);
+  /// The value and, for the result of a pending cast, the same result of its copies that the current pattern
+  /// made. An operation that used the value before may use a copy now.
+  dosk::SetVector<Value> getWithCopies(Value value) const;
   Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
   /// Completes the copy of an operation: copies of pending casts are pending casts, too.
   void addCopy(Operation *original, IRMapping &mapping);
@@ -114,6 +117,8 @@ private:
   std::vector<Made> made;
   /// What the current applications have made or used.
   std::vector<Operation *> inUse;
+  /// The copies that the current applications have made of pending casts.
+  PointerMap<std::vector<Operation *>> copies;
   /// The pending cast that a pattern was given last, by the value that it asked for.
   PointerMap<Operation *> answers;
 };

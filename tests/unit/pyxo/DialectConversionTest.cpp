@@ -1531,4 +1531,113 @@ TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
   }
 }
 
+/// In a graph region, a value may be replaced by a value that was made of the first one.
+TEST_F(DialectConversionTest, ReportsValuesMadeOfThemselves) {
+  SplittingConverter converter;
+  parse(R"("x.graph"() ({
+    %a = "x.first"(%c) : (i64) -> i32
+    %b = "x.second"(%a) : (i32) -> i1
+    %c = "builtin.unrealized_conversion_cast"(%b) : (i1) -> i64
+  }) : () -> ())");
+  for (const char *name : {"x.first", "x.second"})
+    patterns.add<FunctionConversion>(converter, &context, name, [](Operation *op, auto, auto &rewriter) {
+      rewriter.replaceOpWithMultiple(op, {ValueRange(op->getOperands())});
+      return success();
+    });
+  std::string before = print();
+  EXPECT_TRUE(failed(convert(applyPartialConversion)));
+  EXPECT_EQ(print(), before);
+}
+
+/// A conversion may make a nested operation illegal that was legal before, or that a pattern has made.
+TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
+  SplittingConverter converter;
+  target.setOpAction("x.loop", Action::Illegal);
+  target.addDynamicallyLegalOp(
+      "x.end", [](Operation *op) { return op->getParentOp()->getName().getStringRef() == "x.loop"; });
+  for (bool makesEnd : {false, true}) {
+    parse(R"("x.loop"() ({ "x.end"() : () -> () }) : () -> ())");
+    addRenaming("x.end", "y.end");
+    patterns.add<FunctionConversion>(converter, &context, "x.loop",
+                                     [&](Operation *op, auto, ConversionPatternRewriter &rewriter) {
+                                       Region &body = op->getRegion(0);
+                                       if (makesEnd) {
+                                         rewriter.eraseOp(&body.front().front());
+                                         rewriter.setInsertionPointToEnd(&body.front());
+                                         rewriter.create(op->getLoc(), "x.end", {});
+                                       }
+                                       EXPECT_TRUE(succeeded(rewriter.legalize(&body)));
+                                       OperationState state(op->getLoc(), "y.loop");
+                                       rewriter.inlineRegionBefore(body, *state.addRegion(), nullptr);
+                                       rewriter.setInsertionPoint(op);
+                                       rewriter.create(state);
+                                       rewriter.eraseOp(op);
+                                       return success();
+                                     });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(find("loop")->getRegion(0).front().front().getName().getStringRef(), "y.end");
+  }
+}
+
+/// A pattern moves a region into another one, and gives it the values it uses as arguments: a pair, and a
+/// value that the pair was made of.
+TEST_F(DialectConversionTest, CapturesValuesAndTheirParts) {
+  SplittingConverter converter;
+  for (bool isPartFirst : {false, true}) {
+    parse(R"(%a = "y.value"() : () -> i32  %b = "y.value"() : () -> i32
+             %pair = "x.pair"(%a, %b) : (i32, i32) -> i64
+             "x.body"() ({ "y.user"(%a, %pair) : (i32, i64) -> () }) : () -> ())");
+    patterns.add<FunctionConversion>(converter, &context, "x.pair", [](Operation *op, auto, auto &rewriter) {
+      rewriter.replaceOpWithMultiple(op, {ValueRange(op->getOperands())});
+      return success();
+    });
+    addPattern("x.body", [&](Operation *op, PatternRewriter &rewriter) {
+      SmallVector<Value, 2> captured(find("user")->getOperands());
+      if (!isPartFirst)
+        std::swap(captured[0], captured[1]);
+      OperationState state(op->getLoc(), "y.body");
+      state.addOperands(ValueRange(captured));
+      rewriter.inlineRegionBefore(op->getRegion(0), *state.addRegion(), nullptr);
+      Operation *body = rewriter.create(state);
+      for (Value value : captured) {
+        Value argument;
+        rewriter.modifyOpInPlace(
+            body, [&] { argument = body->getRegion(0).front().addArgument(value.getType(), op->getLoc()); });
+        rewriter.replaceUsesWithIf(value, argument,
+                                   [&](OpOperand &use) { return body->isProperAncestor(use.getOwner()); });
+      }
+      rewriter.eraseOp(op);
+      return success();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), "value value join body{user}");
+    for (Value operand : find("user")->getOperands())
+      EXPECT_TRUE(isa<BlockArgument>(operand));
+  }
+}
+
+/// The user in the unreachable block comes first in the list of users, but doesn't tell which part is later.
+TEST_F(DialectConversionTest, PlacesCastsOfUnreachableCode) {
+  SplittingConverter converter;
+  parse(R"(func.func @f() {
+    %a = "y.value"() : () -> i32
+    "y.branch"()[^1] : () -> ()
+  ^1:
+    %b = "y.value"() : () -> i32
+    %pair = "x.pair"(%b, %a) : (i32, i32) -> i64
+    "y.user"(%pair) : (i64) -> ()
+    "y.end"() : () -> ()
+  ^2:
+    "y.user"(%pair) : (i64) -> ()
+    "y.end"() : () -> ()
+  })");
+  patterns.add<FunctionConversion>(converter, &context, "x.pair", [](Operation *op, auto, auto &rewriter) {
+    rewriter.replaceAllUsesWith(op->getResult(0), ValueRange(op->getOperands()));
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "func{value branch | value join user end | user end}");
+}
+
 }  // namespace
