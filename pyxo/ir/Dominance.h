@@ -37,8 +37,8 @@ private:
 /// operations, since their meaning is unknown.
 PYXO_EXPORT bool hasSSADominance(const Region &region);
 
-/// Whether `value` is defined after `other`. `user` must use both. This needs no dominator tree, so it is
-/// cheap even if blocks change often.
+/// Whether `value` is defined after `other`. `user` must use both. Only unreachable users need a
+/// dominator tree, so this is cheap even if blocks change often.
 PYXO_EXPORT bool comesAfter(Value value, Value other, Operation *user);
 
 /// Determines which values an operation can use, by the rules of the verifier. Valid until the blocks or

@@ -4,8 +4,6 @@
 
 namespace pyxo::detail {
 
-// An operation's own parts.
-
 SavedOperation::SavedOperation(Operation *op)
     : op(op),
       attributes(op->getDiscardableAttrDictionary()),
@@ -68,8 +66,6 @@ bool SavedOperation::isUnchanged() const {
          op->getName().getImpl()->compareProperties(getProperties(), op->getPropertiesStorage());
 }
 
-// Changes that were made elsewhere.
-
 void ChangeLog::rememberPlace(Change &change, Region *region, Block *next) {
   Block *last = region && !region->empty() ? &region->back() : nullptr;
   change.place = std::make_unique<BlockPosition>(BlockPosition{
@@ -92,8 +88,6 @@ void ChangeLog::addInserted(Block *block, Region *previous, Block *previousNext)
   for (Operation &op : *block)
     addRecord(&op);
 }
-
-// Changes that are made here.
 
 void ChangeLog::erase(Operation *op) {
   Change &change = add(Kind::Erased, op);
@@ -159,8 +153,6 @@ const SavedOperation &ChangeLog::save(Operation *op) {
   change.saved = std::make_unique<SavedOperation>(op);
   return *change.saved;
 }
-
-// Taking back.
 
 void ChangeLog::putBack(const Change &change) {
   // A region outside any operation may have moved or died: find it through the neighbouring blocks.
@@ -270,8 +262,6 @@ void ChangeLog::commit() {
   destroy(operations, blocks);
 }
 
-// Questions.
-
 bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
   if (!op->getBlock())
     return false;
@@ -320,7 +310,7 @@ dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation
   auto addMade = [&](Operation *op) {
     if (isMeant(op))
       op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
-        // What has only moved into a new operation or block is no product.
+        // Operations that only moved into a new operation or block are no products.
         if (root || isMadeSince(nested, start))
           products.insert(nested);
       });

@@ -22,7 +22,7 @@ public:
   void restore() const;
   bool isUnchanged() const;
   bool hasSameSuccessors() const { return op->getSuccessors() == successors; }
-  /// Whether arguments have been erased, which can't be undone.
+  /// Whether arguments were erased, which can't be undone.
   bool hasLostArguments() const;
 
 private:
@@ -57,25 +57,25 @@ public:
 
   size_t size() const { return changes.size(); }
   void undo(size_t start);
-  /// Forgets how to undo anything, and destroys what was erased.
+  /// Forgets all changes, and destroys the erased operations and blocks.
   void commit();
 
-  // Recording changes made by others.
+  // Recording changes that others made.
 
   void addInserted(Operation *op, OpBuilder::InsertPoint previous);
   void addInserted(Block *block, Region *previous, Block *previousNext);
-  /// All operations from `first` to `last` have moved from the end of a block to another place in a row.
+  /// The operations from `first` to `last`, the end of block `previous`, have moved together.
   void addMoved(Operation *first, Operation *last, Block *previous) {
     Change &change = add(Kind::MovedRange, first);
     change.before = last;
     change.block = previous;
   }
-  /// Pending casts are no part of the program: what happens to them doesn't count as a change.
+  /// Pending casts don't belong to the program, so changes of them don't count.
   void addPendingCast(Operation *cast) {
     add(Kind::PendingCast, cast);
     records.erase(cast);
   }
-  /// `previous` is unset when it was in no block.
+  /// `previous` is unset if the operation was in no block.
   void addMoved(Operation *op, OpBuilder::InsertPoint previous) {
     Change &change = add(Kind::Moved, op);
     change.block = previous.getBlock();
@@ -83,13 +83,11 @@ public:
   }
   /// A pattern reported that it changed the operation.
   void addModified(Operation *op) { add(Kind::Modified, op); }
-  /// A pattern tried what a conversion must not do.
+  /// A pattern tried a change that a conversion can't allow.
   void addRefused() { add(Kind::Refused, nullptr); }
 
-  // Making and recording changes.
-
   void erase(Operation *op);
-  /// And all operations in it.
+  /// Also erases all operations in the block.
   void erase(Block *block);
   void setOperand(OpOperand &use, Value value);
   void setSuccessor(BlockOperand &use, Block *block);
@@ -100,16 +98,16 @@ public:
     replacements.insert(value.getAsOpaquePointer(), replacement);
   }
 
-  /// To be called before an operation is changed in place.
+  /// Must be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
 
-  // What has happened since a place in the log.
+  // Questions about the changes since a size of the log.
 
   bool isErased(const Operation *op) const {
     const Record *life = records.find(op);
     return life && life->isErased;
   }
-  /// Whether the operation is somewhere else than in the root.
+  /// Whether the operation still exists, but not in the root.
   bool isOutside(Operation *op, const Operation *root) const;
   /// Whether the value's operation or block was removed or erased.
   bool isGone(Value value) const {
@@ -123,16 +121,16 @@ public:
       value = *next;
     return value;
   }
-  /// Whether a pattern has changed anything.
+  /// Whether a pattern changed anything.
   bool hasChanges(size_t start) const;
-  /// False if something refused was tried, or an erased block is still a successor.
+  /// False if a pattern tried a change that is not allowed, or if an erased block is still a successor.
   bool checkSoundness(size_t start) const;
-  /// Existing operations made or modified since then, each once, and a new operation before those inside it.
-  /// With a root: only those outside it, including moved ones and those with new operands or successors.
+  /// Existing operations created or modified since `start`, a new operation before the operations in it. With
+  /// a root: only operations outside of it, including moved ones and those with new operands or successors.
   dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
-  /// Living operations whose successors were changed in place.
+  /// Existing operations whose successors were changed in place.
   dosk::SetVector<Operation *> getWithNewSuccessors(size_t start, size_t end) const;
-  /// Whether the operation was there before the first change.
+  /// Whether the operation existed before the first change.
   bool isOriginal(const Operation *op) const { return !isMadeSince(op, 0); }
 
 private:
@@ -164,7 +162,7 @@ private:
     Block *next;
   };
   struct Record {
-    /// How long the log was when the operation was first heard of.
+    /// The size of the log when the operation was recorded first.
     size_t firstEntry : 63;
     size_t isErased : 1;
   };
@@ -172,7 +170,7 @@ private:
     Kind kind;
     /// Whether a new block was empty: operations inserted later have their own entries.
     bool wasEmpty = false;
-    /// Which operand or successor.
+    /// The number of the operand or successor.
     unsigned index = 0;
     Operation *op = nullptr;
     /// Depending on the kind: the changed block, the operation's old block, or its old successor.
@@ -212,10 +210,10 @@ private:
   std::deque<Change> changes;
   PointerMap<Record> records;
   PointerMap<Value> replacements;
-  /// What was unlinked during an undo, to be destroyed at its end.
+  /// Unlinked during an undo, and destroyed at its end.
   std::vector<Operation *> unmadeOperations;
   std::vector<Block *> unmadeBlocks;
-  /// Blocks whose region is gone.
+  /// Blocks whose former region doesn't exist any more.
   BlockKeeper detached;
 };
 

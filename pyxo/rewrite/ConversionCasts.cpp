@@ -8,15 +8,10 @@ using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
 
-static LogicalResult reportUndefined(OpOperand &use) {
+static LogicalResult reportUndefined(OpOperand &use, bool isCycle = false) {
   return use.getOwner()->emitOpError("operand #")
-         << use.getOperandNumber() << " is used before its definition";
-}
-
-/// In a graph region, a pattern may replace a value by another value that was made of the first one.
-static void reportCycle(OpOperand &use) {
-  use.getOwner()->emitOpError("operand #")
-      << use.getOperandNumber() << " depends only on itself after the conversion";
+         << use.getOperandNumber()
+         << (isCycle ? " depends only on itself after the conversion" : " is used before its definition");
 }
 
 Operation *ConversionCasts::findNext(Operation *cast) const {
@@ -46,7 +41,7 @@ ConversionCasts::Values ConversionCasts::makeCast(Operation *cast, ValueRange in
 }
 
 const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOperand &use) {
-  // A cast is made after the casts that it is made of.
+  // Casts whose inputs are still to be made. A stack, because long chains would need too much recursion.
   std::vector<Operation *> waiting = {first};
   dosk::SetVector<Operation *> visited;
   while (!waiting.empty()) {
@@ -65,12 +60,11 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
       const Values *found = results.find(definition);
       if (found)
         value = (*found)[OpResult::castFrom(value).getResultNumber()];
-      else if (pendingCasts.isPendingCast(definition) && !isFirstVisit)
-        return reportCycle(use), nullptr;
-      else if (pendingCasts.isPendingCast(definition))
+      else if (isFirstVisit && pendingCasts.isPendingCast(definition))
         waiting.push_back(definition);
-      else if (!isDefined(value, cast))
-        return (void)reportUndefined(use), nullptr;
+      // In a graph region, pending casts may form a cycle.
+      else if (pendingCasts.isPendingCast(definition) || !isDefined(value, cast))
+        return (void)reportUndefined(use, pendingCasts.isPendingCast(definition)), nullptr;
     }
     if (waiting.size() != count)
       continue;
@@ -80,7 +74,7 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
       continue;
     }
 
-    // Equal casts in one place become one, but a cast of nothing is like no other.
+    // Equal casts at the same place become one, except for casts without inputs.
     Operation *next = findNext(cast);
     nextBehind.insert(cast, next);
     std::vector<const void *> key = {cast->getBlock(), next, inputs.empty() ? cast : nullptr,

@@ -8,27 +8,25 @@
 
 namespace pyxo::detail {
 
-/// Makes real casts of the pending casts that are still needed when all patterns have been applied.
-///
-/// A cast back to the original types becomes the original values, and equal casts become one.
+/// After all patterns, replaces the pending casts that still have users by real casts. Equal casts become
+/// one, and casts back to the original types are replaced by the original values.
 class ConversionCasts {
 public:
   ConversionCasts(ChangeLog &log, PendingCasts &pendingCasts, Materializer &materializer,
                   const ConversionConfig &config)
       : log(log), pendingCasts(pendingCasts), materializer(materializer), config(config) {}
 
-  /// Replaces the pending casts among the operands, and checks that each operand is defined before it is
-  /// used. Reports what is missing.
+  /// Replaces the pending casts among the operands. Fails if an operand is not defined before its use.
   dosk::LogicalResult provideOperands(Operation *op);
 
 private:
   using Values = PendingCasts::Values;
 
-  /// The values in place of a pending cast, for an operand that needs them; null after an error.
+  /// The values that replace a pending cast; null after an error. `use` is the operand that needs them.
   const Values *makeCast(Operation *cast, OpOperand &use);
   Values makeCast(Operation *cast, ValueRange inputs, Operation *next);
-  /// The operation behind a pending cast and all other casts that stand there. Real casts come before it, in
-  /// the order in which operations need them.
+  /// The first operation behind a pending cast that is no cast of this conversion. Real casts are inserted
+  /// before it.
   Operation *findNext(Operation *cast) const;
   bool isDefined(Value value, Operation *user) {
     return !log.isGone(value) && dominance.isDefined(value, user);
@@ -38,11 +36,11 @@ private:
   PendingCasts &pendingCasts;
   Materializer &materializer;
   const ConversionConfig &config;
-  /// The values in place of each pending cast.
+  /// The values that replace each pending cast.
   PointerMap<Values> results;
-  /// The results of real casts, by their place, kind, inputs and types.
+  /// The results of real casts, by place, kind, inputs and types.
   std::map<std::vector<const void *>, Values> made;
-  /// What `findNext` has found, for pending and for real casts.
+  /// The results of `findNext`, for pending and real casts.
   PointerMap<Operation *> nextBehind;
   Dominance dominance;
 };

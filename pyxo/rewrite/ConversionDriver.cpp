@@ -14,13 +14,13 @@ using dosk::success;
 
 namespace detail {
 
-/// How many patterns may follow one another, each applied to the result of the one before.
+/// How many patterns may follow, each applied to a product of the one before. Peeling a loop needs thousands.
 constexpr size_t maxPatternsInARow = 10'000;
-/// How many patterns may convert regions inside each other. Each takes native stack.
+/// How deep patterns that convert a region may nest. Each uses native stack.
 constexpr unsigned maxRegionDepth = 500;
-/// How often the conversion looks again for operations that are not legal any more.
+/// How often the driver searches for operations that became illegal again: two patterns could go on for ever.
 constexpr unsigned maxRounds = 100;
-/// How many patterns may be undone in a small conversion, and for each operation of a large one.
+/// How many patterns may be undone in a small conversion, and per operation in a large one: few are usual.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
 ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
@@ -39,7 +39,7 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
 
 void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) {
   log.addInserted(op, previous);
-  // The caller of the conversion still needs its root, and where it is.
+  // The caller still needs the root operation at its place.
   refuseIf(op == root);
   if (!pendingCasts.isPendingCast(op))
     ForwardingListener::notifyOperationInserted(op, previous);
@@ -69,8 +69,6 @@ void ConversionDriver::notifyMatchFailure(Location location, dosk::function_ref<
   }
   ForwardingListener::notifyMatchFailure(location, reason);
 }
-
-// One operation.
 
 bool ConversionDriver::isNestedInLegal(Operation *op) const {
   while (op != root && (op = op->getParentOp()))
@@ -187,7 +185,7 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
     notifyPatternEnd(pattern, status);
     pendingCasts.endTurn(turn);
     bool isSound = log.checkSoundness(start);
-    // A pattern that has come to its end says so by not matching any more.
+    // A bounded pattern is finished when it doesn't match any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
     if (failed(status) || !isSound)
@@ -221,7 +219,7 @@ bool ConversionDriver::beginNextProduct(Step &step) {
 
 void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized) {
   if (isLegalized)
-    // An operation that the target doesn't know must at least be valid.
+    // If the target doesn't know a new operation, the operation must at least be valid.
     step.hasFailed = before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op);
   else if (op->use_empty() || isStopped())
     step.hasFailed = true;
@@ -230,7 +228,7 @@ void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, 
     step.unconverted.push_back(op);
 }
 
-/// Whether the operation, if it is a branch, passes what its successors take.
+/// Whether an operation passes its successors the right operands, if it is a branch.
 static bool isSoundBranch(Operation *op) {
   if (!op->hasSuccessors() || !isa<BranchOpInterface>(op))
     return true;
@@ -246,7 +244,7 @@ bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> unconverted) {
 
 bool ConversionDriver::finishStep(Attempt &attempt) {
   const Step &step = *attempt.step;
-  // A pattern that redirects a branch is responsible for what the branch passes there.
+  // A pattern that changes the successors of a branch must also pass the right operands.
   dosk::SetVector<Operation *> redirected = log.getWithNewSuccessors(step.start, step.end);
   if (step.hasFailed || !areSettled(step.unconverted) ||
       !std::all_of(redirected.begin(), redirected.end(), isSoundBranch) ||
@@ -267,7 +265,7 @@ bool ConversionDriver::undo(const Step &step) {
   return undo(step.start);
 }
 
-/// Whether the operation that defines a value is still to be converted, so that its type may change.
+/// Whether the operation that defines a value may still be converted, and so change the value's type.
 bool ConversionDriver::mayChange(Value value) {
   while (true) {
     Operation *source = value.getDefiningOp();
@@ -281,8 +279,7 @@ bool ConversionDriver::mayChange(Value value) {
   }
 }
 
-/// Whether the pending casts that a pattern asked for can be made, or are not needed. Otherwise another
-/// pattern should have its turn.
+/// Whether all pending casts that a pattern needs can be made. If not, the driver tries another pattern.
 bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
   if (!config.buildMaterializations)
     return true;
@@ -302,8 +299,6 @@ bool ConversionDriver::canMakeCasts(Operation *op, const Step &step) {
   return true;
 }
 
-// Many operations.
-
 void ConversionDriver::collect(Operation *op, std::vector<Operation *> &found) const {
   op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
     if (!pendingCasts.isPendingCast(nested))
@@ -316,7 +311,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   if (regionDepth == maxRegionDepth)
     return success(stopEndless(*attempts.back().step->pattern, maxRegionDepth));
   ++regionDepth;
-  // These are no products, so all patterns may be applied to them.
+  // The operations in the region are no products, so all patterns may be applied to them.
   std::vector<const RewritePattern *> outer = std::exchange(inProgress, {});
   std::vector<Operation *> nested;
   for (Block &block : *region)
@@ -337,12 +332,12 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     size_t start = log.size();
     Legality legality = target.getLegality(op);
-    // An operation may be illegal again after the conversion of the operation around it.
+    // The conversion of the operation around it may have made an operation illegal again.
     if (isAcceptable(legality) && changedWhenSettled.find(op))
       continue;
     missingCast.clear();
     if (legalize(op, legality)) {
-      // Only operations in regions may be met again.
+      // Only operations in regions are visited more than once.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
         *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;
@@ -382,7 +377,7 @@ void ConversionDriver::report(Operation *op, Legality legality) const {
       << reason;
 }
 
-/// Removes casts that an earlier conversion left and that lead back to a type that this one has made.
+/// Removes casts of an earlier conversion that only convert a value back to its present type.
 void ConversionDriver::removeRoundTrips() {
   dosk::SetVector<Operation *> casts;
   for (Operation *inner : pendingCasts.getMade(0, log.size()))
@@ -399,13 +394,13 @@ void ConversionDriver::removeRoundTrips() {
   }
 }
 
-/// Replaces all pending casts, and checks what the patterns have left.
+/// Replaces all pending casts, and checks the operands of all remaining operations.
 bool ConversionDriver::makeCasts() {
   ConversionCasts casts(log, pendingCasts, materializer, config);
   auto keep = [&](Operation *op) {
     if (pendingCasts.isPendingCast(op))
       return WalkResult::Advance;
-    // Where a block has other arguments now, the branches to it must have been converted too.
+    // The conversion may have changed the arguments of a block, but not the branches to it.
     if (!isSoundBranch(op)) {
       op->emitOpError("does not pass what its successor takes after the conversion");
       return WalkResult::Interrupt;
@@ -413,8 +408,8 @@ bool ConversionDriver::makeCasts() {
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
   bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
-  // Patterns may have put something beside the root, or changed what is there. The log names only the ends of
-  // a row of operations that has moved there.
+  // Patterns may also have changed operations outside of the root. The log doesn't name each operation that
+  // moved together with others, but the users of pending casts and all original operations are checked too.
   dosk::SetVector<Operation *> outside = log.getNewOrModified(0, root);
   for (Operation *cast : pendingCasts.getMade(0, log.size()))
     for (Operation *user : cast->getUsers())

@@ -11,7 +11,7 @@ namespace pyxo::detail {
 
 enum class ConversionMode { Full, Partial, Analysis };
 
-/// Makes operations legal one after the other. Records every change and can undo it.
+/// Makes the operations of a program legal, one after the other. Can undo every change.
 class ConversionDriver : public ForwardingListener {
 public:
   ConversionDriver(Operation *root, const ConversionTarget &target, const FrozenRewritePatternSet &patterns,
@@ -19,10 +19,10 @@ public:
 
   dosk::LogicalResult run();
 
-  // What patterns ask for through the rewriter.
+  // Called by patterns, through the rewriter.
 
   dosk::LogicalResult legalize(Region *region);
-  /// Whether the operation that the conversion was started on would go too. Then it is refused.
+  /// Refuses to erase the operation that the conversion was started on. Returns whether it refused.
   bool refusesToErase(Operation *op) { return refuseIf(op->isAncestor(root)); }
   bool refusesToErase(Block *block) { return refuseIf(block->findAncestorOpInBlock(*root)); }
 
@@ -48,21 +48,20 @@ private:
     return op->getNumRegions() != 0 && target.isRecursivelyLegal(op);
   }
 
-  /// A fold or a pattern that has changed something. The operations that it made or modified must become
-  /// legal too, each by an attempt of its own.
+  /// A fold or a pattern that changed something. Its products, the operations that it created or modified,
+  /// must become legal too, each by an attempt of its own.
   struct Step {
     /// Null for a fold.
     const RewritePattern *pattern;
-    /// The size of the log before the step, how many patterns had been applied, and the size of the log after
-    /// it.
+    /// The size of the log before and after the step, and the value of `turns` when it began.
     size_t start, turn, end = 0;
     std::vector<Operation *> products = {};
     size_t nextProduct = 0;
-    /// Products that are still illegal, but are used by others, whose conversion may erase them.
+    /// Products that are still illegal but have users. The conversion of the users may erase them.
     dosk::SmallVector<Operation *, 1> unconverted = {};
     bool hasFailed = false;
   };
-  /// The work on an operation that is not legal: steps are tried until one succeeds.
+  /// The work on an operation that is not legal: tries steps until one succeeds.
   struct Attempt {
     Operation *op;
     Legality legality;
@@ -70,40 +69,40 @@ private:
     std::optional<Step> step = {};
   };
 
-  /// False when the operation must not stay as it is. Takes no native stack for the products of products.
+  /// Returns whether the operation may stay or is gone. Uses no recursion for the products of products.
   bool legalize(Operation *op, Legality legality);
-  /// Returns the operations that could not be converted, the one that ended the conversion last.
+  /// Returns the operations that could not be converted. The last one may have stopped the conversion.
   std::vector<Operation *> legalize(const std::vector<Operation *> &found);
-  /// Applies the next fold or pattern that changes something; false when there is none left.
+  /// Applies the next fold or pattern that changes something. False if none is left.
   bool beginNextStep(Attempt &attempt);
   bool fold(Operation *op);
   bool applyPattern(Operation *op, const RewritePattern &pattern);
-  /// Begins an attempt for the next product that is not legal; false when there is none.
+  /// Begins an attempt for the next product that is not legal. False if none is left.
   bool beginNextProduct(Step &step);
   void judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized);
-  /// Called when no product is left. Undoes the step unless it was successful.
+  /// Called when all products are done. Undoes the step if it failed.
   bool finishStep(Attempt &attempt);
-  /// Whether operations that could not be converted have been erased or changed by the conversion of others.
+  /// Whether all these operations were erased or became acceptable by the conversion of others.
   bool areSettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
   bool canMakeCasts(Operation *op, const Step &step);
   /// Both always return false.
   bool undo(const Step &step);
   bool undo(size_t start);
-  /// From now on the pattern may be applied again, also if it may not be applied to its own products.
+  /// Allows the pattern again, after its products are legal or undone.
   void leave(const RewritePattern *pattern) {
     if (pattern && !pattern->hasBoundedRewriteRecursion())
       inProgress.pop_back();
   }
-  /// Both end the conversion and return false. The first is for patterns that go on for ever.
+  /// Both end the conversion and return false. `stopEndless` reports a pattern that never ends.
   bool stopEndless(const RewritePattern &pattern, size_t limit);
   bool stop(std::string reason);
   bool isStopped() const { return !whyStopped.empty(); }
-  /// What the target knows nothing of may stay unless all must be legal.
+  /// Operations that the target doesn't know may stay, except in a full conversion.
   bool isAcceptable(Legality legality) const {
     return legality == Legality::Legal || (legality == Legality::Unknown && mode != ConversionMode::Full);
   }
-  /// The present operations that are not legal, in pre-order.
+  /// All operations that are not legal now, in pre-order.
   std::vector<std::pair<Operation *, Legality>> findUnlegalized();
   void report(Operation *op, Legality legality) const;
   void removeRoundTrips();
@@ -118,28 +117,27 @@ private:
   ConversionMode mode;
   Materializer materializer;
   ConversionPatternRewriter rewriter;
-  /// What there was to convert when it began.
+  /// The operations to convert, collected before the first change.
   std::vector<Operation *> operations;
-  /// Each but the first is for a product of the one before, or for an operation in a region that its pattern
-  /// converts.
+  /// A stack: each attempt works on a product of the one below, or on an operation in a region that the
+  /// pattern below converts.
   std::deque<Attempt> attempts;
-  /// Patterns that must not be applied now, since their products are being made legal.
+  /// Patterns whose products are being made legal. They must not be applied to these products.
   std::vector<const RewritePattern *> inProgress;
   unsigned regionDepth = 0;
-  /// Why a pattern that matched was undone last: the cast that it needs can't be made.
+  /// The reason why the last matching pattern was undone, if a cast that it needs can't be made.
   std::string missingCast;
-  /// Operations that could not be converted, each with its `missingCast`, if any.
+  /// The operations that could not be converted, each with its `missingCast`, which may be empty.
   std::unordered_map<Operation *, std::string> missingCasts;
-  /// What an operation needs for which the conversion ends at once; empty as long as it goes on.
+  /// The reason why the conversion ends early; empty while it goes on.
   std::string whyStopped;
-  /// How many patterns have been applied.
+  /// The number of patterns that were applied.
   size_t turns = 0;
-  /// How many may be undone that have changed something or had others at work inside them, and how many were.
-  /// Else there would be ever more combinations of some that fail.
+  /// The limit for undone patterns, and their number. Failing patterns may have endless combinations.
   size_t mostUndone = 0, undone = 0;
-  /// Operations that are converted already, each with the size of the log behind its conversion.
+  /// Legalized operations that will be visited again, each with the size of the log at that time.
   std::vector<std::pair<size_t, Operation *>> settled;
-  /// The same operations, and whether the conversion changed anything.
+  /// The same operations, with whether their conversion changed anything.
   PointerMap<bool> changedWhenSettled;
 };
 

@@ -14,8 +14,6 @@ using dosk::LogicalResult;
 using dosk::SmallVector;
 using dosk::success;
 
-// Changes in place.
-
 void ConversionPatternRewriter::startOpModification(Operation *op) { driver.log.save(op); }
 
 void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
@@ -24,12 +22,10 @@ void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
     PatternRewriter::finalizeOpModification(op);
 }
 
-// Making and moving.
-
 Operation *ConversionPatternRewriter::insert(Operation *op) {
   if (getInsertionBlock() || !getInsertionOperation())
     return PatternRewriter::insert(op);
-  // There is nothing beside what stands in no block, as the outermost operation does.
+  // Nothing can be inserted beside an operation that is in no block, such as the module.
   driver.log.addInserted(op, InsertPoint());
   driver.log.addRefused();
   return op;
@@ -59,11 +55,9 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
-  // The users may come before the casts now.
+  // The users may be in front of the casts now.
   driver.pendingCasts.placeAgain(start);
 }
-
-// Erasing.
 
 void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
   op->walk([&](Operation *nested) {
@@ -77,7 +71,7 @@ void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // A pending cast may still be used, but a pattern that empties a block must come to an end.
+  // The cast may still have users, but is unlinked, so that a pattern that empties a block comes to an end.
   if (driver.pendingCasts.isPendingCast(op))
     return takeOutPendingCasts(op);
   leaveOperation(op);
@@ -113,8 +107,6 @@ void ConversionPatternRewriter::eraseValue(Value value) {
     replaceValue(value, {});
 }
 
-// One value in place of another or several.
-
 Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {
   SmallVector<Value, 2> values;
   for (Value value : to)
@@ -146,7 +138,7 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, bool is
 }
 
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
-  // An unused stand-in would be gone after the pattern.
+  // An unused stand-in would be removed after the pattern.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
   driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to, true));
 }
@@ -157,7 +149,7 @@ void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRang
   eraseOp(op);
 }
 
-/// A range for each value.
+/// Returns a range for each value.
 static SmallVector<ValueRange, 4> takeApart(ValueRange values) {
   SmallVector<ValueRange, 4> single;
   for (size_t i = 0; i < values.size(); ++i)
@@ -197,7 +189,7 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
   Value standIn = makeStandIn(from, to);
   bool replacesAll = true;
   SmallVector<OpOperand *, 4> chosen;
-  // The users of pending casts are asked, too. The chosen ones get pending casts of their own.
+  // Also asks about the users of pending casts. The chosen users get pending casts of their own.
   dosk::SetVector<Value> values = driver.pendingCasts.getWithCopies(from);
   IRMapping mapping;
   for (Value value : values)
@@ -220,8 +212,6 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
     *allReplaced = replacesAll;
 }
 
-// Signatures.
-
 Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
                                                            TypeConverter::SignatureConversion &conversion,
                                                            const TypeConverter *signatureConverter) {
@@ -238,7 +228,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 
-  // It says how to get back, and what becomes of arguments that nothing replaces.
+  // This converter makes the casts between the old and the new arguments.
   const TypeConverter *saved = std::exchange(converter, signatureConverter);
   for (unsigned i = 0; i < std::min(block->getNumArguments(), conversion.getNumArguments()); ++i) {
     const auto &argument = conversion.getArgument(i);
@@ -252,7 +242,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
   return converted;
 }
 
-/// Whether each argument becomes one of the same type.
+/// Whether each argument keeps its type.
 static bool changesNothing(const TypeConverter::SignatureConversion &conversion, Block *block) {
   for (unsigned i = 0; i < conversion.getNumArguments(); ++i)
     if (conversion.getArgument(i).inputCount != 1 || conversion.getArgument(i).firstInput != i)
@@ -279,8 +269,6 @@ LogicalResult ConversionPatternRewriter::convertRegionTypes(
       applySignatureConversion(block, conversion, &regionConverter);
   return success();
 }
-
-// What has become of values.
 
 Value ConversionPatternRewriter::getRemappedValue(Value value) {
   SmallVector<Value, 1> values;
@@ -309,8 +297,6 @@ LogicalResult ConversionPatternRewriter::legalize(Region *region) {
   converter = saved;
   return result;
 }
-
-// Patterns.
 
 LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter &rewriter) const {
   auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter);

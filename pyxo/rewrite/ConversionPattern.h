@@ -9,22 +9,22 @@ namespace detail {
 class ConversionDriver;
 }
 
-/// The rewriter of a dialect conversion. It changes the IR at once and remembers how to undo it.
+/// The rewriter of a dialect conversion. It changes the IR immediately and records how to undo each change.
 ///
-/// An operation that uses a value replaced by others, or by one of another type, goes on using a value of the
-/// old type until it is converted itself. `getRemappedValue` and the operands that conversion patterns are
-/// given show what stands behind it.
+/// If a value is replaced by several values or by a value of another type, its users keep an operand of the
+/// old type until they are converted. `getRemappedValue` and the operands that conversion patterns receive
+/// are the new values.
 class PYXO_EXPORT ConversionPatternRewriter final : public PatternRewriter {
 public:
   explicit ConversionPatternRewriter(detail::ConversionDriver &driver, PYXOContext *context,
                                      OpBuilder::Listener *listener)
       : PatternRewriter(context, listener), driver(driver) {}
 
-  // One value in place of another or several, for all who use it in whatever type.
+  // Replacing values by values of any number and type.
 
   void replaceOp(Operation *op, ValueRange values) override;
   void replaceOp(Operation *op, Operation *replacement) override;
-  /// Gives each result any number of values, then erases the operation.
+  /// Replaces each result by any number of values, then erases the operation.
   void replaceOpWithMultiple(Operation *op, dosk::ArrayRef<ValueRange> values);
   using RewriterBase::replaceAllUsesWith;
   void replaceAllUsesWith(Value from, Value to) override { replaceAllUsesWith(from, ValueRange(to)); }
@@ -37,36 +37,32 @@ public:
   void replaceUsesWithIf(Value from, ValueRange to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
                          bool *allReplaced = nullptr);
 
-  // Signatures.
-
-  /// Gives a block other arguments. That takes a new block, which is returned. Without a converter, arguments
-  /// of another type must not be in use.
+  /// Replaces a block by a new one with other arguments, and returns the new block. Without a converter,
+  /// arguments that change their type must be unused.
   Block *applySignatureConversion(Block *block, TypeConverter::SignatureConversion &conversion,
                                   const TypeConverter *converter = nullptr);
-  /// Converts the arguments of all blocks; fails, with nothing changed, when a type can't be converted.
+  /// Converts the arguments of all blocks. If a type can't be converted, fails and changes nothing.
   dosk::LogicalResult convertRegionTypes(Region *region, const TypeConverter &converter,
                                          TypeConverter::SignatureConversion *entryConversion = nullptr);
 
-  // What has become of values.
-
-  /// The value as the pattern would be given it; null when that is not exactly one.
+  /// The value as the pattern would receive it as an operand; null unless it is exactly one value.
   Value getRemappedValue(Value value);
   dosk::LogicalResult getRemappedValues(ValueRange values, dosk::SmallVectorImpl<Value> &results);
-  /// Converts all that is nested in the region now.
+  /// Converts all operations in the region now.
   dosk::LogicalResult legalize(Region *region);
 
-  // The primitives, so that they can be undone.
+  // Overrides that record each change.
 
   Operation *insert(Operation *op) override;
   using PatternRewriter::clone;
-  /// The mapping knows a value that was replaced by one of another type as `getRemappedValue` shows it.
+  /// To map an operand that was replaced by another type, map the value that `getRemappedValue` returns.
   Operation *clone(Operation &op, IRMapping &mapping) override;
   using PatternRewriter::cloneRegionBefore;
   void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) override;
   void eraseOp(Operation *op) override;
   void eraseBlock(Block *block) override;
-  /// Besides the operation itself, this covers the types of its results and of the arguments that its regions
-  /// begin with. Arguments may be added, but only `applySignatureConversion` can take some away.
+  /// Also saves the types of the results, and the arguments of each region's first block. Arguments may be
+  /// added, but only `applySignatureConversion` can remove them.
   void startOpModification(Operation *op) override;
   void finalizeOpModification(Operation *op) override;
   void inlineBlockBefore(Block *source, Block *destination, Operation *before,
@@ -79,30 +75,29 @@ private:
 
   dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
-  /// Pending casts that stand in something are no part of it when it is copied or goes.
+  /// Unlinks the pending casts in an operation, before the operation is erased.
   void takeOutPendingCasts(Operation *op);
   void eraseValue(Value value);
   Value makeStandIn(Value from, ValueRange to);
   void announceModified(dosk::ArrayRef<OpOperand *> uses);
-  /// Replaces all uses, and returns what stands for the value there.
+  /// Replaces all uses, and returns the value that they have now.
   Value replaceValue(Value from, ValueRange to, bool isRetired = false);
-  /// The same for one that is about to go. Patterns may ask for what has become of it.
+  /// The same for a value that is about to be erased. Patterns can still look up its replacement.
   void retireValue(Value from, ValueRange to);
 
   detail::ConversionDriver &driver;
-  /// The converter of the pattern that is being applied.
+  /// The converter of the current pattern.
   const TypeConverter *converter = nullptr;
 };
 
-/// A pattern that is given the operands of its operation as the conversion has changed them so far. With a
-/// type converter, they have the types that it makes of the old ones.
+/// A pattern that receives the operands of its operation as converted so far. With a type converter, the
+/// operands have the converted types.
 class PYXO_EXPORT ConversionPattern : public RewritePattern {
 public:
   const TypeConverter *getTypeConverter() const { return typeConverter; }
 
   dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override;
-  /// One of these two is for the pattern to write. The first gets a value for each operand, the second any
-  /// number.
+  /// A pattern overrides one of these two: for one value per operand, or for any number of values.
   virtual dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
                                               ConversionPatternRewriter &rewriter) const;
   virtual dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
@@ -118,10 +113,10 @@ protected:
                     PYXOContext *context)
       : RewritePattern(tag, benefit, context), typeConverter(&typeConverter) {}
 
-  /// The values, when there is exactly one for each operand.
+  /// Unset unless there is exactly one value for each operand.
   static std::optional<dosk::SmallVector<Value, 4>> getOneToOneAdaptorOperands(
       dosk::ArrayRef<ValueRange> operands);
-  /// Calls `oneToOne` with them; else it is a match failure that says so.
+  /// Calls `oneToOne` if there is one value for each operand; otherwise reports a match failure.
   dosk::LogicalResult dispatchTo1To1(
       Operation *op, dosk::ArrayRef<ValueRange> operands, ConversionPatternRewriter &rewriter,
       dosk::function_ref<dosk::LogicalResult(dosk::ArrayRef<Value>)> oneToOne) const;
@@ -130,7 +125,7 @@ private:
   const TypeConverter *typeConverter = nullptr;
 };
 
-/// A conversion pattern on operations of one class, whose adaptor names the operands.
+/// A conversion pattern for one operation class, whose adaptor names the operands.
 template <class OpT>
 class OpConversionPattern : public ConversionPattern {
   static_assert(

@@ -8,31 +8,32 @@
 
 namespace pyxo {
 
-/// What the result of a conversion may consist of.
+/// Defines which operations are legal after a conversion.
 class PYXO_EXPORT ConversionTarget {
 public:
   enum class LegalizationAction {
     Legal,
-    /// A callback judges each operation.
+    /// A callback decides for each operation.
     Dynamic,
     Illegal,
   };
   enum class Legality {
     Legal,
     Illegal,
-    /// Nothing is said about the operation.
+    /// The target has no rule for the operation.
     Unknown,
   };
-  /// No answer means that nothing is said. It is asked about the IR as it stands, and may look around in it.
+  /// Returns whether the operation is legal; unset if the callback doesn't decide. May look at other
+  /// operations.
   using LegalityFn = std::function<std::optional<bool>(Operation *)>;
 
   explicit ConversionTarget(PYXOContext *context) : context(context) {}
   virtual ~ConversionTarget();
   PYXOContext *getContext() const { return context; }
 
-  // Actions. A later one replaces an earlier one; that for an operation precedes that for its dialect.
+  // Actions. A later action replaces an earlier one. Actions for operations precede those for dialects.
 
-  /// The context need not know the name.
+  /// The context doesn't have to know the name.
   void setOpAction(OperationName name, LegalizationAction action) {
     operations[name.getImpl()].action = action;
   }
@@ -47,30 +48,29 @@ public:
     (setOpAction(Ops::getOperationName(), LegalizationAction::Illegal), ...);
   }
 
-  /// Judges operations of a name whose action is dynamic.
+  /// Decides about the operations with this name if their action is dynamic.
   void setLegalityCallback(OperationName name, LegalityFn callback) {
     operations[name.getImpl()].callback = std::move(callback);
   }
-  /// Judges operations without an action.
+  /// Decides about operations without an action.
   void setLegalityCallback(LegalityFn callback) { callbackForOthers = std::move(callback); }
   /// Sets the dynamic action and its callback.
   void addDynamicallyLegalOp(dosk::StringRef name, LegalityFn callback) {
     setOpAction(name, LegalizationAction::Dynamic);
     setLegalityCallback(getName(name), std::move(callback));
   }
-  /// The same for a class, which the callback takes.
+  /// The same for an operation class, which the callback receives.
   template <class OpT, class Callback>
   void addDynamicallyLegalOp(Callback callback) {
     addDynamicallyLegalOp(OpT::getOperationName(), [callback = std::move(callback)](Operation *op) mutable {
       return std::optional<bool>(callback(OpT(op)));
     });
   }
-  /// Where the callback says yes, all that is nested in the operation counts as legal, whatever it is itself.
+  /// If the callback returns true for an operation, all operations nested in it count as legal. The operation
+  /// itself may still be illegal.
   void markOpRecursivelyLegal(dosk::StringRef name, LegalityFn callback) {
     operations[getName(name).getImpl()].recursiveCallback = std::move(callback);
   }
-
-  // Questions.
 
   Legality getLegality(Operation *op) const;
   bool isRecursivelyLegal(Operation *op) const;
@@ -85,7 +85,7 @@ private:
   OperationName getName(dosk::StringRef name) const { return OperationName(name, context); }
 
   PYXOContext *context;
-  /// By the model behind a name.
+  /// The key is the shared description of an operation name.
   std::unordered_map<const OperationName::Impl *, Entry> operations;
   std::unordered_map<std::string, LegalizationAction> dialects;
   LegalityFn callbackForOthers;

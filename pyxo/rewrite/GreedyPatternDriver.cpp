@@ -16,15 +16,14 @@ using dosk::LogicalResult;
 
 namespace {
 
-/// An operation is left alone for the rest of the round after so many rewrites, those that led to its
-/// creation included. Otherwise a pattern that matches its own product would never end.
+/// The limit for the rewrites of an operation in one round, including the rewrites that led to its creation.
+/// It stops patterns that match their own products, but allows long chains.
 constexpr uint32_t maxGenerations = 10000;
-/// The driver gives up when it has left so many operations alone: their number may grow without end too.
+/// The driver gives up after so many operations reached a limit: patterns may create ever more of them.
 constexpr unsigned maxCutOffs = 100;
-/// Operations that are nested deeper than this are left alone too: the verifier refuses such a program.
+/// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
-/// How many operands and uses an operation may have, taken together, before the driver saves visits to it and
-/// to its users.
+/// With more operands and uses, the driver saves visits to an operation and its users, see bench/Chains.cpp.
 constexpr unsigned manyNeighbours = 16;
 
 bool hasManyNeighbours(Operation *op) {
@@ -53,8 +52,8 @@ bool applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op, Pat
 }
 
 /// Visits the operations on a worklist until none is left, and removes, folds or rewrites each. The driver
-/// hears of every change as a listener, puts the operations that the change affects on the worklist, and
-/// passes the notification on to the configured listener.
+/// is notified of every change, puts the operations that the change affects on the worklist, and passes the
+/// notification on to the configured listener.
 class GreedyDriver : public ForwardingListener {
 public:
   /// Counts `config.maxNumRewrites` down.
@@ -100,7 +99,7 @@ public:
 
   /// The operations of the caller's list that still exist. The strictness may exclude all others.
   std::unordered_set<Operation *> listed;
-  /// The number of operations that were left alone because of a limit.
+  /// The number of operations that were not rewritten because of a limit.
   unsigned cutOffs = 0;
   bool hasChanged = false;
 
@@ -110,8 +109,8 @@ public:
     ForwardingListener::notifyOperationInserted(op, previous);
     addInserted(op, !previous.isSet());
   }
-  /// Within a region, only the operations beside the cuts get another visit: merging one block after the
-  /// other would take quadratic time.
+  /// Within a region, only the operations next to the moved ones get another visit. Otherwise, merging many
+  /// blocks would take quadratic time.
   void notifyOperationsMoved(Operation *first, Operation *last, Block *previous) override {
     ForwardingListener::notifyOperationsMoved(first, last, previous);
     hasChanged = true;
@@ -156,10 +155,10 @@ public:
   }
 
 private:
-  /// Whether an operation has many neighbours, and the operations that make its operands are still to be
-  /// visited. Many operands: each of these visits may change the operation and so lead to another visit of
-  /// it. Many uses: where each operation of a chain is replaced by its operand, uses would move along the
-  /// whole chain if the driver began at the end.
+  /// Whether a visit should wait until the operations that make the operands were visited. Only for
+  /// operations with many neighbours. Many operands: each visit of a producer may change the operation and
+  /// lead to another visit. Many uses: if each operation of a chain is replaced by its operand, a driver that
+  /// begins at the end would move the uses along the whole chain.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;
@@ -213,7 +212,7 @@ private:
     }
   }
 
-  /// Whether the operation lies in the driver's scope, and not too deep.
+  /// Whether the operation is in the driver's scope, and not nested too deep.
   bool isInReach(Operation *op) {
     unsigned depth = 0;
     for (Region *region = op->getParentRegion(); region; ++depth) {
@@ -224,7 +223,7 @@ private:
         return false;
       }
       Operation *holder = region->getParentOp();
-      // The pattern has yet to create the region's operation. The driver hears of it then.
+      // The pattern has yet to create the region's operation. The driver is notified then.
       if (!holder)
         return false;
       region = holder->getParentRegion();
@@ -295,8 +294,7 @@ private:
   detail::Worklist modified;
   /// Operations that are visited last, see `waitsForProducers`.
   detail::Worklist waiting;
-  /// How many rewrites led to an operation: rewrites of the operation itself, and of the operations that it
-  /// was made from.
+  /// How many rewrites led to an operation, including rewrites of the operations that it was made from.
   detail::OperationNumbers generations;
   /// The same for the operations that the current visit creates.
   uint32_t generation = 0;
@@ -333,7 +331,7 @@ LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSe
   bool hasChanged = false;
   bool isComplete = true;
   for (int64_t round = 0; isComplete && !hasConverged && round < config.maxIterations; ++round) {
-    // Each driver starts afresh. If it changes nothing, another run would change nothing either.
+    // Each driver starts with all operations. If it changes nothing, another run would change nothing either.
     GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
     region.walk([&](Operation *op) { driver.start(op); });
     isComplete = succeeded(driver.run());

@@ -29,7 +29,7 @@ struct GreedyRewriteConfig {
   /// Whether equal constants of a region become one.
   bool enableConstantCSE = true;
   RewriterBase::Listener *listener = nullptr;
-  /// Operations outside this region are left alone, also those that the driver is given.
+  /// The driver doesn't change operations outside this region, even if they are in its list.
   Region *scope = nullptr;
 };
 
@@ -43,15 +43,14 @@ PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Region &region, const Froz
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
                                                       GreedyRewriteConfig config = {},
                                                       bool *changed = nullptr);
-/// The same for a list of operations. The driver goes through the list once, and visits operations again only
-/// if a rewrite affects them.
+/// The same for a list of operations. Visits operations again only if a rewrite affects them.
 PYXO_EXPORT dosk::LogicalResult applyOpPatternsGreedily(dosk::ArrayRef<Operation *> ops,
                                                         const FrozenRewritePatternSet &patterns,
                                                         GreedyRewriteConfig config = {},
                                                         bool *changed = nullptr, bool *allErased = nullptr);
 
-/// Visits each operation nested in `op` once, innermost first, and applies the first pattern that matches. No
-/// folding, and no second look at what changed.
+/// Visits each operation nested in `op` once, innermost first, and applies the first pattern that matches.
+/// Doesn't fold operations, and doesn't visit new operations.
 PYXO_EXPORT void walkAndApplyPatterns(Operation *op, const FrozenRewritePatternSet &patterns,
                                       RewriterBase::Listener *listener = nullptr);
 

@@ -10,8 +10,7 @@ using InsertPoint = OpBuilder::InsertPoint;
 
 namespace {
 
-/// Finds the operations that a converter has made, which may be in several places. It may have erased some
-/// again without saying so.
+/// Records where a materialization function inserts operations. It may erase some without a notification.
 class InsertionWatch : public OpBuilder::Listener {
 public:
   InsertionWatch(Operation *root, OpBuilder::Listener *next) : root(root), next(next) {}
@@ -33,7 +32,7 @@ private:
   void notifyOperationInserted(Operation *op, InsertPoint previous) override {
     if (next)
       next->notifyOperationInserted(op, previous);
-    // What is in a new operation, or in one that is yet to be made, goes with it.
+    // Nested operations are created and erased with the operation around them.
     Operation *holder = op->getParentOp();
     while (holder && holder != root && !isNew(holder))
       holder = holder->getParentOp();
@@ -54,9 +53,9 @@ private:
   /// The outermost operation.
   Operation *root;
   OpBuilder::Listener *next;
-  /// Some of them may be gone.
+  /// May contain erased operations, so the pointers are only compared.
   std::vector<Operation *> inserted;
-  /// Each block with the operation behind the new ones, the latest first.
+  /// For each insertion: the block, and the first old operation behind the new ones. The latest comes first.
   std::vector<std::pair<Block *, Operation *>> places;
 };
 

@@ -9,7 +9,7 @@ namespace pyxo::detail {
 /// Whether an operation passes the checks of its class.
 bool isValid(Operation *op);
 
-/// Makes the results of pending casts by the functions of their converters.
+/// Calls the materialization functions of type converters, which create real casts.
 class Materializer {
 public:
   using Values = dosk::SmallVector<Value, 2>;
@@ -17,9 +17,9 @@ public:
   Materializer(ChangeLog &log, PendingCasts &pendingCasts, OpBuilder::Listener *listener)
       : log(log), pendingCasts(pendingCasts), listener(listener) {}
 
-  /// "i32, f32", or "nothing".
+  /// Lists the types for a message: "i32, f32", or "nothing".
   static std::string describe(TypeRange types);
-  /// Whether the converter can make the results out of the inputs. Tries each combination of types once.
+  /// Whether the converter can make the results from the inputs. Remembers the types for which it can.
   bool canMake(Operation *cast, ValueRange inputs);
   /// Empty if the converter can't make the results.
   Values make(Operation *cast, const TypeConverter *converter, ValueRange inputs,
@@ -34,7 +34,7 @@ private:
   ChangeLog &log;
   PendingCasts &pendingCasts;
   OpBuilder::Listener *listener;
-  /// Converters with the types that they can make of others, and what these stood for.
+  /// The combinations that worked: converter, original type, input types and result types.
   std::set<std::vector<const void *>> possible;
 };
 

@@ -16,8 +16,7 @@ enum class FoldOutcome {
   Replaced,
 };
 
-/// Folds operations, creates constants for the attributes that they fold to, and merges equal constants of a
-/// region.
+/// Folds operations, creates constants for the results, and merges equal constants of a region.
 class PYXO_EXPORT OperationFolder {
 public:
   /// Constants stay inside `limit`, or inside the outermost region when it is null.

@@ -30,13 +30,11 @@ void PendingCasts::add(Operation *cast, const CastInfo &newInfo) {
   log.addPendingCast(cast);
 }
 
-// The places of pending casts.
-
 static InsertPoint getStart(Block *block) {
   return InsertPoint(block, block->empty() ? nullptr : &block->front());
 }
 
-/// The place behind a value, before all its users; unset if there is no such place.
+/// The place directly behind the definition of a value. Unset if that place is not before all users.
 static InsertPoint getPlaceBehind(Value value) {
   Operation *definition = value.getDefiningOp();
   if (!definition)
@@ -51,13 +49,13 @@ static InsertPoint getPlaceBehind(Value value) {
 }
 
 Operation *PendingCasts::findUser(Operation *user) const {
-  // In a graph, pending casts may be made of each other.
+  // In a graph region, pending casts may form a cycle.
   for (size_t i = 0; i < maxValues && isPendingCast(user) && !user->use_empty(); ++i)
     user = *user->getUsers().begin();
   return user;
 }
 
-/// The block of the region that an operation is in, however deep inside; its own block if it is elsewhere.
+/// The block of the region that contains the operation at any depth; otherwise the operation's own block.
 static Block *findBlock(const Region *region, Operation *op) {
   Operation *holder = region->findAncestorOpInRegion(*op);
   return (holder ? holder : op)->getBlock();
@@ -76,7 +74,7 @@ Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
         common = common->getParentRegion();
       found = common ? common : found;
     }
-  // Without users of any other kind, the pending casts count.
+  // If only pending casts use the cast, it needs a place before them.
   return region ? region : regionOfCasts;
 }
 
@@ -93,8 +91,7 @@ void PendingCasts::placeForUsers(Operation *cast) {
   if (InsertPoint place = getPlaceBehind(last); place.isSet())
     return insert(cast, place);
 
-  // No place behind the last input comes before all users, so the users in each block get a cast of their
-  // own.
+  // No place is before all users, so each block with users gets a cast of its own.
   SmallVector<OpOperand *, 4> uses;
   for (OpResult result : cast->getResults())
     uses.append(getUses(result, {}));
@@ -118,7 +115,7 @@ void PendingCasts::placeBeside(Value standIn, Value old) {
   if (!replaced || replaced->hasSuccessors() || !isPendingCast(cast) || cast->getBlock() ||
       cast->getNumOperands() < 2)
     return;
-  // What a pattern puts in the place of an operation is there already, unless it comes behind it.
+  // Most replacements were created before the replaced operation.
   for (Value input : cast->getOperands()) {
     Region *region = input.getParentRegion();
     Operation *definition = input.getDefiningOp();
@@ -180,8 +177,6 @@ void PendingCasts::takeAllOut() {
     remove(entry.cast);
 }
 
-// The application of a pattern.
-
 void PendingCasts::use(Value value, InsertPoint point) {
   Operation *cast = value.getDefiningOp();
   if (!isPendingCast(cast))
@@ -205,16 +200,16 @@ void PendingCasts::endTurn(size_t turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // An outer application may still need it.
+    // An outer turn may still need the cast.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
       continue;
     remove(cast);
-    // Patterns may count the uses of a value, which must not include unused pending casts.
+    // Unused pending casts must not count as users, since patterns may count the uses of a value.
     for (OpOperand &operand : cast->getOpOperands())
       if (Value input = operand.get()) {
         log.setOperand(operand, Value());
-        // This may have been the last use of another pending cast.
+        // The input may come from another pending cast that is unused now.
         use(input, {});
       }
   }
@@ -254,7 +249,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
   if (!value)
     return failure();
   value = log.getLatest(value);
-  // An unused pending cast has lost its operands.
+  // A pending cast without users has lost its operands.
   Operation *source = value.getDefiningOp();
   if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
@@ -267,7 +262,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
     results.push_back(part);
     use(part, point);
   }
-  // Patterns may ask whether a value has one use. Users that are not converted yet count, too.
+  // Patterns may check that a value has only one use. This cast counts for the unconverted users.
   if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
     insert(make(value.getLoc(), ValueRange(parts), {}, {}), point);
   return success();
@@ -278,20 +273,20 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   SmallVector<Type, 2> types;
   if (failed(converter.convertType(value, types)))
     return failure();
-  // A pattern without a converter may have made the stand-in. Then this one makes the real cast.
+  // If a pattern without a converter made the stand-in, this converter makes the real cast.
   if (CastInfo *own = infos.find(value.getDefiningOp()); own && !own->converter)
     own->converter = &converter;
 
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
     parts = {value};
-  // An earlier conversion may have left a cast from just these types.
+  // An earlier conversion may have left a cast from exactly these types.
   Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
   if (source.empty() && !types.empty()) {
-    // An unused cast that a pattern was given before is used again, else each use has a cast of its own,
-    // since patterns may count uses.
+    // Reuses the last cast for this value if it has no users. Otherwise each use gets its own cast, because
+    // patterns may count uses.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
     CastInfo *given = infos.find(answer);
-    // A value of other values stands behind them all.
+    // A stand-in with several inputs is behind all of them.
     InsertPoint place = getPlaceBehind(value);
     if (!place.isSet() && point.getOperation() && value.getParentRegion())
       place = getStart(findBlock(value.getParentRegion(), point.getOperation()));
@@ -309,8 +304,6 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   return success();
 }
 
-// Replacing values.
-
 SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replacements) const {
   dosk::SetVector<Operation *> makers;
   auto addMakers = [&](ValueRange values) {
@@ -318,7 +311,7 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
       if (made && isPendingCast(made.getDefiningOp()))
         makers.insert(made.getDefiningOp());
   };
-  // Few values are used by pending casts, and what stands for others may have a long history.
+  // Skips the search for most values, because stand-ins may have long chains of inputs.
   auto users = value.getUsers();
   if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPendingCast(user); }))
     addMakers(replacements);
@@ -379,15 +372,13 @@ void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
   Operation *copy = mapping.lookupOrNull(original);
   if (!copy)
     return;
-  // Pending casts that were not copied may be made of values that others stand for.
+  // The operation may use pending casts outside of it, whose inputs are mapped.
   for (OpOperand &operand : original->getOpOperands())
     if (operand.get() && isPendingCast(operand.get().getDefiningOp()))
       copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping));
   if (isPendingCast(original))
     add(copy, *getInfo(original));
 }
-
-// Keeping track of them.
 
 dosk::SmallVector<Operation *, 4> PendingCasts::getMade(size_t start, size_t end) const {
   dosk::SmallVector<Operation *, 4> casts;

@@ -6,77 +6,74 @@
 
 namespace pyxo::detail {
 
-/// The casts between old and new types while a conversion runs. Listeners don't hear of them. ConversionCasts
-/// makes real casts of those that are still used at the end.
+/// The casts between old and new types during a conversion. Listeners are not notified of them.
+/// ConversionCasts replaces the casts that still have users at the end by real casts.
 ///
-/// There are two kinds. A stand-in replaces a value that became values of other types, for users that are not
-/// converted yet. The other kind is made for a pattern whose converter asks for other types than a value has.
+/// There are two kinds. A stand-in is a value of the old type for the users that are not converted yet. The
+/// other kind converts an operand to the types that a pattern's converter asks for.
 ///
-/// Patterns may look at the definition of any value, insert operations there and copy or move what they find.
-/// So a pending cast in use always stands behind its inputs and before all its users.
+/// Patterns may look up where a value is defined, insert operations there, and copy or move pending casts. So
+/// a pending cast with users is always behind its inputs and before its users.
 class PendingCasts {
 public:
   struct CastInfo {
-    /// Makes the real cast; null until a pattern with a converter uses the cast.
+    /// Makes the real cast. Null until a pattern with a converter uses the cast.
     const TypeConverter *converter = nullptr;
     /// The type before the conversion; null for a stand-in.
     Type originalType;
-    /// How often it is in `inUse`.
+    /// How often `inUse` contains the cast.
     size_t holders = 0;
 
     bool isStandIn() const { return !originalType; }
   };
   using Values = dosk::SmallVector<Value, 2>;
 
-  /// A value may become two, each of these two again, and so on. No more than this are followed.
+  /// How many values may replace one value. A value may become two, each of these two again, and so on.
   static constexpr size_t maxValues = 10'000;
 
   PendingCasts(ChangeLog &log, PYXOContext *context)
       : log(log), name("builtin.unrealized_conversion_cast", context) {}
 
-  /// Null when the operation is no pending cast.
+  /// Null if the operation is no pending cast.
   const CastInfo *getInfo(const Operation *op) const {
     return op && op->getName() == name ? infos.find(op) : nullptr;
   }
   bool isPendingCast(const Operation *op) const { return getInfo(op) != nullptr; }
 
-  // The application of a pattern. Applications may nest: each is known by `countInUse` when it began.
+  // Each application of a pattern is a turn. Turns may nest. `countInUse` at the beginning identifies a turn.
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
-  /// Unlinks a pending cast, before the operation or block that contains it is erased.
+  /// Unlinks a pending cast, before the operation or block around it is erased.
   void takeOut(Operation *cast);
-  /// Takes a pending cast out if its operand has become a value that is defined later.
+  /// Unlinks a pending cast whose new operand is defined behind it. `placeUsed` inserts it again.
   void keepBehindInput(OpOperand &use);
-  /// Puts a new stand-in beside the operation that is replaced, if its inputs come before. That takes no
-  /// search.
+  /// Inserts a new stand-in before the replaced operation, if possible. Saves the search by `placeUsed`.
   void placeBeside(Value standIn, Value old);
-  /// Gives a place to the pending casts that were made or taken out since then and are used.
+  /// Inserts the unlinked casts with users that were made or used since `start`.
   void placeUsed(size_t start);
-  /// Gives a new place to all that were made or used since then, after their users have moved.
+  /// Moves all casts that were made or used since `start`, after their users have moved.
   void placeAgain(size_t start);
   size_t countInUse() const { return inUse.size(); }
   void takeAllOut();
-  /// The values that have replaced a value, by way of a pending cast if the converter asks for other types.
+  /// Returns the values that replaced a value, converted to the types that the converter asks for.
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, OpBuilder::InsertPoint place,
                               dosk::SmallVectorImpl<Value> &results);
 
-  // Replacing values.
-
-  /// The uses of a value, except by pending casts that the replacements are made of.
+  /// The uses of a value, except by the pending casts that the replacements are made of.
   dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
-  /// The only new value if it has the type of the old one, else a stand-in.
+  /// Returns the new value if there is only one and its type is the old one; otherwise a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
-  /// The mapped value. A pending cast of mapped values is copied for it.
+  /// Returns the mapped value. Copies a pending cast if its inputs are mapped.
   Value getCopy(Value value, IRMapping &mapping);
-  /// The value and, for the result of a pending cast, the same result of its copies that the current pattern
-  /// made. An operation that used the value before may use a copy now.
+  /// The value, and the same result of all copies that `getCopy` made of its pending cast in this turn.
+  /// Former users of the value may use a copy now.
   dosk::SetVector<Value> getWithCopies(Value value) const;
   Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
-  /// Completes the copy of an operation: copies of pending casts are pending casts, too.
+  /// Completes the copy of an operation: copies of pending casts are pending casts too.
   void addCopy(Operation *original, IRMapping &mapping);
 
-  /// The operands of a pending cast, with the latest values in place of stand-ins.
+  /// The operands of a pending cast, with the latest values instead of stand-ins.
   Values getInputs(Operation *cast) const;
   /// The pending casts that were made between two sizes of the log.
   dosk::SmallVector<Operation *, 4> getMade(size_t start, size_t end) const;
@@ -90,36 +87,36 @@ private:
 
   Operation *make(Location location, ValueRange inputs, TypeRange types, const CastInfo &newInfo);
   void add(Operation *cast, const CastInfo &newInfo);
-  /// Keeps the pending cast until the end of the application.
+  /// Keeps the pending cast until the end of the turn.
   void hold(Operation *cast) {
     inUse.push_back(cast);
     ++infos.find(cast)->holders;
   }
   void remove(Operation *cast);
   void insert(Operation *cast, OpBuilder::InsertPoint point);
-  /// The operation itself, or one that uses it if it is a pending cast.
+  /// The operation itself; for a pending cast, an operation that uses its result.
   Operation *findUser(Operation *user) const;
-  /// The innermost region that contains all users; null if none of them is in a region.
+  /// The innermost region that contains all users; null if no user is in a region.
   Region *findRegionOfUsers(Operation *cast) const;
   void placeForUsers(Operation *cast);
-  /// Holds the pending cast that a value comes from, if any, and makes sure that it has a place.
+  /// Keeps the pending cast that defines the value, if any, and inserts it if it is unlinked.
   void use(Value value, OpBuilder::InsertPoint point);
-  /// Converts the values that have replaced a value to the types that the converter asks for.
+  /// Converts `parts`, the values that replaced `value`, to the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
-  /// Follows stand-ins to the latest values, and tells whether others use one of them. False if there are too
-  /// many.
+  /// Follows stand-ins to the latest values, and finds out whether they have other users. Fails at
+  /// `maxValues`.
   bool findNewest(Value value, Values &newest, bool &isShared) const;
 
   ChangeLog &log;
   OperationName name;
   PointerMap<CastInfo> infos;
   std::vector<Made> made;
-  /// What the current applications have made or used.
+  /// The pending casts that the current turns made or used.
   std::vector<Operation *> inUse;
-  /// The copies that the current applications have made of pending casts.
+  /// The copies that the current turns made of each pending cast.
   PointerMap<std::vector<Operation *>> copies;
-  /// The pending cast that a pattern was given last, by the value that it asked for.
+  /// The pending cast that a pattern received last for each value.
   PointerMap<Operation *> answers;
 };
 

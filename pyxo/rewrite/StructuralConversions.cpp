@@ -13,8 +13,8 @@ using dosk::success;
 
 namespace {
 
-/// The dictionaries of arguments or results, one for each part that a type was split into; those of dropped
-/// ones go.
+/// Repeats the dictionary of an argument or result for each part that it was split into. Drops the
+/// dictionaries of dropped arguments and results.
 ArrayAttr convertAttributes(ArrayAttr attributes, dosk::ArrayRef<size_t> partCounts) {
   if (!attributes || attributes.size() != partCounts.size())
     return attributes;
@@ -24,7 +24,7 @@ ArrayAttr convertAttributes(ArrayAttr attributes, dosk::ArrayRef<size_t> partCou
   return ArrayAttr::get(attributes.getContext(), converted);
 }
 
-/// Converts types, and counts what each of them becomes.
+/// Converts types, and counts how many types each of them becomes.
 LogicalResult convertEach(const TypeConverter &converter, TypeRange types, SmallVector<Type, 4> &converted,
                           SmallVector<size_t, 4> &partCounts) {
   for (Type type : types) {
@@ -42,7 +42,7 @@ public:
       : ConversionPattern(converter, MatchAnyOpTypeTag(), benefit, context) {}
 
   using ConversionPattern::matchAndRewrite;
-  /// Comes before the operands are converted, which only functions are worth.
+  /// Checks for a function first, because converting the operands of other operations would be wasted.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     return isa<FunctionOpInterface>(op) ? ConversionPattern::matchAndRewrite(op, rewriter) : failure();
   }
@@ -70,7 +70,7 @@ public:
     if (body && !body->empty()) {
       if (body->getNumArguments() != arguments.getNumArguments())
         return failure();
-      // Other blocks are converted together with the branches to them.
+      // The patterns for branches convert all other blocks.
       if (!converter.isLegal(argumentTypes))
         rewriter.applySignatureConversion(&body->front(), arguments, &converter);
     }
@@ -120,7 +120,7 @@ public:
   }
 };
 
-/// Whether a block may get other arguments: only if all operations that pass them can be converted.
+/// Whether only "cf.br" passes arguments to a block, so that the arguments can be converted.
 bool isReachedByBranchesOnly(Block *block) {
   if (block->isEntryBlock())
     return false;
@@ -130,17 +130,16 @@ bool isReachedByBranchesOnly(Block *block) {
   return true;
 }
 
-/// Converts what a branch passes together with the arguments that take it.
+/// Converts the operands of a branch together with the arguments of its successor.
 class BranchTypeConversion final : public OpConversionPattern<cf::BranchOp> {
 public:
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
 
-  /// Converts the blocks first: in a loop, what is passed on may have come from a branch that is yet to
-  /// follow.
+  /// Converts the blocks first: in a loop, an operand may be an argument whose other branches follow later.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter);
-    // Other drivers are refused in one place.
+    // The base class reports the wrong driver.
     if (!conversion)
       return ConversionPattern::matchAndRewrite(op, rewriter);
     Block *previous = nullptr;

@@ -2,24 +2,23 @@
 
 #include "pyxo/rewrite/DialectConversion.h"
 
-// Patterns that convert the types of what holds a program together, for conversions of types by any
-// converter. The converter must outlive the patterns.
+// Patterns that convert the types of functions, calls and branches. The converter must outlive them.
 
 namespace pyxo {
 
-/// Functions of every kind: their type, their arguments and the attributes of arguments and results. Other
-/// blocks are the business of those who branch to them.
+/// Converts the type, the arguments and the argument and result attributes of all operations that implement
+/// the function interface. Converts no blocks except the first.
 PYXO_EXPORT void populateAnyFunctionOpInterfaceTypeConversionPattern(RewritePatternSet &patterns,
                                                                      const TypeConverter &converter,
                                                                      PatternBenefit benefit = 1);
-/// "func.call".
+/// Converts "func.call".
 PYXO_EXPORT void populateCallOpTypeConversionPattern(RewritePatternSet &patterns,
                                                      const TypeConverter &converter,
                                                      PatternBenefit benefit = 1);
 
 namespace cf {
 
-/// "cf.br", which is legal as soon as the types of its operands are.
+/// Converts "cf.br" and the arguments of its successor. "cf.br" is legal if its operand types are.
 PYXO_EXPORT void populateCFStructuralTypeConversionsAndLegality(const TypeConverter &converter,
                                                                 RewritePatternSet &patterns,
                                                                 ConversionTarget &target,
@@ -29,7 +28,7 @@ PYXO_EXPORT void populateCFStructuralTypeConversionsAndLegality(const TypeConver
 
 namespace scf {
 
-/// There are no operations of this dialect yet, and so nothing to convert.
+/// Does nothing, because the dialect "scf" has no operations yet.
 PYXO_EXPORT void populateSCFStructuralTypeConversionsAndLegality(const TypeConverter &converter,
                                                                  RewritePatternSet &patterns,
                                                                  ConversionTarget &target,

@@ -83,7 +83,7 @@ LogicalResult TypeConverter::convertSignatureArgs(TypeRange types, SignatureConv
     SmallVector<Type, 2> converted;
     if (failed(convertType(types[i], converted)))
       return failure();
-    // An argument that becomes nothing is dropped.
+    // Arguments that become no type are dropped.
     if (!converted.empty())
       result.addInputs(firstInput + i, converted);
   }

@@ -8,30 +8,28 @@
 
 namespace pyxo {
 
-/// How the types of one stage of a program become those of the next. A type may become no, one or several
-/// types.
+/// Converts the types of a program. A type may become any number of types, also none.
 class PYXO_EXPORT TypeConverter {
 public:
-  /// What a conversion function answers: nothing when the type is none of its business; else success with
-  /// what it has appended, or a failure, which ends the search.
+  /// The result of a conversion function. Unset: the function doesn't handle the type. Success: the new types
+  /// were appended. Failure: the type can't be converted, and no other function is asked.
   using ConversionResult = std::optional<dosk::LogicalResult>;
-  /// `value` is null when a bare type is asked about.
+  /// `value` is null if only a type is converted.
   using ConversionFn =
       std::function<ConversionResult(Type type, Value value, dosk::SmallVectorImpl<Type> &results)>;
-  /// Makes a value of the type from the inputs; null when that is none of its business.
+  /// Creates a value of the old type from the new values. Null if it doesn't handle the type.
   using SourceMaterializationFn =
       std::function<Value(OpBuilder &builder, Type resultType, ValueRange inputs, Location location)>;
-  /// Makes values of the types; none when that is none of its business. `originalType` is what the inputs
-  /// stand for.
+  /// Creates values of the new types; empty if it doesn't handle them. `originalType` is the old type.
   using TargetMaterializationFn = std::function<dosk::SmallVector<Value>(
       OpBuilder &builder, TypeRange resultTypes, ValueRange inputs, Location location, Type originalType)>;
 
   virtual ~TypeConverter();
 
-  // Rules. The one added last is asked first.
+  // Adding functions. The last one added is asked first.
 
-  /// Takes a function on one class of types, `Type` included, or on `Value`, which is never asked about bare
-  /// types. It answers with a type (null is a failure) or an optional one, or fills a list and answers with a
+  /// Takes a function on `Type`, on one class of types, or on `Value`, which is only called for values. The
+  /// function returns a type (null means failure) or an optional type, or fills a list and returns a
   /// `ConversionResult`.
   template <class Function>
   void addConversion(Function function) {
@@ -51,8 +49,7 @@ public:
   void addSourceMaterialization(SourceMaterializationFn function) {
     sourceMaterializations.push_back(std::move(function));
   }
-  /// Also takes a function that answers with one value for one type, which is then asked for nothing else. It
-  /// may leave out the original type.
+  /// Also takes functions that return one value for one type, with or without the original type.
   template <class Function>
   void addTargetMaterialization(Function function) {
     if constexpr (std::is_convertible_v<Function, TargetMaterializationFn>)
@@ -73,32 +70,30 @@ public:
           });
   }
 
-  // Converting.
-
   dosk::LogicalResult convertType(Type type, dosk::SmallVectorImpl<Type> &results) const;
-  /// A value's type, by the rules for values too.
+  /// Converts the type of a value. Functions on values may decide, too.
   dosk::LogicalResult convertType(Value value, dosk::SmallVectorImpl<Type> &results) const;
-  /// Null unless exactly one type comes out.
+  /// Null unless the result is exactly one type.
   Type convertType(Type type) const;
   Type convertType(Value value) const;
   dosk::LogicalResult convertTypes(TypeRange types, dosk::SmallVectorImpl<Type> &results) const;
 
-  /// Whether a type becomes exactly itself.
+  /// A type is legal if it is converted to itself.
   bool isLegal(Type type) const { return convertType(type) == type; }
   bool isLegal(Value value) const { return convertType(value) == value.getType(); }
   bool isLegal(TypeRange types) const;
-  /// All operand and result types.
+  /// Whether all operand and result types are legal.
   bool isLegal(Operation *op) const;
-  /// All inputs and results.
+  /// Whether all inputs and results are legal.
   bool isSignatureLegal(FunctionType type) const;
 
-  /// What becomes of the arguments of a block.
+  /// The new arguments of a block, and which of them replace each old argument.
   class PYXO_EXPORT SignatureConversion {
   public:
     explicit SignatureConversion(unsigned argumentCount) : arguments(argumentCount) {}
 
     struct Argument {
-      /// Which of the new arguments it became, when no values replace it.
+      /// The first new argument that replaces the old one, unless `replacements` do.
       unsigned firstInput = 0;
       unsigned inputCount = 0;
       dosk::SmallVector<Value, 1> replacements;
@@ -106,7 +101,7 @@ public:
     };
 
     void addInputs(unsigned argument, dosk::ArrayRef<Type> types);
-    /// New arguments that stand for none of the old ones.
+    /// Adds new arguments that replace no old ones.
     void addInputs(dosk::ArrayRef<Type> types) { convertedTypes.append(types.begin(), types.end()); }
     void remapInput(unsigned argument, dosk::ArrayRef<Value> replacements);
     const Argument &getArgument(unsigned index) const { return arguments[index]; }
@@ -121,10 +116,10 @@ public:
   dosk::LogicalResult convertSignatureArgs(TypeRange types, SignatureConversion &result,
                                            unsigned firstInput = 0) const;
 
-  /// Null when no rule applies.
+  /// Null if no function handles the type.
   Value materializeSourceConversion(OpBuilder &builder, Location location, Type resultType,
                                     ValueRange inputs) const;
-  /// Empty when no rule applies.
+  /// Empty if no function handles the types.
   dosk::SmallVector<Value> materializeTargetConversion(OpBuilder &builder, Location location,
                                                        TypeRange resultTypes, ValueRange inputs,
                                                        Type originalType = {}) const;

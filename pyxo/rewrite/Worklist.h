@@ -7,7 +7,7 @@
 
 namespace pyxo::detail {
 
-/// Operations that wait for a visit, each at most once. The last one added comes first.
+/// Operations that wait for a visit, each at most once. `pop` returns the operation that was added last.
 class Worklist {
 public:
   // Some lists are usually empty, so the look-up is rarely needed.
@@ -19,7 +19,7 @@ public:
     operations.push_back(op);
     place = static_cast<uint32_t>(operations.size());
   }
-  /// Null when none is left.
+  /// Null if the list is empty.
   Operation *pop() {
     while (!operations.empty()) {
       Operation *op = operations.back();
@@ -31,7 +31,7 @@ public:
     }
     return nullptr;
   }
-  /// From now on, the first one added comes first.
+  /// Reverses the order of the operations that are on the list now.
   void reverse() {
     std::reverse(operations.begin(), operations.end());
     for (uint32_t i = 0; i < operations.size(); ++i)
