@@ -163,7 +163,7 @@ bool hasSSADominance(const Region &region) {
   return !kind || kind.hasSSADominance(region.getRegionNumber());
 }
 
-bool comesAfter(Value value, Value other, Operation *user) {
+bool comesAfter(Value value, Value other) {
   Block *block = value.getParentBlock(), *otherBlock = other.getParentBlock();
   if (block == otherBlock) {
     Operation *definition = value.getDefiningOp(), *otherDefinition = other.getDefiningOp();
@@ -172,22 +172,28 @@ bool comesAfter(Value value, Value other, Operation *user) {
   Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
   if (region != otherRegion || !region)
     return region && otherRegion && otherRegion->isProperAncestor(region);
-  // Control flow passes both blocks before it reaches the user. So a backward search from the user finds the
-  // later block first.
-  Operation *holder = region->findAncestorOpInRegion(*user);
-  std::vector<Block *> waiting = {holder ? holder->getBlock() : nullptr};
-  detail::PointerMap<bool> seen;
-  while (!waiting.empty() && waiting.back() != block && waiting.back() != otherBlock) {
+  // Searches backward from each block, without going beyond the other one. From the earlier block, the search
+  // reaches the entry block. From the later block, it runs out of blocks. Both searches take turns, so that
+  // the shorter one decides.
+  struct Search {
+    Block *stop;
+    std::vector<Block *> waiting;
+    detail::PointerMap<bool> seen = {};
+  };
+  Search searches[] = {{otherBlock, {block}}, {block, {otherBlock}}};
+  for (bool isFromOther = false;; isFromOther = !isFromOther) {
+    auto &[stop, waiting, seen] = searches[isFromOther];
+    if (waiting.empty())
+      return !isFromOther;
     Block *next = waiting.back();
     waiting.pop_back();
-    if (next && seen.insert(next, true).second)
-      for (BlockOperand &use : next->getUses())
-        waiting.push_back(use.getOwner()->getBlock());
+    if (!next || next == stop || !seen.insert(next, true).second)
+      continue;
+    if (next->isEntryBlock())
+      return isFromOther;
+    for (BlockOperand &use : next->getUses())
+      waiting.push_back(use.getOwner()->getBlock());
   }
-  // Unreachable code may use both in any order. Other users need the later one first on the way back, too.
-  if (waiting.empty())
-    return DominatorTree(*region).dominates(otherBlock, block);
-  return waiting.back() == block;
 }
 
 const DominatorTree &Dominance::getTree(const Region &region) {

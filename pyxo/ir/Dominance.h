@@ -37,9 +37,9 @@ private:
 /// operations, since their meaning is unknown.
 PYXO_EXPORT bool hasSSADominance(const Region &region);
 
-/// Whether `value` is defined after `other`. `user` must use both. Only unreachable users need a
-/// dominator tree, so this is cheap even if blocks change often.
-PYXO_EXPORT bool comesAfter(Value value, Value other, Operation *user);
+/// Whether `value` is defined after `other`. An operation must be able to use both. This needs no dominator
+/// tree, so it is cheap even if blocks change often.
+PYXO_EXPORT bool comesAfter(Value value, Value other);
 
 /// Determines which values an operation can use, by the rules of the verifier. Valid until the blocks or
 /// successors of the regions in question change.

@@ -14,12 +14,16 @@ static LogicalResult reportUndefined(OpOperand &use, bool isCycle = false) {
          << (isCycle ? " depends only on itself after the conversion" : " is used before its definition");
 }
 
-Operation *ConversionCasts::findNext(Operation *cast) const {
-  Operation *next = cast->getNextNode();
-  for (; next && pendingCasts.isPendingCast(next) && !nextBehind.find(next); next = next->getNextNode()) {
+Operation *ConversionCasts::findNext(Operation *cast) {
+  Operation *next = cast;
+  while (pendingCasts.isPendingCast(next) && !nextBehind.find(next))
+    next = next->getNextNode();
+  if (Operation *const *behind = nextBehind.find(next))
+    next = *behind;
+  // Saves the next search for all casts in between: many pending casts may follow one another.
+  for (; cast != next && nextBehind.insert(cast, next).second; cast = cast->getNextNode()) {
   }
-  Operation *const *behind = nextBehind.find(next);
-  return behind ? *behind : next;
+  return next;
 }
 
 ConversionCasts::Values ConversionCasts::makeCast(Operation *cast, ValueRange inputs, Operation *next) {
@@ -76,7 +80,6 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
 
     // Equal casts at the same place become one, except for casts without inputs.
     Operation *next = findNext(cast);
-    nextBehind.insert(cast, next);
     std::vector<const void *> key = {cast->getBlock(), next, inputs.empty() ? cast : nullptr,
                                      pendingCasts.getInfo(cast)->isStandIn() ? this : nullptr};
     for (Value input : inputs)

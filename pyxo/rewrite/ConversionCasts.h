@@ -27,7 +27,7 @@ private:
   Values makeCast(Operation *cast, ValueRange inputs, Operation *next);
   /// The first operation behind a pending cast that is no cast of this conversion. Real casts are inserted
   /// before it.
-  Operation *findNext(Operation *cast) const;
+  Operation *findNext(Operation *cast);
   bool isDefined(Value value, Operation *user) {
     return !log.isGone(value) && dominance.isDefined(value, user);
   }

@@ -122,11 +122,9 @@ void ConversionPatternRewriter::announceModified(ArrayRef<OpOperand *> uses) {
         rewriteListener->notifyOperationModified(use->getOwner());
 }
 
-Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, bool isRetired) {
+Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
   size_t start = driver.pendingCasts.countInUse();
   Value standIn = makeStandIn(from, to);
-  if (isRetired)
-    driver.pendingCasts.placeBeside(standIn, from);
   SmallVector<OpOperand *, 4> uses = driver.pendingCasts.getUses(from, standIn);
   for (OpOperand *use : uses) {
     driver.log.setOperand(*use, standIn);
@@ -140,7 +138,7 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to, bool is
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
   // An unused stand-in would be removed after the pattern.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
-  driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to, true));
+  driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to));
 }
 
 void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRange> values) {

@@ -81,7 +81,7 @@ private:
   Value makeStandIn(Value from, ValueRange to);
   void announceModified(dosk::ArrayRef<OpOperand *> uses);
   /// Replaces all uses, and returns the value that they have now.
-  Value replaceValue(Value from, ValueRange to, bool isRetired = false);
+  Value replaceValue(Value from, ValueRange to);
   /// The same for a value that is about to be erased. Patterns can still look up its replacement.
   void retireValue(Value from, ValueRange to);
 

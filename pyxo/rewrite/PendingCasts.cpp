@@ -81,7 +81,7 @@ Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
 void PendingCasts::placeForUsers(Operation *cast) {
   Value last;
   for (Value input : cast->getOperands())
-    if (input && input.getParentBlock() && (!last || comesAfter(input, last, findUser(cast))))
+    if (input && input.getParentBlock() && (!last || comesAfter(input, last)))
       last = input;
   if (!last) {
     if (Region *region = findRegionOfUsers(cast))
@@ -108,23 +108,6 @@ void PendingCasts::placeForUsers(Operation *cast) {
     if (*own != cast)
       log.setOperand(*use, (*own)->getResult(OpResult::castFrom(use->get()).getResultNumber()));
   }
-}
-
-void PendingCasts::placeBeside(Value standIn, Value old) {
-  Operation *cast = standIn.getDefiningOp(), *replaced = old.getDefiningOp();
-  if (!replaced || replaced->hasSuccessors() || !isPendingCast(cast) || cast->getBlock() ||
-      cast->getNumOperands() < 2)
-    return;
-  // Most replacements were created before the replaced operation.
-  for (Value input : cast->getOperands()) {
-    Region *region = input.getParentRegion();
-    Operation *definition = input.getDefiningOp();
-    if (!region || !region->isAncestor(replaced->getParentRegion()) ||
-        (definition && definition->getBlock() == replaced->getBlock() &&
-         !definition->isBeforeInBlock(replaced)))
-      return;
-  }
-  insert(cast, InsertPoint(replaced->getBlock(), replaced));
 }
 
 void PendingCasts::placeUsed(size_t start) {

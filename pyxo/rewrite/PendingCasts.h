@@ -48,8 +48,6 @@ public:
   void takeOut(Operation *cast);
   /// Unlinks a pending cast whose new operand is defined behind it. `placeUsed` inserts it again.
   void keepBehindInput(OpOperand &use);
-  /// Inserts a new stand-in before the replaced operation, if possible. Saves the search by `placeUsed`.
-  void placeBeside(Value standIn, Value old);
   /// Inserts the unlinked casts with users that were made or used since `start`.
   void placeUsed(size_t start);
   /// Moves all casts that were made or used since `start`, after their users have moved.

@@ -1476,7 +1476,12 @@ TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
           ^3: "x.user"(%a) : (i32) -> ()
           ^4: "x.user"(%a) : (i32) -> () }) : () -> ())",
        {"outer", "inner"},
-       "body{outer branch | inner branch | unrealized_conversion_cast branch | user | user} probe"},
+       "body{outer branch | inner unrealized_conversion_cast branch | branch | user | user} probe"},
+      {"from a block behind the value",
+       R"("x.body"() ({ %a = "x.value"() : () -> i32 "x.branch"()[^1] : () -> ()
+          ^1: %b = "x.outer"() : () -> i1 %c = "x.inner"() : () -> i1 "x.user"(%a) : (i32) -> () }) : () -> ())",
+       {"outer", "inner"},
+       "body{branch | outer inner unrealized_conversion_cast user} probe"},
       {"from the end of a block",
        R"("x.body"() ({ %b = "x.invoke"()[^1, ^2] : () -> i1
           ^1: %a = "x.value"() : () -> i32 "x.loop"() ({ "x.user"(%a) : (i32) -> () }) : () -> () "x.user"(%a) : (i32) -> ()
