@@ -1326,6 +1326,24 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
     return success();
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+
+  // Each value is replaced by values of two blocks, and its user is in a block of its own.
+  std::string pairs, users;
+  for (unsigned i = 0; i < count; ++i) {
+    std::string number = std::to_string(i);
+    pairs += "%" + number + " = \"x.pair\"(%a, %b) : (i32, i32) -> i64\n";
+    users = "\"x.branch\"()[^" + number + "] : () -> ()\n^" + number + ": \"x.user\"(%" + number +
+            ") : (i64) -> ()\n" + users;
+  }
+  parse("\"x.root\"() ({ %a = \"x.value\"() : () -> i32 \"x.branch\"()[^b] : () -> ()\n" +
+        ("^b: %b = \"x.value\"() : () -> i32\n" + pairs + users + "}) : () -> ()"));
+  SplittingConverter splitting;
+  patterns.add<FunctionConversion>(splitting, &context, "x.pair", [](Operation *op, auto, auto &rewriter) {
+    rewriter.replaceAllUsesWith(op->getResult(0), ValueRange(op->getOperands()));
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
