@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dosk/OrderedSet.h"
 #include "pyxo/interfaces/RegionKindInterface.h"
 #include "pyxo/ir/Operation.h"
 
@@ -177,22 +178,21 @@ bool comesAfter(Value value, Value other) {
   // the shorter one decides.
   struct Search {
     Block *stop;
-    std::vector<Block *> waiting;
-    detail::PointerMap<bool> seen = {};
+    dosk::SetVector<Block *> found;
+    size_t next = 0;
   };
   Search searches[] = {{otherBlock, {block}}, {block, {otherBlock}}};
   for (bool isFromOther = false;; isFromOther = !isFromOther) {
-    auto &[stop, waiting, seen] = searches[isFromOther];
-    if (waiting.empty())
+    auto &[stop, found, next] = searches[isFromOther];
+    if (next == found.size())
       return !isFromOther;
-    Block *next = waiting.back();
-    waiting.pop_back();
-    if (!next || next == stop || !seen.insert(next, true).second)
+    Block *current = found[next++];
+    if (!current || current == stop)
       continue;
-    if (next->isEntryBlock())
+    if (current->isEntryBlock())
       return isFromOther;
-    for (BlockOperand &use : next->getUses())
-      waiting.push_back(use.getOwner()->getBlock());
+    for (BlockOperand &use : current->getUses())
+      found.insert(use.getOwner()->getBlock());
   }
 }
 

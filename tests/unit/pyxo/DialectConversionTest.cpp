@@ -1327,13 +1327,13 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
 
-  // Each value is replaced by values of two blocks, and its user is in a block of its own.
+  // Each value is replaced by values of two blocks. Its user is in a block of its own, the last one first.
   std::string pairs, users;
   for (unsigned i = 0; i < count; ++i) {
-    std::string number = std::to_string(i);
-    pairs += "%" + number + " = \"x.pair\"(%a, %b) : (i32, i32) -> i64\n";
-    users = "\"x.branch\"()[^" + number + "] : () -> ()\n^" + number + ": \"x.user\"(%" + number +
-            ") : (i64) -> ()\n" + users;
+    std::string user = std::to_string(count - 1 - i);
+    pairs += "%" + std::to_string(i) + " = \"x.pair\"(%a, %b) : (i32, i32) -> i64\n";
+    users += "\"x.branch\"()[^" + user + "] : () -> ()\n^" + user + ": ";
+    users += "\"x.user\"(%" + user + ") : (i64) -> ()\n";
   }
   parse("\"x.root\"() ({ %a = \"x.value\"() : () -> i32 \"x.branch\"()[^b] : () -> ()\n" +
         ("^b: %b = \"x.value\"() : () -> i32\n" + pairs + users + "}) : () -> ()"));
