@@ -10,7 +10,7 @@ namespace pyxo {
 Block *const Block::none = nullptr;
 
 Block::~Block() {
-  assert(!parent && "a block in a region is erased, not destroyed");
+  assert(!parent && "a block in a region must be erased, not destroyed");
   // Removes all uses of the block and its arguments first, since the users may live longer.
   clear();
   dropAllDefinedValueUses();

@@ -48,7 +48,7 @@ template <class... To, class From>
 
 template <class To, class From>
 [[nodiscard]] To cast(const From &from) {
-  assert(isa<To>(from) && "cast to a class that the handle is not of");
+  assert(isa<To>(from) && "the handle doesn't belong to this class");
   return detail::castImpl<To>(from);
 }
 

@@ -41,7 +41,7 @@ public:
   /// Creates a table of class `Model`, connects it with the tables of its base interfaces, and inserts it.
   template <class Model>
   void insertModel() {
-    static_assert(std::is_trivially_destructible_v<Model>, "a method table holds functions only");
+    static_assert(std::is_trivially_destructible_v<Model>, "a method table can only contain functions");
     Model *table = new (std::malloc(sizeof(Model))) Model();
     table->initializeBaseInterfaces(*this);
     insert(Model::Interface::getInterfaceID(), table);
@@ -95,7 +95,7 @@ private:
   template <class Base, class... Traits>
   static void expectBase() {
     static_assert((brings<Traits, Base> || ...),
-                  "a class that lists an interface lists those that it builds on, too");
+                  "the class must also list the base interfaces of its interfaces");
   }
 
   template <class Interface, class... Bases>

@@ -25,7 +25,8 @@ T keepParameter(StorageUniquer::StorageAllocator &allocator, T &&value) {
     return allocator.copyInto(value);
   } else if constexpr (isArrayRef<T>) {
     using Element = typename T::value_type;
-    static_assert(std::is_trivially_destructible_v<Element>, "an array that owns something is a std::vector");
+    static_assert(std::is_trivially_destructible_v<Element>,
+                  "elements that must be destroyed need a std::vector");
     if (value.empty())
       return T();
     Element *kept = allocator.allocate<Element>(value.size());

@@ -234,7 +234,7 @@ public:
   OpOperand *getOperandStart() const { return getSource().first; }
   /// The index of the first operand in its operation. The range must not be empty.
   unsigned getBeginOperandIndex() const {
-    assert(!empty() && "an empty range stands nowhere");
+    assert(!empty() && "an empty range has no position");
     return getOperandStart()->getOperandNumber();
   }
 };

@@ -91,7 +91,7 @@ const SourceBuffer &SourceBuffer::get(Location location) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
   const SourceBuffer *buffer = std::prev(table.buffers.upper_bound(location.getSourcePlace()))->second;
-  assert(buffer->contains(location) && "the text of this location is gone");
+  assert(buffer->contains(location) && "the text of this location was destroyed");
   return *buffer;
 }
 

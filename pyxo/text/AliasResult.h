@@ -2,7 +2,7 @@
 
 namespace pyxo {
 
-/// The answer of an alias hook to the request for an alias.
+/// The result of a hook that was asked for an alias.
 enum class AliasResult {
   /// The hook suggests no alias. Without any alias, the attribute or type is printed in full.
   NoAlias,

@@ -234,7 +234,7 @@ OptionalParseResult AsmParser::parseOptionalType(Type &result) {
 ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
   Type first;
   OptionalParseResult result = parseOptionalType(first);
-  // A parenthesis can only begin a type here: in no form does another parenthesis follow a list of types.
+  // An opening parenthesis must begin a type here: no form has one after a list of types.
   if (!result.has_value())
     return reader.isNext(TokenKind::LeftParenthesis) ? reader.emitError("expected a type")
                                                      : ParseResult(success());

@@ -13,7 +13,7 @@ public:
   using AsmPrinter::AsmPrinter;
   using AsmPrinter::printFunctionalType;
 
-  // Names of values and blocks. Null is printed as `<<null>>`, which can't be read back.
+  // Names of values and blocks. Null gives `<<null value>>` or `<<no block>>`, which can't be read back.
 
   /// Prints `%name`, or `%name#N` for a result in a group.
   void printOperand(Value value);

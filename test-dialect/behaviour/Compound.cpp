@@ -83,7 +83,7 @@ static std::optional<Signedness> symbolizeSignedness(dosk::StringRef word) {
   return std::nullopt;
 }
 
-/// <unsigned, 8>
+/// Reads text such as `<unsigned, 8>`.
 Type TestIntegerType::parse(AsmParser &parser) {
   if (parser.parseLess())
     return {};
@@ -112,7 +112,7 @@ dosk::LogicalResult TestIntegerType::verify(EmitErrorFn, unsigned width, Signedn
   return dosk::success(width <= 8);
 }
 
-/// <{a,i32}, {b,f32}>
+/// Reads text such as `<{a,i32}, {b,f32}>`.
 Type StructType::parse(AsmParser &parser) {
   dosk::SmallVector<FieldInfo> fields;
   if (parser.parseLess())

@@ -51,10 +51,7 @@ void defineControlFlowInterfaces(generator::InterfaceSet &interfaces) {
       .method("bool", "areTypesCompatible", {{"Type", "value"}, {"Type", "input"}})
       .byDefault("value == input")
       .method("dosk::SmallVector<RegionBranchPoint, 4>", "getAllRegionBranchPoints")
-      .says(
-          "The operation itself, then the terminators in its regions that say where control goes on, in "
-          "their "
-          "order.")
+      .says("The operation itself, then the terminators that branch between its regions, in their order.")
       .byDefaultCalls()
       .method("OperandRange", "getSuccessorOperands",
               {{"RegionBranchPoint", "point"}, {"RegionSuccessor", "successor"}})

@@ -13,8 +13,8 @@ void defineMemorySlotInterfaces(generator::InterfaceSet &interfaces) {
       .method("std::optional<PromotableAllocationOpInterface>", "handlePromotionComplete",
               {{"const MemorySlot &", "slot"}, {"Value", "defaultValue"}, {"OpBuilder &", "builder"}})
       .says(
-          "Gives up the slot. The answer is the allocation that remains, if one does; the default value may "
-          "be null.");
+          "Called when values have replaced the slot. Returns the remaining allocation, if there is one. "
+          "`defaultValue` may be null.");
 
   interfaces
       .op("pyxo::DestructurableAllocationOpInterface",

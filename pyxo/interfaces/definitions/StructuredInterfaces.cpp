@@ -30,8 +30,7 @@ void defineStructuredInterfaces(generator::InterfaceSet &interfaces) {
       .include("pyxo/ir/AffineMap.h")
       .method("ArrayAttr", "getIndexingMaps")
       .says(
-          "Null when the operation has none. Where a map is missing or unfit, the answers below are empty or "
-          "null.")
+          "Null without maps. If a map is missing or invalid, the next methods return null or an empty list.")
       .method("dosk::SmallVector<AffineMap, 4>", "getIndexingMapsArray")
       .says("The maps in the order of the operands.")
       .byDefaultCalls()

@@ -25,7 +25,7 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .method("void", "setPublic")
       .byDefault("SymbolOpInterface(self).setVisibility(SymbolTable::Visibility::Public)")
       .method("std::optional<SymbolTable::UseRange>", "getSymbolUses", {{"Operation *", "from"}})
-      .says("The uses in `from`. Nothing if some of them can't be known.")
+      .says("The uses in `from`. Nothing if some of them can't be found.")
       .byDefault("SymbolTable::getSymbolUses(self, from)")
       .method("bool", "symbolKnownUseEmpty", {{"Operation *", "from"}})
       .byDefault("SymbolTable::symbolKnownUseEmpty(self, from)")

@@ -60,7 +60,7 @@ bool hasStaticShape() const;)")
       .include("pyxo/ir/Attribute.h")
       .method("std::optional<dosk::MapVector<Attribute, Type>>", "getSubelementIndexMap")
       .says(
-          "The type of each piece by the attribute that names it; nothing when this very type stays whole.");
+          "The type of each part, by the attribute that identifies it. Nothing if the type can't be split.");
 
   interfaces
       .type("pyxo::OpAsmTypeInterface", "A type that suggests names for its values and an alias for itself.")

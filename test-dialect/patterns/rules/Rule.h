@@ -39,7 +39,7 @@ Compute<pyxo::Type> typeOf(const char *name);
 /// A location that consists of a name.
 Compute<pyxo::Location> name(const char *text);
 
-/// The names that can be used at some point of a rule, for checking it.
+/// The names that a part of a rule can use. Needed to check the rule.
 struct RuleScope {
   const OperationClass &rootClass;
   NameSizes names = {};
@@ -128,7 +128,7 @@ public:
   /// The values that replace the results of the root, in order.
   template <class... Args>
   Rule &&becomes(Args &&...args) && {
-    static_assert(sizeof...(args) > 0, "a rule says what takes the place of the operation");
+    static_assert(sizeof...(args) > 0, "a rule needs a replacement for the operation");
     (replacements.push_back(std::forward<Args>(args)), ...);
     return std::move(*this);
   }
