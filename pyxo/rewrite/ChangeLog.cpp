@@ -200,7 +200,7 @@ void ChangeLog::undo(Change &change) {
     change.saved->restore();
     return;
   case Kind::Operand:
-    // An earlier saved state will restore the removed operands.
+    // If the operand was removed since, the saved state of the operation restores it.
     if (change.index < op->getNumOperands())
       op->setOperand(change.index, change.value);
     return;
@@ -268,7 +268,7 @@ bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
   const Operation *outermost = op;
   while (outermost != root && outermost->getParentOp())
     outermost = outermost->getParentOp();
-  // Checked last, because it needs a look-up and most operations are inside.
+  // `isErased` comes last, because it needs a look-up and most operations are inside the root.
   return outermost != root && outermost->getParentRegion() != &detached.blocks && !isErased(op);
 }
 
@@ -310,7 +310,7 @@ dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation
   auto addMade = [&](Operation *op) {
     if (isMeant(op))
       op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
-        // Operations that only moved into a new operation or block are no products.
+        // Without a root, skips operations that only moved into a new operation or block.
         if (root || isMadeSince(nested, start))
           products.insert(nested);
       });

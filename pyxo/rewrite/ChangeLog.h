@@ -101,7 +101,7 @@ public:
   /// Must be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
 
-  // Questions about the changes since a size of the log.
+  // Queries. `start` is a size of the log: only later changes count.
 
   bool isErased(const Operation *op) const {
     const Record *life = records.find(op);
@@ -168,7 +168,7 @@ private:
   };
   struct Change {
     Kind kind;
-    /// Whether a new block was empty: operations inserted later have their own entries.
+    /// For a new block: whether it was empty. Operations inserted later have their own entries.
     bool wasEmpty = false;
     /// The number of the operand or successor.
     unsigned index = 0;

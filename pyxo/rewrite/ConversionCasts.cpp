@@ -20,7 +20,7 @@ Operation *ConversionCasts::findNext(Operation *cast) {
     next = next->getNextNode();
   if (Operation *const *behind = nextBehind.find(next))
     next = *behind;
-  // Saves the next search for all casts in between: many pending casts may follow one another.
+  // Stores the result for all casts in between, too: there may be many pending casts in a row.
   for (; cast != next && nextBehind.insert(cast, next).second; cast = cast->getNextNode()) {
   }
   return next;

@@ -185,7 +185,7 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
     notifyPatternEnd(pattern, status);
     pendingCasts.endTurn(turn);
     bool isSound = log.checkSoundness(start);
-    // A bounded pattern is finished when it doesn't match any more.
+    // A pattern with bounded recursion is repeated until it doesn't match any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
     if (failed(status) || !isSound)
@@ -224,7 +224,7 @@ void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, 
   else if (op->use_empty() || isStopped())
     step.hasFailed = true;
   else
-    // The conversion of a user may erase it.
+    // The conversion of the users may still erase this operation.
     step.unconverted.push_back(op);
 }
 
@@ -311,7 +311,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   if (regionDepth == maxRegionDepth)
     return success(stopEndless(*attempts.back().step->pattern, maxRegionDepth));
   ++regionDepth;
-  // The operations in the region are no products, so all patterns may be applied to them.
+  // Patterns in progress are only excluded for their products, and the operations in the region are none.
   std::vector<const RewritePattern *> outer = std::exchange(inProgress, {});
   std::vector<Operation *> nested;
   for (Block &block : *region)
@@ -332,7 +332,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     size_t start = log.size();
     Legality legality = target.getLegality(op);
-    // The conversion of the operation around it may have made an operation illegal again.
+    // Skips settled operations, unless the conversion of an operation around them made them illegal again.
     if (isAcceptable(legality) && changedWhenSettled.find(op))
       continue;
     missingCast.clear();
@@ -408,8 +408,8 @@ bool ConversionDriver::makeCasts() {
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
   bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
-  // Patterns may also have changed operations outside of the root. The log doesn't name each operation that
-  // moved together with others, but the users of pending casts and all original operations are checked too.
+  // Also checks changed operations outside of the root. If several moved together, the log doesn't name each
+  // of them. So this also checks the users of pending casts and all original operations.
   dosk::SetVector<Operation *> outside = log.getNewOrModified(0, root);
   for (Operation *cast : pendingCasts.getMade(0, log.size()))
     for (Operation *user : cast->getUsers())

@@ -69,7 +69,7 @@ private:
     std::optional<Step> step = {};
   };
 
-  /// Returns whether the operation may stay or is gone. Uses no recursion for the products of products.
+  /// Returns whether the operation is now acceptable or erased. Needs no recursion for products of products.
   bool legalize(Operation *op, Legality legality);
   /// Returns the operations that could not be converted. The last one may have stopped the conversion.
   std::vector<Operation *> legalize(const std::vector<Operation *> &found);
@@ -82,7 +82,7 @@ private:
   void judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized);
   /// Called when all products are done. Undoes the step if it failed.
   bool finishStep(Attempt &attempt);
-  /// Whether all these operations were erased or became acceptable by the conversion of others.
+  /// Whether each of these operations has since been erased or become acceptable.
   bool areSettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
   bool canMakeCasts(Operation *op, const Step &step);

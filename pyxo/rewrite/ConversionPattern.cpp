@@ -55,7 +55,7 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
-  // The users may be in front of the casts now.
+  // The operations have moved, so users may now be in front of their casts.
   driver.pendingCasts.placeAgain(start);
 }
 
@@ -71,7 +71,7 @@ void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // The cast may still have users, but is unlinked, so that a pattern that empties a block comes to an end.
+  // A pending cast is only unlinked, so that patterns which erase a whole block come to an end.
   if (driver.pendingCasts.isPendingCast(op))
     return takeOutPendingCasts(op);
   leaveOperation(op);
@@ -136,7 +136,7 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
 }
 
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
-  // An unused stand-in would be removed after the pattern.
+  // If the old value is unused, records the new one: a stand-in would be removed after the pattern.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
   driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to));
 }
@@ -187,7 +187,7 @@ void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
   Value standIn = makeStandIn(from, to);
   bool replacesAll = true;
   SmallVector<OpOperand *, 4> chosen;
-  // Also asks about the users of pending casts. The chosen users get pending casts of their own.
+  // Also calls `shouldReplace` for the users of pending casts. The chosen users get their own pending casts.
   dosk::SetVector<Value> values = driver.pendingCasts.getWithCopies(from);
   IRMapping mapping;
   for (Value value : values)
@@ -226,7 +226,7 @@ Block *ConversionPatternRewriter::applySignatureConversion(Block *block,
   while (!block->use_empty())
     driver.log.setSuccessor(*block->getUses().begin(), converted);
 
-  // This converter makes the casts between the old and the new arguments.
+  // `signatureConverter` makes the casts between the old and the new arguments.
   const TypeConverter *saved = std::exchange(converter, signatureConverter);
   for (unsigned i = 0; i < std::min(block->getNumArguments(), conversion.getNumArguments()); ++i) {
     const auto &argument = conversion.getArgument(i);

@@ -55,7 +55,7 @@ public:
 
   Operation *insert(Operation *op) override;
   using PatternRewriter::clone;
-  /// To map an operand that was replaced by another type, map the value that `getRemappedValue` returns.
+  /// For an operand with a new type, map the value that `getRemappedValue` returns.
   Operation *clone(Operation &op, IRMapping &mapping) override;
   using PatternRewriter::cloneRegionBefore;
   void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) override;

@@ -23,7 +23,7 @@ constexpr uint32_t maxGenerations = 10000;
 constexpr unsigned maxCutOffs = 100;
 /// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
-/// With more operands and uses, the driver saves visits to an operation and its users, see bench/Chains.cpp.
+/// Operations with more operands and uses wait, so that they are visited less often; see bench/Chains.cpp.
 constexpr unsigned manyNeighbours = 16;
 
 bool hasManyNeighbours(Operation *op) {
@@ -75,7 +75,7 @@ public:
       constants.push_back(op);
   }
 
-  /// Failure means that a limit came before the end.
+  /// Fails if a limit was reached before the end.
   LogicalResult run() {
     if (config.useTopDownTraversal)
       worklist.reverse();
@@ -155,10 +155,9 @@ public:
   }
 
 private:
-  /// Whether a visit should wait until the operations that make the operands were visited. Only for
-  /// operations with many neighbours. Many operands: each visit of a producer may change the operation and
-  /// lead to another visit. Many uses: if each operation of a chain is replaced by its operand, a driver that
-  /// begins at the end would move the uses along the whole chain.
+  /// Whether to visit the operations that define the operands first. Saves time for operations with many
+  /// neighbours. With many operands, each of them could cause another visit. With many uses, in a chain where
+  /// each operation is replaced by its operand, the uses would move once for each operation.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;
@@ -223,7 +222,7 @@ private:
         return false;
       }
       Operation *holder = region->getParentOp();
-      // The pattern has yet to create the region's operation. The driver is notified then.
+      // The region has no operation yet. The driver will be notified when the pattern creates one.
       if (!holder)
         return false;
       region = holder->getParentRegion();
@@ -286,7 +285,7 @@ private:
   Region *scope;
   PatternRewriter rewriter;
   OperationFolder folder;
-  /// The constants among the operations that the driver starts from. They may be gone after the start.
+  /// The constants among the operations that the driver starts from. Later, they may be erased.
   std::vector<Operation *> constants;
   detail::Worklist worklist;
   /// Changed operations with many neighbours. Their users are visited when the worklist is empty, because

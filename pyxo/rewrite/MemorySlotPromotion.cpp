@@ -210,7 +210,7 @@ size_t promoteMemorySlots(Operation *root) {
 
   size_t promoted = 0;
   for (std::optional<PromotableAllocationOpInterface> allocation : allocations) {
-    // In reverse order, so that each slot is tried once, whether or not promoted slots remain in the list.
+    // In reverse order, so that the indices of the other slots stay valid if a promoted slot leaves the list.
     for (size_t i = allocation->getPromotableSlots().size(); allocation && i-- > 0;) {
       dosk::SmallVector<MemorySlot, 1> slots = allocation->getPromotableSlots();
       if (i >= slots.size())

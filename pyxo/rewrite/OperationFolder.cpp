@@ -46,7 +46,7 @@ FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replace
         replacements.clear();
         return FoldOutcome::Unchanged;
       }
-      // A dialect may borrow its constants from another one.
+      // The constant may belong to another dialect, which may already have an equal one.
       constant = own->getDialect() != op->getDialect() ? findExisting(own->getDialect()) : nullptr;
       if (constant)
         own->destroy();
@@ -100,7 +100,7 @@ Operation *OperationFolder::findConstant(const ConstantKey &key) {
   return nullptr;
 }
 
-/// Whether all uses of `second` could use `first` as well. Both keep their constants in the region.
+/// Whether `first` is defined before all uses of `second`. Both are constants that belong to `region`.
 static bool comesBefore(Operation *first, Operation *second, Region &region) {
   if (first->getBlock() != &region.front())
     return first->getBlock() == second->getBlock() && first->isBeforeInBlock(second);
@@ -122,7 +122,7 @@ bool OperationFolder::mergeConstant(Operation *constant) {
     rewriter.replaceOp(constant, ValueRange(existing->getResults()));
     return true;
   }
-  // A constant in a later block could replace few others.
+  // Prefers a constant in the first block, since it can replace constants in all blocks.
   if (!existing || existing->getBlock() != &region->front())
     record(constant, key);
   return false;

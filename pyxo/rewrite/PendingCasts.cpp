@@ -183,7 +183,7 @@ void PendingCasts::endTurn(size_t turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // An outer turn may still need the cast.
+    // `holders` also counts outer turns, which may still need the cast.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
       continue;
@@ -192,7 +192,7 @@ void PendingCasts::endTurn(size_t turn) {
     for (OpOperand &operand : cast->getOpOperands())
       if (Value input = operand.get()) {
         log.setOperand(operand, Value());
-        // The input may come from another pending cast that is unused now.
+        // If the input comes from another pending cast that is now unused, this loop removes that cast, too.
         use(input, {});
       }
   }
@@ -232,7 +232,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
   if (!value)
     return failure();
   value = log.getLatest(value);
-  // A pending cast without users has lost its operands.
+  // `endTurn` removes the operands of unused pending casts.
   Operation *source = value.getDefiningOp();
   if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
@@ -245,7 +245,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
     results.push_back(part);
     use(part, point);
   }
-  // Patterns may check that a value has only one use. This cast counts for the unconverted users.
+  // Patterns may check whether a value has only one use. This cast adds a use for the unconverted users.
   if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
     insert(make(value.getLoc(), ValueRange(parts), {}, {}), point);
   return success();
@@ -269,7 +269,7 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
     // patterns may count uses.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
     CastInfo *given = infos.find(answer);
-    // A stand-in with several inputs is behind all of them.
+    // `value` is defined behind all parts, even if it is a stand-in for several.
     InsertPoint place = getPlaceBehind(value);
     if (!place.isSet() && point.getOperation() && value.getParentRegion())
       place = getStart(findBlock(value.getParentRegion(), point.getOperation()));
@@ -294,7 +294,7 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
       if (made && isPendingCast(made.getDefiningOp()))
         makers.insert(made.getDefiningOp());
   };
-  // Skips the search for most values, because stand-ins may have long chains of inputs.
+  // Only searches if a pending cast uses the value, because stand-ins may have long chains of inputs.
   auto users = value.getUsers();
   if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPendingCast(user); }))
     addMakers(replacements);
@@ -355,7 +355,7 @@ void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
   Operation *copy = mapping.lookupOrNull(original);
   if (!copy)
     return;
-  // The operation may use pending casts outside of it, whose inputs are mapped.
+  // If the inputs of a pending cast outside of the operation are mapped, the copy uses a copy of that cast.
   for (OpOperand &operand : original->getOpOperands())
     if (operand.get() && isPendingCast(operand.get().getDefiningOp()))
       copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping));

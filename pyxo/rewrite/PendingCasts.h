@@ -40,7 +40,7 @@ public:
   }
   bool isPendingCast(const Operation *op) const { return getInfo(op) != nullptr; }
 
-  // Each application of a pattern is a turn. Turns may nest. `countInUse` at the beginning identifies a turn.
+  // A turn is one application of a pattern. Turns may nest. `countInUse` at its start identifies a turn.
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
@@ -58,7 +58,7 @@ public:
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, OpBuilder::InsertPoint place,
                               dosk::SmallVectorImpl<Value> &results);
 
-  /// The uses of a value, except by the pending casts that the replacements are made of.
+  /// The uses of a value, except in pending casts from which `replacements` are made.
   dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
   /// Returns the new value if there is only one and its type is the old one; otherwise a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);

@@ -136,10 +136,10 @@ public:
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
 
-  /// Converts the blocks first: in a loop, an operand may be an argument whose other branches follow later.
+  /// First converts the blocks whose arguments are operands: other branches to them may only follow later.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter);
-    // The base class reports the wrong driver.
+    // Outside of a conversion, the base class reports the error.
     if (!conversion)
       return ConversionPattern::matchAndRewrite(op, rewriter);
     Block *previous = nullptr;
