@@ -124,7 +124,7 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 template <class T>
 void printParameter(AsmPrinter &printer, T value) {
   if constexpr (std::is_same_v<T, std::optional<Attribute>>) {
-    // Prints no aliases here, because walks through an attribute also skip attributes in a `std::optional`.
+    // An optional attribute gets no alias, because walks through attributes also skip it.
     if (value)
       printer.printAttributeWithoutAliases(*value);
   } else if constexpr (requires { value.has_value(); }) {

@@ -93,7 +93,8 @@ public:
     explicit SignatureConversion(unsigned argumentCount) : arguments(argumentCount) {}
 
     struct Argument {
-      /// The first new argument that replaces the old one, unless `replacements` do.
+      /// The new arguments that replace the old one. If `replacements` is not empty, its values do so
+      /// instead.
       unsigned firstInput = 0;
       unsigned inputCount = 0;
       dosk::SmallVector<Value, 1> replacements;

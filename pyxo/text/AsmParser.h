@@ -335,7 +335,7 @@ protected:
   detail::TextReader &reader;
   /// Whether optional reads must not consume the beginning of the next operation.
   const bool isInOperation;
-  /// The start of the last dictionary, until its entries are checked.
+  /// The position of the last dictionary if its entries were not checked yet.
   std::optional<SourcePosition> uncheckedDictionary;
 
 private:

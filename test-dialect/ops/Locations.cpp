@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Locations: as an attribute, and as patterns set them.
+// An operation with a location as attribute, and operations whose locations patterns set.
 
 using namespace generator;
 

@@ -29,7 +29,7 @@ static dosk::LogicalResult verifyShow(Operation *op) {
   return op->getNumOperands() == 1 ? dosk::success() : op->emitOpError("shows one value");
 }
 
-/// `test.wait 2 hours`.
+/// Reads text such as `test.wait 2 hours`.
 static dosk::ParseResult parseWait(OpAsmParser &parser, OperationState &state) {
   int count;
   dosk::StringRef unit;

@@ -29,7 +29,7 @@ using dosk::success;
 
 struct AmountStorage : ParametricStorage<AmountStorage, TypeStorage, StringRef> {};
 
-/// !money.amount<"EUR">
+/// An amount in a currency, as in `!money.amount<"EUR">`.
 struct AmountType : TypeBase<AmountType, AmountStorage> {
   using Base::Base;
   static constexpr StringRef name = "money.amount";
@@ -45,7 +45,7 @@ struct MoneyOp : Op<Concrete, OpTrait::OneResult, MemoryEffectOpInterface::Trait
   void getEffects(dosk::SmallVectorImpl<MemoryEffects::EffectInstance> &) {}
 };
 
-/// money.price 250 {note = "a gift"} : !money.amount<"EUR">
+/// A constant amount, as in `money.price 250 {note = "a gift"} : !money.amount<"EUR">`.
 struct PriceOp : MoneyOp<PriceOp, OpTrait::ZeroOperands, OpTrait::ConstantLike> {
   using MoneyOp::MoneyOp;
   static StringRef getOperationName() { return "money.price"; }

@@ -89,7 +89,7 @@ TEST_F(MemorySlotTest, OnlyUsedElementsGetTheirOwnAllocation) {
   dosk::SmallPtrSetImpl<Attribute> used;
   used.insert(builder.getIndexAttr(2));
   used.insert(builder.getIndexAttr(0));
-  used.insert(builder.getIndexAttr(9));  // Not an element of the slot.
+  used.insert(builder.getIndexAttr(9));  // The slot has no such element.
   dosk::SmallVector<DestructurableAllocationOpInterface> created;
   auto parts = interface.destructure(slots[0], used, builder, created);
   ASSERT_EQ(created.size(), 2u);
