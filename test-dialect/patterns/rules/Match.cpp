@@ -85,7 +85,7 @@ ValueRange Match::operator[](StringRef name) const {
 }
 
 bool Match::isConsistent() {
-  // Compares in reverse order: messages number repeated operands from the last one.
+  // Begins with the last operand: messages number the operands of the same name from there.
   for (size_t i = bindings.size(); i-- > 0;) {
     const Binding &binding = bindings[i];
     ValueRange first = (*this)[binding.name];

@@ -417,7 +417,8 @@ TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   EXPECT_EQ(outline(), "for{for{for{}}}");
 }
 
-/// Each step leaves a shorter loop, which uses the converted value again.
+/// Each application of the pattern creates the first iteration and a loop for the others, which uses the
+/// converted value again.
 TEST_F(DialectConversionTest, PeelsLoops) {
   constexpr int64_t count = 9'000;
   struct Peeling : ConversionPattern {
@@ -489,8 +490,8 @@ TEST_F(DialectConversionTest, StopsAtItsLimits) {
   EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns())));
   EXPECT_EQ(print(), before);
 
-  // Two sequences of patterns lead from each operation name to the next one. No pattern converts the last
-  // name.
+  // For each operation name, there are two ways to convert it to the next name. No pattern converts the last
+  // name. The conversion must not try all 2^N combinations.
   parse(R"("x.0"() : () -> ())");
   for (unsigned i = 0; i < depth; ++i) {
     std::string from = "x." + std::to_string(i), to = "x." + std::to_string(i + 1);
@@ -1327,7 +1328,8 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
 
-  // Each value is replaced by values of two blocks. Its user is in a block of its own, the last one first.
+  // Each value is replaced by two values from different blocks. Each user is in its own block, in reverse
+  // order.
   std::string pairs, users;
   for (unsigned i = 0; i < count; ++i) {
     std::string user = std::to_string(count - 1 - i);
@@ -1444,7 +1446,7 @@ TEST_F(DialectConversionTest, MaterializationsMayDependOnTheOriginalType) {
   EXPECT_EQ(outline(), "bit cast bit join new user");
 }
 
-/// A function may have any type that it can clone.
+/// The type of a function needn't be a FunctionType: `cloneTypeWith` creates the converted type.
 TEST_F(DialectConversionTest, ConvertsSignaturesOfEveryKind) {
   context.getOrLoadDialect<SignatureDialect>();
   parse(R"("s.function"() ({ ^0(%a: i32): "x.user"(%a) : (i32) -> () })
@@ -1464,7 +1466,7 @@ TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
   const struct {
     const char *what;
     const char *program;
-    /// The operations whose results replace the value.
+    /// The operations whose results replace the result of "x.value".
     std::vector<const char *> parts;
     const char *outline;
   } cases[] = {
@@ -1572,7 +1574,8 @@ TEST_F(DialectConversionTest, ReportsValuesMadeOfThemselves) {
   EXPECT_EQ(print(), before);
 }
 
-/// A conversion may make a nested operation illegal that was legal before, or that a pattern has made.
+/// The end of a loop is legal until the loop is converted. The conversion must then convert the end, too,
+/// even if a pattern has created it.
 TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
   SplittingConverter converter;
   target.setOpAction("x.loop", Action::Illegal);
@@ -1602,8 +1605,8 @@ TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
   }
 }
 
-/// A pattern moves a region into another one, and gives it the values it uses as arguments: a pair, and a
-/// value that the pair was made of.
+/// A pattern moves a region, and passes the outer values that the region uses as arguments. One is a pair,
+/// the other a part of this pair.
 TEST_F(DialectConversionTest, CapturesValuesAndTheirParts) {
   SplittingConverter converter;
   for (bool isPartFirst : {false, true}) {
@@ -1639,7 +1642,8 @@ TEST_F(DialectConversionTest, CapturesValuesAndTheirParts) {
   }
 }
 
-/// The user in the unreachable block comes first in the list of users, but doesn't tell which part is later.
+/// The place of the cast depends on which part is defined last. An unreachable user can't show this, even if
+/// it comes first in the list of users.
 TEST_F(DialectConversionTest, PlacesCastsOfUnreachableCode) {
   SplittingConverter converter;
   parse(R"(func.func @f() {

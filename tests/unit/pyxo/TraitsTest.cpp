@@ -77,7 +77,7 @@ TEST_F(TraitsTest, SegmentSizes) {
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 2"},
       {ofGroup, R"("t.op"() {sizes = dense_array<i32, [4, -1]>} : () -> ())",
        "expected non-negative sizes in 'sizes' of 'inputs', but had -1"},
-      // In 32 bits, the sum would overflow to 3.
+      // With 32-bit numbers, the sum would overflow to 3, and the error would be missed.
       {ofGroup, R"("t.op"() {sizes = dense_array<i32, [2147483647, 2147483647, 5]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 4294967299"},
       {ofGroup, R"("t.op"() {sizes = dense_array<i64, [3]>} : () -> ())",
