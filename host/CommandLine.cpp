@@ -13,19 +13,19 @@ usage: pyxo-host [FILE] [--PASS[="NAME=VALUE NAME=VALUE"]]... [--pipeline=TEXT] 
                  [--emit=text|generic|bytecode] [--locations] [--help]
                  [--bytecode-version=5|6|7] [--dialect-version=DIALECT=VERSION]...
 
-  FILE             text or bytecode; "-" or nothing means standard input
-  --PASS           runs a pass, in the order given
-  --pipeline=TEXT  runs several, such as "PASS, func.func(PASS{NAME=VALUE}, PASS)"
-  -o FILE          writes there instead of standard output, and only when all went well
-  --emit=text      the IR as people write it (the default)
-  --emit=generic   every operation in its generic form
-  --emit=bytecode  the compact form for programs
-  --locations      text with the location of every operation
+  FILE             the IR, as text or bytecode. Without FILE, or for "-", reads standard input
+  --PASS           runs a pass. Passes run in the given order
+  --pipeline=TEXT  runs several passes, such as "PASS, func.func(PASS{NAME=VALUE}, PASS)"
+  -o FILE          writes to a file instead of standard output. After an error, the file is unchanged
+  --emit=text      writes each operation in its own form (the default)
+  --emit=generic   writes each operation in the generic form
+  --emit=bytecode  writes bytecode, which is smaller than text and faster to read
+  --locations      also writes the location of each operation
   --bytecode-version=N
-                   writes bytecode for programs that read no newer version than this
+                   writes an older version of the bytecode format
   --dialect-version=DIALECT=VERSION
-                   the same for a dialect, as in --dialect-version=test=1.2
-  --help           shows this text
+                   writes an older version of a dialect, as in --dialect-version=test=1.2
+  --help           prints this text
 
 Passes:
 )help";
