@@ -20,10 +20,6 @@ struct OperationLayout {
   size_t regions;
   size_t end;
 
-  /// The size of the properties and results in front of the operation.
-  static size_t getPrefix(size_t results, size_t propertyBytes) {
-    return (propertyBytes + 7) / 8 * 8 + results * sizeof(detail::ValueImpl);
-  }
   static OperationLayout compute(size_t results, size_t operands, size_t successors, size_t regions,
                                  size_t propertyBytes);
   /// Whether properties of this size may need an alignment of 16 bytes. All other parts need at most 8.
@@ -295,7 +291,7 @@ private:
 inline OperationLayout OperationLayout::compute(size_t results, size_t operands, size_t successors,
                                                 size_t regions, size_t propertyBytes) {
   OperationLayout layout;
-  layout.prefix = getPrefix(results, propertyBytes);
+  layout.prefix = (propertyBytes + 7) / 8 * 8 + results * sizeof(detail::ValueImpl);
   layout.counts = sizeof(Operation) + (operands ? operands * sizeof(OpOperand) : sizeof(OpOperand *));
   bool hasMany = successors >= Operation::countedElsewhere || regions >= Operation::countedElsewhere;
   layout.successors = layout.counts + (hasMany ? sizeof(Operation::PartCounts) : 0);
@@ -357,8 +353,7 @@ inline PropertyRef Operation::getPropertiesStorage() const {
     return PropertyRef();
   if (isOlderThanClass) [[unlikely]]
     return getLateProperties();
-  size_t prefix = OperationLayout::getPrefix(numResults, name.getFacts().propertyBytes);
-  return PropertyRef(name.getPropertiesTypeID(), at(0) - prefix);
+  return PropertyRef(name.getPropertiesTypeID(), at(0) - getLayout().prefix);
 }
 
 template <WalkOrder order, class Callback>

@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <cstdlib>
-#include <iterator>
 #include <vector>
 
 #include "dosk/Process.h"
@@ -40,19 +39,7 @@ private:
   static constexpr uintptr_t bytesPerPage = 65536;
   static_assert(sizeof(Operation) >= bytesPerNumber);
 
-  struct Page {
-    uintptr_t address = ~uintptr_t(0);
-    uint32_t *numbers = nullptr;
-  };
-
-  [[gnu::noinline]] void openPage(uintptr_t page) {
-    Page &known = recentPages[page % std::size(recentPages)];
-    if (known.address != page)
-      known = {page, findPage(page)};
-    currentPage = page;
-    numbers = known.numbers;
-  }
-  uint32_t *findPage(uintptr_t page) {
+  void openPage(uintptr_t page) {
     auto [found, isNew] = pages.insert(reinterpret_cast<const void *>(page * bytesPerPage), nullptr);
     if (isNew) {
       *found = static_cast<uint32_t *>(std::calloc(bytesPerPage / bytesPerNumber, sizeof(uint32_t)));
@@ -60,13 +47,12 @@ private:
         dosk::reportOutOfMemory();
       ownedPages.push_back(*found);
     }
-    return *found;
+    currentPage = page;
+    numbers = *found;
   }
 
   uintptr_t currentPage = ~uintptr_t(0);
   uint32_t *numbers = nullptr;
-  /// Saves most look-ups in `pages`: rewrites alternate between an operation, its operands and its users.
-  Page recentPages[8];
   PointerMap<uint32_t *> pages;
   std::vector<uint32_t *> ownedPages;
 };
