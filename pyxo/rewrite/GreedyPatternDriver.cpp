@@ -24,7 +24,7 @@ constexpr unsigned maxCutOffs = 100;
 /// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
 /// Operations with more operands and uses wait, so that they are visited less often; see bench/Chains.cpp.
-constexpr unsigned manyNeighbours = 16;
+constexpr unsigned manyNeighbours = 4;
 
 bool hasManyNeighbours(Operation *op) {
   size_t count = op->getNumOperands();
