@@ -89,7 +89,7 @@ execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refus
                 ERROR_VARIABLE output)
 foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor"
                "'verify' has no parameters" "'verifyRegions' has no parameters" "'print' takes an OpAsmPrinter &"
-               "'getCanonicalizationPatterns' is static" "lists those that it builds on, too"
+               "'getCanonicalizationPatterns' is static" "list the base interfaces of its interfaces"
                "needs 'using Base::print;'" "the base of a class X is" "'addAttributes' takes attributes"
                "the base of an operation X is" "needs 'using Op::Op;'" "needs a 'parse' that reads the text back")
   string(FIND "${output}" "${advice}" place)
