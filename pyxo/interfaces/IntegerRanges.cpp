@@ -1,5 +1,6 @@
 #include "pyxo/interfaces/IntegerRanges.h"
 
+#include "dosk/Process.h"
 #include "pyxo/interfaces/InferIntRangeInterface.h"
 #include "pyxo/ir/Matchers.h"
 
@@ -7,8 +8,14 @@ namespace pyxo::intrange::detail {
 
 // A class implements one of two methods. The default of each calls the other.
 
+/// The operation for which `defaultInferResultRanges` is running.
+static thread_local Operation *current = nullptr;
+
 void defaultInferResultRangesFromOptional(Operation *self, dosk::ArrayRef<ConstantIntRanges> operands,
                                           SetIntRangeFn setRange) {
+  if (current == self)
+    dosk::report_fatal_error("operation '" + self->getName().getStringRef().str() +
+                             "' implements no method of InferIntRangeInterface");
   dosk::SmallVector<IntegerValueRange, 2> known(operands.begin(), operands.end());
   InferIntRangeInterface(self).inferResultRangesFromOptional(
       known, [&](Value value, const IntegerValueRange &range) {
@@ -25,8 +32,10 @@ void defaultInferResultRanges(Operation *self, dosk::ArrayRef<IntegerValueRange>
       return;
     known.push_back(operand.getValue());
   }
+  Operation *outer = std::exchange(current, self);
   InferIntRangeInterface(self).inferResultRanges(
       known, [&](Value value, const ConstantIntRanges &range) { setRange(value, IntegerValueRange(range)); });
+  current = outer;
 }
 
 }  // namespace pyxo::intrange::detail

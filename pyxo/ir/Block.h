@@ -68,6 +68,7 @@ public:
   BlockArgument insertArgument(unsigned index, Type type, Location location);
   void eraseArgument(unsigned index);
 
+  /// A loop must not erase or move its current operation: take the next one first, or use `Operation::walk`.
   iterator begin() const { return operations.begin(); }
   iterator end() const { return operations.end(); }
   bool empty() const { return operations.empty(); }

@@ -15,7 +15,7 @@ class DialectRegistry;
 class PYXOContextImpl;
 
 /// Owns everything that several programs can share: dialects, the models of their operations, attributes,
-/// types, and the source texts.
+/// types, and the source texts. So all programs must be destroyed before their context.
 class PYXO_EXPORT PYXOContext {
 public:
   PYXOContext();

@@ -166,6 +166,7 @@ public:
 
   /// The inherent attribute: none if the class has no such name, null if the attribute is not set.
   std::optional<Attribute> getInherentAttr(dosk::StringRef attributeName) const;
+  /// Removes the attribute if `value` doesn't have the class that the definition asks for.
   void setInherentAttr(StringAttr attributeName, Attribute value);
   Attribute getDiscardableAttr(dosk::StringRef attributeName) const {
     return getDiscardableAttrDictionary().get(attributeName);

@@ -44,7 +44,7 @@ public:
     if (isNew)
       *isPlain = std::all_of(attributes.begin(), attributes.end(), [](NamedAttribute attribute) {
         dosk::StringRef name = attribute.getName().getValue();
-        return !name.contains('.') && name != SymbolTable::getSymbolAttrName() &&
+        return attribute.getValue() && !name.contains('.') && name != SymbolTable::getSymbolAttrName() &&
                !isa<SymbolUserAttrInterface>(attribute.getValue());
       });
     if (*isPlain)
@@ -221,6 +221,10 @@ private:
     DictionaryAttr attributes = op->getDiscardableAttrDictionary();
     auto isAccepted = [&](NamedAttribute attribute) {
       dosk::StringRef name = attribute.getName().getValue();
+      if (!attribute.getValue()) {
+        op->emitOpError() << "attribute '" << name << "' has no value";
+        return false;
+      }
       size_t dot = name.find('.');
       Dialect *dialect =
           dot == dosk::StringRef::npos ? nullptr : context->getOrLoadDialect(name.take_front(dot));

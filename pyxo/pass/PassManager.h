@@ -25,7 +25,8 @@ public:
   /// Adds the passes of a text. If the text has an error, adds nothing.
   dosk::LogicalResult addPipeline(dosk::StringRef text, Pass::ErrorHandler emitError);
 
-  /// Checks that the operation named by each anchor is registered, or could be an unregistered one.
+  /// Checks that the operation named by each anchor is registered. Not needed before `run`: a pass can also
+  /// run on operations without a class.
   dosk::LogicalResult checkAnchors(PYXOContext *context, Pass::ErrorHandler emitError) const;
 
   /// Whether to verify before the first pass and after each pass. Enabled by default.

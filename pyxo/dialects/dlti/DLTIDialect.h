@@ -6,7 +6,10 @@
 
 // Attributes that specify the memory layout of types, as in
 //
-//   #dlti.layout<index = ["size", 32], "endianness" = "little">
+//   #dlti.layout<!machine.pointer = ["size", 32], "endianness" = "little">
+//
+// A type can only have an entry if it implements DataLayoutTypeInterface. The layout of all other types, such as
+// `index`, never changes.
 
 namespace pyxo {
 

@@ -10,6 +10,7 @@
 #include "pyxo/interfaces/SymbolOpInterface.h"
 #include "pyxo/interfaces/Traits.h"
 #include "pyxo/ir/BuiltinTypes.h"
+#include "pyxo/text/Parser.h"
 
 using namespace pyxo;
 
@@ -57,6 +58,12 @@ struct Strict : SmallOp<Strict, InferIntRangeInterface::Trait> {
   }
 };
 
+/// Forgets to implement the interface.
+struct Vague : SmallOp<Vague, InferIntRangeInterface::Trait> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.vague"; }
+};
+
 struct Plain : SmallOp<Plain> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.plain"; }
@@ -77,7 +84,7 @@ struct SizeModel {
   static uint64_t getSizeInBytes(Type, const DataLayout &) { return 12; }
 };
 
-using InterfaceTest = SmallDialectTest<Secret, Supplied, Widen, Strict, Plain>;
+using InterfaceTest = SmallDialectTest<Secret, Supplied, Widen, Strict, Vague, Plain>;
 
 TEST_F(InterfaceTest, InterfaceDefaultsCallOverriddenMethods) {
   SymbolOpInterface symbol = builder.create<Secret>(location);
@@ -177,6 +184,13 @@ TEST_F(InterfaceTest, OptionalRangesUseTheMethodForKnownRanges) {
   EXPECT_EQ(infer(known), known);
   EXPECT_TRUE(infer(IntegerValueRange()).isUninitialized());
   op->destroy();
+}
+
+TEST_F(InterfaceTest, ReportsAnOperationThatInfersNoRanges) {
+  OwnedOperation op(builder.create<Vague>(location, TypeRange(i32)));
+  EXPECT_DEATH(inferIntegerRanges(op.get()), "'t.vague' implements no method of InferIntRangeInterface");
+  EXPECT_DEATH(InferIntRangeInterface(op.get()).inferResultRanges({}, [](Value, const ConstantIntRanges &) {}),
+               "'t.vague' implements no method of InferIntRangeInterface");
 }
 
 /// Implements an interface for its unregistered operations.

@@ -195,6 +195,8 @@ TEST_F(VerifierTest, ReportsNullPartsBeforeItRunsTheChecksOfClasses) {
   Operation *user = branch->getPrevNode();
   Operation *last = &region.back().front();
 
+  last->setDiscardableAttrs(Builder(&context).getDictionaryAttr(Builder(&context).getNamedAttr("limit", {})));
+  EXPECT_EQ(getErrors(last), "'lab.op' op attribute 'limit' has no value");
   region.front().front().erase();
   EXPECT_EQ(getErrors(user), "'lab.op' op operand #0 has no value");
   last->getResult(0).setType(Type());
