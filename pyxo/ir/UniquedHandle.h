@@ -280,8 +280,9 @@ private:
 /// The base of all attribute and type classes. Uniques their instances, and provides the TypeID and the
 /// traits of the class. `BaseT` is the plain handle, or a class that derives from it.
 ///
-/// The attributes and types among the parameters of a `ParametricStorage` are found automatically. If they
-/// can't simply be replaced by others, the class must declare these functions:
+/// The attributes and types among the parameters of a `ParametricStorage` are found automatically, also in
+/// arrays, but not in pairs or in a `std::optional`. For these, and if they can't simply be replaced by others,
+/// the class must declare these functions:
 ///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const`
 ///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`
 template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>
