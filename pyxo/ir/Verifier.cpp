@@ -37,9 +37,11 @@ class PlainAttributes {
 public:
   explicit PlainAttributes(PYXOContext *context) : latest(DictionaryAttr::get(context)) {}
 
-  bool contains(DictionaryAttr attributes) {
-    if (attributes == latest)
-      return true;
+  bool contains(DictionaryAttr attributes) { return attributes == latest || lookUp(attributes); }
+
+private:
+  /// Only called if an operation has other attributes than the previous one.
+  bool lookUp(DictionaryAttr attributes) {
     auto [isPlain, isNew] = known.insert(attributes.getAsOpaquePointer(), false);
     if (isNew)
       *isPlain = std::all_of(attributes.begin(), attributes.end(), [](NamedAttribute attribute) {
@@ -52,7 +54,6 @@ public:
     return *isPlain;
   }
 
-private:
   DictionaryAttr latest;
   detail::PointerMap<bool> known;
 };
@@ -142,7 +143,8 @@ public:
     current = op;
     if (failed(verifyParts(op)) || (hasDeepNesting && failed(verifyDepth(op))) ||
         failed(verifyRegistration(op)) ||
-        (!plainAttributes.contains(op->getDiscardableAttrDictionary()) && failed(verifyDialectAttributes(op))))
+        (!plainAttributes.contains(op->getDiscardableAttrDictionary()) &&
+         failed(verifyDialectAttributes(op))))
       return failure();
     if (!op->isRegistered())
       return op->getNumRegions() == 0 ? success() : verifyRegions(op);
