@@ -74,7 +74,7 @@ ParseResult AsmParser::parseOptionalToken(TokenKind kind) { return success(reade
 
 ParseResult AsmParser::parseDimensionSeparator() {
   ParseResult result = parseOptionalDimensionSeparator();
-  return result ? reader.emitError("expected 'x'") : result;
+  return result ? reader.emitExpected("'x'") : result;
 }
 
 ParseResult AsmParser::parseOptionalDimensionSeparator() {
@@ -192,7 +192,7 @@ OptionalParseResult AsmParser::parseBoolean(int64_t minimum, bool isDecimal, boo
 
 ParseResult AsmParser::parseFloat(const dosk::fltSemantics &semantics, dosk::APFloat &result) {
   if (!reader.isNext(TokenKind::Float) && !reader.isNext(TokenKind::Integer))
-    return reader.emitError("expected floating-point value");
+    return reader.emitExpected("floating-point value");
   return detail::readFloatLiteral(reader, semantics, result);
 }
 

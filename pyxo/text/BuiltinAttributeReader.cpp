@@ -371,7 +371,7 @@ ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   SourcePosition colon = reader.getPosition();
   reader.consume();
   return reader.beginsType() ? reader.emitError(colon, "no type can follow here")
-                             : reader.emitError("expected a type");
+                             : reader.emitExpected("a type");
 }
 
 ParseResult readDictionary(TextReader &reader, NamedAttrList &entries) {
@@ -440,10 +440,7 @@ private:
       ++symbols;
       return success();
     }
-    InFlightDiagnostic error = reader.emitError("expected ");
-    if (symbols == 0)
-      error << "'" << dimension << "' or ";
-    return error << "'" << symbol << "'";
+    return reader.emitExpected(symbols == 0 ? "'" + dimension + "' or '" : "'") << symbol << "'";
   }
 
   ParseResult readResult() {
@@ -464,7 +461,7 @@ private:
     if (!hasFactor.has_value() || succeeded(parser.parseOptionalStar())) {
       std::optional<unsigned> input = findInput(reader.peek().getText());
       if (!input)
-        return reader.emitError("expected an input of the map");
+        return reader.emitExpected("an input of the map");
       reader.consume();
       term.input = *input;
     }

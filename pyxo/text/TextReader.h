@@ -75,7 +75,11 @@ public:
   SourcePosition getPosition(const char *place) const {
     return SourcePosition(static_cast<uint64_t>(place - text.data()));
   }
-  SourcePosition getPosition() const { return getPosition(token.begin); }
+  /// The position of the next token. At the end of the text, this is the end of the last token: a message
+  /// there is about that token's line, not about the empty one behind it.
+  SourcePosition getPosition() const {
+    return getPosition(token.is(TokenKind::End) ? previousEnd : token.begin);
+  }
   Location getLocation(SourcePosition position);
   /// Must be called if the result of reading may contain locations. Otherwise, they become invalid with the
   /// reader.
