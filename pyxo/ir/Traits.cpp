@@ -170,33 +170,29 @@ LogicalResult verifyIsTerminator(Operation *op) {
 
 namespace {
 
-/// Checks that the operations inside `op` use no values from outside.
+/// Looks for operations inside `op` that use values from outside.
 class IsolationCheck {
 public:
   explicit IsolationCheck(Operation *op) : op(op) {}
 
-  bool holds() { return holdsInside(op); }
+  /// The first operand from outside, or null.
+  OpOperand *findOutsideOperand() { return findOutsideOperand(op); }
 
 private:
-  bool holdsInside(Operation *holder) {
+  OpOperand *findOutsideOperand(Operation *holder) {
     for (Region &region : holder->getRegions())
       for (Block &block : region)
-        for (Operation &nested : block)
-          if (!usesInsideOnly(nested, region) || !(isVerifiedItself(nested) || holdsInside(&nested)))
-            return false;
-    return true;
-  }
-
-  /// An isolated operation has already checked everything inside it.
-  static bool isVerifiedItself(Operation &nested) { return nested.getName().getFacts().isIsolatedFromAbove; }
-
-  bool usesInsideOnly(Operation &nested, Region &region) {
-    for (Value value : nested.getOperands()) {
-      Region *defining = value.getParentRegion();
-      if (defining != &region && defining != lastInside && !isInside(defining))
-        return false;
-    }
-    return true;
+        for (Operation &nested : block) {
+          for (OpOperand &operand : nested.getOpOperands())
+            if (Region *defining = operand.get().getParentRegion();
+                defining != &region && defining != lastInside && !isInside(defining))
+              return &operand;
+          // An isolated operation has already checked everything inside it.
+          if (!nested.getName().getFacts().isIsolatedFromAbove)
+            if (OpOperand *operand = findOutsideOperand(&nested))
+              return operand;
+        }
+    return nullptr;
   }
 
   bool isInside(Region *region) {
@@ -218,9 +214,13 @@ private:
 
 LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
   // An operation in no block has no values around it.
-  if (!op->getBlock() || IsolationCheck(op).holds())
+  OpOperand *operand = op->getBlock() ? IsolationCheck(op).findOutsideOperand() : nullptr;
+  if (!operand)
     return success();
-  return op->emitOpError("expects no use of a value defined outside the operation");
+  InFlightDiagnostic error = op->emitOpError("expects no use of a value defined outside the operation");
+  error.attachNote(operand->getOwner()->getLoc())
+      << "'" << operand->getOwner()->getName() << "' uses one as operand #" << operand->getOperandNumber();
+  return error;
 }
 
 // Relations between types.
