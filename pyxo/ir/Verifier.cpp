@@ -301,9 +301,14 @@ private:
       return success();
     for (Region &region : op->getRegions())
       for (Block &block : region)
-        if (!block.mightHaveTerminator())
-          return op->emitOpError() << "region #" << region.getRegionNumber()
-                                   << " has a block without terminator";
+        if (!block.mightHaveTerminator()) {
+          InFlightDiagnostic error = op->emitOpError() << "region #" << region.getRegionNumber()
+                                                       << " has a block without terminator";
+          if (!block.empty())
+            error.attachNote(block.back().getLoc())
+                << "'" << block.back().getName() << "' ends it, but is no terminator";
+          return error;
+        }
     return success();
   }
 
