@@ -227,7 +227,7 @@ ParseResult AsmParser::parseType(Type &result) {
 OptionalParseResult AsmParser::parseOptionalType(Type &result) {
   if (reader.beginsType())
     return parseType(result);
-  reader.noteAbsentType(reader.peek(), reader.peek().begin);
+  reader.noteAbsentType(reader.peek());
   return std::nullopt;
 }
 

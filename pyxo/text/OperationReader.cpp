@@ -250,7 +250,7 @@ bool OperationReader::canFollowOperation() {
 ParseResult OperationReader::reportUnreadText() {
   if (isNext(TokenKind::OpenString))
     return reportMissing(TokenKind::String);
-  return isMisspelledType() ? reportMisspelledType() : emitError("expected the end of the operation");
+  return isTypeMissing() ? reportMissingType() : emitError("expected the end of the operation");
 }
 
 bool OperationReader::opensRegion() const {
@@ -453,7 +453,9 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     return failure();
   if (isNext(TokenKind::Less) && readGenericProperties(state))
     return failure();
-  if (isNext(TokenKind::LeftParenthesis) && parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] {
+  // Any other parenthesis begins the function type, and the colon before it is missing.
+  if (isNext(TokenKind::LeftParenthesis) && lookAhead().next().is(TokenKind::LeftBrace) &&
+      parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] {
         return readRegion(*state.addRegion(), {}, /*shadowing=*/false);
       }))
     return failure();

@@ -86,8 +86,8 @@ dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef othe
                                             std::optional<SourcePosition> open) {
   if (token.is(TokenKind::OpenString))
     return emitError("string has no closing quote");
-  if (isMisspelledType())
-    return reportMisspelledType();
+  if (isTypeMissing())
+    return reportMissingType();
   InFlightDiagnostic error = emitExpected(others) << getSpelling(kind);
   if (open && token.is(TokenKind::End))
     error.attachNote(getLocation(*open)) << "this '" << text[open->getOffset()] << "' is still open";
@@ -342,8 +342,12 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
   }
   // In an operation, a function type may be the next element of the form.
   bool isInsideValue = !isBehindAliases || depth > 1;
-  if (!beginsType(first, rest) || (first.is(TokenKind::LeftParenthesis) && !isInsideValue)) {
-    noteAbsentType(first, token.begin);
+  if (first.is(TokenKind::LeftParenthesis) && !isInsideValue)
+    return dosk::success();
+  if (!beginsType(first, rest)) {
+    const char *end = token.getEnd();
+    bool endsLine = dosk::StringRef(end, static_cast<size_t>(first.begin - end)).contains('\n');
+    missingType = {endsLine ? end : first.begin, token.begin};
     return dosk::success();
   }
   suffix.begin = token.begin;

@@ -117,16 +117,16 @@ public:
   /// define.
   bool beginsAttribute() const;
   bool beginsType() const { return beginsType(token, lexer); }
-  /// Remembers the word that was found in place of an optional type. Reading continues at `unread`.
-  void noteAbsentType(const Token &place, const char *unread) {
-    if (place.is(TokenKind::Keyword))
-      misspelledType = {place.begin, unread};
+  /// Remembers the word that was found in place of an optional type.
+  void noteAbsentType(const Token &word) {
+    if (word.is(TokenKind::Keyword))
+      missingType = {word.begin, word.begin};
   }
-  /// Whether nothing was read since `noteAbsentType`. If nothing else can read that word, it is a misspelled
-  /// type.
-  bool isMisspelledType() const { return token.begin == misspelledType.unread; }
-  [[gnu::cold]] dosk::ParseResult reportMisspelledType() {
-    return emitError(getPosition(misspelledType.begin), "expected a type");
+  /// Whether nothing was read since a type was found to be absent. If nothing else can read the next token,
+  /// the type is missing or misspelled.
+  bool isTypeMissing() const { return token.begin == missingType.unread; }
+  [[gnu::cold]] dosk::ParseResult reportMissingType() {
+    return emitError(getPosition(missingType.place), "expected a type");
   }
   /// Whether the next token begins a location of the framework or is the alias of any location.
   bool beginsLocation();
@@ -247,10 +247,11 @@ private:
   Lexer lexer;
   Token token;
   const char *previousEnd;
+  /// The last place without the type that could be there, and the token at which reading went on.
   struct {
-    const char *begin = nullptr;
+    const char *place = nullptr;
     const char *unread = nullptr;
-  } misspelledType;
+  } missingType;
 
   /// A text and its result, see `readOnce`. If several texts have the same hash, only the last one is stored.
   template <class Handle>
