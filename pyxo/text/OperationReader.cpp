@@ -455,9 +455,8 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     return failure();
   // Any other parenthesis begins the function type, and the colon before it is missing.
   if (isNext(TokenKind::LeftParenthesis) && lookAhead().next().is(TokenKind::LeftBrace) &&
-      parser.parseCommaSeparatedList(ListDelimiter::Parentheses, [&] {
-        return readRegion(*state.addRegion(), {}, /*shadowing=*/false);
-      }))
+      parser.parseCommaSeparatedList(ListDelimiter::Parentheses,
+                                     [&] { return readRegion(*state.addRegion(), {}, /*shadowing=*/false); }))
     return failure();
   if (isNext(TokenKind::LeftBrace)) {
     SourcePosition start = getPosition();

@@ -166,7 +166,8 @@ TEST_F(TraitsTest, TypeRelations) {
 }
 
 TEST_F(TraitsTest, Isolation) {
-  const char *wrong = "expects no use of a value defined outside the operation";
+  const char *wrong =
+      "expects no use of a value defined outside the operation ('t.in' uses one as operand #0)";
   const CheckCase cases[] = {
       {verifyIsIsolatedFromAbove, R"(%0 = "t.op"() ({
           ^entry(%a: i32):
