@@ -57,9 +57,10 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
     Values inputs = pendingCasts.getInputs(cast);
     Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
     Values &values = source.empty() ? inputs : source;
-    bool isFirstVisit = visited.insert(cast);
+    bool isFirstVisit = visited.insert(cast), isBehindInputs = true;
     size_t count = waiting.size();
     for (Value &value : values) {
+      isBehindInputs &= isDefined(value, cast);
       Operation *definition = value.getDefiningOp();
       const Values *found = results.find(definition);
       if (found)
@@ -67,12 +68,20 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
       else if (isFirstVisit && pendingCasts.isPendingCast(definition))
         waiting.push_back(definition);
       // In a graph region, pending casts may form a cycle.
-      else if (pendingCasts.isPendingCast(definition) || !isDefined(value, cast))
-        return (void)reportUndefined(use, pendingCasts.isPendingCast(definition)), nullptr;
+      else if (pendingCasts.isPendingCast(definition))
+        return (void)reportUndefined(use, /*isCycle=*/true), nullptr;
     }
     if (waiting.size() != count)
       continue;
     waiting.pop_back();
+    // Unreachable code may use values of blocks that don't follow each other. Only the user is behind them all.
+    if (!isBehindInputs) {
+      for (Value value : values)
+        if (!isDefined(value, use.getOwner()))
+          return (void)reportUndefined(use), nullptr;
+      nextBehind.erase(cast);
+      pendingCasts.insert(cast, {use.getOwner()->getBlock(), use.getOwner()});
+    }
     if (!source.empty()) {
       results.insert(cast, source);
       continue;

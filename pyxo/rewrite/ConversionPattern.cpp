@@ -82,7 +82,7 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
     takeOutPendingCasts(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
-    eraseValue(result);
+    replaceAllUsesWith(result, ValueRange());
   driver.pendingCasts.placeUsed(start);
 }
 
@@ -98,13 +98,8 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
     values.insert(values.end(), op.getResults().begin(), op.getResults().end());
   driver.log.erase(block);
   for (Value value : values)
-    eraseValue(value);
+    replaceAllUsesWith(value, ValueRange());
   driver.pendingCasts.placeUsed(start);
-}
-
-void ConversionPatternRewriter::eraseValue(Value value) {
-  if (!value.use_empty())
-    replaceValue(value, {});
 }
 
 Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {

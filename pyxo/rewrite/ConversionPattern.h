@@ -77,7 +77,6 @@ private:
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
   /// Unlinks the pending casts in an operation, before the operation is erased.
   void takeOutPendingCasts(Operation *op);
-  void eraseValue(Value value);
   Value makeStandIn(Value from, ValueRange to);
   void announceModified(dosk::ArrayRef<OpOperand *> uses);
   /// Replaces all uses, and returns the value that they have now.

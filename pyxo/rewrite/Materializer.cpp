@@ -112,11 +112,9 @@ bool Materializer::canMake(Operation *cast, ValueRange inputs) {
   question.push_back(nullptr);
   for (Type type : cast->getResultTypes())
     question.push_back(type.getAsOpaquePointer());
-  if (possible.count(question))
+  if (!cast->getBlock() || possible.count(question))
     return true;
 
-  if (!cast->getBlock())
-    return true;
   size_t start = log.size();
   bool isPossible = !call(cast, infos.converter, inputs, {cast->getBlock(), cast}, nullptr).empty();
   log.undo(start);

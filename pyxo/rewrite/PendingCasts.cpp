@@ -139,6 +139,7 @@ void PendingCasts::placeAgain(size_t start) {
 }
 
 void PendingCasts::insert(Operation *cast, InsertPoint point) {
+  remove(cast);
   point.getBlock()->insert(point.getOperation(), cast);
   log.addMoved(cast, InsertPoint());
 }

@@ -54,6 +54,7 @@ public:
   void placeAgain(size_t start);
   size_t countInUse() const { return inUse.size(); }
   void takeAllOut();
+  void insert(Operation *cast, OpBuilder::InsertPoint point);
   /// Returns the values that replaced a value, converted to the types that the converter asks for.
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, OpBuilder::InsertPoint place,
                               dosk::SmallVectorImpl<Value> &results);
@@ -91,7 +92,6 @@ private:
     ++infos.find(cast)->holders;
   }
   void remove(Operation *cast);
-  void insert(Operation *cast, OpBuilder::InsertPoint point);
   /// The operation itself; for a pending cast, an operation that uses its result.
   Operation *findUser(Operation *user) const;
   /// The innermost region that contains all users; null if no user is in a region.

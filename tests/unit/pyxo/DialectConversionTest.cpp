@@ -1642,29 +1642,51 @@ TEST_F(DialectConversionTest, CapturesValuesAndTheirParts) {
   }
 }
 
-/// The place of the cast depends on which part is defined last. An unreachable user can't show this, even if
-/// it comes first in the list of users.
+/// Unreachable code can use every value, so its use of two values doesn't tell which one is defined first.
 TEST_F(DialectConversionTest, PlacesCastsOfUnreachableCode) {
+  const struct {
+    const char *what;
+    const char *body;
+    const char *outline;
+  } cases[] = {
+      {"a reachable and an unreachable user", R"(
+          %a = "y.value"() : () -> i32
+          "y.branch"()[^1] : () -> ()
+        ^1:
+          %b = "y.value"() : () -> i32
+          %pair = "x.pair"(%b, %a) : (i32, i32) -> i64
+          "y.user"(%pair) : (i64) -> ()
+          "y.end"() : () -> ()
+        ^2:
+          "y.user"(%pair) : (i64) -> ()
+          "y.end"() : () -> ())",
+       "func{value branch | value join user end | user end}"},
+      {"values of two branches", R"(
+          "y.branch"()[^1, ^2] : () -> ()
+        ^1:
+          %a = "y.value"() : () -> i32
+          "y.end"() : () -> ()
+        ^2:
+          %b = "y.value"() : () -> i32
+          "y.end"() : () -> ()
+        ^3:
+          %pair = "x.pair"(%a, %b) : (i32, i32) -> i64
+          "y.user"(%pair) : (i64) -> ()
+          "y.end"() : () -> ())",
+       "func{branch | value end | value end | join user end}"},
+  };
   SplittingConverter converter;
-  parse(R"(func.func @f() {
-    %a = "y.value"() : () -> i32
-    "y.branch"()[^1] : () -> ()
-  ^1:
-    %b = "y.value"() : () -> i32
-    %pair = "x.pair"(%b, %a) : (i32, i32) -> i64
-    "y.user"(%pair) : (i64) -> ()
-    "y.end"() : () -> ()
-  ^2:
-    "y.user"(%pair) : (i64) -> ()
-    "y.end"() : () -> ()
-  })");
-  patterns.add<FunctionConversion>(converter, &context, "x.pair", [](Operation *op, auto, auto &rewriter) {
-    rewriter.replaceAllUsesWith(op->getResult(0), ValueRange(op->getOperands()));
-    rewriter.eraseOp(op);
-    return success();
-  });
-  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
-  EXPECT_EQ(outline(), "func{value branch | value join user end | user end}");
+  for (const auto &current : cases) {
+    SCOPED_TRACE(current.what);
+    parse("func.func @f() {" + std::string(current.body) + "}");
+    patterns.add<FunctionConversion>(converter, &context, "x.pair", [](Operation *op, auto, auto &rewriter) {
+      rewriter.replaceAllUsesWith(op->getResult(0), ValueRange(op->getOperands()));
+      rewriter.eraseOp(op);
+      return success();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), current.outline);
+  }
 }
 
 }  // namespace
