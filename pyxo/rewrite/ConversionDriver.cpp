@@ -14,12 +14,10 @@ using dosk::success;
 
 namespace detail {
 
-/// How many patterns may follow, each applied to a product of the one before. Peeling a loop needs thousands.
+/// How many patterns may follow, each needed because of the one before. Peeling a loop needs thousands.
 constexpr size_t maxPatternsInARow = 10'000;
 /// How deep patterns that convert a region may nest. Each uses native stack.
 constexpr unsigned maxRegionDepth = 500;
-/// How often the driver searches for operations that became illegal again: two patterns could go on for ever.
-constexpr unsigned maxRounds = 100;
 /// How many patterns may be undone in a small conversion, and per operation in a large one: few are usual.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
@@ -436,7 +434,7 @@ LogicalResult ConversionDriver::run() {
   mostUndone = std::max(maxUndone, maxUndoneForEach * operations.size());
   std::vector<Operation *> unconverted = legalize(operations);
   std::vector<std::pair<Operation *, Legality>> unlegalized;
-  for (unsigned round = 0; !isStopped() && mode != ConversionMode::Analysis; ++round) {
+  for (size_t round = 0; !isStopped() && mode != ConversionMode::Analysis; ++round) {
     removeRoundTrips();
     unlegalized = findUnlegalized();
     // A pattern may have moved a new operation to a place where it is not legal any more.
@@ -444,7 +442,7 @@ LogicalResult ConversionDriver::run() {
     for (auto [op, legality] : unlegalized)
       if (!isAcceptable(legality) && !missingCasts.count(op))
         untried.push_back(op);
-    if (untried.empty() || round == maxRounds)
+    if (untried.empty() || round == maxPatternsInARow)
       break;
     unconverted = legalize(untried);
   }

@@ -1603,6 +1603,20 @@ TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
     EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
     EXPECT_EQ(find("loop")->getRegion(0).front().front().getName().getStringRef(), "y.end");
   }
+
+  // Only the last link is illegal, so each erased link makes the previous one illegal.
+  std::string links;
+  for (int i = 0; i < 1000; ++i)
+    links += "\"x.link\"() : () -> ()\n";
+  parse(links + "\"x.last\"() : () -> ()");
+  target.addDynamicallyLegalOp(
+      "x.link", [](Operation *op) { return op->getNextNode()->getName().stripDialect() == "link"; });
+  addPattern("x.link", [](Operation *op, PatternRewriter &rewriter) {
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "last");
 }
 
 /// A pattern moves a region, and passes the outer values that the region uses as arguments. One is a pair,
