@@ -74,7 +74,7 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
     if (waiting.size() != count)
       continue;
     waiting.pop_back();
-    // Unreachable code may use values of blocks that don't follow each other. Only the user is behind them all.
+    // Unreachable code may use values of blocks that don't follow each other. Only the user is behind all.
     if (!isBehindInputs) {
       for (Value value : values)
         if (!isDefined(value, use.getOwner()))

@@ -335,7 +335,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     missingCast.clear();
     if (legalize(op, legality)) {
-      // Only operations in regions are visited more than once.
+      // Records operations in regions, because the lists of outer regions contain them, too.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
         *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;
@@ -437,7 +437,7 @@ LogicalResult ConversionDriver::run() {
   for (size_t round = 0; !isStopped() && mode != ConversionMode::Analysis; ++round) {
     removeRoundTrips();
     unlegalized = findUnlegalized();
-    // A pattern may have moved a new operation to a place where it is not legal any more.
+    // The conversion of other operations may have made an operation illegal, for example by moving it.
     std::vector<Operation *> untried;
     for (auto [op, legality] : unlegalized)
       if (!isAcceptable(legality) && !missingCasts.count(op))

@@ -135,7 +135,7 @@ private:
   size_t turns = 0;
   /// The limit for undone patterns, and their number. Failing patterns may have endless combinations.
   size_t mostUndone = 0, undone = 0;
-  /// Legalized operations that will be visited again, each with the size of the log at that time.
+  /// Legalized operations that may be visited again, each with the size of the log at that time.
   std::vector<std::pair<size_t, Operation *>> settled;
   /// The same operations, with whether their conversion changed anything.
   PointerMap<bool> changedWhenSettled;
