@@ -7,6 +7,7 @@
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
+#include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/rewrite/StructuralConversions.h"
