@@ -41,9 +41,11 @@ private:
   }
 
   bool fold(Operation *op) {
+    if (!op->isRegistered())
+      return false;
     std::string before = print(op);
     dosk::SmallVector<OpFoldResult, 4> answers;
-    if (!op->isRegistered() || failed(foldWithConstants(op, answers)))
+    if (failed(foldWithConstants(op, answers)))
       return false;
     if (answers.empty())
       return print(op) != before;

@@ -138,6 +138,7 @@ TEST_F(NestingTest, NoDepthOfAttributesAndTypesExhaustsTheStack) {
             "'x.a' op has a type that is nested too deeply");
 }
 
+#ifndef __SANITIZE_ADDRESS__  // The sanitizers would make this take 16 seconds instead of one.
 /// A few nested attributes can stand for more text than any memory can hold; the printer refuses them. Many
 /// equal attributes are printed as long as the text is small enough.
 TEST_F(NestingTest, ExponentiallyLongTextIsNotPrinted) {
@@ -157,6 +158,7 @@ TEST_F(NestingTest, ExponentiallyLongTextIsNotPrinted) {
   errors.clear();
   EXPECT_TRUE(isAccepted(parseSourceText(&context, "test", print(program.get(), false))));
 }
+#endif
 
 /// The verifier, the bytecode and both forms of text accept the same depth.
 TEST_F(NestingTest, RegionsHaveOneLimitInAllForms) {
