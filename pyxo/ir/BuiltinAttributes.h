@@ -333,7 +333,8 @@ public:
   static DenseElementsAttr castFrom(Attribute attribute) { return DenseElementsAttr(attribute.getImpl()); }
 
   /// Expects one entry for each element, or a single entry for all elements. Any other number is a fatal
-  /// error. Converts numbers to the element type: like `IntegerAttr::get`, truncates integers that are too wide.
+  /// error. Converts numbers to the element type: like `IntegerAttr::get`, truncates integers that are too
+  /// wide.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APInt> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APFloat> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::StringRef> values);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pyxo/ir/DeclaredMembers.h"
 #include "pyxo/ir/Interface.h"
 #include "pyxo/ir/Operation.h"
 
@@ -143,8 +144,8 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
     return Concrete(op).fold(typename Concrete::FoldAdaptor(constants, Concrete(op)), results);
   } else {
     static_assert(
-        !requires { &Concrete::fold; },
-        "'fold' takes a dosk::ArrayRef<Attribute>, or the operation needs a FoldAdaptor");
+        !declares_fold<Concrete>,
+        "'fold' is public, and takes a dosk::ArrayRef<Attribute>, or the operation needs a FoldAdaptor");
   }
   if (!results.empty())
     return own;
@@ -220,8 +221,8 @@ public:
   /// Whether the class has checks that must run after the nested operations were verified.
   static constexpr bool checksRegions() {
     constexpr bool hasOwnCheck = requires(Concrete concrete) { concrete.verifyRegions(); };
-    static_assert(
-        hasOwnCheck || !requires { &Concrete::verifyRegions; }, "'verifyRegions' has no parameters");
+    static_assert(hasOwnCheck || !detail::declares_verifyRegions<Concrete>,
+                  "'verifyRegions' is public and has no parameters");
     return hasOwnCheck || (requires(Operation * op) { Traits<Concrete>::verifyRegionTrait(op); } || ...);
   }
   /// Runs the checks that need valid nested operations.
@@ -236,11 +237,10 @@ public:
 
   /// Whether the class or one of its traits has a fold function.
   static constexpr bool folds() {
-    return requires { &Concrete::fold; }
-    || (requires(Operation * op, dosk::ArrayRef<Attribute> constants,
-                 dosk::SmallVectorImpl<OpFoldResult> & results) {
-      Traits<Concrete>::foldTrait(op, constants, results);
-    } || ...);
+    return detail::declares_fold<Concrete> || (requires(Operation * op, dosk::ArrayRef<Attribute> constants,
+                                                        dosk::SmallVectorImpl<OpFoldResult> & results) {
+             Traits<Concrete>::foldTrait(op, constants, results);
+           } || ...);
   }
   static dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
                                       dosk::SmallVectorImpl<OpFoldResult> &results) {
@@ -252,8 +252,7 @@ private:
     if constexpr (requires { concrete.verify(); }) {
       return concrete.verify();
     } else {
-      static_assert(
-          !requires { &Concrete::verify; }, "'verify' has no parameters");
+      static_assert(!detail::declares_verify<Concrete>, "'verify' is public and has no parameters");
       return dosk::success();
     }
   }
@@ -315,9 +314,9 @@ constexpr auto findCanonicalizer() -> void (*)(RewritePatternSet &, PYXOContext 
                 }) {
     return &X::getCanonicalizationPatterns;
   } else {
-    static_assert(
-        !requires { &X::getCanonicalizationPatterns; },
-        "'getCanonicalizationPatterns' is static and takes a RewritePatternSet & and a PYXOContext *");
+    static_assert(!declares_getCanonicalizationPatterns<X>,
+                  "'getCanonicalizationPatterns' is public and static, and takes a RewritePatternSet & and a "
+                  "PYXOContext *");
     return nullptr;
   }
 }

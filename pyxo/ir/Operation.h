@@ -360,6 +360,8 @@ inline PropertyRef Operation::getPropertiesStorage() const {
 template <WalkOrder order, class Callback>
 WalkResult Operation::walk(Callback &&callback) {
   using Walked = typename dosk::FirstArgument<std::remove_cvref_t<Callback>>::type;
+  static_assert(std::is_constructible_v<Walked, Operation *>,
+                "the callback of 'walk' takes an Operation *, an operation class or an interface");
   return walkOperations(order, [&](Operation *op) -> WalkResult {
     auto visit = [&](auto &&walked) {
       if constexpr (std::is_void_v<decltype(callback(walked))>) {

@@ -72,6 +72,9 @@ public:
     // without end.
     if constexpr (std::is_same_v<decltype(&Concrete::walkImmediateSubElements),
                                  void (Concrete::*)(WalkAttributesFn, WalkTypesFn) const>) {
+      static_assert(!std::is_same_v<decltype(&Concrete::replaceImmediateSubElements),
+                                    decltype(&Handle::replaceImmediateSubElements)>,
+                    "a class with 'walkImmediateSubElements' also needs 'replaceImmediateSubElements'");
       walk = [](Handle value, WalkAttributesFn attributes, WalkTypesFn types) {
         Concrete::castFrom(value).walkImmediateSubElements(attributes, types);
       };
@@ -281,8 +284,8 @@ private:
 /// traits of the class. `BaseT` is the plain handle, or a class that derives from it.
 ///
 /// The attributes and types among the parameters of a `ParametricStorage` are found automatically, also in
-/// arrays, but not in pairs or in a `std::optional`. For these, and if they can't simply be replaced by others,
-/// the class must declare these functions:
+/// arrays, but not in pairs or in a `std::optional`. For these, and if they can't simply be replaced by
+/// others, the class must declare these functions:
 ///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const`
 ///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`
 template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>

@@ -45,6 +45,9 @@ private:
 ///   Option<int32_t> rounds{*this, "rounds", "How often to run at most", 10};
 template <class T>
 class PassOption final : public PassOptionBase {
+  static_assert(std::is_integral_v<T> || std::is_enum_v<T> || std::is_same_v<T, std::string>,
+                "an option is a bool, an integer, an enumeration or a std::string");
+
 public:
   PassOption(Pass &owner, dosk::StringRef name, dosk::StringRef help, T initial = T(),
              std::vector<dosk::OptionChoice<T>> choices = {})

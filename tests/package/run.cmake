@@ -88,9 +88,11 @@ builtin.module {
 execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refused OUTPUT_VARIABLE output
                 ERROR_VARIABLE output)
 foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor"
-               "'verify' has no parameters" "'verifyRegions' has no parameters" "'print' takes an OpAsmPrinter &"
-               "'getCanonicalizationPatterns' is static" "list the base interfaces of its interfaces"
-               "needs 'using Base::print;'" "the base of a class X is" "'addAttributes' takes attributes"
+               "'verify' is public and has no parameters" "'verifyRegions' is public and has no parameters"
+               "'print' takes an OpAsmPrinter &" "'getCanonicalizationPatterns' is public and static"
+               "also needs 'replaceImmediateSubElements'" "the callback of 'walk' takes" "an option is a bool"
+               "list the base interfaces of its interfaces" "needs 'using Base::print;'"
+               "the base of a class X is" "'addAttributes' takes attributes"
                "the base of an operation X is" "needs 'using Op::Op;'" "needs a 'parse' that reads the text back")
   string(FIND "${output}" "${advice}" place)
   if(place EQUAL -1)

@@ -8,8 +8,8 @@
 //
 //   #dlti.layout<!machine.pointer = ["size", 32], "endianness" = "little">
 //
-// A type can only have an entry if it implements DataLayoutTypeInterface. The layout of all other types, such as
-// `index`, never changes.
+// A type can only have an entry if it implements DataLayoutTypeInterface. The layout of all other types, such
+// as `index`, never changes.
 
 namespace pyxo {
 

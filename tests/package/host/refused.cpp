@@ -3,6 +3,7 @@
 
 #include "pyxo/interfaces/LinalgOp.h"
 #include "pyxo/ir/OpHandle.h"
+#include "pyxo/pass/Pass.h"
 #include "pyxo/rewrite/DialectConversion.h"
 
 using namespace pyxo;
@@ -27,9 +28,11 @@ struct ShowOp : Op<ShowOp> {
   using Op::Op;
   OpFoldResult fold(int constants);
   dosk::LogicalResult verify(Operation *op);
-  dosk::LogicalResult verifyRegions(Operation *op);
   void print(OpAsmPrinter &printer, int depth);
-  static void getCanonicalizationPatterns(RewritePatternSet &patterns);
+
+private:
+  dosk::LogicalResult verifyRegions();
+  static void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context);
 };
 struct ShowPattern : OpConversionPattern<ShowOp> {};
 dosk::LogicalResult foldShow(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results) {
@@ -44,6 +47,17 @@ struct LoopOp : Op<LoopOp, linalg::LinalgOp::Trait> {
   using Op::Op;
 };
 detail::InterfaceMap getInterfaces() { return LoopOp::getInterfaceMap(); }
+
+void walkByReference(Operation *op) {
+  op->walk([](Operation &) {});
+}
+
+struct ListStorage : ParametricStorage<ListStorage, TypeStorage, Type> {};
+struct ListType : TypeBase<ListType, ListStorage> {
+  using Base::Base;
+  static constexpr dosk::StringRef name = "refused.list";
+  void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn) const;
+};
 
 struct HiddenType : TypeBase<HiddenType, TypeStorage> {
   using Base::Base;
@@ -68,8 +82,13 @@ struct MuteOp : Op<MuteOp> {
 };
 struct RefusedDialect : Dialect {
   explicit RefusedDialect(PYXOContext *context) : Dialect("refused", context, TypeID::get<RefusedDialect>()) {
-    addTypes<HiddenType, CopiedType>();
+    addTypes<ListType, HiddenType, CopiedType>();
     addAttributes<HiddenType>();
     addOperations<CopiedOp, BareOp, MuteOp>();
   }
+};
+
+struct HalfPass : PassWrapper<HalfPass, OperationPass<>> {
+  Option<double> half{*this, "half", "Half of something"};
+  void runOnOperation() override {}
 };

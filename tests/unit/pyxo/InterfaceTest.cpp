@@ -189,8 +189,9 @@ TEST_F(InterfaceTest, OptionalRangesUseTheMethodForKnownRanges) {
 TEST_F(InterfaceTest, ReportsAnOperationThatInfersNoRanges) {
   OwnedOperation op(builder.create<Vague>(location, TypeRange(i32)));
   EXPECT_DEATH(inferIntegerRanges(op.get()), "'t.vague' implements no method of InferIntRangeInterface");
-  EXPECT_DEATH(InferIntRangeInterface(op.get()).inferResultRanges({}, [](Value, const ConstantIntRanges &) {}),
-               "'t.vague' implements no method of InferIntRangeInterface");
+  EXPECT_DEATH(
+      InferIntRangeInterface(op.get()).inferResultRanges({}, [](Value, const ConstantIntRanges &) {}),
+      "'t.vague' implements no method of InferIntRangeInterface");
 }
 
 /// Implements an interface for its unregistered operations.
