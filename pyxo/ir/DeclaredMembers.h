@@ -28,6 +28,9 @@ PYXO_FIND_MEMBER(fold)
 PYXO_FIND_MEMBER(verify)
 PYXO_FIND_MEMBER(verifyRegions)
 PYXO_FIND_MEMBER(getCanonicalizationPatterns)
+PYXO_FIND_MEMBER(foldTrait)
+PYXO_FIND_MEMBER(verifyTrait)
+PYXO_FIND_MEMBER(verifyRegionTrait)
 #undef PYXO_FIND_MEMBER
 
 }  // namespace pyxo::detail

@@ -151,10 +151,14 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
     return own;
 
   [[maybe_unused]] auto foldWith = [&]<class Trait>(std::type_identity<Trait>) {
-    if constexpr (requires { Trait::foldTrait(op, constants, results); })
+    if constexpr (requires { Trait::foldTrait(op, constants, results); }) {
       return succeeded(Trait::foldTrait(op, constants, results));
-    else
+    } else {
+      static_assert(!declares_foldTrait<Trait>,
+                    "'foldTrait' is public and static, and takes the operation, its constant operands and a "
+                    "list for the results");
       return false;
+    }
   };
   bool folded = (foldWith(std::type_identity<Traits>()) || ...);
   return dosk::success(folded || succeeded(own));
@@ -237,10 +241,7 @@ public:
 
   /// Whether the class or one of its traits has a fold function.
   static constexpr bool folds() {
-    return detail::declares_fold<Concrete> || (requires(Operation * op, dosk::ArrayRef<Attribute> constants,
-                                                        dosk::SmallVectorImpl<OpFoldResult> & results) {
-             Traits<Concrete>::foldTrait(op, constants, results);
-           } || ...);
+    return (detail::declares_fold<Concrete> || ... || detail::declares_foldTrait<Traits<Concrete>>);
   }
   static dosk::LogicalResult foldHook(Operation *op, dosk::ArrayRef<Attribute> constants,
                                       dosk::SmallVectorImpl<OpFoldResult> &results) {
@@ -258,17 +259,23 @@ private:
   }
   template <class Trait>
   static dosk::LogicalResult verifyTrait([[maybe_unused]] Operation *op) {
-    if constexpr (requires { Trait::verifyTrait(op); })
+    if constexpr (requires { Trait::verifyTrait(op); }) {
       return Trait::verifyTrait(op);
-    else
+    } else {
+      static_assert(!detail::declares_verifyTrait<Trait>,
+                    "'verifyTrait' is public and static, and takes an Operation *");
       return dosk::success();
+    }
   }
   template <class Trait>
   static dosk::LogicalResult verifyRegionTrait([[maybe_unused]] Operation *op) {
-    if constexpr (requires { Trait::verifyRegionTrait(op); })
+    if constexpr (requires { Trait::verifyRegionTrait(op); }) {
       return Trait::verifyRegionTrait(op);
-    else
+    } else {
+      static_assert(!detail::declares_verifyRegionTrait<Trait>,
+                    "'verifyRegionTrait' is public and static, and takes an Operation *");
       return dosk::success();
+    }
   }
 };
 

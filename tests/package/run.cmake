@@ -90,6 +90,7 @@ execute_process(COMMAND ${CMAKE_COMMAND} --build ${scratch}/build --target refus
 foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and GenericAdaptor" "needs a FoldAdaptor"
                "'verify' is public and has no parameters" "'verifyRegions' is public and has no parameters"
                "'print' takes an OpAsmPrinter &" "'getCanonicalizationPatterns' is public and static"
+               "'verifyTrait' is public" "'verifyRegionTrait' is public" "'foldTrait' is public"
                "also needs 'replaceImmediateSubElements'" "the callback of 'walk' takes" "an option is a bool"
                "list the base interfaces of its interfaces" "needs 'using Base::print;'"
                "the base of a class X is" "'addAttributes' takes attributes"

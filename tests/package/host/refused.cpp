@@ -35,13 +35,26 @@ private:
   static void getCanonicalizationPatterns(RewritePatternSet &patterns, PYXOContext *context);
 };
 struct ShowPattern : OpConversionPattern<ShowOp> {};
-dosk::LogicalResult foldShow(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results) {
-  return ShowOp::foldHook(op, {}, results);
-}
-dosk::LogicalResult verifyShow(Operation *op) {
-  return ShowOp::checksRegions() ? ShowOp::verifyRegionInvariants(op) : ShowOp::verifyInvariants(op);
-}
 const OperationHooks &hooks = operationHooks<ShowOp>;
+
+template <class Concrete>
+class EvenTrait : public OpTrait::TraitBase<Concrete, EvenTrait> {
+  static dosk::LogicalResult verifyTrait(Operation *op);
+  static dosk::LogicalResult verifyRegionTrait(Operation *op);
+  static dosk::LogicalResult foldTrait(Operation *op, dosk::ArrayRef<Attribute> constants,
+                                       dosk::SmallVectorImpl<OpFoldResult> &results);
+};
+struct EvenOp : Op<EvenOp, EvenTrait> {
+  using Op::Op;
+};
+
+template <class X>
+bool check(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results) {
+  return X::checksRegions() && succeeded(X::verifyInvariants(op)) &&
+         succeeded(X::verifyRegionInvariants(op)) && succeeded(X::foldHook(op, {}, results));
+}
+template bool check<ShowOp>(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results);
+template bool check<EvenOp>(Operation *op, dosk::SmallVectorImpl<OpFoldResult> &results);
 
 struct LoopOp : Op<LoopOp, linalg::LinalgOp::Trait> {
   using Op::Op;
