@@ -51,11 +51,13 @@ struct Signature {
     OptionalParseResult name = parser.parseOptionalArgument(argument, /*withType=*/false);
     if (name.has_value() && (*name || parser.parseColon()))
       return failure();
-    if (name.has_value() != !names.empty() && !arguments.types.empty())
-      return parser.emitError(start, "either all arguments have names or none");
     if (name.has_value())
       names.push_back(argument.name);
-    return arguments.parse(parser);
+    if (arguments.parse(parser))
+      return failure();
+    return names.empty() || names.size() == arguments.types.size()
+               ? success()
+               : ParseResult(parser.emitError(start, "either all arguments have names or none"));
   }
 
   ParseResult parse(OpAsmParser &parser, bool allowVariadic) {
