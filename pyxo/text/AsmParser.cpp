@@ -144,7 +144,8 @@ ParseResult AsmParser::parseOptionalKeywordOrString(std::string &text, ArrayRef<
   if (reader.isNext(TokenKind::Keyword))
     next = reader.peek().getText();
   else if (isOptionalString(reader, isInOperation))
-    next = detail::decodeEscaped(reader.peek().getStringLiteral());
+    if (auto decoded = detail::decodeEscaped(reader.peek().getStringLiteral()); !decoded.unknownEscape)
+      next = std::move(decoded.bytes);
   if (!next || !contains(allowedWords, *next))
     return failure();
   text = std::move(*next);

@@ -75,10 +75,10 @@ ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &seman
 }
 
 ParseResult readStringLiteral(TextReader &reader, std::string &text) {
-  std::optional<std::string> decoded = decodeEscaped(reader.peek().getStringLiteral());
-  if (!decoded)
-    return reader.emitError("string has an unknown escape");
-  text = std::move(*decoded);
+  DecodedString decoded = decodeEscaped(reader.peek().getStringLiteral());
+  if (decoded.unknownEscape)
+    return reader.emitError(reader.getPosition(decoded.unknownEscape), "string has an unknown escape");
+  text = std::move(decoded.bytes);
   reader.consume();
   return success();
 }
@@ -89,13 +89,13 @@ StringAttr readSymbolName(TextReader &reader) {
     reader.consume();
     return StringAttr::get(reader.getContext(), name);
   }
-  std::optional<std::string> decoded = decodeEscaped(name.drop_front().drop_back());
-  if (!decoded) {
-    (void)reader.emitError("symbol name has an unknown escape");
+  DecodedString decoded = decodeEscaped(name.drop_front().drop_back());
+  if (decoded.unknownEscape) {
+    (void)reader.emitError(reader.getPosition(decoded.unknownEscape), "symbol name has an unknown escape");
     return StringAttr();
   }
   reader.consume();
-  return StringAttr::get(reader.getContext(), *decoded);
+  return StringAttr::get(reader.getContext(), decoded.bytes);
 }
 
 }  // namespace pyxo::detail

@@ -537,12 +537,13 @@ OperationName::Impl *OperationReader::findName(StringRef text, StringRef dialect
 }
 
 OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dialect) {
-  std::optional<std::string> decoded = decodeEscaped(text);
-  if (!decoded || decoded->empty()) {
-    (void)emitError(decoded ? "expected the name of an operation" : "string has an unknown escape");
+  auto [name, unknownEscape] = decodeEscaped(text);
+  if (unknownEscape || name.empty()) {
+    (void)(unknownEscape ? emitError(getPosition(unknownEscape), "string has an unknown escape")
+                         : emitError("expected the name of an operation"));
     return nullptr;
   }
-  std::string full = dialect.empty() ? *decoded : dialect.str() + '.' + *decoded;
+  std::string full = dialect.empty() ? name : dialect.str() + '.' + name;
   return OperationName(full, getContext()).getImpl();
 }
 

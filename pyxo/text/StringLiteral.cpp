@@ -40,36 +40,32 @@ void writeEscaped(dosk::StringRef bytes, dosk::raw_ostream &stream) {
   stream << dosk::StringRef(bytes.data() + begin, bytes.size() - begin);
 }
 
-std::optional<std::string> decodeEscaped(dosk::StringRef literal) {
-  std::string bytes;
+DecodedString decodeEscaped(dosk::StringRef literal) {
+  DecodedString decoded;
+  std::string &bytes = decoded.bytes;
   bytes.reserve(literal.size());
-  for (size_t i = 0; i < literal.size(); ++i) {
-    if (literal[i] != '\\') {
-      bytes += literal[i];
+  for (const char *next = literal.begin(); next != literal.end();) {
+    if (*next != '\\') {
+      bytes += *next++;
       continue;
     }
-    if (++i == literal.size())
-      return std::nullopt;
-    switch (literal[i]) {
-    case '"':
-    case '\\':
-      bytes += literal[i];
-      continue;
-    case 'n':
-      bytes += '\n';
-      continue;
-    case 't':
-      bytes += '\t';
+    dosk::StringRef escape(next + 1, static_cast<size_t>(literal.end() - next - 1));
+    char kind = escape.empty() ? '\0' : escape[0];
+    if (kind == '"' || kind == '\\' || kind == 'n' || kind == 't') {
+      bytes += kind == 'n' ? '\n' : kind == 't' ? '\t' : kind;
+      next += 2;
       continue;
     }
-    int high = getHexDigitValue(literal[i]);
-    int low = i + 1 < literal.size() ? getHexDigitValue(literal[i + 1]) : -1;
-    if (high < 0 || low < 0)
-      return std::nullopt;
+    int high = getHexDigitValue(kind);
+    int low = escape.size() > 1 ? getHexDigitValue(escape[1]) : -1;
+    if (high < 0 || low < 0) {
+      decoded.unknownEscape = next;
+      break;
+    }
     bytes += static_cast<char>(high << 4 | low);
-    ++i;
+    next += 3;
   }
-  return bytes;
+  return decoded;
 }
 
 }  // namespace pyxo::detail
