@@ -43,7 +43,8 @@ PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Region &region, const Froz
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
                                                       GreedyRewriteConfig config = {},
                                                       bool *changed = nullptr);
-/// The same for a list of operations. Visits operations again only if a rewrite affects them.
+/// The same for a list of operations, but in a single round: visits operations again only if a rewrite
+/// affects them. So a second run may change more.
 PYXO_EXPORT dosk::LogicalResult applyOpPatternsGreedily(dosk::ArrayRef<Operation *> ops,
                                                         const FrozenRewritePatternSet &patterns,
                                                         GreedyRewriteConfig config = {},
