@@ -292,12 +292,12 @@ Argument from(Source source) {
   return {1, std::move(test), [=](NameSizes &names, bool) { source.addNames(names); }};
 }
 
-thread_local const std::source_location *checkedRule = nullptr;
+thread_local const std::source_location *currentRule = nullptr;
 
 void refuseRule(StringRef subject, const std::string &mistake) {
   std::string place;
-  if (checkedRule)
-    place = " in " + std::string(checkedRule->file_name()) + ":" + std::to_string(checkedRule->line());
+  if (currentRule)
+    place = " in " + std::string(currentRule->file_name()) + ":" + std::to_string(currentRule->line());
   dosk::report_fatal_error("rewrite rule" + place + ": '" + subject.str() + "' " + mistake, false);
 }
 

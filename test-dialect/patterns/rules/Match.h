@@ -161,8 +161,8 @@ Argument definedBy(const char *name, std::function<bool(Match &, pyxo::Operation
 /// Matches a property that is not an attribute.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
-/// The place of the rule that this thread is checking, for messages. Null outside of `Rule::named`.
-extern thread_local const std::source_location *checkedRule;
+/// The place of the rule that this thread checks or applies, for messages. Null if there is none.
+extern thread_local const std::source_location *currentRule;
 /// Ends the process because a rule is wrong. `subject` is the name of a rule or of an operation.
 [[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);
 

@@ -206,13 +206,20 @@ void Make::checkAttributes(const OperationClass &rootClass) const {
     if (!argument.getAttribute)
       rootClass.requireAttribute(argument.attributeName);
   }
-  if (!operationClass.description->properties)
+  const PropertyTable *table = operationClass.description->properties;
+  if (!table)
     return;
-  for (const AttributeField &field : operationClass.description->properties->attributes)
-    if (field.presence == Presence::Required &&
-        std::none_of(arguments.begin(), arguments.end(),
-                     [&](const Argument &argument) { return argument.attributeName == field.name; }))
-      refuseRule(operationClass.getName(), "needs the attribute '" + field.name.str() + "'");
+  auto require = [&](const std::string &what, StringRef name) {
+    if (std::none_of(arguments.begin(), arguments.end(),
+                     [&](const Argument &argument) { return argument.attributeName == name; }))
+      refuseRule(operationClass.getName(), "needs the " + what + " '" + name.str() + "'");
+  };
+  for (const AttributeField &field : table->attributes)
+    if (field.presence == Presence::Required)
+      require("attribute", field.name);
+  for (const PropertyField &field : table->properties)
+    if (!field.setDefault)
+      require("property", field.name);
 }
 
 void Make::checkOperands(const RuleScope &scope) const {
@@ -282,6 +289,7 @@ std::vector<StringRef> Rule::getGeneratedNames() const {
 }
 
 dosk::LogicalResult Rule::matchAndRewrite(Operation *op, PatternRewriter &rewriter) const {
+  currentRule = &location;
   Match match(op, rewriter);
   if (!source.matches(match, op) || !match.isConsistent())
     return dosk::failure();
@@ -324,12 +332,13 @@ private:
 
 }  // namespace
 
-NamedRule Rule::named(const char *name, std::source_location location) && {
-  checkedRule = &location;
+NamedRule Rule::named(const char *name, std::source_location newLocation) && {
+  location = newLocation;
+  currentRule = &location;
   if (replacements.empty())
     refuseRule(name, "has no 'becomes'");
   check();
-  checkedRule = nullptr;
+  currentRule = nullptr;
   return {name, std::make_shared<const Rule>(std::move(*this))};
 }
 

@@ -134,7 +134,7 @@ public:
   }
   Rule &&benefit(unsigned value) &&;
   /// Ends and checks the rule. The name is the class name that the pattern reports.
-  NamedRule named(const char *name, std::source_location location = std::source_location::current()) &&;
+  NamedRule named(const char *name, std::source_location newLocation = std::source_location::current()) &&;
 
   const Source &getSource() const { return source; }
   unsigned getBenefit() const { return patternBenefit; }
@@ -155,6 +155,8 @@ private:
   std::vector<Condition> conditions;
   std::vector<ValueSource> replacements;
   unsigned patternBenefit = 1;
+  /// Where the rule ends, for messages.
+  std::source_location location;
 };
 
 struct NamedRule {

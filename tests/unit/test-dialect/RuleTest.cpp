@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include "pyxo/ir/Builders.h"
+#include "test-dialect/TestDialect.h"
 #include "test-dialect/ops/Patterns.h"
+#include "test-dialect/ops/Properties.h"
 #include "test-dialect/ops/Regions.h"
 #include "test-dialect/ops/ValueGroups.h"
 
@@ -30,6 +33,8 @@ TEST(RuleDeathTest, RefusesWrongRules) {
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x", attr("atr", i32(1))))),
                "'test.op_b' has no attribute 'atr'");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OpB>("x"))), "'test.op_b' needs the attribute 'attr'");
+  EXPECT_DEATH(finish(match<OpD>("x").becomes(make<TestOpWithPropertiesAndAttr>(attr("lhs", i32(1))), "x")),
+               "'test.with_properties_and_attr' needs the property 'rhs'");
 
   // Operands.
   EXPECT_DEATH(finish(match<OpD>("x", "y").becomes("x")),
@@ -49,6 +54,24 @@ TEST(RuleDeathTest, RefusesWrongRules) {
                "'test.op_x' needs 'types' for its results");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OneRegionOp>())),
                "'test.one_region_op' has regions or successors, which rules can't make");
+}
+
+/// Functions that compute a part of the new operation can only be checked when they are called.
+TEST(RuleDeathTest, NamesTheRuleWhenItIsApplied) {
+  pyxo::DialectRegistry registry;
+  registerTestDialect(registry);
+  pyxo::PYXOContext context(registry);
+  context.getOrLoadDialect("test");
+  context.allowUnregisteredDialects();
+  pyxo::PatternRewriter rewriter(&context);
+  pyxo::Location location = rewriter.getUnknownLoc();
+  pyxo::Block block;
+  rewriter.setInsertionPointToEnd(&block);
+  pyxo::Value value = rewriter.create(location, "a.value", {}, {rewriter.getI32Type()})->getResult(0);
+  OpD root = OpD::create(rewriter, location, rewriter.getI32Type(), value);
+  NamedRule wrong = match<OpD>("x").becomes(make<OpB>("x", attr("attr", constantOf("y")))).named("Rule");
+  EXPECT_DEATH(static_cast<void>(wrong.rule->matchAndRewrite(root, rewriter)),
+               "RuleTest.cpp:[0-9]+: 'y' stands for nothing");
 }
 
 }  // namespace
