@@ -123,12 +123,16 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 /// ", ".
 template <class T>
 void printParameter(AsmPrinter &printer, T value) {
-  if constexpr (std::is_same_v<T, std::optional<Attribute>>) {
-    // An optional attribute gets no alias, because walks through attributes also skip it.
-    if (value)
+  if constexpr (requires { value.has_value(); }) {
+    if (!value)
+      return;
+    // Prints attributes and types in full, because the parser recognises an optional one by its prefix. An
+    // attribute gets no alias here, because walks through attributes also skip it.
+    if constexpr (requires { printer.printAttributeWithoutAliases(*value); })
       printer.printAttributeWithoutAliases(*value);
-  } else if constexpr (requires { value.has_value(); }) {
-    if (value)
+    else if constexpr (requires { printer.printType(*value); })
+      printer.printType(*value);
+    else
       printParameter(printer, *value);
   } else if constexpr (std::is_convertible_v<const T &, dosk::StringRef> &&
                        !std::is_base_of_v<Attribute, T>) {
