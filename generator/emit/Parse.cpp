@@ -1,6 +1,7 @@
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
 #include "generator/emit/FormReference.h"
+#include "generator/emit/PrintConditions.h"
 
 namespace generator {
 
@@ -69,13 +70,20 @@ private:
   }
 
   void emitAll(const std::vector<FormElement> &elements, size_t first, bool isInBranch = false) {
+    auto isRequired = [&](const FormElement &element) {
+      return element.kind != Kind::OptionalPart && element.kind != Kind::ClauseSet &&
+             isAlwaysThere(facts, element);
+    };
+    bool mayEndBehind = mayEnd;
     for (size_t i = first; i < elements.size(); ++i) {
       const FormElement &element = elements[i];
+      mayEnd = mayEndBehind && std::none_of(&element + 1, elements.data() + elements.size(), isRequired);
       if (isInBranch && i > 0 && isImplied(facts, element))
         emitImplied(element);
       else
         emitRequired(element);
     }
+    mayEnd = mayEndBehind;
   }
 
   void emitImplied(const FormElement &element) {
@@ -131,6 +139,7 @@ private:
     }
   }
 
+  std::string withMayEnd() const { return mayEnd ? ", true)" : ", false)"; }
   static std::string number(const FormReference &subject) { return std::to_string(subject.number); }
 
   void readName(const FormElement &element) {
@@ -162,9 +171,8 @@ private:
       addRead("form.parseAllRegions()");
       return completeRegions(subject);
     case FormReference::Kind::Successor:
-      addRead(
-          (op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" : "form.parseSuccessor(") +
-          group + ")");
+      addRead(op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" + group + withMayEnd()
+                                                            : "form.parseSuccessor(" + group + ")");
       return;
     case FormReference::Kind::AllOperands:
       addRead("form.parseAllOperands()");
@@ -336,7 +344,7 @@ private:
     case FormReference::Kind::AllRegions:
       return "form.parseOptionalAllRegions()";
     default:
-      return "form.parseOptionalSuccessors(" + group + ")";
+      return "form.parseOptionalSuccessors(" + group + withMayEnd();
     }
   }
 
@@ -466,6 +474,8 @@ private:
   SourceWriter &out;
   std::vector<std::string> pendingReads;
   WrittenTypes typed;
+  /// Whether nothing needs to follow the current element.
+  bool mayEnd = true;
   /// Whether the current element is in an optional part, where only the first element may be missing.
   bool isInOptionalPart = false;
   unsigned clauseSets = 0;

@@ -198,13 +198,13 @@ void FormParser::ensureTerminators(unsigned group,
 
 ParseResult FormParser::parseSuccessor(unsigned group) { return parser.parseSuccessor(successor(group)); }
 
-ParseResult FormParser::parseSuccessors(unsigned group) {
-  return acceptAbsent(parseOptionalSuccessors(group));
+ParseResult FormParser::parseSuccessors(unsigned group, bool mayEnd) {
+  return acceptAbsent(parseOptionalSuccessors(group, mayEnd));
 }
 
-OptionalParseResult FormParser::parseOptionalSuccessors(unsigned group) {
+OptionalParseResult FormParser::parseOptionalSuccessors(unsigned group, bool mayEnd) {
   Block *block = nullptr;
-  OptionalParseResult result = parser.parseOptionalSuccessor(block);
+  OptionalParseResult result = parser.parseOptionalSuccessor(block, mayEnd);
   if (!result.has_value() || failed(*result))
     return result;
   successors[group].push_back(block);

@@ -105,8 +105,9 @@ public:
   /// Adds the terminators that the text may omit.
   void ensureTerminators(unsigned group, void (*ensureTerminator)(Region &, OpBuilder &, Location));
   dosk::ParseResult parseSuccessor(unsigned group);
-  dosk::ParseResult parseSuccessors(unsigned group);
-  OptionalParseResult parseOptionalSuccessors(unsigned group);
+  /// `mayEnd` says whether the text of the operation can end here.
+  dosk::ParseResult parseSuccessors(unsigned group, bool mayEnd);
+  OptionalParseResult parseOptionalSuccessors(unsigned group, bool mayEnd);
 
   // Attributes.
 

@@ -137,8 +137,8 @@ ParseResult OpAsmParser::parseSuccessor(Block *&result) {
   return success(result != nullptr);
 }
 
-OptionalParseResult OpAsmParser::parseOptionalSuccessor(Block *&result) {
-  if (!reader.isNext(TokenKind::Block) || getReader().opensBlock())
+OptionalParseResult OpAsmParser::parseOptionalSuccessor(Block *&result, bool mayEnd) {
+  if (!reader.isNext(TokenKind::Block) || (mayEnd && getReader().opensBlock()))
     return std::nullopt;
   return parseSuccessor(result);
 }

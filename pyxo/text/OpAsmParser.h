@@ -81,7 +81,9 @@ public:
                                           dosk::ArrayRef<Argument> arguments = {}, bool shadowing = false);
   /// Reads the name of a block in the same region. The text may define the block later.
   dosk::ParseResult parseSuccessor(Block *&result);
-  OptionalParseResult parseOptionalSuccessor(Block *&result);
+  OptionalParseResult parseOptionalSuccessor(Block *&result) { return parseOptionalSuccessor(result, true); }
+  /// If the text of the operation `mayEnd` here, `^name:` is not a successor, but begins the next block.
+  OptionalParseResult parseOptionalSuccessor(Block *&result, bool mayEnd);
 
   // Operations inside the text of other operations.
 

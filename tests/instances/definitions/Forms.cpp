@@ -38,6 +38,10 @@ static const Definitions forms = [] {
       .result("c", variadic(AnyType))
       .result("d", variadic(AnyType))
       .form("a `and` b attr-dict `:` type(c) `and` type(d)");
+  op("TypesAfterSuccessors", "types_after_successors")
+      .operand("a", variadic(AnyType))
+      .successors("next")
+      .form("a `to` next `:` type(a) attr-dict");
   op("Clauses", "clauses")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
