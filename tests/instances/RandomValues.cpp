@@ -42,11 +42,14 @@ static constexpr dosk::StringRef typeTexts[] = {
 
 static constexpr dosk::StringRef attributeTexts[] = {
     "0 : i8",
+    "1 : i8",
+    "1 : i16",
     "1 : i32",
     "-1 : i32",
     "5 : i32",
     "5 : i64",
     "0 : i64",
+    "1 : i64",
     "1 : si32",
     "4 : ui32",
     "2 : index",

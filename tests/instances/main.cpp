@@ -298,7 +298,7 @@ int tryClasses(Trials &trials, dosk::StringRef name) {
     fail("There is no class " + name.str() + ". Write its name with the prefix, as in test.op_a. " +
          "If the definition is new, run `" + buildCommand + "` first.");
   std::printf(found ? "%zu valid instances: text and bytecode preserve all of them\n"
-                    : "Nothing was tested: no random instance was valid\n",
+                    : "Nothing was tested: no random instance was valid. Write cases instead.\n",
               found);
   return found ? 0 : hasNoInstance;
 }
