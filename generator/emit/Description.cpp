@@ -115,10 +115,10 @@ private:
         for (size_t number : facts.sortedAttributes) {
           const auto &[name, constraint, location] = op.attributes[number];
           std::string check = constants.refer(constraint);
-          std::string makeDefault =
-              constraint.presence != Presence::Defaulted
-                  ? ""
-                  : ", [](Builder &builder) -> Attribute { return " + constraint.defaultValue + "; }";
+          std::string makeDefault = constraint.presence != Presence::Defaulted
+                                        ? ""
+                                        : ", []([[maybe_unused]] Builder &builder) -> Attribute { return " +
+                                              constraint.defaultValue + "; }";
           out.line("{$0, offsetof($1, $2), &attributeClass<$3>, $4, $5$6},", quote(name), members,
                    toIdentifier(name), constraint.storageClass, nameOf(constraint.presence),
                    check.empty() ? "nullptr" : "&" + check, makeDefault);

@@ -86,7 +86,7 @@ inline const AttributeConstraint IndexAttr = {
 inline AttributeConstraint withCondition(AttributeConstraint attribute, const std::string &words,
                                          const std::string &test) {
   attribute.summary += " " + words;
-  attribute.condition += (attribute.condition.empty() ? "" : " && ") + test;
+  attribute.condition = allOf({attribute.condition, test});
   return attribute;
 }
 /// Adds a condition on the numbers of a dense array or, if `isForOne`, on the number of an integer attribute.
@@ -252,12 +252,15 @@ inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &att
   if (attributes.empty())
     return {.fault = "anyAttrOf() needs at least one constraint"};
   AttributeConstraint result;
+  std::vector<std::string> conditions;
   for (const AttributeConstraint &attribute : attributes) {
     bool isFirst = &attribute == &attributes.front();
     result.summary += (isFirst ? "" : " or ") + attribute.summary;
-    result.condition += (isFirst ? "" : " || ") + testOfAnyClass(attribute);
+    conditions.push_back(testOfAnyClass(attribute));
+    result.fault += result.fault.empty() ? attribute.fault : "";
     result.headers.insert(attribute.headers.begin(), attribute.headers.end());
   }
+  result.condition = anyOf(conditions);
   return result;
 }
 

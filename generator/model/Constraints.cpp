@@ -1,6 +1,25 @@
 #include "generator/model/Constraints.h"
 
+#include <algorithm>
+
 namespace generator {
+
+static std::string join(const std::vector<std::string> &conditions, const std::string &separator) {
+  if (conditions.size() == 1)
+    return conditions[0];
+  std::string result;
+  for (const std::string &condition : conditions)
+    result += (result.empty() ? "(" : separator + "(") + condition + ")";
+  return result;
+}
+std::string allOf(std::vector<std::string> conditions) {
+  std::erase(conditions, "");
+  return join(conditions, " && ");
+}
+std::string anyOf(const std::vector<std::string> &conditions) {
+  bool holdsAlways = std::find(conditions.begin(), conditions.end(), "") != conditions.end();
+  return holdsAlways ? "" : join(conditions, " || ");
+}
 
 AttributeConstraint AttributeConstraint::withDefault(std::string value) const {
   AttributeConstraint result = *this;
@@ -27,8 +46,7 @@ PropertyConstraint PropertyConstraint::withDefault(std::string value) const {
 
 PropertyConstraint PropertyConstraint::where(std::string newCondition, std::string newSummary) const {
   PropertyConstraint result = *this;
-  result.condition =
-      condition.empty() ? std::move(newCondition) : "(" + condition + ") && (" + newCondition + ")";
+  result.condition = allOf({condition, std::move(newCondition)});
   result.summary = std::move(newSummary);
   return result;
 }

@@ -13,6 +13,10 @@
 
 namespace generator {
 
+/// Join C++ conditions: all of them must hold, or any of them. An empty condition always holds.
+std::string allOf(std::vector<std::string> conditions);
+std::string anyOf(const std::vector<std::string> &conditions);
+
 struct TypeConstraint {
   /// Describes the expected type in diagnostics. May be empty.
   std::string summary = {};
@@ -116,6 +120,7 @@ struct EnumerationName {
   std::string name = {};
   /// Describes a case in messages.
   std::string summary = {};
+  /// Only needed if no definition of the same library creates the enumeration.
   std::string header = {};
 };
 

@@ -79,7 +79,7 @@ inline PropertyConstraint nonEmpty(PropertyConstraint list) {
   if (!list.storage.starts_with("dosk::SmallVector<"))
     list.fault = "nonEmpty() only works for lists";
   list.summary = "non-empty " + list.summary;
-  list.condition = "!value.empty()" + (list.condition.empty() ? "" : " && " + list.condition);
+  list.condition = allOf({"!value.empty()", list.condition});
   return list;
 }
 

@@ -29,6 +29,7 @@ inline Trait interfaceHelper(const std::string &name, const std::string &method 
 
 inline const Trait AttrSizedOperandSegments = structuralTrait("AttrSizedOperandSegments");
 inline const Trait AttrSizedResultSegments = structuralTrait("AttrSizedResultSegments");
+/// Each region has at most one block.
 inline const Trait SingleBlock = structuralTrait("SingleBlock");
 inline const Trait NoTerminator = structuralTrait("NoTerminator");
 
@@ -94,7 +95,7 @@ inline const Trait SameOperandsAndResultType = opTrait("SameOperandsAndResultTyp
 inline const Trait SameOperandsElementType = opTrait("SameOperandsElementType");
 inline const Trait SameOperandsShape = opTrait("SameOperandsShape");
 inline const Trait Scalarizable = opTrait("Scalarizable");
-inline const Trait SymbolTable = opTrait("SymbolTable");
+inline const Trait SymbolTable = {"pyxo::OpTrait::SymbolTable", {}, false, "pyxo/ir/SymbolTable.h"};
 inline const Trait Tensorizable = opTrait("Tensorizable");
 inline const Trait TokenConsumerTrait = opTrait("TokenConsumerTrait");
 inline const Trait TokenProducerTrait = opTrait("TokenProducerTrait");

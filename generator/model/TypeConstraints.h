@@ -93,14 +93,16 @@ inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
     return {.fault = "anyTypeOf() needs at least one constraint"};
   TypeConstraint result;
   result.cppClass = types.front().cppClass;
+  std::vector<std::string> conditions;
   for (const TypeConstraint &type : types) {
     bool isFirst = &type == &types.front();
     result.summary += (isFirst ? "" : " or ") + type.summary;
-    result.condition += (isFirst ? "" : " || ") + type.condition;
+    conditions.push_back(type.condition);
     result.headers.insert(type.headers.begin(), type.headers.end());
     if (type.cppClass != result.cppClass)
       result.cppClass = "pyxo::Type";
   }
+  result.condition = anyOf(conditions);
   return result;
 }
 
