@@ -117,11 +117,13 @@ Generation generate(const std::deque<DefinitionFile> &files, const LibraryDescri
   auto add = [&](std::vector<GeneratedFile> generated) {
     std::move(generated.begin(), generated.end(), std::back_inserter(result.files));
   };
+  checkInterfaces(interfaces, result.problems);
   checkNamesOfLibrary(files, library, result.problems);
   KnownClasses classes;
   for (const DefinitionFile &file : files) {
     auto addClass = [&](const std::string &nameSpace, const std::string &name, const std::string &kind) {
-      classes[nameSpace + "::" + name] = {file.path + ".h", kind, nameSpace, "class " + name};
+      classes[(nameSpace.empty() ? "" : nameSpace + "::") + name] = {file.path + ".h", kind, nameSpace,
+                                                                     "class " + name};
     };
     for (const OperationDefinition &op : file.operations)
       addClass(library.nameSpace, op.className, "an operation");

@@ -122,16 +122,13 @@ private:
   /// If an optional part isn't printed, all parameters in it are lost, except for the anchor. Attributes and
   /// types have no generic form that could contain them.
   void checkOptionalPart(const FormElement &part) {
-    std::vector<const FormElement *> anchors;
-    for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
-      for (const FormElement &element : *branch)
-        if (element.isAnchor)
-          anchors.push_back(&element);
-    if (anchors.size() != 1)
-      return report(anchors.empty()
-                        ? "an optional part of the form has no anchor; put \"^\" after the element that "
-                          "decides whether the part is printed"
-                        : "an optional part of the form has several anchors; keep only one \"^\"");
+    std::string fault = findAnchorFault(part, [&](const FormElement &anchor) {
+      const Parameter *parameter = find(anchor.text);
+      return anchor.kind == Kind::Name && parameter && !parameter->isOptional() &&
+             parameter->options.defaultValue.empty();
+    });
+    if (!fault.empty())
+      return report(fault);
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
         if (!element.isAnchor)

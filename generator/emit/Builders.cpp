@@ -56,10 +56,11 @@ std::vector<Variable> parseParameters(const std::string &text) {
     size_t name = i;
     while (name > start && isWordCharacter(text[name - 1]))
       --name;
-    size_t typeStart = text.find_first_not_of(' ', start);
     if (name == i)
       continue;
-    std::string type = text.substr(typeStart, text.find_last_not_of(' ', name - 1) + 1 - typeStart);
+    std::string type = text.substr(start, name - start);
+    type.erase(0, type.find_first_not_of(' '));
+    type.erase(type.find_last_not_of(' ') + 1);
     result.push_back(
         {type, text.substr(name, i - name), type.ends_with("&&") || type.starts_with("std::unique_ptr")});
     start = i + 1;

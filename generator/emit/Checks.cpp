@@ -1,6 +1,7 @@
 #include "generator/emit/Checks.h"
 
 #include <algorithm>
+#include <cctype>
 #include <set>
 
 #include "generator/emit/CppTypes.h"
@@ -459,25 +460,13 @@ private:
   }
 
   void checkOptionalPart(const FormElement &part) {
-    std::vector<const FormElement *> anchors;
-    for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
-      for (const FormElement &element : *branch)
-        if (element.isAnchor)
-          anchors.push_back(&element);
-    if (anchors.size() != 1)
-      return report(op.formLocation,
-                    anchors.empty()
-                        ? "an optional part of the form has no anchor; put \"^\" after the element that "
-                          "decides whether the part is printed"
-                        : "an optional part of the form has several anchors; keep only one \"^\"");
+    std::string fault =
+        findAnchorFault(part, [&](const FormElement &anchor) { return isAlwaysThere(facts, anchor); });
+    if (!fault.empty())
+      return report(op.formLocation, fault);
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       checkEndOfBranch(*branch);
     checkStartOfPart(part);
-    if (isAlwaysThere(facts, *anchors[0]))
-      report(
-          op.formLocation,
-          "the anchor " + quoted(anchors[0]->text) +
-              " of an optional part is always present; make it optional, or remove the `( ... )?` around it");
   }
 
   /// The parser must know from the first element whether the optional part is present.
@@ -588,16 +577,45 @@ void requireName(const std::string &name, const std::string &className, const De
              "\" is not a valid name; use letters, digits and \"_\", but no digit at the beginning"});
 }
 
+std::string findAnchorFault(const FormElement &part,
+                            const std::function<bool(const FormElement &)> &isAlwaysThere) {
+  std::vector<const FormElement *> anchors;
+  for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
+    for (const FormElement &element : *branch)
+      if (element.isAnchor && element.kind != FormElement::Kind::Literal)
+        anchors.push_back(&element);
+  if (anchors.empty())
+    return "an optional part of the form has no anchor; put \"^\" after the element that decides whether the "
+           "part is printed";
+  if (anchors.size() > 1)
+    return "an optional part of the form has several anchors; keep only one \"^\"";
+  if (isAlwaysThere(*anchors[0]))
+    return "the anchor \"" + anchors[0]->text +
+           "\" of an optional part is always present; make it optional, or remove the `( ... )?` around it";
+  return "";
+}
+
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems) {
   Checker(facts, form, interfaces, problems).check();
 }
 
-void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
-                      Problems &problems) {
+/// Reports a name that C++ can't use. Returns whether it can.
+static bool requireIdentifier(const std::string &name, const std::string &owner,
+                              const DefinitionLocation &location, Problems &problems) {
+  size_t known = problems.size();
   requireName(name, owner, location, problems);
   if (toIdentifier(name) != name)
     problems.push_back({location, owner + ": \"" + name + "\" is a C++ keyword; choose another name"});
+  return problems.size() == known;
+}
+
+void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
+                      Problems &problems) {
+  if (requireIdentifier(name, owner, location, problems) && std::islower(static_cast<unsigned char>(name[0])))
+    problems.push_back({location, owner + ": \"" + name +
+                                      "\" should be the name in C++, which begins with a capital letter; "
+                                      "correct it"});
   if (isCoreName(name))
     problems.push_back(
         {location, owner + ": the framework has a class \"" + name + "\"; choose another name"});
@@ -606,6 +624,37 @@ void requireClassName(const std::string &name, const std::string &owner, const D
 std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use) {
   return use.name + " needs the method " + method.entry +
          "; list it in implements(), with its body, or without if you write it by hand";
+}
+
+void checkInterfaces(const InterfaceSet &interfaces, Problems &problems) {
+  for (const InterfaceDefinition &interface : interfaces) {
+    auto report = [&](const std::string &text) {
+      problems.push_back({interface.location, interface.name + ": " + text});
+    };
+    auto checkType = [&](const std::string &type, const std::string &method) {
+      // The framework's namespaces contain all of its classes.
+      std::string fault = interface.nameSpace.starts_with("pyxo") ? "" : findNameFault(type);
+      if (!fault.empty())
+        report("the method " + method + " can't be used: " + fault);
+    };
+    requireIdentifier(interface.name, interface.name, interface.location, problems);
+    std::set<std::string> signatures;
+    for (const InterfaceMethod &method : interface.methods) {
+      requireIdentifier(method.name, interface.name, interface.location, problems);
+      checkType(method.result, method.name);
+      std::string signature = method.name;
+      for (const Parameter &parameter : method.parameters) {
+        requireIdentifier(parameter.name, interface.name, interface.location, problems);
+        checkType(parameter.type, method.name);
+        signature += ", " + parameter.type;
+      }
+      if (!signatures.insert(signature).second)
+        report("the method " + method.name + " is defined twice; rename or remove one");
+    }
+    if (!interface.condition.empty() && !signatures.count(interface.condition))
+      report("onlyWhere() names " + interface.condition +
+             ", which is no method without parameters; correct the name");
+  }
 }
 
 /// If the text leaves out a terminator, the generated parser creates it, without arguments.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "generator/emit/OperationFacts.h"
 #include "generator/form/Form.h"
 #include "generator/interfaces/InterfaceModel.h"
@@ -18,9 +20,17 @@ void requireClassName(const std::string &name, const std::string &owner, const D
 /// Returns the message for an interface method that the class must implement, but doesn't.
 std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use);
 
+/// Checks that an optional part of a form has one anchor, which may be absent. Returns the problem; empty if
+/// there is none.
+std::string findAnchorFault(const FormElement &part,
+                            const std::function<bool(const FormElement &)> &isAlwaysThere);
+
 /// Reports all problems in the definition of an operation.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);
+
+/// Reports names and types in interfaces that generated headers can't use.
+void checkInterfaces(const InterfaceSet &interfaces, Problems &problems);
 
 /// Reports problems that concern several definitions, such as equal names.
 void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,

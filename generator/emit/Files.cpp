@@ -6,6 +6,7 @@
 
 #include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/Checks.h"
+#include "generator/emit/CppTypes.h"
 #include "generator/emit/Emitters.h"
 
 namespace generator {
@@ -152,15 +153,27 @@ private:
   void includeConstraint(const OperationDefinition &op, const DefinitionLocation &location,
                          const Constraint &constraint, const std::string &cppClass) {
     includeNamedClasses(constraint.condition);
-    bool hasHeader = !op.headers.empty() || constraint.headers.size() > constraint.headers.count("");
+    // A generated header only declares classes from definitions.
+    auto isWrittenByHand = [&](const std::string &header) {
+      return !header.empty() &&
+             std::none_of(knownClasses.begin(), knownClasses.end(),
+                          [&](const auto &known) { return known.second.header == header; });
+    };
+    bool hasHeader = !op.headers.empty() ||
+                     std::any_of(constraint.headers.begin(), constraint.headers.end(), isWrittenByHand);
     includeNamedClasses(cppClass, op.className, hasHeader ? nullptr : &location);
     std::string wanted = std::is_same_v<Constraint, TypeConstraint>        ? "a type"
                          : std::is_same_v<Constraint, AttributeConstraint> ? "an attribute"
                                                                            : "";
-    auto known = knownClasses.find(cppClass);
-    if (known != knownClasses.end() && !wanted.empty() && known->second.kind != wanted)
+    if (wanted.empty())
+      return;
+    if (auto known = knownClasses.find(cppClass); known == knownClasses.end()) {
+      if (std::string fault = findNameFault(cppClass); !fault.empty())
+        problems.push_back({location, op.className + ": a constraint can't be used: " + fault});
+    } else if (known->second.kind != wanted) {
       problems.push_back({location, op.className + ": " + cppClass + " is " + known->second.kind + ", not " +
                                         wanted + "; correct the constraint"});
+    }
   }
 
   /// Includes the headers of this library's classes that `text` names. If there is a `location`, reports
@@ -178,9 +191,15 @@ private:
         namedHeaders.insert(found->second.header);
         namedClasses.insert(name);
       }
-      if (found == knownClasses.end() && location)
-        problems.push_back({*location, owner + ": no definition creates the class " + name +
-                                           "; add one or, if the class is written by hand, name its header"});
+      if (found != knownClasses.end() || !location)
+        continue;
+      // `enumAttr` uses such a class.
+      bool isOfEnumeration = name.ends_with("Attr") && knownClasses.count(name.substr(0, name.size() - 4));
+      problems.push_back(
+          {*location, owner + ": no definition creates the class " + name + "; add one or, if " +
+                          (isOfEnumeration ? "the attribute is an integer, add .integerAttribute() to "
+                                             "the enumeration"
+                                           : "the class is written by hand, name its header")});
     }
   }
 
@@ -192,7 +211,7 @@ private:
         if (auto found = knownClasses.find(isQualified ? name : library.nameSpace + "::" + name);
             found != knownClasses.end())
           namedHeaders.insert(found->second.header);
-        else if (!isQualified)
+        else if (!isQualified || name.starts_with(library.nameSpace + "::"))
           problems.push_back({op.location, op.className + ": a trait names the operation class \"" + name +
                                                "\", which doesn't exist; define it or, if it is in another "
                                                "library, add its namespace and include() its header"});

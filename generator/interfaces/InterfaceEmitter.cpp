@@ -11,12 +11,22 @@ namespace {
 
 using Bases = std::vector<const InterfaceDefinition *>;
 
+const InterfaceDefinition &findBase(const std::string &name, const InterfaceDefinition &derived,
+                                    const InterfaceSet &interfaces) {
+  for (const InterfaceDefinition &definition : interfaces) {
+    if (&definition == &derived)
+      break;
+    if (definition.qualifiedName() == name)
+      return definition;
+  }
+  derived.refuse("the base " + name +
+                 " is not defined earlier in this library; define it first, or correct the name");
+}
+
 /// Collects the direct and indirect bases of an interface. Each one comes after its own bases.
 void collectBases(const InterfaceDefinition &definition, const InterfaceSet &interfaces, Bases &bases) {
   for (const std::string &name : definition.bases) {
-    const InterfaceDefinition *base = interfaces.find(name);
-    if (!base)
-      definition.refuse("the base " + name + " is not defined; define it, or correct the name");
+    const InterfaceDefinition *base = &findBase(name, definition, interfaces);
     if (!base->extraMembers.empty())
       definition.refuse("the base " + name +
                         " has members(), which derived interfaces don't get; turn them into methods");

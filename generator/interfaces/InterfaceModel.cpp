@@ -16,12 +16,13 @@ InterfaceMethod &lastMethod(InterfaceDefinition &definition) {
 }  // namespace
 
 void InterfaceDefinition::refuse(const std::string &reason) const {
-  std::cerr << "interface " << qualifiedName() << ": " << reason << '\n';
+  std::cerr << Problem{location, name + ": " + reason}.str() << '\n';
   std::exit(EXIT_FAILURE);
 }
 
-InterfaceDefinition::InterfaceDefinition(InterfaceKind kind, std::string qualifiedName, std::string summary)
-    : kind(kind), summary(std::move(summary)) {
+InterfaceDefinition::InterfaceDefinition(InterfaceKind kind, std::string qualifiedName, std::string summary,
+                                         DefinitionLocation location)
+    : kind(kind), summary(std::move(summary)), location(std::move(location)) {
   size_t separator = qualifiedName.rfind("::");
   if (separator == std::string::npos) {
     name = std::move(qualifiedName);
@@ -145,8 +146,9 @@ const InterfaceDefinition *InterfaceSet::find(const std::string &qualifiedName) 
   return nullptr;
 }
 
-InterfaceDefinition &InterfaceSet::add(InterfaceKind kind, std::string name, std::string summary) {
-  definitions.emplace_back(kind, std::move(name), std::move(summary));
+InterfaceDefinition &InterfaceSet::add(InterfaceKind kind, std::string name, std::string summary,
+                                       DefinitionLocation location) {
+  definitions.emplace_back(kind, std::move(name), std::move(summary), std::move(location));
   definitions.back().directory = directory;
   const InterfaceDefinition &added = definitions.back();
   if (find(added.qualifiedName()) != &added)

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "generator/model/DefinitionLocation.h"
+
 // Definitions of interfaces, as in
 //
 //   interfaces.type("pyxo::ShapedType", "A type of elements laid out in dimensions.")
@@ -48,9 +50,11 @@ struct InterfaceMethod {
 
 class InterfaceDefinition {
 public:
-  InterfaceDefinition(InterfaceKind kind, std::string qualifiedName, std::string summary);
+  InterfaceDefinition(InterfaceKind kind, std::string qualifiedName, std::string summary,
+                      DefinitionLocation location);
 
-  /// Adds a base. This interface then has the methods of the base, too. Classes must list the base first.
+  /// Adds a base, which must be defined earlier in the same library. This interface then has the methods of
+  /// the base, too. Classes must list the base first.
   InterfaceDefinition &base(std::string name);
   /// Includes a header with classes that the methods take or return by value. Standard headers are written as
   /// "<optional>".
@@ -94,6 +98,7 @@ public:
   std::string nameSpace;
   std::string name;
   std::string summary;
+  DefinitionLocation location;
   std::vector<std::string> bases;
   std::vector<std::string> includes;
   std::vector<std::string> lateIncludes;
@@ -126,14 +131,14 @@ public:
 /// All interfaces of a library in the order of their definitions. Bases come first.
 class InterfaceSet {
 public:
-  InterfaceDefinition &op(std::string name, std::string summary) {
-    return add(InterfaceKind::Operation, std::move(name), std::move(summary));
+  InterfaceDefinition &op(std::string name, std::string summary, DefinitionLocation location = {}) {
+    return add(InterfaceKind::Operation, std::move(name), std::move(summary), std::move(location));
   }
-  InterfaceDefinition &attribute(std::string name, std::string summary) {
-    return add(InterfaceKind::Attribute, std::move(name), std::move(summary));
+  InterfaceDefinition &attribute(std::string name, std::string summary, DefinitionLocation location = {}) {
+    return add(InterfaceKind::Attribute, std::move(name), std::move(summary), std::move(location));
   }
-  InterfaceDefinition &type(std::string name, std::string summary) {
-    return add(InterfaceKind::Type, std::move(name), std::move(summary));
+  InterfaceDefinition &type(std::string name, std::string summary, DefinitionLocation location = {}) {
+    return add(InterfaceKind::Type, std::move(name), std::move(summary), std::move(location));
   }
 
   /// Finds an interface by its name, with the namespace. Returns null if there is none.
@@ -146,7 +151,8 @@ public:
   auto end() const { return definitions.end(); }
 
 private:
-  InterfaceDefinition &add(InterfaceKind kind, std::string name, std::string summary);
+  InterfaceDefinition &add(InterfaceKind kind, std::string name, std::string summary,
+                           DefinitionLocation location);
 
   std::string directory = "pyxo/interfaces/";
   std::deque<InterfaceDefinition> definitions;

@@ -79,7 +79,7 @@ static void definePrintingInterfaces(InterfaceSet &interfaces) {
       .method("void", "printTypeC", {{"pyxo::Location", "location"}, {"int", "value"}})
       .method("void", "printTypeC", {{"pyxo::Location", "location"}, {"float", "value"}})
       .byDefault("(pyxo::emitRemark(location) << self << \" - \" << value << \" - Float TestC\").report()")
-      .method("TestTypeInterface", "printTypeRet", {{"pyxo::Location", "location"}})
+      .method("test::TestTypeInterface", "printTypeRet", {{"pyxo::Location", "location"}})
       .byDefault("((pyxo::emitRemark(location) << self << \" - TestRet\").report(), self)");
 }
 

@@ -48,6 +48,8 @@ static const Refusal refusals[] = {
     {[] { op("X", ""); },
      {R"(X: "" is not a valid name; use letters, digits and "_", but no digit at the beginning)"}},
     {[] { op("union", "x"); }, {R"(union: "union" is a C++ keyword; choose another name)"}},
+    {[] { op("y", "X"); },
+     {R"(y: "y" should be the name in C++, which begins with a capital letter; correct it)"}},
     {[] { op("Y", "y"), op("YAdaptor", "x"); },
      {"the class test::YAdaptor is already defined; choose another name"}},
     {[] { x().attribute("", I32Attr); }, {"X: an attribute has no name; add one"}},
@@ -66,6 +68,15 @@ static const Refusal refusals[] = {
     {[] { x().operand("a", dialectType("test::AType")); },
      {"X: no definition creates the class test::AType; add one or, if the class is written by hand, name its "
       "header"}},
+    {[] { x().operand("a", dialectType("AType")); },
+     {"X: a constraint can't be used: the type AType has no namespace; write it as in pyxo::Type"}},
+    {[] {
+       const EnumerationName colour = {"test::Colour", "a colour", "ops/Wrong.h"};
+       enumeration(colour, 32).value("Red", 0);
+       x().attribute("a", enumAttr(colour));
+     },
+     {"X: no definition creates the class test::ColourAttr; add one or, if the attribute is an integer, add "
+      ".integerAttribute() to the enumeration"}},
     {[] { x().after("Y"); }, {"X: after() names Y, which is no class of this library; correct the name"}},
 
     // Groups of operands, results, regions and successors.
@@ -96,6 +107,8 @@ static const Refusal refusals[] = {
      {"X: the trait IsTerminator is listed twice; remove one"}},
     {[] { x().traits(hasParent({"Nobody"})); },
      {R"(X: a trait names the operation class "Nobody", which doesn't exist; define it or, if it is in another library, add its namespace and include() its header)"}},
+    {[] { x().traits(hasParent({"test::Nobody"})); },
+     {R"(X: a trait names the operation class "test::Nobody", which doesn't exist; define it or, if it is in another library, add its namespace and include() its header)"}},
     {[] { x().implements("Nothing"); }, {"X: there is no interface Nothing; define it, or correct the name"}},
     {[] { x().implements("OpAsmOpInterface", {"getName"}); },
      {"X: the interface OpAsmOpInterface has no method getName; correct the name"}},
@@ -146,6 +159,8 @@ static const Refusal refusals[] = {
       R"(End: is the implicit terminator of X, but can't be built without arguments; add a builder("", ...) that calls another build())"}},
     {[] { x().operand("a", I32).builder("pyxo::Value b"); },
      {"X: build(pyxo::Value) already exists; remove the builder()"}},
+    {[] { x().builder("int a, int"); },
+     {"X: each parameter of a builder needs a type and a name; add what is missing"}},
     {[] { x().builder("Value b"); },
      {"X: a builder can't be used: the type Value has no namespace; write it as in pyxo::Type"}},
     {[] { x().builder("int b = 5"); },
@@ -220,6 +235,8 @@ static const Refusal refusals[] = {
      {R"(X: a "^" in the form is only allowed inside "( ... )?"; remove it)"}},
     {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },
      {R"(X: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
+    {[] { x().attribute("a", UnitAttr).form("(`a` ^a)? attr-dict"); },
+     {R"(X: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
     {[] { x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("(`a` a^ b^)? attr-dict"); },
      {R"(X: an optional part of the form has several anchors; keep only one "^")"}},
     {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
@@ -291,6 +308,8 @@ static const Refusal refusals[] = {
      {"XAttr: the parameters have no text; add form() or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
      {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "int").form("(`x` a^)?"); },
+     {R"(XAttr: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
     {[] {
        attribute("XAttr", "x")
            .parameter("a", "std::optional<int>")
@@ -325,6 +344,28 @@ TEST(Refusals, SayWhatToDo) {
     }
     EXPECT_EQ(found, refusal.sentences);
   }
+}
+
+TEST(Refusals, ConcernInterfacesToo) {
+  LibraryDescription withInterfaces = library;
+  withInterfaces.defineInterfaces = [](InterfaceSet &interfaces) {
+    interfaces.op("test::I", "").method("Type", "getX").method("int", "get-Y").onlyWhere("isSet");
+    interfaces.type("test::J", "").method("int", "f", {{"int", "new"}}).method("int", "f", {{"int", "b"}});
+  };
+  std::vector<std::string> found;
+  for (const Problem &problem : generate({}, withInterfaces).problems) {
+    found.push_back(problem.text);
+    EXPECT_TRUE(problem.location.file.ends_with("RefusalTest.cpp")) << problem.str();
+  }
+  EXPECT_EQ(found, (std::vector<std::string>{
+                       "I: the method getX can't be used: the type Type has no namespace; write it as in "
+                       "pyxo::Type",
+                       R"(I: "get-Y" is not a valid name; use letters, digits and "_", but no digit at the )"
+                       "beginning",
+                       "I: onlyWhere() names isSet, which is no method without parameters; correct the name",
+                       R"(J: "new" is a C++ keyword; choose another name)",
+                       "J: the method f is defined twice; rename or remove one",
+                   }));
 }
 
 TEST(Refusals, NameTheLineOfTheCall) {
