@@ -396,7 +396,7 @@ private:
     if (element.kind == Kind::AttributeDictionary || element.kind == Kind::PropertyDictionary ||
         isImplied(facts, element))
       return {{}, true};
-    if (element.kind == Kind::Custom)
+    if (element.kind == Kind::Custom || element.kind == Kind::FunctionType)
       return {};
     FormReference subject = findReference(facts, element);
     std::string valueStart = element.kind == Kind::Name ? "%" : "type";

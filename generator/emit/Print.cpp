@@ -70,7 +70,8 @@ private:
     case Kind::Qualified:
       if (element.elements[0].kind == Kind::Type)
         return emitTypes(element.elements[0].elements[0], true);
-      return statement("printer.printAttribute(get" + toCamelCase(element.elements[0].text) + "Attr());");
+      return emitAttribute(op.attributes[findReference(facts, element).number],
+                           "printer.printAttribute(get" + toCamelCase(element.elements[0].text) + "Attr());");
     case Kind::Custom:
       return statement(callDirective(element));
     default:
@@ -92,9 +93,7 @@ private:
       return statement("printer.printOperands(op->getOperands());");
     case FormReference::Kind::Attribute: {
       const auto &attribute = op.attributes[subject.number];
-      bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInOptionalPart;
-      return statement((mayBeAbsent ? "if (get" + toCamelCase(attribute.name) + "Attr())\n  " : "") +
-                       writeAttribute(attribute, beforeColon.count(&element)));
+      return emitAttribute(attribute, writeAttribute(attribute, beforeColon.count(&element)));
     }
     case FormReference::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
@@ -116,6 +115,12 @@ private:
     default:
       return;
     }
+  }
+
+  /// Writes a statement that prints an attribute, if there is one.
+  void emitAttribute(const OperationDefinition::AttributeMember &attribute, const std::string &print) {
+    bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInOptionalPart;
+    statement((mayBeAbsent ? "if (get" + toCamelCase(attribute.name) + "Attr())\n  " : "") + print);
   }
 
   std::string regionText() const {

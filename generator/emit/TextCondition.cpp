@@ -118,12 +118,13 @@ private:
   /// attributes, and sets the flags to true.
   void requirePresence(const FormElement &element, const Path &path, bool isFirst) {
     FormReference subject = findReference(facts, element);
-    bool isAttribute = element.kind == Kind::Name && subject.kind == FormReference::Kind::Attribute;
+    bool isAttribute = (element.kind == Kind::Name || element.kind == Kind::Qualified) &&
+                       subject.kind == FormReference::Kind::Attribute;
     bool isAsked = isAttribute || isFirst || isImplied(facts, element);
     if (subject.kind == FormReference::Kind::None || !isAsked || isAlwaysThere(facts, element))
       return;
     // Attributes that are equal to their default are treated as present, because they can be printed.
-    require(isAttribute ? Condition{"op.get" + toCamelCase(element.text) + "Attr()"}
+    require(isAttribute ? Condition{"op.get" + toCamelCase(op.attributes[subject.number].name) + "Attr()"}
                         : isPresent(facts, element, "op."),
             path);
   }

@@ -8,8 +8,8 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/Export.h"
 
-// The functions behind `custom NAME(...)` in forms: `parseNAME` and `printNAME`. Printers write all their
-// blanks themselves. If a parse function returns `bool`, true means failure.
+// The functions behind `custom NAME(...)` in forms: `parseNAME` and `printNAME`. The form writes the blank
+// before the directive, and `printNAME` all others. If a parse function returns `bool`, true means failure.
 
 namespace test {
 

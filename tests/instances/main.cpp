@@ -251,7 +251,7 @@ public:
   size_t run(uint64_t number) {
     Dice dice(number);
     size_t found = 0;
-    for (size_t i = 0; i < 2000 && found < 100; ++i)
+    for (size_t i = 0; i < 5000 && found < 100; ++i)
       if (OwnedOperation module = make(number, dice)) {
         ++found;
         if (std::string fault = findFault(module.get()); !fault.empty())

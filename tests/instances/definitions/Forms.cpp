@@ -54,6 +54,11 @@ static const Definitions forms = [] {
       .property("b", optional(Int64Prop).withDefault("5"))
       .attribute("c", BoolAttr.withDefault("true"))
       .form("(`a` a^)? (`b` b^)? (`c` c^)? attr-dict");
+  op("AbsentQualified", "absent_qualified")
+      .attribute("a", optional(I64Attr))
+      .attribute("b", optional(dialectAttr("terse::InnerAttr")))
+      .attribute("c", optional(dialectAttr("terse::InnerAttr")))
+      .form("(`a` a^ qualified(b))? `c` `=` qualified(c) attr-dict");
   op("AbsentAttribute", "absent_attribute")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(StringAttr))
