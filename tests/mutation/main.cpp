@@ -92,10 +92,11 @@ public:
 
   void tryInput(uint64_t number) const {
     Seed seed = makeInput(number);
-    constexpr size_t context = 8 << 20, bytesPerByte = 1000;
+    // The context, and the results that a short text may name by their number.
+    constexpr size_t always = 12 << 20, bytesPerByte = 1000;
     // A pattern that applies endlessly may create attributes until the driver stops it.
     size_t rewrites = runsPass(seed) ? 100 << 20 : 0;
-    MemoryWatch watch(context + rewrites + bytesPerByte * seed.text.size());
+    MemoryWatch watch(always + rewrites + bytesPerByte * seed.text.size());
     passOnUnverified(seed.text);
     transform(seed, isReadingBack && seed.readsBack);
     if (isReadingBack)
