@@ -77,9 +77,8 @@ namespace {
 
 /// `where` names the group that the sizes divide, for the message. It is empty if they divide all operands or
 /// results.
-LogicalResult verifySizes(Operation *op, Attribute attribute, StringRef name, const std::string &where,
-                          size_t expected) {
-  auto sizes = dyn_cast<DenseI32ArrayAttr>(attribute);
+LogicalResult verifySizes(Operation *op, StringRef name, const std::string &where, size_t expected) {
+  auto sizes = op->getAttrOfType<DenseI32ArrayAttr>(name);
   int64_t sum = 0;
   for (int32_t size : sizes ? sizes.asArrayRef() : ArrayRef<int32_t>()) {
     if (size < 0)
@@ -96,19 +95,16 @@ LogicalResult verifySizes(Operation *op, Attribute attribute, StringRef name, co
 }  // namespace
 
 LogicalResult verifyOperandSizeAttr(Operation *op, StringRef attributeName) {
-  return verifySizes(op, op->getInherentAttr(attributeName).value_or(Attribute()), attributeName, "",
-                     op->getNumOperands());
+  return verifySizes(op, attributeName, "", op->getNumOperands());
 }
 
 LogicalResult verifyResultSizeAttr(Operation *op, StringRef attributeName) {
-  return verifySizes(op, op->getInherentAttr(attributeName).value_or(Attribute()), attributeName, "",
-                     op->getNumResults());
+  return verifySizes(op, attributeName, "", op->getNumResults());
 }
 
 LogicalResult verifyValueSizeAttr(Operation *op, StringRef attributeName, StringRef groupName,
                                   size_t expectedCount) {
-  return verifySizes(op, op->getAttr(attributeName), attributeName, " of '" + groupName.str() + "'",
-                     expectedCount);
+  return verifySizes(op, attributeName, " of '" + groupName.str() + "'", expectedCount);
 }
 
 // Position, blocks and terminators.

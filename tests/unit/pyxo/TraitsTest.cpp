@@ -71,7 +71,9 @@ TEST_F(TraitsTest, Counts) {
 
 TEST_F(TraitsTest, SegmentSizes) {
   auto ofGroup = [](Operation *op) { return verifyValueSizeAttr(op, "sizes", "inputs", 3); };
+  auto ofResults = [](Operation *op) { return verifyResultSizeAttr(op, "sizes"); };
   const CheckCase cases[] = {
+      {ofResults, R"(%0:3 = "t.op"() {sizes = dense_array<i32, [1, 2]>} : () -> (i32, i32, i32))", ""},
       {ofGroup, R"("t.op"() {sizes = dense_array<i32, [1, 0, 2]>} : () -> ())", ""},
       {ofGroup, R"("t.op"() {sizes = dense_array<i32, [1, 1]>} : () -> ())",
        "expected sizes in 'sizes' of 'inputs' to add up to 3, but had 2"},
