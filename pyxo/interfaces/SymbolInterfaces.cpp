@@ -46,6 +46,22 @@ void call_interface_impl::setNamedCallee(Operation *call, CallInterfaceCallable 
 
 // Functions.
 
+// The defaults use the other methods, which a class may implement for attributes with other names.
+
+Attribute detail::removeArgAttrs(Operation *self) {
+  ArgAndResultAttrsOpInterface op(self);
+  ArrayAttr removed = op.getArgAttrsAttr();
+  op.setArgAttrsAttr({});
+  return removed;
+}
+
+Attribute detail::removeResAttrs(Operation *self) {
+  ArgAndResultAttrsOpInterface op(self);
+  ArrayAttr removed = op.getResAttrsAttr();
+  op.setResAttrsAttr({});
+  return removed;
+}
+
 namespace {
 
 /// Texts and accessors that differ between the arguments and the results of a function.

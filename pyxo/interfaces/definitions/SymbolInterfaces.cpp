@@ -60,9 +60,9 @@ void defineSymbolInterfaces(generator::InterfaceSet &interfaces) {
       .byDefault("static_cast<void>(attributes)")
       .method("Attribute", "removeArgAttrsAttr")
       .says("Returns the removed attributes.")
-      .byDefault("self->getInherentAttr(\"arg_attrs\") ? self->removeAttr(\"arg_attrs\") : Attribute()")
+      .byDefaultCalls("detail::removeArgAttrs")
       .method("Attribute", "removeResAttrsAttr")
-      .byDefault("self->getInherentAttr(\"res_attrs\") ? self->removeAttr(\"res_attrs\") : Attribute()");
+      .byDefaultCalls("detail::removeResAttrs");
 
   interfaces.op("pyxo::CallableOpInterface", "An operation with a region that can be called.")
       .base("pyxo::ArgAndResultAttrsOpInterface")

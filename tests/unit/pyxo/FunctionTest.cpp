@@ -17,8 +17,6 @@ struct Function : SmallOp<Function, SymbolOpInterface::Trait, ArgAndResultAttrsO
   ArrayAttr getResAttrsAttr() const { return getOperation()->getAttrOfType<ArrayAttr>("results"); }
   void setArgAttrsAttr(ArrayAttr attributes) const { getOperation()->setAttr("args", attributes); }
   void setResAttrsAttr(ArrayAttr attributes) const { getOperation()->setAttr("results", attributes); }
-  Attribute removeArgAttrsAttr() const { return getOperation()->removeAttr("args"); }
-  Attribute removeResAttrsAttr() const { return getOperation()->removeAttr("results"); }
 
   Region *getCallableRegion() const { return &getOperation()->getRegion(0); }
   FunctionType getType() const { return cast<FunctionType>(getFunctionType()); }
@@ -137,6 +135,17 @@ TEST_F(FunctionTest, CallsFindTheirCallee) {
   auto indirect = cast<CallOpInterface>(
       static_cast<Operation *>(builder.create<Call>(location, TypeRange(), call->getResult(0))));
   EXPECT_EQ(indirect.resolveCallable(), call);
+}
+
+TEST_F(FunctionTest, RemovesAttributesUnderTheirOwnNames) {
+  FunctionOpInterface op(function);
+  ArrayAttr list = builder.getArrayAttr({});
+  op.setArgAttrsAttr(list);
+  op.setResAttrsAttr(list);
+  EXPECT_EQ(op.removeArgAttrsAttr(), list);
+  EXPECT_EQ(op.removeResAttrsAttr(), list);
+  EXPECT_FALSE(op.getArgAttrsAttr());
+  EXPECT_FALSE(op.getResAttrsAttr());
 }
 
 /// This call class has no inherent attribute `arg_attrs`, so a discardable attribute of that name means
