@@ -72,7 +72,9 @@ public:
   /// Creates an operation whose result is the constant `value`. Null if the dialect can't do that.
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
-  /// Reads the text after "#name.". `type` is the type that follows the attribute, or the expected type.
+  /// Reads the text after "#name.". `type` is the type that follows the attribute, or the expected type; it
+  /// may be null. If the text is not in angle brackets, its end is unknown at first. So if a type follows,
+  /// the text is read twice: without this type, and then with it.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
   /// Reads the text after "!name.".

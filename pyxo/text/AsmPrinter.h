@@ -18,6 +18,7 @@ class APFloat;
 namespace pyxo {
 
 class AsmDialectResourceHandle;
+class AsmParser;
 class TypeRange;
 
 namespace detail {
@@ -148,6 +149,10 @@ void AsmPrinter::printStrippedAttrOrType(const T &value) {
     if (succeeded(printAlias(value)))
       return;
     if constexpr (requires { value.print(*this); }) {
+      static_assert(
+          requires(AsmParser & parser, Type type) { T::parse(parser); } ||
+              requires(AsmParser & parser, Type type) { T::parse(parser, type); },
+          "a class with a short form of its own also needs a static 'parse' that reads it");
       if (value && !isTypeShown(value) && writesText([&] { value.print(*this); }))
         return;
     }

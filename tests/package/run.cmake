@@ -92,6 +92,7 @@ foreach(advice "'using ModelT = Model<T>;'" "needs the operation's Adaptor and G
                "'print' takes an OpAsmPrinter &" "'getCanonicalizationPatterns' is public and static"
                "'verifyTrait' is public" "'verifyRegionTrait' is public" "'foldTrait' is public"
                "also needs 'replaceImmediateSubElements'" "the callback of 'walk' takes" "an option is a bool"
+               "needs a static 'parse' that reads it"
                "list the base interfaces of its interfaces" "needs 'using Base::print;'"
                "the base of a class X is" "'addAttributes' takes attributes"
                "the base of an operation X is" "needs 'using Op::Op;'" "needs a 'parse' that reads the text back")

@@ -66,7 +66,9 @@ bool hasStaticShape() const;)")
       .type("pyxo::OpAsmTypeInterface", "A type that suggests names for its values and an alias for itself.")
       .include("pyxo/text/AliasResult.h")
       .method("void", "getAsmName", {{"dosk::function_ref<void(dosk::StringRef)>", "setName"}})
-      .says("Suggests a name for values of the type. The last suggestion counts.")
+      .says(
+          "Suggests a name for values of the type. Only used by operations that ask for it when they name "
+          "their values. The last suggestion counts.")
       .byDefault("")
       .method("AliasResult", "getAlias", {{"dosk::raw_ostream &", "stream"}})
       .says("Writes an alias for the type.")

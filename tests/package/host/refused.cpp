@@ -5,6 +5,7 @@
 #include "pyxo/ir/OpHandle.h"
 #include "pyxo/pass/Pass.h"
 #include "pyxo/rewrite/DialectConversion.h"
+#include "pyxo/text/AsmPrinter.h"
 
 using namespace pyxo;
 
@@ -70,7 +71,10 @@ struct ListType : TypeBase<ListType, ListStorage> {
   using Base::Base;
   static constexpr dosk::StringRef name = "refused.list";
   void walkImmediateSubElements(detail::WalkAttributesFn, detail::WalkTypesFn) const;
+  using Base::print;
+  void print(AsmPrinter &printer) const;
 };
+void printShortForm(AsmPrinter &printer, ListType type) { printer.printStrippedAttrOrType(type); }
 
 struct HiddenType : TypeBase<HiddenType, TypeStorage> {
   using Base::Base;
