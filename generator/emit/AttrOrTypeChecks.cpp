@@ -30,6 +30,9 @@ public:
     for (const std::string &trait : definition.traitNames)
       if (std::string fault = findNameFault(trait); !fault.empty())
         report(definition.location, "a trait can't be used: " + fault);
+    if (std::string fault = findNameFault(definition.baseClass);
+        !definition.baseClass.empty() && !fault.empty())
+      report(definition.location, "the base class can't be used: " + fault);
     if (definition.selfTypeNumber >= 0)
       checkSelfType(definition.parameters[definition.selfTypeNumber]);
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())

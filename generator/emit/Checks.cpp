@@ -233,8 +233,7 @@ private:
 
   /// Whether the class has the method: it is listed, a trait provides it, or an accessor has the same name.
   bool hasMethod(const InterfaceMethod &method) {
-    static const std::set<std::string> generated = {"inferReturnTypes", "isDerivedAttribute",
-                                                    "materializeDerivedAttributes"};
+    static const std::set<std::string> generated = {"isDerivedAttribute", "materializeDerivedAttributes"};
     auto isNamed = [&](const std::string &name) { return name == method.entry || name == method.name; };
     for (const auto &use : op.interfaces)
       for (const Method &own : use.methods)
@@ -247,7 +246,7 @@ private:
       if (members.find(method.name + "(") != std::string::npos)
         return true;
     return generated.count(method.name) || (method.name == "getEffects" && op.statesEffects()) ||
-           isAccessor(method.name);
+           (method.name == "inferReturnTypes" && facts.infersTypes()) || isAccessor(method.name);
   }
   bool isAccessor(const std::string &method) {
     auto belongs = [&](const std::string &name) {

@@ -110,6 +110,9 @@ static const Refusal refusals[] = {
     {[] { x().traits(hasParent({"test::Nobody"})); },
      {R"(X: a trait names the operation class "test::Nobody", which doesn't exist; define it or, if it is in another library, add its namespace and include() its header)"}},
     {[] { x().implements("Nothing"); }, {"X: there is no interface Nothing; define it, or correct the name"}},
+    {[] { x().result("a", AnyType).implements("InferTypeOpInterface"); },
+     {"X: InferTypeOpInterface needs the method inferReturnTypes; list it in implements(), with its body, or "
+      "without if you write it by hand"}},
     {[] { x().implements("OpAsmOpInterface", {"getName"}); },
      {"X: the interface OpAsmOpInterface has no method getName; correct the name"}},
     {[] { x().implements("RegionKindInterface"); },
@@ -312,6 +315,9 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").parameter("a", "test::AType").ownText(); },
      {"XAttr: no definition creates the class test::AType; add one or, if the class is written by hand, "
       "name its header"}},
+    {[] { attribute("XAttr", "x").base("LocationAttr"); },
+     {"XAttr: the base class can't be used: the type LocationAttr has no namespace; write it as in "
+      "pyxo::Type"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: the parameters have no text; add form() or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
