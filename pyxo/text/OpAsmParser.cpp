@@ -147,7 +147,7 @@ OptionalParseResult OpAsmParser::parseOptionalSuccessor(Block *&result, bool may
 
 Operation *OpAsmParser::parseGenericOperation(Block *block, Operation *before) {
   if (!reader.isNext(TokenKind::String)) {
-    (void)reader.emitError("expected an operation in generic form");
+    (void)reader.emitExpected("an operation in generic form");
     return nullptr;
   }
   ArrayRef<detail::OperationReader::ResultGroup> outerGroups = std::exchange(getReader().resultGroups, {});
@@ -166,7 +166,7 @@ ParseResult OpAsmParser::parseGenericOperationAfterName(OperationState &state,
 
 dosk::FailureOr<OperationName> OpAsmParser::parseCustomOperationName() {
   if (!reader.isNext(TokenKind::Keyword))
-    return reader.emitError("expected the name of an operation");
+    return reader.emitExpected("the name of an operation");
   OperationName name = getReader().getCustomName(reader.peek().getText());
   reader.consume();
   return name;
