@@ -155,6 +155,9 @@ public:
     return op->getNumRegions() == 0 ? model->verifyRegionInvariants(op) : verifyRegions(op);
   }
 
+  /// Called if a verifier has failed without an error message.
+  void reportSilentFailure() { current->emitOpError("is invalid"); }
+
 private:
   /// Checks that no operand, type or other part is missing. The later checks rely on this.
   LogicalResult verifyParts(Operation *op) {
@@ -375,7 +378,13 @@ LogicalResult verify(Operation *op) {
     return failure();
   if (Verification::isRunningOn(op) || Verification::isRepeatedTooOften(op))
     return success();
-  return Verification(op).verify(op);
+  ErrorCounter errors;
+  Verification run(op);
+  if (succeeded(run.verify(op)))
+    return success();
+  if (errors.getCount() == 0)
+    run.reportSilentFailure();
+  return failure();
 }
 
 }  // namespace pyxo

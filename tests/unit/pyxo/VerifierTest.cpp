@@ -100,6 +100,12 @@ TEST_F(VerifierTest, VerifiesOperationsBeforeAndAfterTheirRegions) {
   EXPECT_EQ(lab.log, "a b c ");
 }
 
+TEST_F(VerifierTest, NamesAnOperationWhoseVerifierFailsWithoutAMessage) {
+  OwnedOperation module = parse(R"("lab.free"() ({ "lab.op"() : () -> () }) : () -> ())");
+  lab.verifyHook = [](Operation *op) { return dosk::success(op->getNumRegions() != 0); };
+  EXPECT_EQ(getErrors(module.get()), "'lab.op' op is invalid");
+}
+
 TEST_F(VerifierTest, EndsWhenVerifiersVerifyEachOther) {
   OwnedOperation module = parse(R"(
     "lab.free"() ({ "lab.op"() {label = "b"} : () -> () }) {label = "a"} : () -> ()
