@@ -49,7 +49,7 @@ private:
 };
 
 /// Records changes to IR, to undo them newest first. Erased operations are only unlinked, and new ones are
-/// destroyed when their creation is undone. So whatever an entry names lives as long as the entry.
+/// destroyed when their creation is undone. So all that an entry refers to exists as long as the entry.
 class ChangeLog {
 public:
   explicit ChangeLog(Operation *root) { addRecord(root); }
@@ -60,7 +60,7 @@ public:
   /// Forgets all changes, and destroys the erased operations and blocks.
   void commit();
 
-  // Recording changes that others made.
+  // Recording changes that were already made.
 
   void addInserted(Operation *op, OpBuilder::InsertPoint previous);
   void addInserted(Block *block, Region *previous, Block *previousNext);

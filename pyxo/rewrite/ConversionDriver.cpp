@@ -18,7 +18,7 @@ namespace detail {
 constexpr size_t maxPatternsInARow = 10'000;
 /// How deep patterns that convert a region may nest. Each uses native stack.
 constexpr unsigned maxRegionDepth = 500;
-/// How many patterns may be undone in a small conversion, and per operation in a large one: few are usual.
+/// How many patterns a small conversion may undo, and a large one for each operation. Most undo few.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
 ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
@@ -201,9 +201,8 @@ bool ConversionDriver::beginNextProduct(Step &step) {
     if (log.isErased(op) || pendingCasts.isPendingCast(op))
       continue;
     for (Value operand : op->getOperands())
-      step.hasFailed |= operand && log.isGone(operand);
-    if (step.hasFailed)
-      return false;
+      if (operand && log.isGone(operand))
+        return fail(step, op, "with an erased operand");
     Legality legality = isNestedInLegal(op) ? Legality::Legal : target.getLegality(op);
     if (legality == Legality::Legal)
       continue;
@@ -216,14 +215,23 @@ bool ConversionDriver::beginNextProduct(Step &step) {
 }
 
 void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized) {
-  if (isLegalized)
-    // If the target doesn't know a new operation, the operation must at least be valid.
-    step.hasFailed = before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op);
-  else if (op->use_empty() || isStopped())
-    step.hasFailed = true;
-  else
+  // If the target doesn't know a new operation, the operation must at least be valid.
+  if (isLegalized && before == Legality::Unknown && !log.isErased(op) && !log.isOriginal(op) && !isValid(op))
+    fail(step, op, "invalid");
+  else if (!isLegalized && (op->use_empty() || isStopped()))
+    fail(step, op, "illegal");
+  else if (!isLegalized)
     // The conversion of the users may still erase this operation.
     step.unconverted.push_back(op);
+}
+
+bool ConversionDriver::fail(Step &step, Operation *op, dosk::StringRef state) {
+  step.hasFailed = true;
+  if (step.pattern && !isStopped())
+    notifyMatchFailure(op->getLoc(), [&](Diagnostic &reason) {
+      reason << "pattern '" << step.pattern->getDebugName() << "' leaves '" << op->getName() << "' " << state;
+    });
+  return false;
 }
 
 /// Whether an operation passes its successors the right operands, if it is a branch.
@@ -234,20 +242,24 @@ static bool isSoundBranch(Operation *op) {
   return succeeded(verifyBranchOpInterface(op));
 }
 
-bool ConversionDriver::areSettled(dosk::ArrayRef<Operation *> unconverted) {
-  return !isStopped() && std::all_of(unconverted.begin(), unconverted.end(), [&](Operation *op) {
-    return log.isErased(op) || isAcceptable(target.getLegality(op));
-  });
+Operation *ConversionDriver::findUnsettled(dosk::ArrayRef<Operation *> unconverted) {
+  for (Operation *op : unconverted)
+    if (!log.isErased(op) && !isAcceptable(target.getLegality(op)))
+      return op;
+  return nullptr;
 }
 
 bool ConversionDriver::finishStep(Attempt &attempt) {
-  const Step &step = *attempt.step;
+  Step &step = *attempt.step;
+  if (step.pattern)
+    step.unconverted.push_back(attempt.op);
+  if (Operation *op = step.hasFailed ? nullptr : findUnsettled(step.unconverted))
+    fail(step, op, "illegal");
   // A pattern that changes the successors of a branch must also pass the right operands.
-  dosk::SetVector<Operation *> redirected = log.getWithNewSuccessors(step.start, step.end);
-  if (step.hasFailed || !areSettled(step.unconverted) ||
-      !std::all_of(redirected.begin(), redirected.end(), isSoundBranch) ||
-      (step.pattern && (!canMakeCasts(attempt.op, step) ||
-                        (!log.isErased(attempt.op) && target.getLegality(attempt.op) == Legality::Illegal))))
+  for (Operation *op : log.getWithNewSuccessors(step.start, step.end))
+    if (!step.hasFailed && !isSoundBranch(op))
+      fail(step, op, "with wrong operands for a successor");
+  if (step.hasFailed || isStopped() || (step.pattern && !canMakeCasts(attempt.op, step)))
     return undo(step);
   leave(step.pattern);
   return true;
@@ -309,7 +321,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   if (regionDepth == maxRegionDepth)
     return success(stopEndless(*attempts.back().step->pattern, maxRegionDepth));
   ++regionDepth;
-  // Patterns in progress are only excluded for their products, and the operations in the region are none.
+  // Patterns in progress must not be applied to their own products, but may be applied in the region.
   std::vector<const RewritePattern *> outer = std::exchange(inProgress, {});
   std::vector<Operation *> nested;
   for (Block &block : *region)
@@ -318,7 +330,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   std::vector<Operation *> unconverted = legalize(nested);
   inProgress = std::move(outer);
   --regionDepth;
-  return success(areSettled(unconverted));
+  return success(!isStopped() && !findUnsettled(unconverted));
 }
 
 std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation *> &found) {

@@ -80,10 +80,12 @@ private:
   /// Begins an attempt for the next product that is not legal. False if none is left.
   bool beginNextProduct(Step &step);
   void judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized);
+  /// Reports the operation because of which the step will be undone. Always returns false.
+  bool fail(Step &step, Operation *op, dosk::StringRef state);
   /// Called when all products are done. Undoes the step if it failed.
   bool finishStep(Attempt &attempt);
-  /// Whether each of these operations has since been erased or become acceptable.
-  bool areSettled(dosk::ArrayRef<Operation *> unconverted);
+  /// Returns the first operation that has since neither been erased nor become acceptable.
+  Operation *findUnsettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
   bool canMakeCasts(Operation *op, const Step &step);
   /// Both always return false.

@@ -253,7 +253,7 @@ LogicalResult ConversionPatternRewriter::convertRegionTypes(
       continue;
     }
     TypeConverter::SignatureConversion conversion(block.getNumArguments());
-    if (failed(regionConverter.convertSignatureArgs(block.getArgumentTypes(), conversion)))
+    if (failed(regionConverter.convertSignatureArgs(block.getArguments(), conversion)))
       return failure();
     conversions.push_back({&block, conversion});
   }
@@ -301,7 +301,11 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {
     if (failed(conversion->convert(operand, values)))
-      return failure();
+      return rewriter.notifyMatchFailure(op, [&](Diagnostic &reason) {
+        reason << "pattern '" << getDebugName() << "' can't convert operand #" << ends.size();
+        if (operand)
+          reason << " of type " << operand.getType();
+      });
     ends.push_back(values.size());
   }
   SmallVector<ValueRange, 4> operands;
@@ -313,9 +317,9 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
   return matchAndRewrite(op, ArrayRef<ValueRange>(operands), *conversion);
 }
 
-LogicalResult ConversionPattern::matchAndRewrite(Operation *, ArrayRef<Value>,
-                                                 ConversionPatternRewriter &) const {
-  return failure();
+LogicalResult ConversionPattern::matchAndRewrite(Operation *op, ArrayRef<Value>,
+                                                 ConversionPatternRewriter &rewriter) const {
+  return rewriter.notifyMatchFailure(op, "the pattern doesn't override 'matchAndRewrite'");
 }
 
 LogicalResult ConversionPattern::matchAndRewrite(Operation *op, ArrayRef<ValueRange> operands,

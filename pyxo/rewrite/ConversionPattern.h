@@ -47,6 +47,7 @@ public:
 
   /// The value as the pattern would receive it as an operand; null unless it is exactly one value.
   Value getRemappedValue(Value value);
+  /// The same for several values. Fails if one of them is replaced by no value or by several.
   dosk::LogicalResult getRemappedValues(ValueRange values, dosk::SmallVectorImpl<Value> &results);
   /// Converts all operations in the region now.
   dosk::LogicalResult legalize(Region *region);
@@ -132,9 +133,8 @@ class OpConversionPattern : public ConversionPattern {
         typename OpT::Adaptor;
         typename OpT::template GenericAdaptor<dosk::ArrayRef<ValueRange>>;
       },
-      "OpConversionPattern needs the operation's Adaptor and GenericAdaptor<RangeT>, which name its "
-      "converted "
-      "operands; a ConversionPattern does without");
+      "OpConversionPattern needs the operation's Adaptor and GenericAdaptor<RangeT>; a ConversionPattern "
+      "needs neither");
 
 public:
   using OpAdaptor = typename OpT::Adaptor;
@@ -154,9 +154,9 @@ public:
                                       ConversionPatternRewriter &rewriter) const final {
     return matchAndRewrite(OpT(op), OneToNOpAdaptor(operands, OpT(op)), rewriter);
   }
-  virtual dosk::LogicalResult matchAndRewrite([[maybe_unused]] OpT op, [[maybe_unused]] OpAdaptor adaptor,
-                                              [[maybe_unused]] ConversionPatternRewriter &rewriter) const {
-    return dosk::failure();
+  virtual dosk::LogicalResult matchAndRewrite(OpT op, [[maybe_unused]] OpAdaptor adaptor,
+                                              ConversionPatternRewriter &rewriter) const {
+    return ConversionPattern::matchAndRewrite(op, dosk::ArrayRef<Value>(), rewriter);
   }
   virtual dosk::LogicalResult matchAndRewrite(OpT op, OneToNOpAdaptor adaptor,
                                               ConversionPatternRewriter &rewriter) const {

@@ -14,7 +14,7 @@ enum class DialectConversionFoldingMode {
 };
 
 struct ConversionConfig {
-  /// Receives the reasons why patterns did not match.
+  /// Receives the reasons why patterns did not match or were undone.
   std::function<void(Diagnostic &)> notifyCallback;
   /// A full or partial conversion adds the operations that are not legal at its end: illegal operations, and
   /// operations for which the target has no rule.

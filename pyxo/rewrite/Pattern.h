@@ -91,7 +91,7 @@ public:
   virtual dosk::LogicalResult matchAndRewrite(OpT op, PatternRewriter &rewriter) const = 0;
 };
 
-/// A pattern that calls a function, for operations of a class or with a name.
+/// A pattern that calls a function. It matches the operations of one class, or those with one name.
 template <class OpT>
 class FunctionPattern final : public RewritePattern {
 public:

@@ -65,8 +65,8 @@ void RewriterBase::eraseOp(Operation *op) {
     rewriteListener->notifyOperationErased(op);
   // Drops the references first, so that only uses from outside need a placeholder.
   op->dropAllReferences();
-  // If the last operation of a block is erased, the previous one may be the new terminator. So the
-  // placeholders are inserted in front of that.
+  // If the last operation of a block is erased, the previous one may become the terminator. So the
+  // placeholders are inserted in front of the previous one.
   Operation *place = op->getBlock() && !op->getNextNode() && op->getPrevNode() ? op->getPrevNode() : op;
   if (op->getBlock())
     for (OpResult result : op->getResults())
@@ -195,9 +195,8 @@ Block *RewriterBase::splitBlock(Block *block, Operation *before) {
 
 void RewriterBase::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                      ValueRange values) {
-  for (unsigned i = 0; i < source->getNumArguments(); ++i)
-    if (i < values.size())
-      replaceAllUsesWith(source->getArgument(i), values[i]);
+  for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
+    replaceAllUsesWith(source->getArgument(i), values[i]);
   if (!source->empty())
     moveRestBefore(&source->front(), destination, before);
   while (!source->use_empty()) {

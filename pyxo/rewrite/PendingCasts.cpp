@@ -202,7 +202,7 @@ void PendingCasts::endTurn(size_t turn) {
 bool PendingCasts::findNewest(Value value, Values &newest, bool &isShared) const {
   Values waiting = {value};
   for (size_t steps = 0; !waiting.empty(); ++steps) {
-    if (steps + newest.size() > maxValues)
+    if (steps > maxValues)
       return false;
     Value next = waiting.pop_back_val();
     const CastInfo *standIn = getInfo(next.getDefiningOp());
@@ -246,7 +246,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
     results.push_back(part);
     use(part, point);
   }
-  // Patterns may check whether a value has only one use. This cast adds a use for the unconverted users.
+  // Adds a use that represents the unconverted users, since patterns may check whether a value has one use.
   if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
     insert(make(value.getLoc(), ValueRange(parts), {}, {}), point);
   return success();

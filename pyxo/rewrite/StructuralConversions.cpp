@@ -1,5 +1,7 @@
 #include "pyxo/rewrite/StructuralConversions.h"
 
+#include <algorithm>
+
 #include "pyxo/dialects/cf/ControlFlowOps.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
@@ -59,7 +61,7 @@ public:
     SmallVector<Type, 4> results;
     if (failed(converter.convertSignatureArgs(argumentTypes, arguments)) ||
         failed(convertEach(converter, resultTypes, results, resultParts)))
-      return failure();
+      return rewriter.notifyMatchFailure(op, "the type converter can't convert all types of the function");
     for (unsigned i = 0; i < arguments.getNumArguments(); ++i)
       argumentParts.push_back(arguments.getArgument(i).inputCount);
 
@@ -97,7 +99,7 @@ public:
     SmallVector<Type, 4> types;
     SmallVector<size_t, 4> argumentParts, resultParts;
     if (failed(convertEach(*getTypeConverter(), call->getResultTypes(), types, resultParts)))
-      return failure();
+      return rewriter.notifyMatchFailure(call, "the type converter can't convert all result types");
     SmallVector<Value, 4> operands;
     for (ValueRange values : adaptor.getOperands()) {
       operands.append(values.begin(), values.end());
@@ -138,21 +140,14 @@ public:
 
   /// First converts the blocks whose arguments are operands: other branches to them may only follow later.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
-    auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter);
     // Outside of a conversion, the base class reports the error.
-    if (!conversion)
-      return ConversionPattern::matchAndRewrite(op, rewriter);
-    Block *previous = nullptr;
-    for (Value operand : op->getOperands()) {
-      auto argument = dyn_cast<BlockArgument>(operand);
-      if (!argument || argument.getOwner() == previous)
-        continue;
-      previous = argument.getOwner();
-      if (failed(convertArguments(previous, *conversion)))
-        return failure();
+    if (auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter)) {
+      Block *previous = nullptr;
+      for (Value operand : op->getOperands())
+        if (auto argument = dyn_cast<BlockArgument>(operand); argument && argument.getOwner() != previous)
+          convertArguments(previous = argument.getOwner(), *conversion);
+      convertArguments(op->getSuccessor(0), *conversion);
     }
-    if (failed(convertArguments(op->getSuccessor(0), *conversion)))
-      return failure();
     return ConversionPattern::matchAndRewrite(op, rewriter);
   }
 
@@ -162,26 +157,19 @@ public:
     for (ValueRange values : adaptor.getOperands())
       operands.append(values.begin(), values.end());
     if (!(ValueRange(operands).getTypes() == branch->getSuccessor(0)->getArgumentTypes()))
-      return failure();
+      return rewriter.notifyMatchFailure(branch, "can't convert the arguments of the successor");
     rewriter.modifyOpInPlace(branch, [&] { branch->setOperands(ValueRange(operands)); });
     return success();
   }
 
 private:
-  LogicalResult convertArguments(Block *block, ConversionPatternRewriter &rewriter) const {
+  void convertArguments(Block *block, ConversionPatternRewriter &rewriter) const {
     const TypeConverter &converter = *getTypeConverter();
+    auto isLegal = [&](BlockArgument argument) { return converter.isLegal(Value(argument)); };
     TypeConverter::SignatureConversion arguments(block->getNumArguments());
-    bool areLegal = true;
-    for (BlockArgument argument : block->getArguments()) {
-      SmallVector<Type, 2> types;
-      if (failed(converter.convertType(Value(argument), types)))
-        return failure();
-      areLegal &= types.size() == 1 && types[0] == argument.getType();
-      arguments.addInputs(argument.getArgNumber(), types);
-    }
-    if (!areLegal && isReachedByBranchesOnly(block))
+    if (isReachedByBranchesOnly(block) && !std::ranges::all_of(block->getArguments(), isLegal) &&
+        succeeded(converter.convertSignatureArgs(block->getArguments(), arguments)))
       rewriter.applySignatureConversion(block, arguments, &converter);
-    return success();
   }
 };
 

@@ -1,5 +1,9 @@
 #include "pyxo/rewrite/TypeConverter.h"
 
+#include <algorithm>
+
+#include "dosk/Process.h"
+
 namespace pyxo {
 
 using dosk::failure;
@@ -49,45 +53,31 @@ LogicalResult TypeConverter::convertTypes(TypeRange types, SmallVectorImpl<Type>
 }
 
 bool TypeConverter::isLegal(TypeRange types) const {
-  for (Type type : types)
-    if (!isLegal(type))
-      return false;
-  return true;
+  return std::ranges::all_of(types, [&](Type type) { return isLegal(type); });
 }
 bool TypeConverter::isLegal(Operation *op) const {
-  for (Value operand : op->getOperands())
-    if (operand && !isLegal(operand))
-      return false;
-  for (OpResult result : op->getResults())
-    if (!isLegal(Value(result)))
-      return false;
-  return true;
+  auto hasLegalType = [&](Value value) { return !value || isLegal(value); };
+  return std::ranges::all_of(op->getOperands(), hasLegalType) &&
+         std::ranges::all_of(op->getResults(), hasLegalType);
 }
 bool TypeConverter::isSignatureLegal(FunctionType type) const {
   return isLegal(TypeRange(type.getInputs())) && isLegal(TypeRange(type.getResults()));
 }
 
 void TypeConverter::SignatureConversion::addInputs(unsigned argument, dosk::ArrayRef<Type> types) {
-  arguments[argument] = {
-      static_cast<unsigned>(convertedTypes.size()), static_cast<unsigned>(types.size()), {}, true};
+  set(argument, {static_cast<unsigned>(convertedTypes.size()), static_cast<unsigned>(types.size()), {}});
   addInputs(types);
 }
 
 void TypeConverter::SignatureConversion::remapInput(unsigned argument, dosk::ArrayRef<Value> replacements) {
-  arguments[argument] = {0, 0, SmallVector<Value, 1>(replacements), true};
+  set(argument, {0, 0, SmallVector<Value, 1>(replacements)});
 }
 
-LogicalResult TypeConverter::convertSignatureArgs(TypeRange types, SignatureConversion &result,
-                                                  unsigned firstInput) const {
-  for (unsigned i = 0; i < types.size(); ++i) {
-    SmallVector<Type, 2> converted;
-    if (failed(convertType(types[i], converted)))
-      return failure();
-    // Arguments that become no type are dropped.
-    if (!converted.empty())
-      result.addInputs(firstInput + i, converted);
-  }
-  return success();
+void TypeConverter::SignatureConversion::set(unsigned argument, Argument inputs) {
+  if (argument >= arguments.size())
+    dosk::report_fatal_error("a signature conversion for " + std::to_string(arguments.size()) +
+                             " arguments has no argument #" + std::to_string(argument));
+  arguments[argument] = std::move(inputs);
 }
 
 Value TypeConverter::materializeSourceConversion(OpBuilder &builder, Location location, Type resultType,

@@ -98,7 +98,6 @@ public:
       unsigned firstInput = 0;
       unsigned inputCount = 0;
       dosk::SmallVector<Value, 1> replacements;
-      bool isMapped = false;
     };
 
     void addInputs(unsigned argument, dosk::ArrayRef<Type> types);
@@ -110,12 +109,25 @@ public:
     dosk::ArrayRef<Type> getConvertedTypes() const { return convertedTypes; }
 
   private:
+    /// A fatal error if there is no argument with this number.
+    void set(unsigned argument, Argument inputs);
+
     std::vector<Argument> arguments;
     dosk::SmallVector<Type, 4> convertedTypes;
   };
 
-  dosk::LogicalResult convertSignatureArgs(TypeRange types, SignatureConversion &result,
-                                           unsigned firstInput = 0) const;
+  /// Takes the types of the arguments, or the arguments of a block. Then functions on values may decide, too.
+  template <class Range>
+  dosk::LogicalResult convertSignatureArgs(const Range &arguments, SignatureConversion &result,
+                                           unsigned firstInput = 0) const {
+    for (auto argument : arguments) {
+      dosk::SmallVector<Type, 2> types;
+      if (failed(convertType(argument, types)))
+        return dosk::failure();
+      result.addInputs(firstInput++, types);
+    }
+    return dosk::success();
+  }
 
   /// Null if no function handles the type.
   Value materializeSourceConversion(OpBuilder &builder, Location location, Type resultType,

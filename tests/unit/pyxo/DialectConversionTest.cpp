@@ -641,6 +641,68 @@ TEST_F(DialectConversionTest, ReportsWhyAPatternDoesNotMatch) {
   EXPECT_EQ(outline(), "value user");
 }
 
+/// Each case is a frequent mistake in a conversion of "x.value", with the reason that the callback receives.
+TEST_F(DialectConversionTest, ExplainsFrequentMistakes) {
+  struct Unfinished : ConversionPattern {
+    explicit Unfinished(PYXOContext *context) : ConversionPattern("x.value", 1, context) {}
+  };
+  TypeConverter converter;
+  converter.addConversion([](FloatType type) -> Type { return type; });
+  auto create = [](dosk::StringRef name) {
+    return [name](Operation *op, PatternRewriter &rewriter) {
+      rewriter.replaceOp(op, rewriter.create(op->getLoc(), name, {}, op->getResultTypes()));
+      return success();
+    };
+  };
+  const struct {
+    std::function<void()> addPatterns;
+    const char *reason;
+  } cases[] = {
+      {[&] { addPattern("x.value", create("x.other")); }, "pattern 'P' leaves 'x.other' illegal"},
+      {[&] { addPattern("x.value", create("builtin.module")); },
+       "pattern 'P' leaves 'builtin.module' invalid"},
+      {[&] { addPattern("x.value", [](Operation *, PatternRewriter &) { return success(); }); },
+       "pattern 'P' leaves 'x.value' illegal"},
+      {[&] { addConversion(converter, "x.user", "x.new"); },
+       "pattern 'P' can't convert operand #0 of type i32"},
+      {[&] { patterns.add<Unfinished>(&context); }, "the pattern doesn't override 'matchAndRewrite'"},
+      {[&] { populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter); },
+       "the type converter can't convert all types of the function"},
+      {[&] { populateCallOpTypeConversionPattern(patterns, converter); },
+       "the type converter can't convert all result types"},
+  };
+  for (const char *name : {"x.value", "x.other", "x.user", "func.func", "func.call"})
+    target.setOpAction(name, Action::Illegal);
+  for (const auto &[addPatterns, reason] : cases) {
+    parse(R"(%0 = "x.value"() : () -> i32  "x.user"(%0) : (i32) -> ()
+             func.func @f() -> i32  %1 = func.call @f() : () -> i32)");
+    std::vector<std::string> reasons;
+    config.notifyCallback = [&](Diagnostic &given) { reasons.push_back(given.str()); };
+    addPatterns();
+    patterns.getNativePatterns().front()->setDebugName("P");
+    EXPECT_TRUE(failed(convert(applyPartialConversion)));
+    EXPECT_EQ(reasons, std::vector<std::string>{reason});
+  }
+}
+
+/// A type converter may have functions on values. They also decide about the arguments of blocks.
+TEST_F(DialectConversionTest, ConvertsArgumentsByTheirValues) {
+  TypeConverter converter;
+  converter.addConversion([](Type type) { return type; });
+  converter.addConversion([](Value value) -> std::optional<Type> {
+    bool isInLoop = value.getParentBlock()->getParentOp()->getName().stripDialect() == "loop";
+    return isInLoop ? std::optional<Type>(Float32Type::get(value.getType().getContext())) : std::nullopt;
+  });
+  parse(R"("x.loop"() ({ ^0(%a: i32): "x.user"(%a) : (i32) -> () }) : () -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.loop", [&](Operation *op, auto, auto &rewriter) {
+    return rewriter.convertRegionTypes(&op->getRegion(0), converter);
+  });
+  addConversion(converter, "x.user", "x.new");
+  EXPECT_TRUE(succeeded(applyPartialConversion(module.get(), target, takePatterns(), config)));
+  EXPECT_EQ(outline(), "loop{new}");
+  EXPECT_EQ(find("new")->getOperand(0).getType(), Float32Type::get(&context));
+}
+
 /// Each case is a pattern that uses its converted operands in another way, with the expected program.
 TEST_F(DialectConversionTest, CreatesTheNecessaryCasts) {
   using Function = FunctionConversion::Function;
@@ -1413,11 +1475,12 @@ TEST_F(DialectConversionTest, ReportsWhyAMatchWasUndone) {
         return success();
       });
     addConversion(converter, "x.user", "x.new");
+    patterns.getNativePatterns().back()->setDebugName("P");
     config.buildMaterializations = !isMany;
     EXPECT_TRUE(failed(applyPartialConversion(module.get(), target, takePatterns(), config)));
   }
   std::string reason = "a pattern for it needs f32, which can't be made from i32";
-  EXPECT_EQ(reasons, std::vector<std::string>{reason});
+  EXPECT_EQ(reasons, (std::vector<std::string>{reason, "pattern 'P' can't convert operand #0 of type i32"}));
   EXPECT_EQ(errors, (std::vector<std::string>{"'x.user' op is illegal, and " + reason,
                                               "'x.user' op is illegal, and no pattern makes it legal"}));
 }

@@ -80,11 +80,12 @@ TEST_F(TypeConverterTest, MapsArguments) {
   List types{getInteger(8), getInteger(16), getInteger(3)};
   ASSERT_TRUE(succeeded(converter.convertSignatureArgs(TypeRange(types), signature)));
   EXPECT_EQ(List(signature.getConvertedTypes()), List({getInteger(1), getInteger(1), getInteger(3)}));
-  EXPECT_FALSE(signature.getArgument(0).isMapped);
+  EXPECT_EQ(signature.getArgument(0).inputCount, 0u);
   EXPECT_EQ(signature.getArgument(1).inputCount, 2u);
   EXPECT_EQ(signature.getArgument(2).firstInput, 2u);
   List refused{getInteger(3), getInteger(32)};
   EXPECT_TRUE(failed(converter.convertSignatureArgs(TypeRange(refused), signature)));
+  EXPECT_DEATH(signature.addInputs(3, {}), "a signature conversion for 3 arguments has no argument #3");
 }
 
 TEST_F(TypeConverterTest, MaterializesByTheNewestRuleThatApplies) {
