@@ -3,7 +3,6 @@
 #include <set>
 
 #include "generator/SourceWriter.h"
-#include "generator/emit/Ambiguity.h"
 #include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/Checks.h"
 #include "generator/emit/CppTypes.h"
@@ -45,11 +44,6 @@ public:
       return;
     checkWritten();
     checkStart();
-    checkAmbiguity(form);
-    forEachElement(form, [&](const FormElement &element) {
-      if (element.kind == Kind::Struct || element.kind == Kind::Parameters)
-        checkAmbiguity(listEntries(element));
-    });
   }
 
 private:
@@ -133,7 +127,8 @@ private:
   void checkOptionalPart(const FormElement &part) {
     std::string fault = findAnchorFault(part, [&](const FormElement &anchor) {
       const Parameter *parameter = find(anchor.text);
-      return anchor.kind == Kind::Name && parameter && !mayBeAbsent(*parameter);
+      return anchor.kind == Kind::Name && parameter && !parameter->isOptional() &&
+             parameter->options.defaultValue.empty();
     });
     if (!fault.empty())
       return report(fault);
@@ -157,57 +152,6 @@ private:
       report(
           "the form begins with a word, which would follow the mnemonic without a blank; add "
           "blankAfterMnemonic()");
-  }
-
-  void checkAmbiguity(const std::vector<FormElement> &elements) {
-    std::string fault =
-        findAmbiguity(elements, [&](const FormElement &element) { return describeText(element); });
-    if (!fault.empty())
-      report(fault);
-  }
-
-  /// Returns the entries of a `struct(...)` or `params`, with the commas between them.
-  std::vector<FormElement> listEntries(const FormElement &list) const {
-    std::vector<FormElement> entries;
-    auto add = [&](const FormElement &entry) {
-      if (!entries.empty())
-        entries.push_back({Kind::Literal, ","});
-      entries.push_back(entry);
-    };
-    for (const FormElement &element : list.elements)
-      add(element);
-    for (size_t i = 0; i < definition.parameters.size() && list.elements.empty(); ++i)
-      if (static_cast<int>(i) != definition.selfTypeNumber)
-        add({Kind::Name, definition.parameters[i].name});
-    return entries;
-  }
-
-  /// Describes the text of an element. The text of a parameter with its own parser is unknown.
-  ElementText describeText(const FormElement &element) const {
-    if (element.kind == Kind::Literal)
-      return {{element.text}};
-    if (element.kind == Kind::Struct || element.kind == Kind::Parameters) {
-      // A "," behind the last parameter could also belong to one that is absent.
-      std::vector<FormElement> entries = listEntries(element);
-      return {{}, false, std::any_of(entries.begin(), entries.end(), [&](const FormElement &entry) {
-                const Parameter *parameter = find(entry.text);
-                return parameter && (isBareList(*parameter) || mayBeAbsent(*parameter));
-              })};
-    }
-    const FormElement &name = element.kind == Kind::Qualified ? element.elements[0] : element;
-    const Parameter *parameter = name.kind == Kind::Name ? find(name.text) : nullptr;
-    if (!parameter || !parameter->options.parser.empty())
-      return {};
-    return {{describeStart(parameter->cppType)},
-            parameter->cppType.starts_with("std::optional<"),
-            isBareList(*parameter)};
-  }
-  static bool isBareList(const Parameter &parameter) {
-    return parameter.cppType.starts_with("dosk::ArrayRef<") && !parameter.options.isInSquares &&
-           parameter.options.parser.empty();
-  }
-  static bool mayBeAbsent(const Parameter &parameter) {
-    return parameter.isOptional() || !parameter.options.defaultValue.empty();
   }
 
   void checkWritten() {

@@ -4,7 +4,6 @@
 #include <cctype>
 #include <set>
 
-#include "generator/emit/Ambiguity.h"
 #include "generator/emit/CppTypes.h"
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
@@ -363,10 +362,6 @@ private:
     checkAttributesOfForm(written);
     checkTypesOfForm();
     checkSizesOfForm();
-    std::string fault =
-        findAmbiguity(form, [&](const FormElement &element) { return describeText(element); });
-    if (!fault.empty() && !op.hasLossyText)
-      report(op.formLocation, fault);
     if (op.hasOwnPropertyText && !hasElement(form, Kind::PropertyDictionary))
       report(op.formLocation, "only prop-dict uses the text of ownPropertyText(); add prop-dict to the form");
   }
@@ -385,43 +380,6 @@ private:
           report(op.formLocation,
                  "`results` doesn't show the parser where each group ends; name the groups instead");
     });
-  }
-
-  /// Describes the text of an element. Leaves out what the parser finds out in other ways, such as whether a
-  /// dictionary follows.
-  ElementText describeText(const FormElement &element) {
-    if (element.kind == Kind::Literal)
-      return {{element.text}};
-    if (element.kind == Kind::AttributeDictionary || element.kind == Kind::PropertyDictionary ||
-        isImplied(facts, element))
-      return {{}, true};
-    if (element.kind == Kind::Custom || element.kind == Kind::FunctionType)
-      return {};
-    FormReference subject = findReference(facts, element);
-    std::string valueStart = element.kind == Kind::Name ? "%" : "type";
-    switch (subject.kind) {
-    case FormReference::Kind::Operand:
-    case FormReference::Kind::Result:
-      return {{valueStart}, !groupOf(subject).isSingle(), groupOf(subject).isVariadic()};
-    case FormReference::Kind::AllOperands:
-    case FormReference::Kind::AllResults:
-      return {{valueStart}, true, true};
-    case FormReference::Kind::Region: {
-      bool isList = op.regionGroups[subject.number].isVariadic;
-      return {{"{"}, isList, isList};
-    }
-    case FormReference::Kind::Successor: {
-      bool isList = op.successorGroups[subject.number].isVariadic;
-      return {{"^"}, isList, isList};
-    }
-    case FormReference::Kind::Attribute: {
-      const AttributeConstraint &constraint = op.attributes[subject.number].constraint;
-      return {{constraint.text == AttributeText::SymbolName ? "@" : constraint.storageClass},
-              constraint.presence != Presence::Required};
-    }
-    default:
-      return {};
-    }
   }
 
   void checkElement(const FormElement &element) {
@@ -487,7 +445,11 @@ private:
   }
 
   void checkClauses(const FormElement &set) {
+    std::set<std::string> keywords;
     for (const FormElement &clause : set.elements) {
+      if (!clause.elements.empty() && !keywords.insert(clause.elements[0].text).second)
+        report(op.formLocation,
+               "two clauses in the form begin with `" + clause.elements[0].text + "`; change one of them");
       if (clause.elements.empty() || clause.elements[0].kind != Kind::Literal ||
           clause.elements[0].isPunctuation())
         report(op.formLocation, "a clause in the form doesn't begin with a keyword; add one");

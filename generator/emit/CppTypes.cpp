@@ -36,11 +36,6 @@ static std::string unwrap(const std::string &type, const std::string &wrapper) {
   return isWrapped ? type.substr(wrapper.size() + 1, type.size() - wrapper.size() - 2) : type;
 }
 
-std::string describeStart(const std::string &type) {
-  std::string element = unwrap(unwrap(type, "dosk::ArrayRef"), "std::optional");
-  return isInteger(element) && element != "bool" ? "integer" : element;
-}
-
 std::string findTextFault(const std::string &type, const KnownClasses &classes) {
   std::string element = unwrap(unwrap(type, "dosk::ArrayRef"), "std::optional");
   bool isFramework =

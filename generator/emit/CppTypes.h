@@ -13,8 +13,4 @@ std::string findNameFault(const std::string &type);
 /// Checks that generated code can parse and print a parameter of this type.
 std::string findTextFault(const std::string &type, const KnownClasses &classes);
 
-/// Returns the same name for C++ types whose text can begin in the same way. For a list, this is the text of
-/// its elements.
-std::string describeStart(const std::string &type);
-
 }  // namespace generator

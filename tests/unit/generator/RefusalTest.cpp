@@ -250,7 +250,7 @@ static const Refusal refusals[] = {
     {[] {
        x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("clause-set(`a` a | `a` b) attr-dict");
      },
-     {R"(X: "a" can be absent, and the text behind it can begin in the same way; begin one of them with another keyword)"}},
+     {"X: two clauses in the form begin with `a`; change one of them"}},
     {[] { x().attribute("a", UnitAttr).form("clause-set(a | `b`) attr-dict"); },
      {"X: a clause in the form doesn't begin with a keyword; add one"}},
     {[] { x().form("params attr-dict"); },
@@ -269,14 +269,6 @@ static const Refusal refusals[] = {
            .form("operands attr-dict");
      },
      {"X: `operands` doesn't show the parser where each group ends; name the groups instead"}},
-    {[] { x().operand("a", variadic(I32)).operand("b", I32).form("a attr-dict `,` b"); },
-     {R"(X: the list "a" has no clear end, because a "," can follow it; put brackets around it)"}},
-    {[] {
-       x().attribute("a", UnitAttr)
-           .attribute("b", optional(I32Attr))
-           .form("(`x` a^)? (`x` `=` b^)? attr-dict");
-     },
-     {R"(X: "x" can be absent, and the text behind it can begin in the same way; begin one of them with another keyword)"}},
     {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
      {"X: an optional part of the form ends with `[`; put the closing bracket into it, too"}},
 
@@ -331,17 +323,6 @@ static const Refusal refusals[] = {
            .form("`<` (`x` a^ b)? `>`");
      },
      {R"(XAttr: "b" is lost if the optional part around it isn't printed; move it out of that part)"}},
-    {[] {
-       attribute("XAttr", "x")
-           .parameter("a", "dosk::ArrayRef<int>")
-           .parameter("b", "int")
-           .form("`<` params `>`");
-     },
-     {R"(XAttr: the list "a" has no clear end, because a "," can follow it; put brackets around it)"}},
-    {[] {
-       attribute("XAttr", "x").parameter("a", "std::optional<int>").parameter("b", "int").form("`<` a b `>`");
-     },
-     {R"(XAttr: "a" can be absent, and the text behind it can begin in the same way; begin one of them with another keyword)"}},
     {[] { e(8); }, {"test::E: there are no cases; add one by value(...)"}},
     {[] { e(8).value("new", 1).value("A B", 2); },
      {R"(test::E: "new" is a C++ keyword; choose another name)",
