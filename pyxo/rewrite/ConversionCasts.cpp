@@ -32,15 +32,12 @@ ConversionCasts::Values ConversionCasts::makeCast(Operation *cast, ValueRange in
   if (config.buildMaterializations)
     return materializer.make(cast, info.converter, inputs, place);
 
-  OperationState state(cast->getLoc(), cast->getName());
-  state.addOperands(inputs);
-  state.addTypes(cast->getResultTypes());
-  Operation *copy = Operation::create(state);
-  if (config.attachDebugMaterializationKind)
-    copy->setAttr("materialization",
-                  StringAttr::get(copy->getContext(), info.isStandIn() ? "source" : "target"));
-  place.getBlock()->insert(next, copy);
+  OpBuilder builder(cast->getContext());
+  builder.restoreInsertionPoint(place);
+  Operation *copy = builder.create(cast->getLoc(), cast->getName(), inputs, cast->getResultTypes());
   log.addInserted(copy, OpBuilder::InsertPoint());
+  if (config.attachDebugMaterializationKind)
+    copy->setAttr("materialization", builder.getStringAttr(info.isStandIn() ? "source" : "target"));
   return Values(copy->getResults());
 }
 

@@ -21,6 +21,7 @@ struct ConversionConfig {
   dosk::SetVector<Operation *> *unlegalizedOps = nullptr;
   /// An analysis adds the operations that could be made legal.
   dosk::SetVector<Operation *> *legalizableOps = nullptr;
+  /// Is notified of all changes by patterns and type converters, but not when the conversion undoes them.
   RewriterBase::Listener *listener = nullptr;
   /// Whether type converters create the operations that connect values of different types. If false,
   /// "builtin.unrealized_conversion_cast" connects them.
