@@ -152,7 +152,7 @@ public:
   }
   dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
                                       ConversionPatternRewriter &rewriter) const final {
-    return matchAndRewrite(OpT(op), OneToNOpAdaptor(operands, OpT(op)), rewriter);
+    return matchAndRewrite(OpT(op), OneToNOpAdaptor(operands, detail::castRoot<OpT>(op)), rewriter);
   }
   virtual dosk::LogicalResult matchAndRewrite(OpT op, [[maybe_unused]] OpAdaptor adaptor,
                                               ConversionPatternRewriter &rewriter) const {

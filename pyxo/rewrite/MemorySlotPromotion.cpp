@@ -63,10 +63,8 @@ public:
     }
     for (PromotableOpInterface observer : observers)
       observer.visitReplacedValues(definitions, builder);
-    while (!erased.empty()) {
-      erased.back()->erase();
-      erased.pop_back();
-    }
+    for (size_t i = erased.size(); i-- > 0;)
+      erased[i]->erase();
     // Erases the operations that computed the content of an alias, if nothing uses their results.
     while (!projected.empty()) {
       Operation *maker = projected.back();

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "dosk/Process.h"
 #include "dosk/TypeName.h"
 #include "pyxo/ir/OpHandle.h"
 
@@ -79,6 +80,15 @@ protected:
 
 namespace detail {
 
+/// Returns the operation that a pattern matched as its class. A fatal error if it only has the same name.
+template <class OpT>
+OpT castRoot(Operation *op) {
+  if (!isa<OpT>(op))
+    dosk::report_fatal_error("no loaded dialect has the class of '" + op->getName().getStringRef().str() +
+                             "'");
+  return cast<OpT>(op);
+}
+
 /// Casts the operation to the class or interface `OpT` for the derived pattern.
 template <class OpT>
 class OpOrInterfaceRewritePatternBase : public RewritePattern {
@@ -86,7 +96,7 @@ public:
   using RewritePattern::RewritePattern;
 
   dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
-    return matchAndRewrite(cast<OpT>(op), rewriter);
+    return matchAndRewrite(castRoot<OpT>(op), rewriter);
   }
   virtual dosk::LogicalResult matchAndRewrite(OpT op, PatternRewriter &rewriter) const = 0;
 };
@@ -104,7 +114,7 @@ public:
     if constexpr (std::is_same_v<OpT, Operation *>)
       return function(op, rewriter);
     else
-      return function(cast<OpT>(op), rewriter);
+      return function(castRoot<OpT>(op), rewriter);
   }
 
 private:

@@ -124,12 +124,8 @@ public:
 
 /// Whether only "cf.br" passes arguments to a block, so that the arguments can be converted.
 bool isReachedByBranchesOnly(Block *block) {
-  if (block->isEntryBlock())
-    return false;
-  for (BlockOperand &use : block->getUses())
-    if (!isa<cf::BranchOp>(use.getOwner()))
-      return false;
-  return true;
+  auto isBranch = [](BlockOperand &use) { return isa<cf::BranchOp>(use.getOwner()); };
+  return !block->isEntryBlock() && std::ranges::all_of(block->getUses(), isBranch);
 }
 
 /// Converts the operands of a branch together with the arguments of its successor.

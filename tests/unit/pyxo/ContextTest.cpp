@@ -14,6 +14,8 @@
 #include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/ir/Verifier.h"
 #include "pyxo/pass/PassManager.h"
+#include "pyxo/rewrite/DialectConversion.h"
+#include "pyxo/rewrite/GreedyPatternDriver.h"
 #include "pyxo/text/Parser.h"
 #include "tests/unit/pyxo/SmallDialect.h"
 
@@ -68,6 +70,20 @@ TEST(ContextTest, LoadsTheDialectOfAnOperationThatIsBuilt) {
   PYXOContext empty;
   EXPECT_DEATH(OpBuilder(&empty).makeState<arith::ConstantOp>(UnknownLoc::get(&empty)),
                "building operation 'arith.constant', whose dialect is not loaded");
+
+  empty.allowUnregisteredDialects();
+  OwnedOperation module =
+      parseSourceText(&empty, "input", R"("arith.constant"() {value = 1 : i32} : () -> i32)");
+  struct Conversion : OpConversionPattern<arith::ConstantOp> {
+    using OpConversionPattern::OpConversionPattern;
+  };
+  RewritePatternSet patterns(&empty), conversions(&empty);
+  patterns.add<arith::ConstantOp>([](arith::ConstantOp, PatternRewriter &) { return dosk::failure(); });
+  conversions.add<Conversion>(&empty);
+  const std::string reason = "no loaded dialect has the class of 'arith.constant'";
+  EXPECT_DEATH(walkAndApplyPatterns(module.get(), std::move(patterns)), reason);
+  EXPECT_DEATH((void)applyPartialConversion(module.get(), ConversionTarget(&empty), std::move(conversions)),
+               reason);
 }
 
 template <class... Operations>
