@@ -186,7 +186,11 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
     // A pattern with bounded recursion is repeated until it doesn't match any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
-    if (failed(status) || !isSound)
+    if (succeeded(status) && !isSound)
+      status = rewriter.notifyMatchFailure(op,
+                                           "patterns can't erase or move the operation that the conversion "
+                                           "started on, nor erase a block that is still a successor");
+    if (failed(status))
       return false;
     if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
         target.getLegality(op) == Legality::Legal)

@@ -326,9 +326,7 @@ private:
 
 LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns,
                                     GreedyRewriteConfig config, bool *changed) {
-  bool hasConverged = false;
-  bool hasChanged = false;
-  bool isComplete = true;
+  bool hasConverged = false, hasChanged = false, isComplete = true;
   for (int64_t round = 0; isComplete && !hasConverged && round < config.maxIterations; ++round) {
     // Each driver starts with all operations. If it changes nothing, another run would change nothing either.
     GreedyDriver driver(region.getContext(), patterns, config, config.scope ? config.scope : &region);
@@ -344,8 +342,7 @@ LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSe
 
 LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
                                     GreedyRewriteConfig config, bool *changed) {
-  bool converged = true;
-  bool anyChanged = false;
+  bool converged = true, anyChanged = false;
   for (Region &region : op->getRegions()) {
     bool changedHere = false;
     converged &= succeeded(applyPatternsGreedily(region, patterns, config, &changedHere));
@@ -358,8 +355,7 @@ LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet
 
 LogicalResult applyOpPatternsGreedily(ArrayRef<Operation *> ops, const FrozenRewritePatternSet &patterns,
                                       GreedyRewriteConfig config, bool *changed, bool *allErased) {
-  bool changedHere = false;
-  bool allErasedHere = false;
+  bool changedHere = false, allErasedHere = false;
   LogicalResult result = dosk::success();
   if (!ops.empty()) {
     GreedyDriver driver(ops.front()->getContext(), patterns, config, config.scope);

@@ -313,15 +313,20 @@ TEST_F(DialectConversionTest, KeepsItsRootOperation) {
       [](PatternRewriter &rewriter, Operation *start) { rewriter.eraseBlock(start->getBlock()); },
       [](PatternRewriter &rewriter, Operation *start) { rewriter.splitBlock(start->getBlock(), start); },
   };
+  size_t reasons = 0;
+  config.notifyCallback = [&](Diagnostic &reason) {
+    reasons += reason.str().starts_with("patterns can't erase or move the operation");
+  };
   for (const auto &change : changes) {
     parse(R"("x.outer"() ({ "x.start"() ({ "x.inner"() : () -> () }) : () -> () }) : () -> ())");
     addPattern("x.inner", [&](Operation *op, PatternRewriter &rewriter) {
       change(rewriter, op->getParentOp());
       return success();
     });
-    EXPECT_TRUE(succeeded(applyPartialConversion(find("start"), target, takePatterns())));
+    EXPECT_TRUE(succeeded(applyPartialConversion(find("start"), target, takePatterns(), config)));
     EXPECT_EQ(outline(), "outer{start{inner}}");
   }
+  EXPECT_EQ(reasons, std::size(changes));
 }
 
 TEST_F(DialectConversionTest, UsesTheMostSpecificLegalityRule) {
