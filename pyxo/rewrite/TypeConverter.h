@@ -30,7 +30,7 @@ public:
 
   /// Takes a function on `Type`, on one class of types, or on `Value`, which is only called for values. The
   /// function returns a type (null means failure) or an optional type, or fills a list and returns a
-  /// `ConversionResult`.
+  /// `ConversionResult`. During a conversion, a cast in the same region may represent a replaced value.
   template <class Function>
   void addConversion(Function function) {
     registerConversion(
