@@ -155,7 +155,7 @@ const SavedOperation &ChangeLog::save(Operation *op) {
 }
 
 void ChangeLog::putBack(const Change &change) {
-  // A region outside any operation may have moved or died: find it through the neighbouring blocks.
+  // A region outside any operation may have been moved or destroyed: find it through the neighbouring blocks.
   const BlockPosition &place = *change.place;
   Region *region = place.region;
   for (Block *neighbour : {place.next, place.previous})

@@ -92,7 +92,7 @@ public:
   void setOperand(OpOperand &use, Value value);
   void setSuccessor(BlockOperand &use, Block *block);
 
-  /// Records the value that replaces one about to be erased, for later lookups.
+  /// Must be called before `value` is erased, so that patterns can still look up its replacement.
   void setReplacement(Value value, Value replacement) {
     add(Kind::Replacement, nullptr).value = value;
     replacements.insert(value.getAsOpaquePointer(), replacement);

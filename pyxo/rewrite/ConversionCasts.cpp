@@ -71,7 +71,7 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
     if (waiting.size() != count)
       continue;
     waiting.pop_back();
-    // Unreachable code may use values of blocks that don't follow each other. Only the user is behind all.
+    // Unreachable code may use values of blocks that don't follow each other. The cast goes before its user.
     if (!isBehindInputs) {
       for (Value value : values)
         if (!isDefined(value, use.getOwner()))

@@ -14,7 +14,7 @@ using dosk::success;
 
 namespace detail {
 
-/// How many patterns may follow, each needed because of the one before. Peeling a loop needs thousands.
+/// How many patterns may be applied in a row, each to the result of the last. Peeling loops needs thousands.
 constexpr size_t maxPatternsInARow = 10'000;
 /// How deep patterns that convert a region may nest. Each uses native stack.
 constexpr unsigned maxRegionDepth = 500;
@@ -351,7 +351,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     missingCast.clear();
     if (legalize(op, legality)) {
-      // Records operations in regions, because the lists of outer regions contain them, too.
+      // Remembers operations in regions, because the lists of outer regions contain them again.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
         *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;

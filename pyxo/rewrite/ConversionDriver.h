@@ -84,7 +84,7 @@ private:
   bool fail(Step &step, Operation *op, dosk::StringRef state);
   /// Called when all products are done. Undoes the step if it failed.
   bool finishStep(Attempt &attempt);
-  /// Returns the first operation that has since neither been erased nor become acceptable.
+  /// Returns the first operation that still exists and still must be converted. Null if there is none.
   Operation *findUnsettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
   bool canMakeCasts(Operation *op, const Step &step);

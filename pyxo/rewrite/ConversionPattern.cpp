@@ -71,7 +71,7 @@ void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // A pending cast is only unlinked, so that patterns which erase a whole block come to an end.
+  // A pending cast is only unlinked. So a pattern can erase operations until their block is empty.
   if (driver.pendingCasts.isPendingCast(op))
     return takeOutPendingCasts(op);
   leaveOperation(op);
@@ -272,15 +272,12 @@ LogicalResult ConversionPatternRewriter::getRemappedValues(ValueRange values,
                                                            dosk::SmallVectorImpl<Value> &results) {
   for (Value value : values) {
     SmallVector<Value, 1> converted;
-    if (failed(convert(value, converted)) || converted.size() != 1)
+    if (failed(driver.pendingCasts.convert(value, converter, saveInsertionPoint(), converted)) ||
+        converted.size() != 1)
       return failure();
     results.push_back(converted.front());
   }
   return success();
-}
-
-LogicalResult ConversionPatternRewriter::convert(Value value, dosk::SmallVectorImpl<Value> &results) {
-  return driver.pendingCasts.convert(value, converter, saveInsertionPoint(), results);
 }
 
 LogicalResult ConversionPatternRewriter::legalize(Region *region) {
@@ -297,10 +294,11 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
     dosk::report_fatal_error("conversion pattern '" + getDebugName().str() +
                              "' is applied by a driver that is no dialect conversion");
   conversion->converter = typeConverter;
+  detail::PendingCasts &casts = conversion->driver.pendingCasts;
   SmallVector<Value, 4> values;
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {
-    if (failed(conversion->convert(operand, values)))
+    if (failed(casts.convert(operand, typeConverter, rewriter.saveInsertionPoint(), values)))
       return rewriter.notifyMatchFailure(op, [&](Diagnostic &reason) {
         reason << "pattern '" << getDebugName() << "' can't convert operand #" << ends.size();
         if (operand)

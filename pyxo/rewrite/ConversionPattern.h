@@ -74,7 +74,6 @@ private:
   friend class detail::ConversionDriver;
   friend class ConversionPattern;
 
-  dosk::LogicalResult convert(Value value, dosk::SmallVectorImpl<Value> &results);
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
   /// Unlinks the pending casts in an operation, before the operation is erased.
   void takeOutPendingCasts(Operation *op);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <unordered_set>
+#include <utility>
 
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/rewrite/DeadOperations.h"
@@ -170,12 +171,14 @@ private:
 
   void visit(Operation *op) {
     generation = generations[op] + 1;
-    if (generation > maxGenerations)
+    if (generation > maxGenerations) {
       ++cutOffs;
-    else if (isOpTriviallyDead(op))
+      (void)rewriter.notifyMatchFailure(op, "the operation was rewritten too often");
+    } else if (isOpTriviallyDead(op)) {
       rewriter.eraseOp(op);
-    else if (!config.enableFolding || !fold(op))
+    } else if (!config.enableFolding || !fold(op)) {
       rewrite(op);
+    }
   }
 
   /// Returns whether the operation changed or is gone.
@@ -203,12 +206,16 @@ private:
     }
     // Set first, because the pattern may erase the operation.
     generations[op] = generation;
-    if (applyPatterns(candidates, op, rewriter, *this)) {
-      hasChanged = true;
+    Location location = op->getLoc();
+    bool hadChanged = std::exchange(hasChanged, false);
+    bool isRewritten = applyPatterns(candidates, op, rewriter, *this);
+    if (isRewritten && !hasChanged)
+      (void)rewriter.notifyMatchFailure(location, "a pattern succeeded, but didn't report any change");
+    hasChanged |= hadChanged || isRewritten;
+    if (isRewritten)
       --config.maxNumRewrites;
-    } else {
+    else
       generations[op] = generation - 1;
-    }
   }
 
   /// Whether the operation is in the driver's scope, and not nested too deep.

@@ -21,7 +21,7 @@ struct GreedyRewriteConfig {
 
   /// Whether the driver begins with the first operation; otherwise with the last one.
   bool useTopDownTraversal = false;
-  /// How often the driver goes through the whole region. If this is zero or less, it fails at once.
+  /// How often the driver goes through the whole region. With zero or less, it fails at once.
   int64_t maxIterations = 10;
   int64_t maxNumRewrites = noLimit;
   GreedyRewriteStrictness strictness = GreedyRewriteStrictness::AnyOp;

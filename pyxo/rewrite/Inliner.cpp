@@ -142,19 +142,11 @@ private:
     return true;
   }
 
+  /// Returns whether something is left of the budget.
   bool subtractBodySize(size_t &budget) const {
-    for (Block &block : *body)
-      for (Operation &op : block) {
-        WalkResult result = op.walk([&](Operation *) {
-          if (budget == 0)
-            return WalkResult::Interrupt;
-          --budget;
-          return WalkResult::Advance;
-        });
-        if (result == WalkResult::Interrupt)
-          return false;
-      }
-    return true;
+    if (budget != 0)
+      body->walk([&](Operation *) { budget -= budget != 0; });
+    return budget != 0;
   }
 
   /// Whether the inlined regions stay within the nesting limit. Otherwise, functions that each call the next

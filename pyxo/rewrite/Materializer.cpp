@@ -10,7 +10,7 @@ using InsertPoint = OpBuilder::InsertPoint;
 
 namespace {
 
-/// Records where a materialization function inserts operations. It may erase some without a notification.
+/// Records where a materialization function inserts operations. The function may erase some unnoticed.
 class InsertionWatch : public OpBuilder::Listener {
 public:
   InsertionWatch(Operation *root, OpBuilder::Listener *next) : root(root), next(next) {}

@@ -134,7 +134,7 @@ public:
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
 
-  /// First converts the blocks whose arguments are operands: other branches to them may only follow later.
+  /// First converts the blocks whose arguments are operands, even if no branch to them is converted yet.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     // Outside of a conversion, the base class reports the error.
     if (auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter)) {

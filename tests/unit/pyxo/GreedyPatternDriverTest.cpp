@@ -21,6 +21,7 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
   struct Case {
     const char *what;
     std::vector<std::pair<const char *, Rewrite>> patterns;
+    const char *reason = "the operation was rewritten too often";
   };
   auto rename = [](const char *to) {
     return [to](Operation *op, PatternRewriter &rewriter) {
@@ -49,7 +50,8 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
            makeLike(op, "x.a", rewriter);
            rewriter.replaceOp(op, holder);
            return success();
-         }}}},
+         }}},
+       ""},
       {"a pattern changes its root each time",
        {{"x.a",
          [](Operation *op, PatternRewriter &rewriter) {
@@ -71,16 +73,28 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
            return success();
          }}}},
       {"a pattern succeeds and does nothing",
-       {{"x.a", [](Operation *, PatternRewriter &) { return success(); }}}},
+       {{"x.a", [](Operation *, PatternRewriter &) { return success(); }}},
+       "a pattern succeeded, but didn't report any change"},
   };
   for (const Case &test : cases) {
     SCOPED_TRACE(test.what);
     parse(R"(%0 = "x.a"() : () -> i32 "x.user"(%0) : (i32) -> ())");
     for (const auto &[root, rewrite] : test.patterns)
       addPattern(root, rewrite);
+    struct Reasons : RewriterBase::Listener {
+      void notifyMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> write) override {
+        Diagnostic reason(location, DiagnosticSeverity::Remark);
+        write(reason);
+        last = reason.str();
+      }
+      std::string last;
+    } reasons;
+    GreedyRewriteConfig config;
+    config.listener = &reasons;
     bool changed = false;
-    EXPECT_TRUE(failed(applyPatternsGreedily(body(), takePatterns(), {}, &changed)));
+    EXPECT_TRUE(failed(applyPatternsGreedily(body(), takePatterns(), config, &changed)));
     EXPECT_TRUE(changed);
+    EXPECT_EQ(reasons.last, test.reason);
     // The program must stay valid. Only endless nesting gets too deep for the verifier.
     CollectedErrors errors(context);
     EXPECT_TRUE(succeeded(verify(module.get())) ||
