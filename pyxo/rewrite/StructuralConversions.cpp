@@ -26,16 +26,12 @@ ArrayAttr convertAttributes(ArrayAttr attributes, dosk::ArrayRef<size_t> partCou
   return ArrayAttr::get(attributes.getContext(), converted);
 }
 
-/// Converts types, and counts how many types each of them becomes.
-LogicalResult convertEach(const TypeConverter &converter, TypeRange types, SmallVector<Type, 4> &converted,
-                          SmallVector<size_t, 4> &partCounts) {
-  for (Type type : types) {
-    size_t start = converted.size();
-    if (failed(converter.convertType(type, converted)))
-      return failure();
-    partCounts.push_back(converted.size() - start);
-  }
-  return success();
+/// How many types each converted type became.
+SmallVector<size_t, 4> countParts(const TypeConverter::SignatureConversion &conversion) {
+  SmallVector<size_t, 4> counts;
+  for (unsigned i = 0; i < conversion.getNumArguments(); ++i)
+    counts.push_back(conversion.getArgument(i).inputCount);
+  return counts;
 }
 
 class FunctionTypeConversion final : public ConversionPattern {
@@ -57,15 +53,12 @@ public:
     if (converter.isLegal(argumentTypes) && converter.isLegal(resultTypes))
       return failure();
     TypeConverter::SignatureConversion arguments(static_cast<unsigned>(argumentTypes.size()));
-    SmallVector<size_t, 4> argumentParts, resultParts;
-    SmallVector<Type, 4> results;
+    TypeConverter::SignatureConversion results(static_cast<unsigned>(resultTypes.size()));
     if (failed(converter.convertSignatureArgs(argumentTypes, arguments)) ||
-        failed(convertEach(converter, resultTypes, results, resultParts)))
+        failed(converter.convertSignatureArgs(resultTypes, results)))
       return rewriter.notifyMatchFailure(op, "the type converter can't convert all types of the function");
-    for (unsigned i = 0; i < arguments.getNumArguments(); ++i)
-      argumentParts.push_back(arguments.getArgument(i).inputCount);
-
-    Type converted = function.cloneTypeWith(TypeRange(arguments.getConvertedTypes()), TypeRange(results));
+    Type converted = function.cloneTypeWith(TypeRange(arguments.getConvertedTypes()),
+                                            TypeRange(results.getConvertedTypes()));
     if (!converted)
       return failure();
     Region *body = function.getCallableRegion();
@@ -81,9 +74,9 @@ public:
       ArrayAttr resultAttributes = function.getResAttrsAttr();
       function.setFunctionTypeAttr(TypeAttr::get(converted));
       if (argumentAttributes)
-        function.setArgAttrsAttr(convertAttributes(argumentAttributes, argumentParts));
+        function.setArgAttrsAttr(convertAttributes(argumentAttributes, countParts(arguments)));
       if (resultAttributes)
-        function.setResAttrsAttr(convertAttributes(resultAttributes, resultParts));
+        function.setResAttrsAttr(convertAttributes(resultAttributes, countParts(results)));
     });
     return success();
   }
@@ -96,19 +89,19 @@ public:
 
   LogicalResult matchAndRewrite(func::CallOp call, OneToNOpAdaptor adaptor,
                                 ConversionPatternRewriter &rewriter) const final {
-    SmallVector<Type, 4> types;
-    SmallVector<size_t, 4> argumentParts, resultParts;
-    if (failed(convertEach(*getTypeConverter(), call->getResultTypes(), types, resultParts)))
+    TypeConverter::SignatureConversion results(call->getNumResults());
+    if (failed(getTypeConverter()->convertSignatureArgs(call->getResultTypes(), results)))
       return rewriter.notifyMatchFailure(call, "the type converter can't convert all result types");
+    SmallVector<size_t, 4> argumentParts, resultParts = countParts(results);
     SmallVector<Value, 4> operands;
     for (ValueRange values : adaptor.getOperands()) {
       operands.append(values.begin(), values.end());
       argumentParts.push_back(values.size());
     }
-    auto converted = rewriter.create<func::CallOp>(call.getLoc(), TypeRange(types), call.getCalleeAttr(),
-                                                   convertAttributes(call.getArgAttrsAttr(), argumentParts),
-                                                   convertAttributes(call.getResAttrsAttr(), resultParts),
-                                                   ValueRange(operands));
+    auto converted = rewriter.create<func::CallOp>(
+        call.getLoc(), TypeRange(results.getConvertedTypes()), call.getCalleeAttr(),
+        convertAttributes(call.getArgAttrsAttr(), argumentParts),
+        convertAttributes(call.getResAttrsAttr(), resultParts), ValueRange(operands));
     converted->setDiscardableAttrs(call->getDiscardableAttrDictionary());
 
     SmallVector<ValueRange, 4> replacements;
