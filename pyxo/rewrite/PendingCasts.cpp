@@ -255,10 +255,13 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
 LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverter &converter,
                                   InsertPoint point) {
   SmallVector<Type, 2> types;
-  if (failed(converter.convertType(value, types)))
+  CastInfo *own = infos.find(value.getDefiningOp());
+  if (own && own->types && own->converter == &converter)
+    types = *own->types;
+  else if (failed(converter.convertType(value, types)))
     return failure();
   // If a pattern without a converter made the stand-in, this converter makes the real cast.
-  if (CastInfo *own = infos.find(value.getDefiningOp()); own && !own->converter)
+  if (own && !own->converter)
     own->converter = &converter;
 
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
@@ -311,7 +314,11 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
 Value PendingCasts::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
   if (values.size() == 1 && values[0].getType() == old.getType())
     return values[0];
-  return make(old.getLoc(), values, TypeRange(old.getType()), {converter, {}})->getResult(0);
+  CastInfo info{converter, {}};
+  if (SmallVector<Type, 2> types;
+      converter && old.getParentBlock() && succeeded(converter->convertType(old, types)))
+    info.types = types;
+  return make(old.getLoc(), values, TypeRange(old.getType()), info)->getResult(0);
 }
 
 Value PendingCasts::getCopy(Value value, IRMapping &mapping) {

@@ -23,6 +23,8 @@ public:
     Type originalType;
     /// How often `inUse` contains the cast.
     size_t holders = 0;
+    /// For a stand-in: the types that the converter gave for the old value. It may have functions on values.
+    std::optional<dosk::SmallVector<Type, 2>> types = {};
 
     bool isStandIn() const { return !originalType; }
   };

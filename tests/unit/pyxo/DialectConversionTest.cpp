@@ -695,8 +695,8 @@ TEST_F(DialectConversionTest, ConvertsArgumentsByTheirValues) {
   TypeConverter converter;
   converter.addConversion([](Type type) { return type; });
   converter.addConversion([](Value value) -> std::optional<Type> {
-    bool isInLoop = value.getParentBlock()->getParentOp()->getName().stripDialect() == "loop";
-    return isInLoop ? std::optional<Type>(Float32Type::get(value.getType().getContext())) : std::nullopt;
+    return isa<BlockArgument>(value) ? std::optional<Type>(Float32Type::get(value.getType().getContext()))
+                                     : std::nullopt;
   });
   parse(R"("x.loop"() ({ ^0(%a: i32): "x.user"(%a) : (i32) -> () }) : () -> ())");
   patterns.add<FunctionConversion>(converter, &context, "x.loop", [&](Operation *op, auto, auto &rewriter) {
