@@ -81,8 +81,8 @@ public:
   virtual Type parseType(DialectAsmParser &parser) const;
   virtual void printType(Type type, DialectAsmPrinter &printer) const;
 
-  /// The parser for an unregistered operation, or for a registered operation without its own parser. Without
-  /// a hook, the custom form is an error.
+  /// The parser for an unregistered operation, or for a registered operation without its own parser. `name`
+  /// includes the dialect's prefix. Without a hook, the custom form is an error.
   virtual std::optional<ParseOpHook> getParseOperationHook(dosk::StringRef name) const;
   /// The printer for the same operations. It is called after the name was printed. An empty function selects
   /// the generic form.

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "dosk/Process.h"
+#include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/IRMapping.h"
 #include "pyxo/ir/OperationArena.h"
@@ -417,7 +418,12 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
 
 dosk::LogicalResult Operation::fold(ArrayRef<Attribute> constants,
                                     dosk::SmallVectorImpl<OpFoldResult> &results) {
-  return isRegistered() ? name.getImpl()->foldHook(this, constants, results) : dosk::failure();
+  if (!isRegistered())
+    return dosk::failure();
+  if (succeeded(name.getImpl()->foldHook(this, constants, results)))
+    return dosk::success();
+  auto *folding = getDialect()->getInterface<DialectFoldInterface>();
+  return folding ? folding->fold(this, constants, results) : dosk::failure();
 }
 
 void Operation::dropAllReferences() {

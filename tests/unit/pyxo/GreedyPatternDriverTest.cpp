@@ -2,6 +2,7 @@
 
 #include "RewritingTest.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
+#include "pyxo/interfaces/DialectFoldInterface.h"
 #include "pyxo/rewrite/StructuralConversions.h"
 
 using namespace pyxo;
@@ -618,6 +619,27 @@ TEST_F(GreedyPatternDriverTest, ConstantsStayInTheirFunction) {
   GreedyRewriteConfig config;
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {}, config)));
   EXPECT_EQ(outline(), "module{constant user} module{constant deep{user}}");
+}
+
+/// Folds every operation to its first operand.
+struct FirstOperandFolding : DialectFoldInterface {
+  using DialectFoldInterface::DialectFoldInterface;
+  dosk::LogicalResult fold(Operation *op, dosk::ArrayRef<Attribute>,
+                           dosk::SmallVectorImpl<OpFoldResult> &results) const override {
+    results.push_back(op->getOperand(0));
+    return success();
+  }
+};
+
+TEST_F(GreedyPatternDriverTest, TheDialectFoldsOperationsThatDoNotFoldThemselves) {
+  context.getOrLoadDialect<FoldingDialect>()->addInterfaces<FirstOperandFolding>();
+  parse(R"(
+    %0:2 = "x.make"() : () -> (i32, i32)
+    %1 = "t.parts"(%0#0, %0#1) : (i32, i32) -> i32
+    %2 = "t.parts"(%0#1) : (i32) -> i32
+    "x.user"(%1, %2) : (i32, i32) -> ())");
+  EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), {})));
+  EXPECT_EQ(outline(), "make user");
 }
 
 }  // namespace
