@@ -1,7 +1,5 @@
 #pragma once
 
-#include <concepts>
-
 #include "pyxo/ir/UniquedHandle.h"
 
 namespace pyxo {
@@ -34,14 +32,3 @@ using AttributeBase =
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Attribute value);
 
 }  // namespace pyxo
-
-// Written inside `namespace std`, not as `struct std::hash<T>`: g++ 11 would take all such constrained
-// specializations for the same one.
-namespace std {
-template <std::derived_from<pyxo::Attribute> T>
-struct hash<T> {
-  size_t operator()(const T &value) const noexcept {
-    return std::hash<const void *>()(value.getAsOpaquePointer());
-  }
-};
-}  // namespace std

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pyxo/ir/DeclaredMembers.h"
+#include "pyxo/ir/HandleHash.h"
 #include "pyxo/ir/Interface.h"
 #include "pyxo/ir/Operation.h"
 
@@ -20,12 +21,13 @@ public:
   operator Operation *() const { return op; }
   Operation *operator->() const { return op; }
   Operation *getOperation() const { return op; }
+  const void *getAsOpaquePointer() const { return op; }
   PYXOContext *getContext() const { return op->getContext(); }
   Location getLoc() const { return op->getLoc(); }
   friend bool operator==(const OpState &left, const OpState &right) { return left.op == right.op; }
   friend bool operator==(const OpState &state, std::nullptr_t) { return state.op == nullptr; }
   friend dosk::hash_code hash_value(const OpState &state) {
-    return dosk::hash_value(static_cast<const void *>(state.op));
+    return dosk::hash_value(state.getAsOpaquePointer());
   }
 
   InFlightDiagnostic emitOpError(dosk::Twine text = {}) const { return op->emitOpError(text); }
@@ -398,12 +400,3 @@ void Dialect::addOperations() {
 }
 
 }  // namespace pyxo
-
-// Written inside `namespace std`, not as `struct std::hash<T>`: g++ 11 would take all such constrained
-// specializations for the same one.
-namespace std {
-template <std::derived_from<pyxo::OpState> T>
-struct hash<T> {
-  size_t operator()(const T &op) const noexcept { return std::hash<pyxo::Operation *>()(op.getOperation()); }
-};
-}  // namespace std

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <concepts>
-
 #include "pyxo/ir/UniquedHandle.h"
 
 namespace pyxo {
@@ -55,14 +53,3 @@ using TypeBase = detail::StorageUserBase<Concrete, Type, Storage, detail::TypeUn
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, Type value);
 
 }  // namespace pyxo
-
-// Written inside `namespace std`, not as `struct std::hash<T>`: g++ 11 would take all such constrained
-// specializations for the same one.
-namespace std {
-template <std::derived_from<pyxo::Type> T>
-struct hash<T> {
-  size_t operator()(const T &value) const noexcept {
-    return std::hash<const void *>()(value.getAsOpaquePointer());
-  }
-};
-}  // namespace std

@@ -2,13 +2,13 @@
 
 #include <compare>
 #include <cstdint>
-#include <functional>
 #include <typeindex>
 
 #include "dosk/Hashing.h"
 #include "dosk/StringRef.h"
 #include "dosk/TypeName.h"
 #include "pyxo/Export.h"
+#include "pyxo/ir/HandleHash.h"
 
 namespace pyxo {
 
@@ -80,13 +80,6 @@ TypeID TypeID::get() {
 }
 
 }  // namespace pyxo
-
-template <>
-struct std::hash<pyxo::TypeID> {
-  size_t operator()(pyxo::TypeID id) const noexcept {
-    return std::hash<const void *>()(id.getAsOpaquePointer());
-  }
-};
 
 /// Gives CLASS a TypeID that is already fixed when the program starts. Must be used at global scope, after
 /// the declaration of CLASS and before the first use of its TypeID. One source file must contain the matching

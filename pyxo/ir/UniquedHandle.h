@@ -8,6 +8,7 @@
 #include "dosk/Result.h"
 #include "dosk/StringRef.h"
 #include "pyxo/ir/Casting.h"
+#include "pyxo/ir/HandleHash.h"
 #include "pyxo/ir/InterfaceMap.h"
 #include "pyxo/ir/Nesting.h"
 #include "pyxo/ir/StorageUniquer.h"

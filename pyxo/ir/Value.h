@@ -4,6 +4,7 @@
 
 #include "dosk/Function.h"
 #include "pyxo/ir/Casting.h"
+#include "pyxo/ir/HandleHash.h"
 #include "pyxo/ir/Location.h"
 #include "pyxo/ir/NumberedPointer.h"
 #include "pyxo/ir/OperationArena.h"
@@ -71,7 +72,7 @@ public:
   explicit operator bool() const { return impl != nullptr; }
   friend bool operator==(const Value &left, const Value &right) { return left.impl == right.impl; }
   friend dosk::hash_code hash_value(const Value &value) {
-    return dosk::hash_value(static_cast<const void *>(value.impl));
+    return dosk::hash_value(value.getAsOpaquePointer());
   }
   static bool classof(Value) { return true; }
   static Value castFrom(Value value) { return value; }
@@ -234,14 +235,3 @@ private:
 };
 
 }  // namespace pyxo
-
-// Written inside `namespace std`, not as `struct std::hash<T>`: g++ 11 would take all such constrained
-// specializations for the same one.
-namespace std {
-template <std::derived_from<pyxo::Value> T>
-struct hash<T> {
-  size_t operator()(const T &value) const noexcept {
-    return std::hash<const void *>()(value.getAsOpaquePointer());
-  }
-};
-}  // namespace std
