@@ -1,5 +1,6 @@
 #pragma once
 
+#include <concepts>
 #include <cstdint>
 
 #include "pyxo/ir/BuiltinAttributes.h"
@@ -10,35 +11,31 @@
 
 namespace pyxo {
 
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int64_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int32_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int16_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, int8_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint64_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint32_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint16_t value);
-PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, uint8_t value);
+namespace detail {
+/// Reads an integer of any width if the number fits into `width` bits. A signless integer is read as signed
+/// or unsigned, like the property.
+PYXO_EXPORT dosk::FailureOr<uint64_t> readIntegerProperty(Attribute attribute, unsigned width, bool isSigned,
+                                                          EmitErrorFn emitError);
+}  // namespace detail
+
+template <std::integral T>
+Attribute convertToAttribute(PYXOContext *context, T value) {
+  return IntegerAttr::get(IntegerType::get(context, sizeof(T) * 8), static_cast<int64_t>(value));
+}
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, bool value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, const std::string &value);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, dosk::ArrayRef<int64_t> values);
 PYXO_EXPORT Attribute convertToAttribute(PYXOContext *context, dosk::ArrayRef<int32_t> values);
 
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int64_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int32_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int16_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(int8_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint64_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint32_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint16_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
-PYXO_EXPORT dosk::LogicalResult convertFromAttribute(uint8_t &storage, Attribute attribute,
-                                                     EmitErrorFn emitError);
+template <std::integral T>
+dosk::LogicalResult convertFromAttribute(T &storage, Attribute attribute, EmitErrorFn emitError) {
+  dosk::FailureOr<uint64_t> bits =
+      detail::readIntegerProperty(attribute, sizeof(T) * 8, std::is_signed_v<T>, emitError);
+  if (failed(bits))
+    return dosk::failure();
+  storage = static_cast<T>(*bits);
+  return dosk::success();
+}
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(bool &storage, Attribute attribute,
                                                      EmitErrorFn emitError);
 PYXO_EXPORT dosk::LogicalResult convertFromAttribute(std::string &storage, Attribute attribute,
