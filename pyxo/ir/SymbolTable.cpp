@@ -229,6 +229,14 @@ bool SymbolTable::keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCo
   return isSame;
 }
 
+bool SymbolTable::keepsMeaningIn(Region &region, Operation *holder, SymbolTableCollection &tables) {
+  for (Block &block : region)
+    for (Operation &op : block)
+      if (!keepsMeaningIn(&op, holder, tables))
+        return false;
+  return true;
+}
+
 static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr newName) {
   if (part == 0)
     return SymbolRefAttr::get(newName, reference.getNestedReferences());

@@ -77,7 +77,8 @@ public:
     // call.
     if (!body || body->empty() || !body->front().use_empty() || !inliner || hasEffects() ||
         !subtractBodySize(budget) || !staysWithinNestingLimit() || !isAllowed() ||
-        !(isSingleBlock() || mayHaveSeveralBlocks()) || !keepsMeaning())
+        !(isSingleBlock() || mayHaveSeveralBlocks()) ||
+        !SymbolTable::keepsMeaningIn(*body, call->getParentOp(), symbolTables))
       return false;
 
     for (Value operand : callInterface.getArgOperands()) {
@@ -131,15 +132,6 @@ private:
     if (auto interface = dyn_cast<MemoryEffectOpInterface>(call))
       interface.getEffects(effects);
     return !effects.empty();
-  }
-
-  /// Whether the symbol names in the body refer to the same symbols at the call.
-  bool keepsMeaning() {
-    for (Block &block : *body)
-      for (Operation &op : block)
-        if (!SymbolTable::keepsMeaningIn(&op, call->getParentOp(), symbolTables))
-          return false;
-    return true;
   }
 
   /// Returns whether something is left of the budget.

@@ -109,11 +109,7 @@ bool findsItsValues(Block &block, dosk::function_ref<bool(Block *)> comesBefore)
 
 bool keepsMeaningIn(Region &region, Operation *holder) {
   SymbolTableCollection symbolTables;
-  for (Block &block : region)
-    for (Operation &op : block)
-      if (!SymbolTable::keepsMeaningIn(&op, holder, symbolTables))
-        return false;
-  return true;
+  return SymbolTable::keepsMeaningIn(region, holder, symbolTables);
 }
 
 bool canHoldBlocks(Operation *holder, Region &region) {
