@@ -104,8 +104,8 @@ public:
   // Queries. `start` is a size of the log: only later changes count.
 
   bool isErased(const Operation *op) const {
-    const Record *life = records.find(op);
-    return life && life->isErased;
+    const Record *record = records.find(op);
+    return record && record->isErased;
   }
   /// Whether the operation still exists, but not in the root.
   bool isOutside(Operation *op, const Operation *root) const;
@@ -198,8 +198,8 @@ private:
     op->walk([&](Operation *nested) { records.insert(nested, {changes.size(), 0}); });
   }
   bool isMadeSince(const Operation *op, size_t start) const {
-    const Record *life = records.find(op);
-    return !life || life->firstEntry > start;
+    const Record *record = records.find(op);
+    return !record || record->firstEntry > start;
   }
   static void rememberPlace(Change &change, Region *region, Block *next);
   void restoreReferences(const Change &change);

@@ -41,6 +41,24 @@ ConversionCasts::Values ConversionCasts::makeCast(Operation *cast, ValueRange in
   return Values(copy->getResults());
 }
 
+const ConversionCasts::Values &ConversionCasts::makeCastOnce(Operation *cast, ValueRange inputs) {
+  Operation *next = findNext(cast);
+  std::vector<const void *> key = {cast->getBlock(), next, inputs.empty() ? cast : nullptr,
+                                   pendingCasts.getInfo(cast)->isStandIn() ? this : nullptr};
+  for (Value input : inputs)
+    key.push_back(input.getAsOpaquePointer());
+  for (Type type : cast->getResultTypes())
+    key.push_back(type.getAsOpaquePointer());
+  auto [equal, isNew] = made.emplace(std::move(key), Values());
+  if (isNew) {
+    Operation *previous = next ? next->getPrevNode() : &cast->getBlock()->back();
+    equal->second = makeCast(cast, inputs, next);
+    for (Operation *op = previous->getNextNode(); op != next; op = op->getNextNode())
+      nextBehind.insert(op, next);
+  }
+  return equal->second;
+}
+
 const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOperand &use) {
   // Casts whose inputs are still to be made. A stack, because long chains would need too much recursion.
   std::vector<Operation *> waiting = {first};
@@ -84,29 +102,15 @@ const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOpe
       continue;
     }
 
-    // Equal casts at the same place become one, except for casts without inputs.
-    Operation *next = findNext(cast);
-    std::vector<const void *> key = {cast->getBlock(), next, inputs.empty() ? cast : nullptr,
-                                     pendingCasts.getInfo(cast)->isStandIn() ? this : nullptr};
-    for (Value input : inputs)
-      key.push_back(input.getAsOpaquePointer());
-    for (Type type : cast->getResultTypes())
-      key.push_back(type.getAsOpaquePointer());
-    auto [equal, isNew] = made.emplace(std::move(key), Values());
-    if (isNew) {
-      Operation *previous = next ? next->getPrevNode() : &cast->getBlock()->back();
-      equal->second = makeCast(cast, ValueRange(inputs), next);
-      for (Operation *op = previous->getNextNode(); op != next; op = op->getNextNode())
-        nextBehind.insert(op, next);
-    }
-    if (equal->second.empty()) {
+    const Values &real = makeCastOnce(cast, ValueRange(inputs));
+    if (real.empty()) {
       InFlightDiagnostic error = emitError(cast->getLoc());
       error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
             << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
       error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
       return nullptr;
     }
-    results.insert(cast, equal->second);
+    results.insert(cast, real);
   }
   return results.find(first);
 }

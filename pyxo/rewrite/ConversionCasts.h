@@ -25,6 +25,8 @@ private:
   /// The values that replace a pending cast; null after an error. `use` is the operand that needs them.
   const Values *makeCast(Operation *cast, OpOperand &use);
   Values makeCast(Operation *cast, ValueRange inputs, Operation *next);
+  /// Equal casts at the same place become one, except for casts without inputs.
+  const Values &makeCastOnce(Operation *cast, ValueRange inputs);
   /// The first operation behind a pending cast that is no cast of this conversion. Real casts are inserted
   /// before it.
   Operation *findNext(Operation *cast);

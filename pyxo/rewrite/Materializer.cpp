@@ -11,9 +11,9 @@ using InsertPoint = OpBuilder::InsertPoint;
 namespace {
 
 /// Records where a materialization function inserts operations. The function may erase some unnoticed.
-class InsertionWatch : public OpBuilder::Listener {
+class InsertionWatch : public ForwardingListener {
 public:
-  InsertionWatch(Operation *root, OpBuilder::Listener *next) : root(root), next(next) {}
+  InsertionWatch(Operation *root, RewriterBase::Listener *next) : ForwardingListener(next), root(root) {}
 
   std::vector<Operation *> getOperations() const {
     std::vector<Operation *> operations;
@@ -30,8 +30,7 @@ private:
     return std::find(inserted.begin(), inserted.end(), op) != inserted.end();
   }
   void notifyOperationInserted(Operation *op, InsertPoint previous) override {
-    if (next)
-      next->notifyOperationInserted(op, previous);
+    ForwardingListener::notifyOperationInserted(op, previous);
     // Nested operations are created and erased with the operation around them.
     Operation *holder = op->getParentOp();
     while (holder && holder != root && !isNew(holder))
@@ -45,14 +44,9 @@ private:
     if (std::find(places.begin(), places.end(), place) == places.end())
       places.insert(places.begin(), place);
   }
-  void notifyBlockInserted(Block *block, Region *previous, Block *previousNext) override {
-    if (next)
-      next->notifyBlockInserted(block, previous, previousNext);
-  }
 
   /// The outermost operation.
   Operation *root;
-  OpBuilder::Listener *next;
   /// May contain erased operations, so the pointers are only compared.
   std::vector<Operation *> inserted;
   /// For each insertion: the block, and the first old operation behind the new ones. The latest comes first.
@@ -68,7 +62,7 @@ bool isValid(Operation *op) {
 }
 
 Materializer::Values Materializer::call(Operation *cast, const TypeConverter *converter, ValueRange inputs,
-                                        InsertPoint place, OpBuilder::Listener *next) {
+                                        InsertPoint place, RewriterBase::Listener *next) {
   if (!converter)
     return {};
   Operation *root = place.getBlock()->getParentOp();

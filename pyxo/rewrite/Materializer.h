@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "pyxo/rewrite/ForwardingListener.h"
 #include "pyxo/rewrite/PendingCasts.h"
 
 namespace pyxo::detail {
@@ -14,7 +15,7 @@ class Materializer {
 public:
   using Values = dosk::SmallVector<Value, 2>;
 
-  Materializer(ChangeLog &log, PendingCasts &pendingCasts, OpBuilder::Listener *listener)
+  Materializer(ChangeLog &log, PendingCasts &pendingCasts, RewriterBase::Listener *listener)
       : log(log), pendingCasts(pendingCasts), listener(listener) {}
 
   /// Lists the types for a message: "i32, f32", or "nothing".
@@ -29,11 +30,11 @@ public:
 
 private:
   Values call(Operation *cast, const TypeConverter *converter, ValueRange inputs,
-              OpBuilder::InsertPoint place, OpBuilder::Listener *next);
+              OpBuilder::InsertPoint place, RewriterBase::Listener *next);
 
   ChangeLog &log;
   PendingCasts &pendingCasts;
-  OpBuilder::Listener *listener;
+  RewriterBase::Listener *listener;
   /// The combinations that worked: converter, original type, input types and result types.
   std::set<std::vector<const void *>> possible;
 };
