@@ -51,6 +51,9 @@ IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal = false);
 /// float.
 dosk::ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &semantics,
                                    dosk::APFloat &result);
+/// Decodes the text between the quotes. `what` names the literal in the error for an unknown escape.
+dosk::ParseResult decodeLiteral(TextReader &reader, dosk::StringRef literal, dosk::StringRef what,
+                                std::string &text);
 /// Reads a string, which must be the next token.
 dosk::ParseResult readStringLiteral(TextReader &reader, std::string &text);
 /// Reads a symbol, which must be the next token.

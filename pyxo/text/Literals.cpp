@@ -74,28 +74,31 @@ ParseResult readFloatLiteral(TextReader &reader, const dosk::fltSemantics &seman
   return success();
 }
 
-ParseResult readStringLiteral(TextReader &reader, std::string &text) {
-  DecodedString decoded = decodeEscaped(reader.peek().getStringLiteral());
+ParseResult decodeLiteral(TextReader &reader, StringRef literal, StringRef what, std::string &text) {
+  DecodedString decoded = decodeEscaped(literal);
   if (decoded.unknownEscape)
-    return reader.emitError(reader.getPosition(decoded.unknownEscape), "string has an unknown escape");
+    return reader.emitError(reader.getPosition(decoded.unknownEscape)) << what << " has an unknown escape";
   text = std::move(decoded.bytes);
-  reader.consume();
   return success();
+}
+
+ParseResult readStringLiteral(TextReader &reader, std::string &text) {
+  ParseResult result = decodeLiteral(reader, reader.peek().getStringLiteral(), "string", text);
+  if (succeeded(result))
+    reader.consume();
+  return result;
 }
 
 StringAttr readSymbolName(TextReader &reader) {
   StringRef name = reader.peek().getName();
-  if (name[0] != '"') {
-    reader.consume();
-    return StringAttr::get(reader.getContext(), name);
-  }
-  DecodedString decoded = decodeEscaped(name.drop_front().drop_back());
-  if (decoded.unknownEscape) {
-    (void)reader.emitError(reader.getPosition(decoded.unknownEscape), "symbol name has an unknown escape");
-    return StringAttr();
+  std::string decoded;
+  if (name[0] == '"') {
+    if (decodeLiteral(reader, name.drop_front().drop_back(), "symbol name", decoded))
+      return StringAttr();
+    name = decoded;
   }
   reader.consume();
-  return StringAttr::get(reader.getContext(), decoded.bytes);
+  return StringAttr::get(reader.getContext(), name);
 }
 
 }  // namespace pyxo::detail

@@ -6,7 +6,6 @@
 #include "pyxo/ir/Traits.h"
 #include "pyxo/text/BuiltinReader.h"
 #include "pyxo/text/Keyword.h"
-#include "pyxo/text/StringLiteral.h"
 
 namespace pyxo::detail {
 
@@ -537,12 +536,11 @@ OperationName::Impl *OperationReader::findName(StringRef text, StringRef dialect
 }
 
 OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dialect) {
-  auto [name, unknownEscape] = decodeEscaped(text);
-  if (unknownEscape || name.empty()) {
-    (void)(unknownEscape ? emitError(getPosition(unknownEscape), "string has an unknown escape")
-                         : emitError("expected the name of an operation"));
+  std::string name;
+  if (decodeLiteral(*this, text, "string", name))
     return nullptr;
-  }
+  if (name.empty())
+    return (void)emitError("expected the name of an operation"), nullptr;
   std::string full = dialect.empty() ? name : dialect.str() + '.' + name;
   return OperationName(full, getContext()).getImpl();
 }
