@@ -75,6 +75,11 @@ Attribute OperationClass::getAttribute(Operation *op, StringRef name) const {
   return field.makeDefault(builder);
 }
 
+size_t countSingles(ArrayRef<ValueGroup> groups) {
+  return static_cast<size_t>(
+      std::count_if(groups.begin(), groups.end(), [](const ValueGroup &group) { return group.isSingle(); }));
+}
+
 // The result of matching.
 
 ValueRange Match::operator[](StringRef name) const {
@@ -322,15 +327,10 @@ void Source::addNames(NameSizes &names) const {
   }
 }
 
-/// Whether all single results exist. An operation that wasn't verified may have fewer.
-static bool hasAllResults(Operation *op, dosk::ArrayRef<ValueGroup> groups) {
-  return op->getNumResults() >= std::count_if(groups.begin(), groups.end(),
-                                              [](const ValueGroup &group) { return group.isSingle(); });
-}
-
 bool Source::matches(Match &match, Operation *op, unsigned depth) const {
   const OperationDescription &description = *operationClass.description;
-  if (!hasAllResults(op, description.results))
+  // An operation that wasn't verified may lack results.
+  if (op->getNumResults() < countSingles(description.results))
     return false;
   MatchedOperands operands = {op, operationClass, depth};
   for (const Argument &argument : arguments) {

@@ -38,6 +38,9 @@ OperationClass getOperationClass() {
   return result;
 }
 
+/// The number of groups with exactly one value.
+size_t countSingles(dosk::ArrayRef<pyxo::ValueGroup> groups);
+
 /// The result of matching a rule: the operations, and the values that the names of the rule stand for.
 class Match {
 public:

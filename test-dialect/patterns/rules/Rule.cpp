@@ -33,9 +33,7 @@ static bool hasProperty(const OperationClass &operationClass, StringRef name) {
                                [&](const PropertyField &field) { return field.name == name; }));
 }
 
-static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) {
-  return std::all_of(groups.begin(), groups.end(), [](const ValueGroup &group) { return group.isSingle(); });
-}
+static bool areAllSingle(dosk::ArrayRef<ValueGroup> groups) { return countSingles(groups) == groups.size(); }
 
 Make::Make(OperationClass operationClass, std::vector<Argument> arguments)
     : operationClass(operationClass), arguments(std::move(arguments)) {
@@ -151,8 +149,7 @@ Compute<Location> name(const char *text) {
 /// group.
 static void checkCount(const OperationClass &operationClass, dosk::ArrayRef<ValueGroup> groups,
                        std::optional<size_t> count, const std::string &what) {
-  size_t singles = static_cast<size_t>(
-      std::count_if(groups.begin(), groups.end(), [](const ValueGroup &group) { return group.isSingle(); }));
+  size_t singles = countSingles(groups);
   bool isFixed = singles == groups.size();
   if (isFixed ? count == singles : !count || *count >= singles)
     return;
