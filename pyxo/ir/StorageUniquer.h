@@ -72,6 +72,9 @@ public:
     return storage->mutate(table.allocator, std::forward<Args>(arguments)...);
   }
 
+  /// Ends the process because a class is used that no loaded dialect has.
+  [[noreturn]] static void reportUnknownClass();
+
 private:
   using DestroyFn = void (*)(BaseStorage *);
 
@@ -119,7 +122,6 @@ private:
   std::unique_lock<std::mutex> guard(Table &table) {
     return isThreaded ? std::unique_lock(table.mutex) : std::unique_lock<std::mutex>();
   }
-  [[noreturn]] static void reportUnknownClass();
   void addTable(TypeID id, DestroyFn destroy);
 
   /// The table of each class, by the address in its TypeID.

@@ -1,6 +1,5 @@
 #include "pyxo/ir/UniquedHandle.h"
 
-#include "dosk/Process.h"
 #include "pyxo/ir/ContextImpl.h"
 
 namespace pyxo::detail {
@@ -36,8 +35,7 @@ template <class Handle>
 const AbstractClass<Handle> &AbstractClass<Handle>::lookup(TypeID typeID, PYXOContext *context) {
   if (AbstractClass *record = lookupMutable(typeID, context))
     return *record;
-  dosk::report_fatal_error(
-      "using an attribute or type class that no loaded dialect has added by addAttributes or addTypes");
+  StorageUniquer::reportUnknownClass();
 }
 
 template <class Handle>
