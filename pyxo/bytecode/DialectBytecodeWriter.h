@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <optional>
 
 #include "dosk/ArrayRef.h"
 #include "dosk/StringRef.h"

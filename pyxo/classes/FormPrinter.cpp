@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "pyxo/ir/Builders.h"
-#include "pyxo/ir/PropertyConversion.h"
 #include "pyxo/ir/Traits.h"
 
 namespace pyxo {

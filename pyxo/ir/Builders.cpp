@@ -1,7 +1,5 @@
 #include "pyxo/ir/Builders.h"
 
-#include <string>
-
 #include "dosk/Process.h"
 #include "pyxo/ir/BuiltinLocations.h"
 #include "pyxo/ir/Folding.h"

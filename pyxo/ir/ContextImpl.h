@@ -5,7 +5,6 @@
 #include <set>
 #include <string>
 #include <thread>
-#include <unordered_map>
 #include <vector>
 
 #include "pyxo/ir/BuiltinLocations.h"

@@ -1,9 +1,7 @@
 #include "pyxo/ir/Operation.h"
 
 #include <cstdlib>
-#include <cstring>
 #include <new>
-#include <string>
 
 #include "dosk/Process.h"
 #include "pyxo/interfaces/DialectFoldInterface.h"

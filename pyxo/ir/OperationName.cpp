@@ -225,7 +225,6 @@ void RegisteredOperationName::insert(std::unique_ptr<OperationName::Impl> model,
   model->facts.isTerminator = has.template operator()<OpTrait::IsTerminator>();
   model->facts.hasNoTerminator = has.template operator()<OpTrait::NoTerminator>();
   model->facts.isConstantLike = has.template operator()<OpTrait::ConstantLike>();
-  model->facts.isCommutative = has.template operator()<OpTrait::IsCommutative>();
   model->facts.isIsolatedFromAbove = has.template operator()<OpTrait::IsIsolatedFromAbove>();
   model->facts.isSymbolTable = has.template operator()<OpTrait::SymbolTable>();
   model->facts.limitsBlocks = model->limitsBlocks || has.template operator()<OpTrait::SingleBlock>();

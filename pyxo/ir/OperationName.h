@@ -28,7 +28,6 @@ public:
     bool isTerminator : 1 = false;
     bool hasNoTerminator : 1 = false;
     bool isConstantLike : 1 = false;
-    bool isCommutative : 1 = false;
     bool isIsolatedFromAbove : 1 = false;
     bool isSymbolTable : 1 = false;
     /// Whether the class restricts the number of blocks in its regions.

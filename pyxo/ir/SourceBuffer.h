@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "dosk/StringRef.h"
 #include "pyxo/ir/Location.h"

@@ -1,7 +1,6 @@
 #include "pyxo/ir/Verifier.h"
 
 #include <algorithm>
-#include <memory>
 #include <unordered_map>
 #include <vector>
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <cstring>
 
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinTypes.h"
