@@ -59,6 +59,18 @@ bool mentions(std::string_view text, std::string_view name) {
   return false;
 }
 
+std::string declare(const std::string &type, const std::string &name) {
+  bool touches = type.ends_with('&') || type.ends_with('*');
+  return type + (touches || name.empty() ? "" : " ") + name;
+}
+
+std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator) {
+  std::string result;
+  for (const std::string &piece : pieces)
+    result += (result.empty() ? "" : separator) + piece;
+  return result;
+}
+
 void SourceWriter::comment(std::string_view comment, std::string_view prefix) {
   size_t room = lineWidth - depth * 2 - prefix.size();
   while (comment.size() > room) {

@@ -14,6 +14,9 @@ std::string format(std::string_view text, const std::vector<std::string_view> &a
 bool isWordCharacter(char character);
 /// Whether a C++ expression uses the name. Ignores members after a ".".
 bool mentions(std::string_view text, std::string_view name);
+/// Declares a variable or function: returns "Type name" or "Type *name".
+std::string declare(const std::string &type, const std::string &name);
+std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator = ", ");
 
 /// Writes formatted C++: adds the indentation, breaks lines at the project's line width, and never writes two
 /// blank lines in a row.

@@ -2,18 +2,6 @@
 
 namespace generator {
 
-std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator) {
-  std::string result;
-  for (const std::string &piece : pieces)
-    result += (result.empty() ? "" : separator) + piece;
-  return result;
-}
-
-std::string declareVariable(const std::string &type, const std::string &name) {
-  bool touches = type.ends_with('&') || type.ends_with('*');
-  return type + (touches || name.empty() ? "" : " ") + name;
-}
-
 static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) {
   const OperationDefinition &op = facts.op;
   out.line("/// The properties of \"$0\".", facts.fullName());
@@ -31,7 +19,7 @@ static void emitPropertiesClass(const OperationFacts &facts, SourceWriter &out) 
     out.blank();
     for (const auto &property : op.propertyMembers)
       out.line("void set$0($1) { $2 = newValue; }", toCamelCase(property.name),
-               declareVariable(property.constraint.valueType, "newValue"), toIdentifier(property.name));
+               declare(property.constraint.valueType, "newValue"), toIdentifier(property.name));
     out.line("friend bool operator==(const PropertiesOf$0 &, const PropertiesOf$0 &) = default;",
              op.className);
   });
@@ -43,8 +31,8 @@ void emitAttributeGetters(const OperationFacts &facts, const std::string &proper
     if (argument.kind == OperationDefinition::Argument::Kind::Property) {
       const auto &property = facts.op.propertyMembers[argument.index];
       out.line("$0 const { return $1.$2; }",
-               declareVariable(property.constraint.valueType, "get" + toCamelCase(property.name) + "()"),
-               properties, toIdentifier(property.name));
+               declare(property.constraint.valueType, "get" + toCamelCase(property.name) + "()"), properties,
+               toIdentifier(property.name));
       continue;
     }
     if (argument.kind != OperationDefinition::Argument::Kind::Attribute)

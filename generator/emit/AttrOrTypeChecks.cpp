@@ -26,14 +26,11 @@ public:
     checkNames();
     for (const Parameter &parameter : definition.parameters)
       checkType(parameter);
-    for (const std::string &trait : definition.traitNames)
-      if (std::string fault = findNameFault(trait); !fault.empty())
-        report(definition.location, "a trait can't be used: " + fault);
     if (std::string fault = findNameFault(definition.baseClass);
         !definition.baseClass.empty() && !fault.empty())
       report(definition.location, "the base class can't be used: " + fault);
-    if (definition.selfTypeNumber >= 0)
-      checkSelfType(definition.parameters[definition.selfTypeNumber]);
+    if (definition.selfTypeNumber >= 0 && countWritten(form).count("type"))
+      report("the type of an attribute is printed automatically; remove \"type\" from the form");
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
       report(definition.location, "the parameters have no text; add form() or ownText()");
     if (!definition.hasForm || problems.size() > known)
@@ -54,20 +51,10 @@ private:
   }
   void report(const std::string &text) { report(definition.formLocation, text); }
 
-  const Parameter *find(const std::string &name) const {
-    for (const Parameter &parameter : definition.parameters)
-      if (parameter.name == name)
-        return &parameter;
-    return nullptr;
-  }
-
   void checkNames() {
     std::set<std::string> accessors = {"getContext", "getImpl"};
     for (const Parameter &parameter : definition.parameters) {
-      requireName(parameter.name, definition.className, parameter.location, problems);
-      if (definition.hasForm && isFormWord(parameter.name))
-        report(parameter.location,
-               "\"" + parameter.name + "\" has a special meaning in forms; choose another name");
+      requireName(parameter.name, definition.className, parameter.location, problems, definition.hasForm);
       std::string accessor = "get" + toCamelCase(parameter.name);
       if (!accessors.insert(accessor).second)
         report(parameter.location, "the accessor " + accessor + " for \"" + parameter.name +
@@ -86,16 +73,6 @@ private:
       report(parameter.location, "the parameter \"" + parameter.name + "\" can't be used: " + fault);
   }
 
-  void checkSelfType(const Parameter &type) {
-    if (!definition.isAttribute())
-      report(type.location, "only attributes have a type; remove selfType()");
-    for (const auto &use : definition.interfaces)
-      if (use.name == "TypedAttr")
-        report(use.location, "selfType() already implements TypedAttr; remove this interface");
-    if (countWritten(form).count(type.name))
-      report("the type of an attribute is printed automatically; remove \"type\" from the form");
-  }
-
   void checkElement(const FormElement &element) {
     static const Kind operationsOnly[] = {Kind::Type,
                                           Kind::FunctionType,
@@ -111,7 +88,7 @@ private:
       return report("ref(...) is only allowed in the arguments of custom directives; remove it");
     if (element.kind == Kind::OptionalPart)
       checkOptionalPart(element);
-    if (element.kind == Kind::Name && !find(element.text))
+    if (element.kind == Kind::Name && !definition.findParameter(element.text))
       report("the form contains \"" + element.text + "\", which is no parameter; correct the name");
     for (const FormElement &inner : element.elements) {
       if (element.kind == Kind::Struct && inner.kind == Kind::Custom && inner.elements.empty())
@@ -126,7 +103,7 @@ private:
   /// types have no generic form that could contain them.
   void checkOptionalPart(const FormElement &part) {
     std::string fault = findAnchorFault(part, [&](const FormElement &anchor) {
-      const Parameter *parameter = find(anchor.text);
+      const Parameter *parameter = definition.findParameter(anchor.text);
       return anchor.kind == Kind::Name && parameter && !parameter->isOptional() &&
              parameter->options.defaultValue.empty();
     });
@@ -178,33 +155,19 @@ private:
 
 }  // namespace
 
-/// Whether the class has the method: it is listed or declared, or an accessor has the same name.
-static bool hasMethod(const AttrOrTypeDefinition &definition, const InterfaceMethod &method) {
-  for (const auto &use : definition.interfaces)
-    for (const Method &own : use.methods)
-      if (own.name == method.entry || own.name == method.name)
-        return true;
-  for (const std::string &members : definition.memberDeclarations)
-    if (members.find(method.name + "(") != std::string::npos)
-      return true;
-  return std::any_of(definition.parameters.begin(), definition.parameters.end(), [&](const auto &parameter) {
-    return "get" + toCamelCase(parameter.name) == method.name;
-  });
-}
-
 void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                      const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems) {
   AttrOrTypeChecker(definition, form, classes, problems).check();
   InterfaceKind kind = definition.isAttribute() ? InterfaceKind::Attribute : InterfaceKind::Type;
-  // If there is a base class or a trait, that may have the methods.
-  if (definition.baseClass.empty() && definition.traitNames.empty())
-    for (const auto &use : definition.interfaces)
-      if (const InterfaceDefinition *interface = findInterface(interfaces, use.name);
-          interface && interface->kind == kind)
-        for (const InterfaceMethod &method : interface->methods)
-          if (method.body == InterfaceMethod::Body::Own && !hasMethod(definition, method))
-            problems.push_back({use.location, definition.className + ": " + describeMissing(method, use)});
-  checkInterfaceMethods(definition.className, kind, definition.interfaces, interfaces, problems);
+  auto isProvided = [&](const InterfaceMethod &method) {
+    // If there is a base class or a trait, that may have the method.
+    return !definition.baseClass.empty() || !definition.traitNames.empty() ||
+           std::any_of(
+               definition.parameters.begin(), definition.parameters.end(),
+               [&](const auto &parameter) { return "get" + toCamelCase(parameter.name) == method.name; });
+  };
+  checkInterfaceMethods(definition.className, kind, definition.interfaces, definition.memberDeclarations,
+                        interfaces, isProvided, problems);
 }
 
 void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems) {

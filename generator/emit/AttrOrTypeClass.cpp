@@ -1,11 +1,8 @@
 #include "generator/emit/AttrOrTypeClass.h"
-#include "generator/emit/PrintStatements.h"
 
-#include <algorithm>
-
-#include "generator/emit/Checks.h"
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
+#include "generator/emit/PrintStatements.h"
 
 namespace generator {
 
@@ -24,7 +21,7 @@ std::string declareParameters(const AttrOrTypeDefinition &definition, const std:
   if (!before.empty())
     result.push_back(before);
   for (const AttrOrTypeParameter &parameter : definition.parameters)
-    result.push_back(declareVariable(parameter.cppType, toVariable(parameter.name)));
+    result.push_back(declare(parameter.cppType, toVariable(parameter.name)));
   return joinTexts(result);
 }
 std::string nameParameters(const AttrOrTypeDefinition &definition) {
@@ -111,8 +108,7 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vect
                declareParameters(definition, "pyxo::EmitErrorFn emitError"));
     out.blank();
     for (const AttrOrTypeParameter &parameter : definition.parameters)
-      out.line("$0 const;",
-               declareVariable(getterTypeOf(parameter), "get" + toCamelCase(parameter.name) + "()"));
+      out.line("$0 const;", declare(getterTypeOf(parameter), "get" + toCamelCase(parameter.name) + "()"));
     if (definition.hasText()) {
       out.blank();
       out.line(definition.isAttribute()
@@ -151,8 +147,8 @@ public:
       emitVerification();
     for (size_t i = 0; i < definition.parameters.size() && definition.storageClass.empty(); ++i)
       out.line("$0 const { return getImpl()->get<$1>(); }",
-               declareVariable(getterTypeOf(definition.parameters[i]),
-                               name + "::get" + toCamelCase(definition.parameters[i].name) + "()"),
+               declare(getterTypeOf(definition.parameters[i]),
+                       name + "::get" + toCamelCase(definition.parameters[i].name) + "()"),
                std::to_string(i));
     if (definition.hasForm) {
       emitParse();
@@ -238,7 +234,7 @@ private:
     };
     std::vector<std::string> declared = {"[[maybe_unused]] EmitErrorFn emitError"};
     for (const AttrOrTypeParameter &parameter : definition.parameters)
-      declared.push_back("[[maybe_unused]] " + declareVariable(parameter.cppType, nameOf(parameter)));
+      declared.push_back("[[maybe_unused]] " + declare(parameter.cppType, nameOf(parameter)));
     out.block(
         format("dosk::LogicalResult $0::verifyInvariantsImpl($1) {", {name, joinTexts(declared)}), "}", [&] {
           for (const AttrOrTypeParameter &parameter : definition.parameters)
@@ -255,12 +251,6 @@ private:
 
   // The form.
 
-  const AttrOrTypeParameter *findParameter(const std::string &parameterName) const {
-    for (const AttrOrTypeParameter &parameter : definition.parameters)
-      if (parameter.name == parameterName)
-        return &parameter;
-    return nullptr;
-  }
   /// A parameter in `struct` or `params`, with the custom directive that parses and prints it, if there is
   /// one.
   struct Entry {
@@ -272,9 +262,9 @@ private:
     std::vector<Entry> result;
     for (const FormElement &element : list.elements)
       if (element.kind == Kind::Custom)
-        result.push_back({findParameter(element.elements[0].text), &element});
+        result.push_back({definition.findParameter(element.elements[0].text), &element});
       else
-        result.push_back({findParameter(element.text)});
+        result.push_back({definition.findParameter(element.text)});
     if (list.elements.empty())
       for (size_t i = 0; i < definition.parameters.size(); ++i)
         if (static_cast<int>(i) != definition.selfTypeNumber)
@@ -384,13 +374,12 @@ private:
   void emitRead(const FormElement &element) {
     switch (element.kind) {
     case Kind::Literal:
-      addRead(element.isPunctuation() ? "parser.parse" + nameOfToken(element.text) + "()"
-                                      : "parser.parseKeyword(" + quote(element.text) + ")");
+      addRead(parseLiteral(element));
       return;
     case Kind::Name:
-      return readSingle(*findParameter(element.text));
+      return readSingle(*definition.findParameter(element.text));
     case Kind::Qualified:
-      return readSingle(*findParameter(element.elements[0].text));
+      return readSingle(*definition.findParameter(element.elements[0].text));
     case Kind::Custom:
       addRead(readDirective(element));
       return;
@@ -434,11 +423,7 @@ private:
 
   /// Returns a C++ condition that reads the element if it is present. Only keywords and punctuation have one.
   std::string readGuard(const FormElement &element) const {
-    if (element.kind == Kind::Literal)
-      return "succeeded(parser.parseOptional" + (element.isPunctuation()
-                                                     ? nameOfToken(element.text) + "())"
-                                                     : "Keyword(" + quote(element.text) + "))");
-    return "";
+    return element.kind == Kind::Literal ? "succeeded(" + parseLiteral(element, true) + ")" : "";
   }
 
   void emitOptionalPartRead(const FormElement &part) {
@@ -509,9 +494,9 @@ private:
     if (element.kind == Kind::Custom)
       return writeDirective(element);
     if (element.kind == Kind::Name)
-      return writeParameter(*findParameter(element.text));
+      return writeParameter(*definition.findParameter(element.text));
     if (element.kind == Kind::Qualified)
-      return writeParameter(*findParameter(element.elements[0].text), true);
+      return writeParameter(*definition.findParameter(element.elements[0].text), true);
     std::vector<std::string> entries;
     for (const auto &[parameter, custom] : listEntries(element)) {
       bool hasDefault = !parameter->options.defaultValue.empty();
@@ -538,7 +523,7 @@ private:
       if (!element.isAnchor)
         continue;
       if (element.kind == Kind::Name)
-        return isShown(*findParameter(element.text));
+        return isShown(*definition.findParameter(element.text));
       for (const Entry &entry : listEntries(element))
         condition += (condition.empty() ? "" : " || ") + isShown(*entry.parameter);
     }

@@ -33,7 +33,7 @@ std::string withComma(const std::string &text) { return text.empty() ? "" : ", "
 std::string declareAll(const std::vector<Variable> &variables) {
   std::vector<std::string> result;
   for (const Variable &variable : variables)
-    result.push_back(declareVariable(variable.type, variable.name));
+    result.push_back(declare(variable.type, variable.name));
   return withComma(joinTexts(result));
 }
 std::string handOn(const std::vector<Variable> &variables) {

@@ -28,7 +28,9 @@ public:
     checkGroups(op.resultGroups, AttrSizedResultSegments, "AttrSizedResultSegments");
     checkLastGroups();
     checkTraitsAndInterfaces();
-    checkInterfaceMethods(op.className, InterfaceKind::Operation, op.interfaces, interfaces, problems);
+    checkInterfaceMethods(
+        op.className, InterfaceKind::Operation, op.interfaces, op.memberDeclarations, interfaces,
+        [&](const InterfaceMethod &method) { return isProvided(method); }, problems);
     checkRelations();
     if (op.hasForm && op.hasOwnText)
       report(op.formLocation, "form() and ownText() exclude each other; remove one of them");
@@ -55,9 +57,6 @@ private:
       if (!fault.empty())
         report(location, "the constraint of " + quoted(name) + " can't be used: " + fault);
     };
-    for (const auto *groups : {&op.operandGroups, &op.resultGroups})
-      for (const auto &group : *groups)
-        check(group.name, group.values.type.fault, group.location);
     for (const auto &[name, constraint, location] : op.attributes)
       check(name, constraint.fault, location);
     for (const auto &[name, constraint, location] : op.propertyMembers)
@@ -84,9 +83,7 @@ private:
     std::set<std::string> known = listDeclaredGetters();
     auto add = [&](const std::string &name, const std::string &suffix, const DefinitionLocation &location) {
       if (suffix.empty() && !name.empty())
-        requireName(name, op.className, location, problems);
-      if (suffix.empty() && op.hasForm && isFormWord(name))
-        report(location, quoted(name) + " has a special meaning in forms; choose another name");
+        requireName(name, op.className, location, problems, op.hasForm);
       std::string accessor = "get" + toCamelCase(name) + suffix;
       if (!name.empty() && !known.insert(accessor).second)
         report(location,
@@ -225,24 +222,14 @@ private:
       if (!known.count(base))
         report(use.location, use.name + " is based on " + base.substr(base.rfind(':') + 1) +
                                  "; implement that interface first");
-    for (const InterfaceMethod &method : interface->methods)
-      if (method.body == InterfaceMethod::Body::Own && !hasMethod(method))
-        report(use.location, describeMissing(method, use));
   }
 
-  /// Whether the class has the method: it is listed, a trait provides it, or an accessor has the same name.
-  bool hasMethod(const InterfaceMethod &method) {
+  /// Whether a trait or generated code implements the method. An accessor with the same name does, too.
+  bool isProvided(const InterfaceMethod &method) {
     static const std::set<std::string> generated = {"isDerivedAttribute", "materializeDerivedAttributes"};
     auto isNamed = [&](const std::string &name) { return name == method.entry || name == method.name; };
-    for (const auto &use : op.interfaces)
-      for (const Method &own : use.methods)
-        if (isNamed(own.name))
-          return true;
     for (const auto &entry : op.traitEntries)
       if (std::any_of(entry.trait.methods.begin(), entry.trait.methods.end(), isNamed))
-        return true;
-    for (const std::string &members : op.memberDeclarations)
-      if (members.find(method.name + "(") != std::string::npos)
         return true;
     return generated.count(method.name) || (method.name == "getEffects" && op.statesEffects()) ||
            (method.name == "inferReturnTypes" && facts.infersTypes()) || isAccessor(method.name);
@@ -318,14 +305,9 @@ private:
   /// How many types an operand, result or attribute has.
   GroupKind kindOf(const FormReference &subject) {
     if (subject.isValue())
-      return groupOf(subject).values.kind;
+      return groupOf(op, subject).values.kind;
     return op.attributes[subject.number].constraint.presence == Presence::Optional ? GroupKind::Optional
                                                                                    : GroupKind::Single;
-  }
-
-  const OperationDefinition::ValueGroup &groupOf(const FormReference &subject) {
-    return subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
-                                                        : op.resultGroups[subject.number];
   }
 
   // The form.
@@ -473,7 +455,7 @@ private:
     auto first = std::find_if(part.elements.begin(), part.elements.end(),
                               [](const FormElement &element) { return !element.isLayout(); });
     FormReference subject = findReference(facts, *first);
-    bool isNested = subject.kind == FormReference::Kind::Operand && groupOf(subject).isNested();
+    bool isNested = subject.kind == FormReference::Kind::Operand && groupOf(op, subject).isNested();
     bool isLocation = subject.kind == FormReference::Kind::Attribute &&
                       op.attributes[subject.number].constraint.storageClass == "pyxo::LocationAttr";
     bool isKnown = first->kind == Kind::Literal || first->kind == Kind::Custom ||
@@ -519,7 +501,7 @@ private:
   void checkTypesOfForm() {
     WrittenTypes written(facts, form);
     auto check = [&](FormReference subject) {
-      const auto &group = groupOf(subject);
+      const auto &group = groupOf(op, subject);
       bool isResult = subject.kind == FormReference::Kind::Result;
       bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
       bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
@@ -567,13 +549,16 @@ private:
 }  // namespace
 
 void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
-                 Problems &problems) {
+                 Problems &problems, bool hasForm) {
   if (name.empty() || !std::all_of(name.begin(), name.end(), isWordCharacter) ||
       (name[0] >= '0' && name[0] <= '9'))
     problems.push_back(
         {location,
          className + ": \"" + name +
              "\" is not a valid name; use letters, digits and \"_\", but no digit at the beginning"});
+  if (hasForm && isFormWord(name))
+    problems.push_back(
+        {location, className + ": \"" + name + "\" has a special meaning in forms; choose another name"});
 }
 
 std::string findAnchorFault(const FormElement &part,
@@ -618,11 +603,6 @@ void requireClassName(const std::string &name, const std::string &owner, const D
   if (isCoreName(name))
     problems.push_back(
         {location, owner + ": the framework has a class \"" + name + "\"; choose another name"});
-}
-
-std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use) {
-  return use.name + " needs the method " + method.entry +
-         "; list it in implements(), with its body, or without if you write it by hand";
 }
 
 void checkInterfaces(const InterfaceSet &interfaces, Problems &problems) {

@@ -9,16 +9,14 @@
 
 namespace generator {
 
-/// Reports a name that can't be used in C++ or in the text of IR.
+/// Reports a name that can't be used in C++ or in the text of IR. If `hasForm`, also reports names with a
+/// special meaning in forms.
 void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
-                 Problems &problems);
+                 Problems &problems, bool hasForm = false);
 
 /// Reports the same for a class name. Also reports C++ keywords and classes of the framework.
 void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
                       Problems &problems);
-
-/// Returns the message for an interface method that the class must implement, but doesn't.
-std::string describeMissing(const InterfaceMethod &method, const OperationDefinition::InterfaceUse &use);
 
 /// Checks that an optional part of a form has one anchor, which may be absent. Returns the problem; empty if
 /// there is none.

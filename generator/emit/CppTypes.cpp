@@ -1,8 +1,6 @@
 #include "generator/emit/CppTypes.h"
 
-#include <algorithm>
-
-#include "generator/emit/Emitters.h"
+#include <cctype>
 
 namespace generator {
 

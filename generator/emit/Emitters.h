@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "generator/SourceWriter.h"
 #include "generator/emit/OperationFacts.h"
 #include "generator/emit/SourceConstants.h"
@@ -53,20 +55,22 @@ void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfa
 /// Writes the interface methods whose body is part of the definition.
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
                       SourceWriter &out);
-/// Reports unknown interfaces, interfaces of the wrong kind, and unknown methods.
+/// Reports unknown interfaces, interfaces of the wrong kind, unknown methods, and methods that the class must
+/// implement, but doesn't. `members` are the other declarations of the class. `isProvided` says whether the
+/// class has a method that is not in them.
 void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
-                           const InterfaceSet &interfaces, Problems &problems);
+                           const std::vector<std::string> &members, const InterfaceSet &interfaces,
+                           const std::function<bool(const InterfaceMethod &)> &isProvided,
+                           Problems &problems);
 
-/// Returns "Arrow" for "->", as in the parser's function `parseArrow`.
-std::string nameOfToken(const std::string &token);
-/// Returns "Type name" or "Type *name".
-std::string declareVariable(const std::string &type, const std::string &name);
+/// Returns a call that parses a keyword or punctuation, as in "parser.parseArrow()" or, if it `isOptional`,
+/// "parser.parseOptionalArrow()".
+std::string parseLiteral(const FormElement &literal, bool isOptional = false);
 /// Whether generated code uses this name for a class of the framework. Definitions can't use such a name for
 /// another class.
 bool isCoreName(const std::string &name);
 /// Adds the namespace to the class names in a C++ type.
 std::string qualifyNames(const std::string &text, const std::string &nameSpace);
-std::string joinTexts(const std::vector<std::string> &pieces, const std::string &separator = ", ");
 bool hasImplicitTerminator(const OperationDefinition &op);
 
 }  // namespace generator

@@ -60,6 +60,13 @@ inline FormReference findReference(const OperationFacts &facts, const FormElemen
   return inner->kind == FormElement::Kind::Name ? findReference(facts, inner->text) : FormReference();
 }
 
+/// The operands or results that a reference with `isValue()` refers to.
+inline const OperationDefinition::ValueGroup &groupOf(const OperationDefinition &op,
+                                                      const FormReference &subject) {
+  return subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
+                                                      : op.resultGroups[subject.number];
+}
+
 /// Whether the element is a flag, which has no text of its own: the keyword before it, or the optional part
 /// around it, means true.
 inline bool isImplied(const OperationFacts &facts, const FormElement &element) {

@@ -28,8 +28,8 @@ static std::string declareMethod(const InterfaceDefinition &interface, const Int
   std::vector<std::string> parameters;
   for (const Parameter &parameter : method.parameters)
     parameters.push_back(beforeParameters +
-                         declareVariable(qualifyNames(parameter.type, interface.nameSpace), parameter.name));
-  return declareVariable(qualifyNames(method.result, interface.nameSpace), owner + method.name) + "(" +
+                         declare(qualifyNames(parameter.type, interface.nameSpace), parameter.name));
+  return declare(qualifyNames(method.result, interface.nameSpace), owner + method.name) + "(" +
          joinTexts(parameters) + ")";
 }
 
@@ -62,7 +62,18 @@ void emitMethodBodies(const std::string &className, const InterfaceUses &uses, c
 }
 
 void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
-                           const InterfaceSet &interfaces, Problems &problems) {
+                           const std::vector<std::string> &members, const InterfaceSet &interfaces,
+                           const std::function<bool(const InterfaceMethod &)> &isProvided,
+                           Problems &problems) {
+  auto isListed = [&](const InterfaceMethod &method) {
+    for (const auto &use : uses)
+      for (const Method &own : use.methods)
+        if (own.name == method.entry || own.name == method.name)
+          return true;
+    return std::any_of(members.begin(), members.end(), [&](const std::string &declaration) {
+      return declaration.find(method.name + "(") != std::string::npos;
+    });
+  };
   for (const auto &use : uses) {
     const InterfaceDefinition *interface = findInterface(interfaces, use.name);
     if (!interface) {
@@ -81,6 +92,11 @@ void checkInterfaceMethods(const std::string &className, InterfaceKind kind, con
                        [&](const InterfaceMethod &other) { return other.entry == method.name; }))
         problems.push_back({use.location, className + ": the interface " + use.name + " has no method " +
                                               method.name + "; correct the name"});
+    for (const InterfaceMethod &method : interface->methods)
+      if (method.body == InterfaceMethod::Body::Own && !isListed(method) && !isProvided(method))
+        problems.push_back({use.location, className + ": " + use.name + " needs the method " + method.entry +
+                                              "; list it in implements(), with its body, or without if you "
+                                              "write it by hand"});
   }
 }
 

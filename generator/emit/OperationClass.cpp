@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "generator/emit/Emitters.h"
 
@@ -138,7 +137,7 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
     if (argument.kind == OperationDefinition::Argument::Kind::Property) {
       const auto &property = facts.op.propertyMembers[argument.index];
       out.line("void set$0($1) { getProperties().set$0(value); }", toCamelCase(property.name),
-               declareVariable(property.constraint.valueType, "value"));
+               declare(property.constraint.valueType, "value"));
     } else if (argument.kind == OperationDefinition::Argument::Kind::Attribute) {
       const auto &[name, constraint, location] = facts.op.attributes[argument.index];
       out.line("void set$0Attr($1 value) { getProperties().$2 = value; }", toCamelCase(name),

@@ -5,7 +5,7 @@
 
 namespace generator {
 
-std::string nameOfToken(const std::string &token) {
+std::string parseLiteral(const FormElement &literal, bool isOptional) {
   static const std::pair<const char *, const char *> names[] = {
       {"->", "Arrow"},
       {":", "Colon"},
@@ -26,10 +26,11 @@ std::string nameOfToken(const std::string &token) {
       {"|", "VerticalBar"},
       {"...", "Ellipsis"},
   };
+  std::string function = isOptional ? "parser.parseOptional" : "parser.parse";
   for (auto &[text, name] : names)
-    if (token == text)
-      return name;
-  return "";
+    if (literal.text == text)
+      return function + name + "()";
+  return function + "Keyword(" + quote(literal.text) + ")";
 }
 
 namespace {
@@ -117,8 +118,7 @@ private:
   std::string readOther(const FormElement &element) {
     switch (element.kind) {
     case Kind::Literal:
-      return element.isPunctuation() ? "parser.parse" + nameOfToken(element.text) + "()"
-                                     : "parser.parseKeyword(" + quote(element.text) + ")";
+      return parseLiteral(element);
     case Kind::AttributeDictionary:
       return "form.parseAttributeDictionary()";
     case Kind::AttributeDictionaryWithKeyword:
@@ -253,10 +253,6 @@ private:
       return "form.allResultTypes()";
     }
   }
-  const OperationDefinition::ValueGroup &groupOf(const FormReference &subject) {
-    return subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
-                                                        : op.resultGroups[subject.number];
-  }
 
   std::string readType(const FormElement &element, bool isQualified) {
     FormReference subject = findReference(facts, element);
@@ -266,7 +262,7 @@ private:
       return "form.parseAllResultTypes()";
     if (!subject.isValue())
       return "";
-    const auto &group = groupOf(subject);
+    const auto &group = groupOf(op, subject);
     std::string what = subject.kind == FormReference::Kind::Operand ? "Operand" : "Result";
     if (group.isNested())
       return "form.parseOperandGroupTypes(" + number(subject) + ")";
@@ -317,9 +313,7 @@ private:
   /// Returns C++ that reads an element if it is present. The result is an `OptionalParseResult`.
   std::string readOptional(const FormElement &element) {
     if (element.kind == Kind::Literal)
-      return element.isPunctuation()
-                 ? "presentOnly(parser.parseOptional" + nameOfToken(element.text) + "())"
-                 : "presentOnly(parser.parseOptionalKeyword(" + quote(element.text) + "))";
+      return "presentOnly(" + parseLiteral(element, true) + ")";
     if (element.kind == Kind::Custom)
       return callDirective(element);
     FormReference subject = findReference(facts, element);

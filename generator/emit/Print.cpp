@@ -175,8 +175,7 @@ private:
   void emitTypes(const FormElement &element, bool isQualified) {
     FormReference subject = findReference(facts, element);
     if (subject.isValue() && !isQualified) {
-      const auto &group = subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
-                                                                       : op.resultGroups[subject.number];
+      const auto &group = groupOf(op, subject);
       if (group.isNested())
         return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
       // If there can be several types, the parser doesn't know their class, so they are printed in full.
@@ -227,8 +226,7 @@ private:
       return "op->getAttrDictionary()";
     FormReference subject = findReference(facts, parameter);
     if (parameter.kind == Kind::Type) {
-      const auto &group = subject.kind == FormReference::Kind::Operand ? op.operandGroups[subject.number]
-                                                                       : op.resultGroups[subject.number];
+      const auto &group = groupOf(op, subject);
       return group.isVariadic() ? typesOf(parameter.elements[0])
                                 : "getFirstType(" + typesOf(parameter.elements[0]) + ")";
     }

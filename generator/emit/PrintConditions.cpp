@@ -57,9 +57,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   FormReference subject = findReference(facts, element);
   switch (subject.kind) {
   case FormReference::Kind::Operand:
-    return op.operandGroups[subject.number].isSingle();
   case FormReference::Kind::Result:
-    return op.resultGroups[subject.number].isSingle();
+    return groupOf(op, subject).isSingle();
   case FormReference::Kind::Attribute:
     return op.attributes[subject.number].constraint.presence == Presence::Required;
   case FormReference::Kind::Property: {

@@ -183,10 +183,8 @@ private:
 
   /// Whether the text doesn't need the type, because the constraint allows only one.
   bool isKnownAnyway(const FormReference &subject) {
-    if (subject.kind == FormReference::Kind::Operand)
-      return !op.operandGroups[subject.number].values.type.build.empty();
-    return subject.kind == FormReference::Kind::Result && op.resultGroups[subject.number].isSingle() &&
-           !op.resultGroups[subject.number].values.type.build.empty();
+    return subject.isValue() && !groupOf(op, subject).values.type.build.empty() &&
+           (subject.kind == FormReference::Kind::Operand || groupOf(op, subject).isSingle());
   }
 
   std::optional<Condition> findAbsence(const FormElement &element, const FormReference &subject) {

@@ -36,30 +36,17 @@ void collectBases(const InterfaceDefinition &definition, const InterfaceSet &int
   }
 }
 
-/// Returns "Type name" or "Type &name".
-std::string declare(const std::string &type, const std::string &name) {
-  bool touches = type.ends_with('&') || type.ends_with('*');
-  return type + (touches || name.empty() ? "" : " ") + name;
-}
-
-std::string join(const std::vector<std::string> &pieces) {
-  std::string result;
-  for (const std::string &piece : pieces)
-    result += (result.empty() ? "" : ", ") + piece;
-  return result;
-}
-
 std::string declareParameters(const std::vector<Parameter> &parameters,
                               std::vector<std::string> before = {}) {
   for (const Parameter &parameter : parameters)
     before.push_back(declare(parameter.type, parameter.name));
-  return join(before);
+  return joinTexts(before);
 }
 
 std::string nameParameters(const std::vector<Parameter> &parameters, std::vector<std::string> before = {}) {
   for (const Parameter &parameter : parameters)
     before.push_back(parameter.name);
-  return join(before);
+  return joinTexts(before);
 }
 
 class HeaderEmitter {
@@ -190,7 +177,7 @@ private:
       types = {"const Concept *", self};
     for (const Parameter &parameter : method.parameters)
       types.push_back(parameter.type);
-    out.line("$0($1);", declare(method.result, "(*" + method.entry + ")"), join(types));
+    out.line("$0($1);", declare(method.result, "(*" + method.entry + ")"), joinTexts(types));
   }
 
   void emitBaseInitialization() {
@@ -235,7 +222,7 @@ private:
     for (const InterfaceDefinition *base : bases)
       names.push_back(shorten(*base));
     out.line("/// A class that lists this interface must also list these interfaces.");
-    out.line("using Bases = $0detail::InterfaceList<$1>;", framework, join(names));
+    out.line("using Bases = $0detail::InterfaceList<$1>;", framework, joinTexts(names));
   }
 
   /// Writes the function through which callers use a method.
@@ -313,7 +300,7 @@ private:
       declared.push_back(declare(self, nameIfUsed("self")));
     for (const Parameter &parameter : method.parameters)
       declared.push_back(declare(parameter.type, nameIfUsed(parameter.name)));
-    return join(declared);
+    return joinTexts(declared);
   }
 
   std::string concreteName() const {
@@ -434,7 +421,7 @@ private:
     for (const Parameter &parameter : method.parameters)
       types.push_back(parameter.type);
     std::string pointer = isMember ? "(" + concrete + "::*)" : "(*)";
-    std::string signature = format("$0($1)", {declare(method.result, pointer), join(types)});
+    std::string signature = format("$0($1)", {declare(method.result, pointer), joinTexts(types)});
     out.line("using Own = $0;", signature);
     if (isMember)
       out.line("using ConstOwn = $0 const;", signature);

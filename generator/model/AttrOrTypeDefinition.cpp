@@ -5,10 +5,10 @@
 
 namespace generator {
 
-using Value = AttrOrTypeDefinition;
+using AttrOrType = AttrOrTypeDefinition;
 
-Value::AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemonic,
-                            DefinitionLocation location)
+AttrOrType::AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemonic,
+                                 DefinitionLocation location)
     : kind(kind),
       className(std::move(className)),
       mnemonic(std::move(mnemonic)),
@@ -19,83 +19,90 @@ Value::AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemon
     messageName.resize(messageName.size() - suffix.size());
 }
 
-Value &Value::parameter(std::string name, std::string cppType, ParameterOptions options,
-                        DefinitionLocation location) {
+AttrOrType &AttrOrType::parameter(std::string name, std::string cppType, ParameterOptions options,
+                                  DefinitionLocation location) {
   parameters.push_back({std::move(name), std::move(cppType), std::move(options), std::move(location)});
   return *this;
 }
-Value &Value::selfType(std::string value, DefinitionLocation location) {
+AttrOrType &AttrOrType::selfType(std::string value, DefinitionLocation location) {
   selfTypeNumber = static_cast<int>(parameters.size());
   selfTypeValue = std::move(value);
   return parameter("type", "pyxo::Type", {}, std::move(location));
 }
-Value &Value::requiredSelfType(std::string cppType, DefinitionLocation location) {
+AttrOrType &AttrOrType::requiredSelfType(std::string cppType, DefinitionLocation location) {
   selfTypeNumber = static_cast<int>(parameters.size());
   return parameter("type", std::move(cppType), {}, std::move(location));
 }
-Value &Value::form(std::string elements, DefinitionLocation location) {
+AttrOrType &AttrOrType::form(std::string elements, DefinitionLocation location) {
   formText = std::move(elements);
   formLocation = std::move(location);
   hasForm = true;
   return *this;
 }
-Value &Value::ownText() {
+AttrOrType &AttrOrType::ownText() {
   hasOwnText = true;
   return *this;
 }
-Value &Value::blankAfterMnemonic(std::string condition) {
+AttrOrType &AttrOrType::blankAfterMnemonic(std::string condition) {
   blankCondition = std::move(condition);
   return *this;
 }
-Value &Value::named(std::string name) {
+AttrOrType &AttrOrType::named(std::string name) {
   messageName = std::move(name);
   return *this;
 }
-Value &Value::verifier() {
+AttrOrType &AttrOrType::verifier() {
   hasVerifier = true;
   return *this;
 }
-Value &Value::predicate(std::string summary, std::string test) {
+AttrOrType &AttrOrType::predicate(std::string summary, std::string test) {
   predicates.push_back({std::move(summary), std::move(test)});
   return *this;
 }
-Value &Value::checked() {
+AttrOrType &AttrOrType::checked() {
   isAlwaysChecked = true;
   return *this;
 }
-Value &Value::implements(std::string interface, std::vector<Method> methods, DefinitionLocation location) {
+AttrOrType &AttrOrType::implements(std::string interface, std::vector<Method> methods,
+                                   DefinitionLocation location) {
   interfaces.push_back({std::move(interface), std::move(methods), std::move(location)});
   return *this;
 }
-Value &Value::base(std::string cppClass, std::string header) {
+AttrOrType &AttrOrType::base(std::string cppClass, std::string header) {
   baseClass = std::move(cppClass);
   headers.push_back(std::move(header));
   return *this;
 }
-Value &Value::ownStorage(std::string cppClass) {
+AttrOrType &AttrOrType::ownStorage(std::string cppClass) {
   storageClass = std::move(cppClass);
   return *this;
 }
-Value &Value::onlyBuilder(std::string result, std::string parameters, std::string body) {
+AttrOrType &AttrOrType::onlyBuilder(std::string result, std::string parameters, std::string body) {
   builders.push_back({std::move(result), std::move(parameters), std::move(body)});
   return *this;
 }
-Value &Value::members(std::string declarations) {
+AttrOrType &AttrOrType::members(std::string declarations) {
   memberDeclarations.push_back(std::move(declarations));
   return *this;
 }
-Value &Value::include(std::string header) {
+AttrOrType &AttrOrType::include(std::string header) {
   headers.push_back(std::move(header));
   return *this;
 }
 
-bool Value::hasGeneratedChecks() const {
+const AttrOrType::Parameter *AttrOrType::findParameter(const std::string &name) const {
+  for (const Parameter &parameter : parameters)
+    if (parameter.name == name)
+      return &parameter;
+  return nullptr;
+}
+bool AttrOrType::hasGeneratedChecks() const {
   bool hasTests = std::any_of(parameters.begin(), parameters.end(), [](const Parameter &parameter) {
     return !parameter.options.condition.empty();
   });
   return isAlwaysChecked || hasTests || !predicates.empty();
 }
-bool Value::isChecked() const { return hasVerifier || hasGeneratedChecks(); }
+bool AttrOrType::isChecked() const { return hasVerifier || hasGeneratedChecks(); }
 
 EnumerationDefinition::EnumerationDefinition(std::string qualifiedName, std::string summary, unsigned width,
                                              DefinitionLocation location)

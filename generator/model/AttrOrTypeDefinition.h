@@ -113,6 +113,8 @@ public:
   std::vector<std::string> memberDeclarations, headers;
 
   bool isAttribute() const { return kind == Kind::Attribute; }
+  /// Null if there is no parameter with this name.
+  const Parameter *findParameter(const std::string &name) const;
   /// Whether there is a text after the mnemonic.
   bool hasText() const { return hasForm || hasOwnText; }
   /// Whether the attribute's type is computed from the parameters if the text has none.

@@ -4,6 +4,8 @@
 #include <cctype>
 #include <utility>
 
+#include "generator/SourceWriter.h"
+
 namespace generator {
 
 using Definition = OperationDefinition;
@@ -93,26 +95,19 @@ Definition &Definition::pure() {
   return implements("ConditionallySpeculatable").traits(AlwaysSpeculatableImplTrait).noMemoryEffects();
 }
 
-Definition &Definition::predicate(std::string summary, std::string test, DefinitionLocation) {
+Definition &Definition::predicate(std::string summary, std::string test) {
   predicates.push_back({std::move(summary), std::move(test)});
   return *this;
-}
-
-static std::string joinNames(const std::vector<std::string> &names) {
-  std::string result;
-  for (const std::string &name : names)
-    result += (result.empty() ? "" : ", ") + name;
-  return result;
 }
 
 Definition &Definition::sameOf(const std::string &function, const std::string &what,
                                std::vector<std::string> names, DefinitionLocation location) {
   comparisons.push_back({names, std::move(location)});
-  std::string types;
+  std::vector<std::string> types;
   for (const std::string &name : names)
-    types += (types.empty() ? "" : ", ") + ("typeOf(op.get" + toCamelCase(name) + "())");
+    types.push_back("typeOf(op.get" + toCamelCase(name) + "())");
   predicates.push_back(
-      {"all of {" + joinNames(names) + "} have same " + what, function + "({" + types + "})"});
+      {"all of {" + joinTexts(names) + "} have same " + what, function + "({" + joinTexts(types) + "})"});
   return *this;
 }
 

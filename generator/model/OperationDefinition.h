@@ -74,7 +74,7 @@ public:
 
   /// `test` sees the operation as `op`. If it fails, the diagnostic is "failed to verify that", followed by
   /// the summary.
-  OperationDefinition &predicate(std::string summary, std::string test, DefinitionLocation location = {});
+  OperationDefinition &predicate(std::string summary, std::string test);
   /// The named operands, results and typed attributes must have the same type. The form needs to write only
   /// one of these types.
   OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
