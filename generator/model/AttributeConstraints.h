@@ -249,8 +249,6 @@ inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
 
 /// Any of several kinds, stored as a plain `Attribute`.
 inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &attributes) {
-  if (attributes.empty())
-    return {.fault = "anyAttrOf() needs at least one constraint"};
   AttributeConstraint result;
   std::vector<std::string> conditions;
   for (const AttributeConstraint &attribute : attributes) {

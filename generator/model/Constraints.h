@@ -33,11 +33,6 @@ struct TypeConstraint {
   std::set<std::string> headers = {};
   /// Whether the type is written without prefix and mnemonic where its class is known.
   bool hasShortForm = false;
-  /// Why the constraint can't be used, if it was created from constraints that don't fit together. Each
-  /// definition that uses it is refused with this reason.
-  std::string fault = {};
-
-  friend bool operator==(const TypeConstraint &, const TypeConstraint &) = default;
 };
 
 /// How the form of an operation writes an attribute.
@@ -81,7 +76,8 @@ struct AttributeConstraint {
   Presence presence = Presence::Required;
   /// The attribute that is used if none was set.
   std::string defaultValue = {};
-  /// See `TypeConstraint`.
+  /// Why the constraint can't be used, if it was created from constraints that don't fit together. Each
+  /// definition that uses it is refused with this reason.
   std::string fault = {};
 
   /// Returns this constraint with a default, in the plain C++ type. If attributes can't be created from that
@@ -106,7 +102,7 @@ struct PropertyConstraint {
   /// Whether the property is a flag. A flag that is the anchor of an optional part has no text of its own:
   /// the optional part means true.
   bool isFlag = false;
-  /// See `TypeConstraint`.
+  /// See `AttributeConstraint`.
   std::string fault = {};
 
   PropertyConstraint withDefault(std::string value) const;

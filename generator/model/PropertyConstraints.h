@@ -76,8 +76,6 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
 
 /// Returns the constraint of a list with the condition that the list is not empty.
 inline PropertyConstraint nonEmpty(PropertyConstraint list) {
-  if (!list.storage.starts_with("dosk::SmallVector<"))
-    list.fault = "nonEmpty() only works for lists";
   list.summary = "non-empty " + list.summary;
   list.condition = allOf({"!value.empty()", list.condition});
   return list;

@@ -89,18 +89,14 @@ inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit
 
 /// Any of several types. "or" joins their summaries.
 inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
-  if (types.empty())
-    return {.fault = "anyTypeOf() needs at least one constraint"};
   TypeConstraint result;
-  result.cppClass = types.front().cppClass;
   std::vector<std::string> conditions;
   for (const TypeConstraint &type : types) {
     bool isFirst = &type == &types.front();
     result.summary += (isFirst ? "" : " or ") + type.summary;
     conditions.push_back(type.condition);
     result.headers.insert(type.headers.begin(), type.headers.end());
-    if (type.cppClass != result.cppClass)
-      result.cppClass = "pyxo::Type";
+    result.cppClass = isFirst || type.cppClass == result.cppClass ? type.cppClass : "pyxo::Type";
   }
   result.condition = anyOf(conditions);
   return result;
