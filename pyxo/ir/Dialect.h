@@ -72,8 +72,8 @@ public:
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
   /// Reads the text after "#name.". `type` is the type that follows the attribute, or the expected type; it
-  /// may be null. If the text is not in angle brackets, its end is unknown at first. So if a type follows,
-  /// the text is read twice: without this type, and then with it.
+  /// may be null. If the text is neither a single word nor in angle brackets, its end is unknown at first. So
+  /// if a type follows, the text is read twice: without this type, and then with it.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
   /// Reads the text after "!name.".

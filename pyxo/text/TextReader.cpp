@@ -388,8 +388,9 @@ Attribute TextReader::readDialectAttribute(Type expected) {
   return attribute;
 }
 
-/// Reads an attribute whose body may depend on the type behind it. If the body is in angle brackets, the type
-/// is easy to find. Any other body must be read to find its end, and is read again if a type follows.
+/// Reads an attribute whose body may depend on the type behind it. If the body is a single word or in angle
+/// brackets, the type is easy to find. Any other body must be read to find its end, and is read again if a
+/// type follows.
 Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expected) {
   // The type `none` means that the caller reads the colon itself.
   if (isa<NoneType>(expected))
@@ -397,10 +398,11 @@ Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expect
 
   const char *body = token.begin;
   TypeSuffix suffix;
-  bool hasBrackets = lookAhead().next().is(TokenKind::Less);
-  if (hasBrackets) {
+  Token next = lookAhead().next();
+  bool isEndKnown = next.is(TokenKind::Less) || next.is(TokenKind::Colon);
+  if (isEndKnown) {
     consume();
-    if (findTypeSuffixAfterBrackets(suffix))
+    if (next.is(TokenKind::Less) ? findTypeSuffixAfterBrackets(suffix) : readTypeSuffix(suffix))
       return Attribute();
     moveTo(body);
   } else if (auto known = knownSuffixes.find(body); known != knownSuffixes.end()) {
@@ -411,7 +413,7 @@ Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expect
   // The colon belongs to the attribute only if the attribute has a type.
   if (!attribute || !isa<TypedAttr>(attribute))
     return attribute;
-  if (!hasBrackets && !suffix.type) {
+  if (!isEndKnown && !suffix.type) {
     if (readTypeSuffix(suffix))
       return Attribute();
     if (!suffix.type)

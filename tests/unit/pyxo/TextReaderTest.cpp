@@ -146,6 +146,11 @@ public:
                 return parser.parseAttribute(content) ? Attribute()
                                                       : BoxAttr::get(getContext(), boxType, content);
               })
+        .Case("typed",
+              [&] {
+                return type ? BoxAttr::get(getContext(), type, Attribute())
+                            : (parser.emitError(parser.getNameLocation(), "needs a type"), Attribute());
+              })
         .Default([&](dosk::StringRef keyword) {
           (void)(parser.emitError(parser.getNameLocation(), "unknown attribute '") << keyword << "'");
           return Attribute();
@@ -331,6 +336,7 @@ TEST_F(TextReaderTest, AttributesReceiveTheTypeBehindThem) {
       {"#demo.box<1> : i32", "i32"},
       {"#demo.box<1>", "none"},
       {"#demo.bare unit : f32", "f32"},
+      {"#demo.typed : f32", "f32"},
       {"#demo.box<#demo.box<2 : i8> : f16> : vector<1xi32>", "vector<1xi32>"},
   };
   for (const auto &test : cases) {
@@ -370,7 +376,7 @@ TEST_F(TextReaderTest, CompletionOffersThePossibleWords) {
   auto offer = [&](dosk::ArrayRef<dosk::StringRef> words) { offered.assign(words.begin(), words.end()); };
   CompletionRequest request{text.find('.', text.find('#')) + 1, offer};
   parse(text, &request);
-  EXPECT_EQ(offered, (std::vector<std::string>{"box", "bare"}));
+  EXPECT_EQ(offered, (std::vector<std::string>{"box", "bare", "typed"}));
   EXPECT_EQ(errors, "unknown attribute ''\n");
 }
 
