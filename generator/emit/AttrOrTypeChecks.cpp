@@ -1,12 +1,10 @@
+#include "generator/emit/Checks.h"
+
 #include <algorithm>
 #include <bit>
 #include <set>
 
-#include "generator/SourceWriter.h"
-#include "generator/emit/AttrOrTypeClass.h"
-#include "generator/emit/Checks.h"
 #include "generator/emit/CppTypes.h"
-#include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
 
 namespace generator {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "generator/SourceWriter.h"
-#include "generator/emit/Files.h"
 #include "generator/form/Form.h"
 #include "generator/interfaces/InterfaceModel.h"
 #include "generator/model/Library.h"
@@ -17,12 +16,7 @@ void emitAttrOrTypeMembers(const AttrOrTypeDefinition &definition, const std::ve
                            const LibraryDescription &library, const InterfaceSet &interfaces,
                            SourceWriter &out);
 
-void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
-                     const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems);
-
 /// Writes an enumeration, for the header. It needs no code in the source.
 void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out);
-
-void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems);
 
 }  // namespace generator

@@ -2,10 +2,8 @@
 
 #include <functional>
 
-#include "generator/emit/OperationFacts.h"
-#include "generator/form/Form.h"
-#include "generator/interfaces/InterfaceModel.h"
-#include "generator/model/Library.h"
+#include "generator/emit/Emitters.h"
+#include "generator/emit/Files.h"
 
 namespace generator {
 
@@ -23,9 +21,20 @@ void requireClassName(const std::string &name, const std::string &owner, const D
 std::string findAnchorFault(const FormElement &part,
                             const std::function<bool(const FormElement &)> &isAlwaysThere);
 
-/// Reports all problems in the definition of an operation.
+/// Report all problems in one definition.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);
+void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
+                     const KnownClasses &classes, const InterfaceSet &interfaces, Problems &problems);
+void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems);
+
+/// Reports unknown interfaces, interfaces of the wrong kind, unknown methods, and methods that the class must
+/// implement, but doesn't. `members` are the other declarations of the class. `isProvided` says whether the
+/// class has a method that is not in them.
+void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
+                           const std::vector<std::string> &members, const InterfaceSet &interfaces,
+                           const std::function<bool(const InterfaceMethod &)> &isProvided,
+                           Problems &problems);
 
 /// Reports names and types in interfaces that generated headers can't use.
 void checkInterfaces(const InterfaceSet &interfaces, Problems &problems);

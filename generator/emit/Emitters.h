@@ -1,7 +1,5 @@
 #pragma once
 
-#include <functional>
-
 #include "generator/SourceWriter.h"
 #include "generator/emit/OperationFacts.h"
 #include "generator/emit/SourceConstants.h"
@@ -55,13 +53,6 @@ void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfa
 /// Writes the interface methods whose body is part of the definition.
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
                       SourceWriter &out);
-/// Reports unknown interfaces, interfaces of the wrong kind, unknown methods, and methods that the class must
-/// implement, but doesn't. `members` are the other declarations of the class. `isProvided` says whether the
-/// class has a method that is not in them.
-void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
-                           const std::vector<std::string> &members, const InterfaceSet &interfaces,
-                           const std::function<bool(const InterfaceMethod &)> &isProvided,
-                           Problems &problems);
 
 /// Returns a call that parses a keyword or punctuation, as in "parser.parseArrow()" or, if it `isOptional`,
 /// "parser.parseOptionalArrow()".

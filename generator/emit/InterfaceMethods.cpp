@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "generator/emit/Emitters.h"
+#include "generator/emit/Checks.h"
 
 namespace generator {
 
