@@ -64,7 +64,7 @@ private:
   void visitElement(const FormElement &element, const Path &path) {
     switch (element.kind) {
     case Kind::Name:
-      visitName(element);
+      visitName(element, path);
       requireKeywords(findReference(facts, element), path);
       return addPlaces(element, false, {path});
     case Kind::Type:
@@ -224,18 +224,18 @@ private:
     add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
   }
 
-  void visitName(const FormElement &element) {
+  void visitName(const FormElement &element, const Path &path) {
     FormReference subject = findReference(facts, element);
     if (subject.kind == FormReference::Kind::Attribute)
       visitAttribute(op.attributes[subject.number], beforeColon.count(&element));
-    bool isRegion =
-        subject.kind == FormReference::Kind::Region && !op.regionGroups[subject.number].isVariadic;
-    bool areRegions =
-        subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions;
+    bool isRegion = subject.kind == FormReference::Kind::Region;
+    bool isSingle = isRegion && !op.regionGroups[subject.number].isVariadic;
     // An anchor needs no condition: its optional part is only printed if the region has blocks.
-    if (areRegions && !(isRegion && element.isAnchor) &&
+    if ((isRegion || subject.kind == FormReference::Kind::AllRegions) && !(isSingle && element.isAnchor) &&
         (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
-      add("haveBlocks(op->getRegions())");
+      require({format("haveBlocks(op->getRegions().slice($0$1))",
+                      {std::to_string(subject.number), isSingle ? ", 1" : ""})},
+              path);
   }
 
   void visitAttribute(const OperationDefinition::AttributeMember &attribute, bool isBeforeColon) {

@@ -1,0 +1,23 @@
+#include <gtest/gtest.h>
+
+#include "generator/Definitions.h"
+#include "generator/Generation.h"
+
+// Tests when an operation is printed in its own form.
+
+using namespace generator;
+
+/// The parser adds a block to each region that is written, but an "else" may be missing.
+TEST(TextCondition, LetsRegionsInOptionalPartsBeEmpty) {
+  const LibraryDescription library = {.dialect = "test", .nameSpace = "test"};
+  std::deque<DefinitionFile> files;
+  files.push_back(defineFile("ops/If", [] {
+    op("IfOp", "if").region("then").region("else").traits(SingleBlock).form("then (`else` else^)? attr-dict");
+  }));
+  Generation generation = generate(files, library);
+  EXPECT_TRUE(generation.problems.empty());
+  std::string text;
+  for (const GeneratedFile &file : generation.files)
+    text += file.text;
+  EXPECT_NE(text.find("return haveBlocks(op->getRegions().slice(0, 1));"), std::string::npos);
+}
