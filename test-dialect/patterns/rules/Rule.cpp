@@ -62,13 +62,18 @@ Make &&Make::unlisted() && {
   return std::move(*this);
 }
 
-/// Sets a property from an attribute, also if the property has another type.
-static void setProperty(const PropertyTable &table, void *properties, StringRef name, Attribute value) {
-  for (const PropertyField &field : table.properties)
+/// Sets an attribute, or a property of another type, which is converted from an attribute.
+static void setProperty(const OperationClass &operationClass, void *properties, StringRef name,
+                        Attribute value) {
+  auto fieldOf = [&](const auto &member) { return static_cast<char *>(properties) + member.offset; };
+  bool fits = true;
+  if (const AttributeField *field = operationClass.findAttribute(name))
+    fits = field->attributeClass->set(fieldOf(*field), value);
+  for (const PropertyField &field : operationClass.description->properties->properties)
     if (field.name == name)
-      static_cast<void>(
-          field.kind->fromAttribute(static_cast<char *>(properties) + field.offset, value, nullptr));
-  setInherentAttr(&table, properties, name, value);
+      fits = succeeded(field.kind->fromAttribute(fieldOf(field), value, nullptr));
+  if (!fits)
+    refuseRule(operationClass.getName(), "can't store the attribute that is given for '" + name.str() + "'");
 }
 
 Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
@@ -83,7 +88,7 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
       Attribute attribute = argument.getAttribute
                                 ? argument.getAttribute(rewrite)
                                 : rewrite.rootClass.getAttribute(rewrite.getRoot(), argument.attributeName);
-      setProperty(*table, properties, argument.attributeName, attribute);
+      setProperty(operationClass, properties, argument.attributeName, attribute);
       continue;
     }
     ValueRange operands = getValues(*argument.operands, rewrite);
@@ -175,6 +180,8 @@ std::optional<size_t> Make::check(const RuleScope &scope, std::optional<size_t> 
   const OperationDescription &description = *operationClass.description;
   if (!description.regions.empty() || description.successorGroups > 0)
     refuseRule(operationClass.getName(), "has regions or successors, which rules can't make");
+  if (description.properties && description.properties->resultSizes.count > 0)
+    refuseRule(operationClass.getName(), "stores the sizes of its result groups, which rules can't set");
   checkAttributes(scope.rootClass);
   checkOperands(scope);
 

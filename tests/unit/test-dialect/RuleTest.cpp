@@ -54,6 +54,10 @@ TEST(RuleDeathTest, RefusesWrongRules) {
                "'test.op_x' needs 'types' for its results");
   EXPECT_DEATH(finish(match<OpD>("x").becomes(make<OneRegionOp>())),
                "'test.one_region_op' has regions or successors, which rules can't make");
+  EXPECT_DEATH(
+      finish(match<OpD>("x").becomes(make<AttrSizedResultCompileTestOp>())),
+      "'test.attr_sized_results_compile_test' stores the sizes of its result groups, which rules can't "
+      "set");
 }
 
 /// Functions that compute a part of the new operation can only be checked when they are called.
@@ -72,6 +76,9 @@ TEST(RuleDeathTest, NamesTheRuleWhenItIsApplied) {
   NamedRule wrong = match<OpD>("x").becomes(make<OpB>("x", attr("attr", constantOf("y")))).named("Rule");
   EXPECT_DEATH(static_cast<void>(wrong.rule->matchAndRewrite(root, rewriter)),
                "RuleTest.cpp:[0-9]+: 'y' stands for nothing");
+  wrong = match<OpD>("x").becomes(make<OpB>("x", attr("attr", string("5")))).named("Rule");
+  EXPECT_DEATH(static_cast<void>(wrong.rule->matchAndRewrite(root, rewriter)),
+               "RuleTest.cpp:[0-9]+: 'test.op_b' can't store the attribute that is given for 'attr'");
 }
 
 }  // namespace
