@@ -49,6 +49,11 @@ public:
           out.line("FormParser form(parser, state, description);");
           if (facts.hasProperties)
             out.line("[[maybe_unused]] auto &properties = state.getOrAddProperties<Properties>();");
+          // The text may leave out an optional part with groups.
+          for (const auto &group : op.operandGroups)
+            if (group.isNested())
+              out.line("properties.$0 = parser.getBuilder().getDenseI32ArrayAttr({});",
+                       toIdentifier(group.values.sizes));
           emitAll(form, 0);
           emitRelations();
           flush();

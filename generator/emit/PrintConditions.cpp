@@ -26,6 +26,9 @@ Condition isPresent(const OperationFacts &facts, const FormElement &element, con
   std::string number = std::to_string(subject.number);
   switch (subject.kind) {
   case FormReference::Kind::Operand:
+    // All inner groups may be empty.
+    if (const auto &group = facts.op.operandGroups[subject.number]; group.isNested())
+      return {owner + "get" + toCamelCase(group.name) + "().empty()", false};
     return {owner + "getODSOperands(" + number + ").empty()", false};
   case FormReference::Kind::Result:
     return {owner + "getODSResults(" + number + ").empty()", false};

@@ -32,6 +32,17 @@ static const Definitions forms = [] {
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
       .form("(`x` a^ attr-dict)?");
+  op("GroupsInGroup", "groups_in_group")
+      .operand("a", variadicOfVariadic(AnyType, "sizes"))
+      .attribute("sizes", DenseI32ArrayAttr)
+      .form("(`x` a^ `:` type(a))? attr-dict");
+  op("RegionsInGroups", "regions_in_groups")
+      .attribute("a", optional(I64Attr))
+      .region("b")
+      .region("c")
+      .region("d")
+      .traits(implicitTerminator("End"))
+      .form("b (`x` a^ c)? (`y` d^)? attr-dict");
   op("GroupsOfOneLength", "groups_of_one_length")
       .operand("a", variadic(I32))
       .operand("b", variadic(I32))
