@@ -107,6 +107,8 @@ private:
     });
     if (!fault.empty())
       return report(fault);
+    if (!findFirstLiteral(part.elements) && !findFirstLiteral(part.otherwise))
+      report(unclearStart);
     for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
       for (const FormElement &element : *branch)
         if (!element.isAnchor)

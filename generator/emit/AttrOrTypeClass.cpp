@@ -345,7 +345,7 @@ private:
   void emitContext(const std::string &context) {
     for (const AttrOrTypeParameter &parameter : definition.parameters)
       if (parameter.options.defaultValue.find("context") != std::string::npos) {
-        out.line("PYXOContext *context = $0;", context);
+        out.line("[[maybe_unused]] PYXOContext *context = $0;", context);
         return;
       }
   }
@@ -402,7 +402,7 @@ private:
       bool isOptional = parameter->isOptional() || !parameter->options.defaultValue.empty();
       std::string presence = variable + ".isPresent()";
       if (!parameter->options.defaultValue.empty())
-        presence = variable + ".value != " + parameter->options.defaultValue;
+        presence = differsFromDefault(*parameter, variable + ".value");
       std::string isPresent = isList && isOptional ? ", [&] { return " + presence + "; }" : "";
       entries.push_back(format("{$0, $1, [&] { return $2; }$3}",
                                {quote(parameter->name), isOptional ? "true" : "false",
@@ -421,27 +421,19 @@ private:
     return result;
   }
 
-  /// Returns a C++ condition that reads the element if it is present. Only keywords and punctuation have one.
-  std::string readGuard(const FormElement &element) const {
-    return element.kind == Kind::Literal ? "succeeded(" + parseLiteral(element, true) + ")" : "";
-  }
-
   void emitOptionalPartRead(const FormElement &part) {
     flushReads();
     // Only a keyword or punctuation shows which branch follows. If the first branch doesn't begin with one,
     // looks for the second branch.
-    bool isSwapped = readGuard(part.elements[0]).empty() && !part.otherwise.empty();
+    bool isSwapped = !findFirstLiteral(part.elements);
     const std::vector<FormElement> &first = isSwapped ? part.otherwise : part.elements;
     const std::vector<FormElement> &second = isSwapped ? part.elements : part.otherwise;
-    std::string guard = readGuard(first[0]);
-    if (guard.empty()) {
-      emitReads(first, 0);
-      return flushReads();
-    }
-    out.block(format("if ($0) {", {guard}), second.empty() ? "}" : "} else {", [&] {
-      emitReads(first, 1);
-      flushReads();
-    });
+    const FormElement &guard = *findFirstLiteral(first);
+    out.block(format("if (succeeded($0)) {", {parseLiteral(guard, true)}), second.empty() ? "}" : "} else {",
+              [&] {
+                emitReads(first, static_cast<size_t>(&guard - first.data()) + 1);
+                flushReads();
+              });
     if (!second.empty())
       out.block("", "}", [&] {
         emitReads(second, 0);
@@ -477,13 +469,14 @@ private:
 
   std::string writeParameter(const AttrOrTypeParameter &parameter, bool isQualified = false) const {
     std::string getter = "get" + toCamelCase(parameter.name) + "()";
-    if (!parameter.options.printer.empty())
-      return writeCall(parameter.options.printer, "printer", getter) + ";";
-    if (parameter.cppType == "std::string")
-      return "printStoredString(printer, " + getter + ");";
-    if (parameter.options.isInSquares)
-      return "printer << \"[\"; printParameter(printer, " + getter + "); printer << \"]\";";
-    return isQualified ? "printer << " + getter + ";" : "printParameter(printer, " + getter + ");";
+    std::string function = !parameter.options.printer.empty()   ? parameter.options.printer
+                           : parameter.cppType == "std::string" ? "printStoredString"
+                                                                : "printParameter";
+    std::string statement = isQualified && function == "printParameter"
+                                ? "printer << " + getter + ";"
+                                : writeCall(function, "printer", getter) + ";";
+    return parameter.options.isInSquares ? "printer << \"[\"; " + statement + " printer << \"]\";"
+                                         : statement;
   }
 
   std::string writeDirective(const FormElement &directive) const {
@@ -509,10 +502,14 @@ private:
            joinTexts(entries) + "});";
   }
 
+  static std::string differsFromDefault(const AttrOrTypeParameter &parameter, const std::string &value) {
+    return value + " != " + parameter.cppType + "(" + parameter.options.defaultValue + ")";
+  }
+
   std::string isShown(const AttrOrTypeParameter &parameter) const {
     std::string getter = "get" + toCamelCase(parameter.name) + "()";
     if (!parameter.options.defaultValue.empty())
-      return getter + " != " + parameter.options.defaultValue;
+      return differsFromDefault(parameter, getter);
     return parameter.isOptional() ? "pyxo::detail::isPresent(" + getter + ")" : "true";
   }
 

@@ -21,6 +21,11 @@ void requireClassName(const std::string &name, const std::string &owner, const D
 std::string findAnchorFault(const FormElement &part,
                             const std::function<bool(const FormElement &)> &isAlwaysThere);
 
+/// The problem of an optional part that begins with the wrong element.
+inline const std::string unclearStart =
+    "the first element of an optional part doesn't show the parser whether the part is present; put a "
+    "keyword before it";
+
 /// Report all problems in one definition.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);

@@ -23,6 +23,13 @@ inline bool hasElement(const std::vector<FormElement> &form, FormElement::Kind k
   return isFound;
 }
 
+/// Returns the keyword or punctuation with which the elements begin; null if they begin with something else.
+inline const FormElement *findFirstLiteral(const std::vector<FormElement> &elements) {
+  auto first = std::find_if(elements.begin(), elements.end(),
+                            [](const FormElement &element) { return !element.isLayout(); });
+  return first != elements.end() && first->kind == FormElement::Kind::Literal ? &*first : nullptr;
+}
+
 /// Counts how often the text contains each name. If a name is in both branches of an optional part, it counts
 /// once, because only one branch is printed. `type(x)` counts as the name "type(x)". `ref(x)` doesn't count.
 inline std::map<std::string, unsigned> countWritten(const std::vector<FormElement> &form) {

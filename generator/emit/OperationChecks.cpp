@@ -461,9 +461,7 @@ private:
                     subject.kind != FormReference::Kind::AllOperands &&
                     subject.kind != FormReference::Kind::AllResults && !isNested && !isLocation);
     if (!isKnown)
-      report(op.formLocation,
-             "the first element of an optional part doesn't show the parser whether the part is present; put "
-             "a keyword before it");
+      report(op.formLocation, unclearStart);
   }
 
   /// An optional part can't end with an opening bracket. The next element would need no blank after the

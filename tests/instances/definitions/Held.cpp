@@ -11,6 +11,13 @@ static const Definitions held = [] {
       .parameter("content", "std::optional<terse::InnerAttr>")
       .parameter("lining", "std::optional<terse::HeldType>")
       .form("`<` (`with` content^)? (`in` lining^)? `>`");
+  // Defaults are any C++ expressions.
+  type("BoxType", "box")
+      .parameter("sizes", "dosk::ArrayRef<int64_t>", {.defaultValue = "{1, 2}"})
+      .parameter("bits", "int", {.defaultValue = "2 | 8"})
+      .parameter("content", "pyxo::Type", {.defaultValue = "IntegerType::get(context, 32)"})
+      .parameter("label", "std::string", {.isInSquares = true})
+      .form("`<` content label (`x` sizes^)? (`bits` bits^)? `>`");
   op("DerivedType", "derived_type")
       .operand("input", AnyType)
       .derivedAttribute("x", "pyxo::Type", "op.getOperand().getType()", "TypeAttr::get(value)");

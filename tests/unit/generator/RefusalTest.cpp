@@ -316,6 +316,9 @@ static const Refusal refusals[] = {
      {R"(XAttr: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
     {[] { attribute("XAttr", "x").parameter("a", "int").form("(`x` a^)?"); },
      {R"(XAttr: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "std::optional<int>").form("`<` (a^ `,`)? `x` `>`"); },
+     {"XAttr: the first element of an optional part doesn't show the parser whether the part is present; put "
+      "a keyword before it"}},
     {[] {
        attribute("XAttr", "x")
            .parameter("a", "std::optional<int>")
