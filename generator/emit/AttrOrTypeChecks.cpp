@@ -27,7 +27,7 @@ public:
     if (std::string fault = findNameFault(definition.baseClass);
         !definition.baseClass.empty() && !fault.empty())
       report(definition.location, "the base class can't be used: " + fault);
-    if (definition.selfTypeNumber >= 0 && countWritten(form).count("type"))
+    if (definition.hasSelfType && countWritten(form).count("type"))
       report("the type of an attribute is printed automatically; remove \"type\" from the form");
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
       report(definition.location, "the parameters have no text; add form() or ownText()");
@@ -142,9 +142,9 @@ private:
       writesAll |=
           element.kind == Kind::Parameters || (element.kind == Kind::Struct && element.elements.empty());
     });
-    for (size_t i = 0; i < definition.parameters.size() && !writesAll; ++i)
-      if (!written.count(definition.parameters[i].name) && static_cast<int>(i) != definition.selfTypeNumber)
-        report("the form doesn't contain the parameter \"" + definition.parameters[i].name + "\"; add it");
+    for (const Parameter &parameter : definition.parameters)
+      if (!writesAll && !written.count(parameter.name) && !definition.isSelfType(parameter))
+        report("the form doesn't contain the parameter \"" + parameter.name + "\"; add it");
   }
 
   const AttrOrTypeDefinition &definition;

@@ -67,7 +67,7 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vect
     storage = definition.storageClass;
 
   std::vector<std::string> traits = definition.traitNames;
-  if (definition.selfTypeNumber >= 0)
+  if (definition.hasSelfType)
     traits.insert(traits.begin(), "pyxo::TypedAttr::Trait");
   if (definition.hasImpliedType())
     traits.push_back("pyxo::AttributeTrait::HasImpliedType");
@@ -266,9 +266,9 @@ private:
       else
         result.push_back({definition.findParameter(element.text)});
     if (list.elements.empty())
-      for (size_t i = 0; i < definition.parameters.size(); ++i)
-        if (static_cast<int>(i) != definition.selfTypeNumber)
-          result.push_back({&definition.parameters[i]});
+      for (const AttrOrTypeParameter &parameter : definition.parameters)
+        if (!definition.isSelfType(parameter))
+          result.push_back({&parameter});
     return result;
   }
 
@@ -279,17 +279,10 @@ private:
     pendingReads.clear();
   }
 
-  /// Returns a call of a function that is written by hand for one parameter.
-  static std::string writeCall(const std::string &function, const std::string &first,
-                               const std::string &second) {
-    return function + "(" + first + ", " + second + ")";
-  }
-
   std::string readParameter(const AttrOrTypeParameter &parameter) const {
     std::string variable = toVariable(parameter.name);
     if (!parameter.options.parser.empty())
-      return "form.check(" + variable + ", " +
-             writeCall(parameter.options.parser, "parser", variable + ".value") + ")";
+      return format("form.check($0, $1(parser, $0.value))", {variable, parameter.options.parser});
     return "form.parse(" + variable + ")";
   }
   /// Reads a parameter that is not in a list.
@@ -319,14 +312,13 @@ private:
       emitContext("parser.getContext()");
       out.line("[[maybe_unused]] AttrOrTypeParser form(parser, $0);", quote(definition.messageName));
       if (hasRequiredSelfType()) {
-        out.line("$0 selfType;", definition.parameters[definition.selfTypeNumber].cppType);
+        out.line("$0 selfType;", definition.findParameter("type")->cppType);
         addRead("form.checkSelfType(givenType, selfType)");
       }
-      for (size_t i = 0; i < definition.parameters.size(); ++i)
-        if (static_cast<int>(i) != definition.selfTypeNumber)
-          out.line("ParsedParameter<$0> $1 = {$2, $3};", definition.parameters[i].cppType,
-                   toVariable(definition.parameters[i].name), quote(definition.parameters[i].name),
-                   quote(definition.parameters[i].declaredType()));
+      for (const AttrOrTypeParameter &parameter : definition.parameters)
+        if (!definition.isSelfType(parameter))
+          out.line("ParsedParameter<$0> $1 = {$2, $3};", parameter.cppType, toVariable(parameter.name),
+                   quote(parameter.name), quote(parameter.declaredType()));
       emitReads(form, 0);
       flushReads();
       for (const AttrOrTypeParameter &parameter : definition.parameters)
@@ -337,9 +329,7 @@ private:
     });
   }
 
-  bool hasRequiredSelfType() const {
-    return definition.selfTypeNumber >= 0 && definition.selfTypeValue.empty();
-  }
+  bool hasRequiredSelfType() const { return definition.hasSelfType && definition.selfTypeValue.empty(); }
 
   /// Declares `context` if a default uses it.
   void emitContext(const std::string &context) {
@@ -352,11 +342,10 @@ private:
 
   void emitResult() {
     std::vector<std::string> arguments = {"parser.getContext()"};
-    for (size_t i = 0; i < definition.parameters.size(); ++i) {
-      bool isSelfType = static_cast<int>(i) == definition.selfTypeNumber;
-      arguments.push_back(isSelfType ? "selfType" : toVariable(definition.parameters[i].name) + ".value");
-    }
-    if (definition.selfTypeNumber >= 0 && !hasRequiredSelfType()) {
+    for (const AttrOrTypeParameter &parameter : definition.parameters)
+      arguments.push_back(definition.isSelfType(parameter) ? "selfType"
+                                                           : toVariable(parameter.name) + ".value");
+    if (definition.hasSelfType && !hasRequiredSelfType()) {
       out.line("[[maybe_unused]] Builder builder = parser.getBuilder();");
       out.line("Type selfType = givenType ? givenType : Type($0);", definition.selfTypeValue);
     }
@@ -474,7 +463,7 @@ private:
                                                                 : "printParameter";
     std::string statement = isQualified && function == "printParameter"
                                 ? "printer << " + getter + ";"
-                                : writeCall(function, "printer", getter) + ";";
+                                : function + "(printer, " + getter + ");";
     return parameter.options.isInSquares ? "printer << \"[\"; " + statement + " printer << \"]\";"
                                          : statement;
   }

@@ -25,12 +25,12 @@ AttrOrType &AttrOrType::parameter(std::string name, std::string cppType, Paramet
   return *this;
 }
 AttrOrType &AttrOrType::selfType(std::string value, DefinitionLocation location) {
-  selfTypeNumber = static_cast<int>(parameters.size());
+  hasSelfType = true;
   selfTypeValue = std::move(value);
   return parameter("type", "pyxo::Type", {}, std::move(location));
 }
 AttrOrType &AttrOrType::requiredSelfType(std::string cppType, DefinitionLocation location) {
-  selfTypeNumber = static_cast<int>(parameters.size());
+  hasSelfType = true;
   return parameter("type", std::move(cppType), {}, std::move(location));
 }
 AttrOrType &AttrOrType::form(std::string elements, DefinitionLocation location) {

@@ -99,8 +99,8 @@ public:
   std::string className, mnemonic, messageName;
   DefinitionLocation location;
   std::vector<Parameter> parameters;
-  /// The index of the parameter that is the attribute's type; -1 without one.
-  int selfTypeNumber = -1;
+  /// Whether the parameter "type" is the attribute's type.
+  bool hasSelfType = false;
   std::string selfTypeValue;
   std::string formText, blankCondition;
   DefinitionLocation formLocation;
@@ -113,6 +113,7 @@ public:
   std::vector<std::string> memberDeclarations, headers;
 
   bool isAttribute() const { return kind == Kind::Attribute; }
+  bool isSelfType(const Parameter &parameter) const { return hasSelfType && parameter.name == "type"; }
   /// Null if there is no parameter with this name.
   const Parameter *findParameter(const std::string &name) const;
   /// Whether there is a text after the mnemonic.

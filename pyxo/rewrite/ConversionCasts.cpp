@@ -59,7 +59,7 @@ const ConversionCasts::Values &ConversionCasts::makeCastOnce(Operation *cast, Va
   return equal->second;
 }
 
-const ConversionCasts::Values *ConversionCasts::makeCast(Operation *first, OpOperand &use) {
+const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first, OpOperand &use) {
   // Casts whose inputs are still to be made. A stack, because long chains would need too much recursion.
   std::vector<Operation *> waiting = {first};
   dosk::SetVector<Operation *> visited;
@@ -119,7 +119,7 @@ LogicalResult ConversionCasts::provideOperands(Operation *op) {
   for (OpOperand &use : op->getOpOperands()) {
     Operation *definition = use.get() ? use.get().getDefiningOp() : nullptr;
     if (pendingCasts.isPendingCast(definition)) {
-      const Values *values = makeCast(definition, use);
+      const Values *values = getReplacements(definition, use);
       if (!values)
         return failure();
       log.setOperand(use, (*values)[OpResult::castFrom(use.get()).getResultNumber()]);

@@ -23,7 +23,7 @@ private:
   using Values = PendingCasts::Values;
 
   /// The values that replace a pending cast; null after an error. `use` is the operand that needs them.
-  const Values *makeCast(Operation *cast, OpOperand &use);
+  const Values *getReplacements(Operation *cast, OpOperand &use);
   Values makeCast(Operation *cast, ValueRange inputs, Operation *next);
   /// Equal casts at the same place become one, except for casts without inputs.
   const Values &makeCastOnce(Operation *cast, ValueRange inputs);
