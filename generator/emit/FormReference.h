@@ -67,6 +67,14 @@ inline const OperationDefinition::ValueGroup &groupOf(const OperationDefinition 
                                                       : op.resultGroups[subject.number];
 }
 
+/// Whether the text doesn't need the type of an operand or result, because the constraint allows only one.
+/// For results, the text must also show their number.
+inline bool hasKnownType(const OperationDefinition &op, const FormReference &subject) {
+  const auto &group = groupOf(op, subject);
+  return !group.values.type.build.empty() &&
+         (subject.kind == FormReference::Kind::Operand || group.isSingle());
+}
+
 /// Whether the element is a flag, which has no text of its own: the keyword before it, or the optional part
 /// around it, means true.
 inline bool isImplied(const OperationFacts &facts, const FormElement &element) {

@@ -120,8 +120,7 @@ private:
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;
-    auto others =
-        std::count_if(groups.begin(), groups.end(), [](const auto &group) { return !group.isSingle(); });
+    size_t others = groups.size() - countSingle(groups);
     if (op.hasTrait(sizes) && others == 0)
       report(op.location,
              sizesName + " needs an optional or variadic group, and there is none; remove the trait");
@@ -499,14 +498,13 @@ private:
     auto check = [&](FormReference subject) {
       const auto &group = groupOf(op, subject);
       bool isResult = subject.kind == FormReference::Kind::Result;
-      bool isBuilt = !group.values.type.build.empty() && (!isResult || group.isSingle());
-      bool isInferred = isResult && (facts.inference == OperationFacts::Inference::Own ||
-                                     facts.inference == OperationFacts::Inference::FromAdaptor);
+      bool isInferred = isResult && facts.infersTypesByHand();
       // A shared type is not enough for a variadic result: the parser wouldn't know the number of results.
       bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
                       std::any_of(written.begin(), written.end(),
                                   [](const FormReference &other) { return other.isValue(); });
-      if (written.contains(subject) || isBuilt || isInferred || isShared || follows(group.name, written))
+      if (written.contains(subject) || hasKnownType(op, subject) || isInferred || isShared ||
+          follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
       report(op.formLocation, "the parser can't find out the type of the " + what + "; add type(" +

@@ -45,6 +45,9 @@ public:
   /// A C++ expression that computes the result type from `type`.
   std::string inferenceTransform = "type";
   bool infersTypes() const { return inference != Inference::None; }
+  bool infersTypesByHand() const {
+    return inference == Inference::Own || inference == Inference::FromAdaptor;
+  }
 
   /// Whether results are printed with the names of their groups, instead of numbers.
   bool namesResults() const;

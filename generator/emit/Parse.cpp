@@ -459,12 +459,11 @@ private:
   }
 
   bool needsInference() const {
-    if (facts.inference != OperationFacts::Inference::Own &&
-        facts.inference != OperationFacts::Inference::FromAdaptor)
-      return false;
-    for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      if (!typed.contains({FormReference::Kind::Result, i}) && op.resultGroups[i].values.type.build.empty())
+    for (size_t i = 0; i < op.resultGroups.size(); ++i) {
+      FormReference result = {FormReference::Kind::Result, i};
+      if (facts.infersTypesByHand() && !typed.contains(result) && !hasKnownType(op, result))
         return true;
+    }
     return false;
   }
 

@@ -171,7 +171,7 @@ private:
 
   void addPlaces(const FormElement &element, bool isType, const std::vector<Path> &places) {
     FormReference subject = findReference(facts, element);
-    if (isType && isKnownAnyway(subject))
+    if (isType && subject.isValue() && hasKnownType(op, subject))
       return;
     for (Piece &piece : pieces)
       if (piece.subject == subject && piece.isType == isType) {
@@ -179,12 +179,6 @@ private:
         return;
       }
     pieces.push_back({subject, isType, places, findAbsence(element, subject)});
-  }
-
-  /// Whether the text doesn't need the type, because the constraint allows only one.
-  bool isKnownAnyway(const FormReference &subject) {
-    return subject.isValue() && !groupOf(op, subject).values.type.build.empty() &&
-           (subject.kind == FormReference::Kind::Operand || groupOf(op, subject).isSingle());
   }
 
   std::optional<Condition> findAbsence(const FormElement &element, const FormReference &subject) {

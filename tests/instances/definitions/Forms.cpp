@@ -59,6 +59,15 @@ static const Definitions forms = [] {
       .operand("c", optional(I64))
       .form("clause-set(`a` a `,` b | `c` c) attr-dict");
 
+  // The text doesn't show the number of results, although their type is known.
+  op("CountedResults", "counted_results")
+      .operand("several", variadic(I32))
+      .result("copies", variadic(I32))
+      .implements("InferTypeOpInterface",
+                  {{"inferReturnTypes",
+                    "types.append(operands.size(), IntegerType::get(context, 32)); return dosk::success();"}})
+      .form("several attr-dict");
+
   // If a property is missing in the text, it reads back as its default.
   op("ImpliedProperties", "implied_properties")
       .property("a", UnitProp.withDefault("true"))
