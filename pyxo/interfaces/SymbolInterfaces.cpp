@@ -17,6 +17,9 @@ LogicalResult detail::verifySymbolOpInterface(Operation *self) {
   Operation *parent = self->getParentOp();
   if (parent && parent->isRegistered() && !parent->hasTrait<OpTrait::SymbolTable>())
     return self->emitOpError("symbol's parent must have the SymbolTable trait");
+  SymbolOpInterface symbol(self);
+  if (!symbol.getNameAttr() && !symbol.isOptionalSymbol())
+    return self->emitOpError() << "requires attribute '" << SymbolTable::getSymbolAttrName() << "'";
   return dosk::success();
 }
 

@@ -170,4 +170,10 @@ TEST_F(FunctionTest, SymbolsNeedASymbolTableAndHaveNoResults) {
   EXPECT_EQ(getComplaint(make({})), "'t.function' op symbol's parent must have the SymbolTable trait");
 }
 
+TEST_F(FunctionTest, SymbolsNeedANameUnlessItIsOptional) {
+  EXPECT_EQ(getComplaint(function), "");
+  function->removeAttr("sym_name");
+  EXPECT_EQ(getComplaint(function), "'t.function' op requires attribute 'sym_name'");
+}
+
 }  // namespace
