@@ -15,9 +15,10 @@ dosk::ParseResult ConversionFuncOp::parse(OpAsmParser &parser, OperationState &s
   auto buildType = [&](auto arguments, auto results, bool, std::string &) -> Type {
     return FunctionType::get(parser.getContext(), arguments, results);
   };
-  dosk::ArrayRef<StringAttr> names = state.name.getAttributeNames();
-  return function_interface_impl::parseFunctionOp(parser, state, /*allowVariadic=*/false, names[1], buildType,
-                                                  names[0], names[2]);
+  Builder builder = parser.getBuilder();
+  return function_interface_impl::parseFunctionOp(
+      parser, state, /*allowVariadic=*/false, builder.getStringAttr("function_type"), buildType,
+      builder.getStringAttr("arg_attrs"), builder.getStringAttr("res_attrs"));
 }
 
 void ConversionFuncOp::print(OpAsmPrinter &printer) {
