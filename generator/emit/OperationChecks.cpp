@@ -495,21 +495,26 @@ private:
   /// type, or it is computed from other types.
   void checkTypesOfForm() {
     WrittenTypes written(facts, form);
+    // The parser takes either all result types from the text, or none.
+    bool areInferred = facts.infersTypesByHand() &&
+                       std::none_of(written.begin(), written.end(), [](const FormReference &other) {
+                         return other.kind == FormReference::Kind::Result;
+                       });
     auto check = [&](FormReference subject) {
       const auto &group = groupOf(op, subject);
       bool isResult = subject.kind == FormReference::Kind::Result;
-      bool isInferred = isResult && facts.infersTypesByHand();
       // A shared type is not enough for a variadic result: the parser wouldn't know the number of results.
       bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
                       std::any_of(written.begin(), written.end(),
                                   [](const FormReference &other) { return other.isValue(); });
-      if (written.contains(subject) || hasKnownType(op, subject) || isInferred || isShared ||
+      if (written.contains(subject) || hasKnownType(op, subject) || (isResult && areInferred) || isShared ||
           follows(group.name, written))
         return;
       std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
-      report(op.formLocation, "the parser can't find out the type of the " + what + "; add type(" +
-                                  (group.name.empty() ? (isResult ? "results" : "operands") : group.name) +
-                                  ") to the form, or compute it by typeFrom() or sameTypes()");
+      report(op.formLocation,
+             "the parser can't find out the type of the " + what + "; add type(" +
+                 (group.name.empty() ? (isResult ? "results" : "operands") : group.name) +
+                 ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form");
     };
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
       check({FormReference::Kind::Operand, i});

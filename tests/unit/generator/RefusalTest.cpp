@@ -217,23 +217,27 @@ static const Refusal refusals[] = {
     {[] { x().property("a", Int64Prop).ownPropertyText().form("a attr-dict"); },
      {"X: only prop-dict uses the text of ownPropertyText(); add prop-dict to the form"}},
     {[] { x().operand("a", AnyType).form("a attr-dict"); },
-     {R"(X: the parser can't find out the type of the operand "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes())"}},
+     {R"(X: the parser can't find out the type of the operand "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
     {[] {
        x().operand("a", AnyType)
            .result("b", AnyType)
            .typeFrom("b", "a", "b is a")
            .form("a `:` type(operands) attr-dict");
      },
-     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes())"}},
+     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
+    {[] {
+       x().result("a", AnyType).result("b", AnyType).traits(InferTypeOpAdaptor).form("attr-dict `:` type(a)");
+     },
+     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
     {[] { x().result("a", variadic(I32)).form("attr-dict"); },
-     {R"(X: the parser can't find out the type of the result "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes())"}},
+     {R"(X: the parser can't find out the type of the result "a"; add type(a) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
     {[] {
        x().operand("a", AnyType)
            .result("b", variadic(AnyType))
            .traits(SameOperandsAndResultType)
            .form("a attr-dict `:` type(a)");
      },
-     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes())"}},
+     {R"(X: the parser can't find out the type of the result "b"; add type(b) to the form, or compute it by typeFrom() or sameTypes() from a type in the form)"}},
     {[] { x().attribute("a", UnitAttr).form("a^ attr-dict"); },
      {R"(X: a "^" in the form is only allowed inside "( ... )?"; remove it)"}},
     {[] { x().attribute("a", UnitAttr).form("(`a` a)? attr-dict"); },
