@@ -111,7 +111,7 @@ private:
     case FormReference::Kind::Successor:
       if (!op.successorGroups[subject.number].isVariadic)
         return statement("printer.printSuccessor(" + accessor(element) + ");");
-      return statement("printSuccessors(printer, " + accessor(element) + ");");
+      return statement("printer << " + accessor(element) + ";");
     default:
       return;
     }
@@ -183,7 +183,7 @@ private:
         return statement("printShort(printer, cast<" + group.values.type.cppClass + ">(getFirstType(" +
                          typesOf(element) + ")));");
     }
-    statement("printTypes(printer, " + typesOf(element) + ");");
+    statement("printer << " + typesOf(element) + ";");
   }
 
   // Dictionaries.

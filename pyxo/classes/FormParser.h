@@ -9,6 +9,21 @@
 
 namespace pyxo {
 
+// Conversions between the result types of parse functions.
+
+/// The result for an optional token or keyword: a failure means that it is absent.
+inline OptionalParseResult presentOnly(dosk::ParseResult result) {
+  return result ? OptionalParseResult() : OptionalParseResult(dosk::success());
+}
+/// Treats an absent element as a success.
+inline dosk::ParseResult acceptAbsent(OptionalParseResult result) {
+  return result.has_value() ? *result : dosk::success();
+}
+/// Converts the result of a custom directive's function. If that returns `bool`, true means failure.
+inline dosk::ParseResult readDirective(dosk::ParseResult result) { return result; }
+inline dosk::ParseResult readDirective(OptionalParseResult result) { return acceptAbsent(result); }
+inline dosk::ParseResult readDirective(bool hasFailed) { return dosk::failure(hasFailed); }
+
 /// Reads the elements of an operation's form. Operands are resolved at the end, because that needs their
 /// names and types, which the text may contain in any order. Functions identify a group by its index in the
 /// description of the class.
@@ -126,8 +141,7 @@ public:
   }
   template <class T>
   dosk::ParseResult parseCase(dosk::StringRef name, T &attribute) {
-    OptionalParseResult result = parseOptionalCase(name, attribute);
-    return result.has_value() ? *result : dosk::success();
+    return acceptAbsent(parseOptionalCase(name, attribute));
   }
   /// Reads the name of an operation without quotes.
   dosk::ParseResult parseOperationName(StringAttr &name);
@@ -246,21 +260,6 @@ private:
   dosk::SmallVector<dosk::SmallVector<Block *, 1>, 1> successors;
   SourcePosition attributeDictionary;
 };
-
-// Conversions between the result types of parse functions.
-
-/// The result for an optional token or keyword: a failure means that it is absent.
-inline OptionalParseResult presentOnly(dosk::ParseResult result) {
-  return result ? OptionalParseResult() : OptionalParseResult(dosk::success());
-}
-/// Treats an absent element as a success.
-inline dosk::ParseResult acceptAbsent(OptionalParseResult result) {
-  return result.has_value() ? *result : dosk::success();
-}
-/// Converts the result of a custom directive's function. If that returns `bool`, true means failure.
-inline dosk::ParseResult readDirective(dosk::ParseResult result) { return result; }
-inline dosk::ParseResult readDirective(OptionalParseResult result) { return acceptAbsent(result); }
-inline dosk::ParseResult readDirective(bool hasFailed) { return dosk::failure(hasFailed); }
 
 /// Checks that each clause of a list appears only once. The order doesn't matter.
 class PYXO_EXPORT ClauseSet {

@@ -9,15 +9,6 @@ namespace pyxo {
 
 using dosk::StringRef;
 
-void printTypes(OpAsmPrinter &printer, TypeRange types) {
-  const char *separator = "";
-  for (Type type : types) {
-    printer << separator;
-    printer.printType(type);
-    separator = ", ";
-  }
-}
-
 template <class PrintGroup>
 static void printGroups(OpAsmPrinter &printer, const OperandRangeRange &groups,
                         const PrintGroup &printGroup) {
@@ -33,16 +24,7 @@ void printOperandGroups(OpAsmPrinter &printer, const OperandRangeRange &groups) 
   printGroups(printer, groups, [&](OperandRange group) { printer.printOperands(group); });
 }
 void printOperandGroupTypes(OpAsmPrinter &printer, const OperandRangeRange &groups) {
-  printGroups(printer, groups, [&](OperandRange group) { printTypes(printer, group.getTypes()); });
-}
-
-void printSuccessors(OpAsmPrinter &printer, SuccessorRange successors) {
-  const char *separator = "";
-  for (Block *block : successors) {
-    printer << separator;
-    printer.printSuccessor(block);
-    separator = ", ";
-  }
+  printGroups(printer, groups, [&](OperandRange group) { printer << group.getTypes(); });
 }
 
 /// Whether the terminator has no operands, results or attributes, so that the parser can add it again.
@@ -68,8 +50,11 @@ void printFormRegions(OpAsmPrinter &printer, dosk::MutableArrayRef<Region> regio
   }
 }
 
-static bool holdsDefault(const AttributeField &field, Attribute value, Builder &builder) {
-  return value && field.makeDefault && value == field.makeDefault(builder);
+static bool holdsDefault(const AttributeField &field, Attribute value) {
+  if (!value || !field.makeDefault)
+    return false;
+  Builder builder(value.getContext());
+  return value == field.makeDefault(builder);
 }
 
 /// Whether the form has printed every attribute. This is the common case, so it is checked without creating a
@@ -86,15 +71,18 @@ static bool hasWrittenAll(Operation *op, const OperationDescription &description
   return true;
 }
 
-/// Returns the names that the dictionary omits: the attributes that other elements have printed, and the
-/// segment sizes, which follow from the text.
+/// Returns the names that the dictionary omits: the attributes that other elements have printed, those with
+/// their default, and the segment sizes, which follow from the text.
 static dosk::SmallVector<StringRef> listElidedNames(dosk::ArrayRef<StringRef> written,
-                                                    const PropertyTable &table) {
+                                                    const PropertyTable &table, DictionaryAttr dictionary) {
   dosk::SmallVector<StringRef> elided = written;
   if (table.operandSizes.count)
     elided.push_back(OpTrait::operandSizesName);
   if (table.resultSizes.count)
     elided.push_back(OpTrait::resultSizesName);
+  for (const AttributeField &field : table.attributes)
+    if (holdsDefault(field, dictionary.get(field.name)))
+      elided.push_back(field.name);
   return elided;
 }
 
@@ -102,12 +90,8 @@ void printAttributeDictionary(OpAsmPrinter &printer, Operation *op, const Operat
                               dosk::ArrayRef<StringRef> written, bool hasKeyword) {
   if (hasWrittenAll(op, description, written))
     return;
-  dosk::SmallVector<StringRef> elided = listElidedNames(written, *description.properties);
   DictionaryAttr attributes = op->getAttrDictionary();
-  Builder builder(op->getContext());
-  for (const AttributeField &field : description.properties->attributes)
-    if (holdsDefault(field, attributes.get(field.name), builder))
-      elided.push_back(field.name);
+  dosk::SmallVector<StringRef> elided = listElidedNames(written, *description.properties, attributes);
   if (hasKeyword)
     printer.printOptionalAttributeDictionaryWithKeyword(attributes.getValue(), elided);
   else
@@ -119,12 +103,8 @@ void printPropertyDictionary(OpAsmPrinter &printer, Operation *op, const Operati
   Attribute properties = op->getPropertiesAsAttribute();
   if (!properties)
     return;
-  dosk::SmallVector<StringRef> elided = listElidedNames(written, *description.properties);
-  Builder builder(op->getContext());
-  DictionaryAttr dictionary = cast<DictionaryAttr>(properties);
-  for (const AttributeField &field : description.properties->attributes)
-    if (holdsDefault(field, dictionary.get(field.name), builder))
-      elided.push_back(field.name);
+  dosk::SmallVector<StringRef> elided =
+      listElidedNames(written, *description.properties, cast<DictionaryAttr>(properties));
   for (const PropertyField &field : description.properties->properties)
     if (field.isDefault &&
         field.isDefault(static_cast<const char *>(op->getPropertiesStorage().getStorage()) + field.offset))
@@ -133,11 +113,10 @@ void printPropertyDictionary(OpAsmPrinter &printer, Operation *op, const Operati
 }
 
 bool differsFromDefault(Operation *op, const OperationDescription &description, StringRef attribute) {
-  Builder builder(op->getContext());
   for (const AttributeField &field : description.properties->attributes)
     if (field.name == attribute) {
       Attribute value = op->getInherentAttr(attribute).value_or(Attribute());
-      return value && !holdsDefault(field, value, builder);
+      return value && !holdsDefault(field, value);
     }
   return false;
 }

@@ -8,15 +8,12 @@
 
 namespace pyxo {
 
-/// Separates the types by ", ".
-PYXO_EXPORT void printTypes(OpAsmPrinter &printer, TypeRange types);
 /// The type of an optional group; null if the group is empty.
 inline Type getFirstType(TypeRange types) { return types.empty() ? Type() : types[0]; }
 
 /// Prints each group in parentheses, as in `(%a, %b), ()`.
 PYXO_EXPORT void printOperandGroups(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printOperandGroupTypes(OpAsmPrinter &printer, const OperandRangeRange &groups);
-PYXO_EXPORT void printSuccessors(OpAsmPrinter &printer, SuccessorRange successors);
 
 /// The part of a region that the parser of the form adds itself, so that the printer may omit it.
 enum class RegionText {
