@@ -130,17 +130,20 @@ Definition &Definition::sameElementCounts(std::vector<std::string> names, Defini
 
 Definition &Definition::typesRelate(std::string target, std::string source, std::string summary,
                                     std::string type, DefinitionLocation location) {
-  predicates.push_back({std::move(summary), "typesRelate(op.get" + toCamelCase(source) + "(), op.get" +
-                                                toCamelCase(target) + "(), [](Type type) -> Type { return " +
-                                                type + "; })"});
-  typeRelations.push_back(
-      {{std::move(target), std::move(source)}, std::move(type), false, std::move(location)});
-  return *this;
+  return relate({{std::move(target), std::move(source)}, std::move(type), false, std::move(location)},
+                std::move(summary));
 }
 Definition &Definition::typeFrom(std::string target, std::string source, std::string summary,
                                  std::string type, DefinitionLocation location) {
-  typesRelate(std::move(target), std::move(source), std::move(summary), std::move(type), std::move(location));
-  typeRelations.back().isInferred = true;
+  return relate({{std::move(target), std::move(source)}, std::move(type), true, std::move(location)},
+                std::move(summary));
+}
+Definition &Definition::relate(TypeRelation relation, std::string summary) {
+  predicates.push_back({std::move(summary), "typesRelate(op.get" + toCamelCase(relation.names[1]) +
+                                                "(), op.get" + toCamelCase(relation.names[0]) +
+                                                "(), [](Type type) -> Type { return " + relation.transform +
+                                                "; }" + (relation.isInferred ? ", true)" : ")")});
+  typeRelations.push_back(std::move(relation));
   return *this;
 }
 

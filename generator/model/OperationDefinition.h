@@ -238,6 +238,8 @@ private:
   void addTrait(const Trait &trait) { traitEntries.push_back({trait}); }
   /// Adds the trait for memory effects, unless it is already listed.
   void declareEffects();
+  /// Adds a relation with a `transform`.
+  OperationDefinition &relate(TypeRelation relation, std::string summary);
   /// Adds the condition that `function` returns true for the types of the named parts. `what` says in
   /// messages what must be the same.
   OperationDefinition &sameOf(const std::string &function, const std::string &what,

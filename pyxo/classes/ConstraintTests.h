@@ -113,14 +113,16 @@ dosk::SmallVector<Type, 1> listTypes(const T &values) {
 
 }  // namespace detail
 
-/// Whether each target type equals `compute` of the source type at the same position.
+/// Whether each target type equals `compute` of the source type at the same position. If one of the two types
+/// is absent, they also relate, unless the target type is inferred.
 template <class Source, class Target>
-bool typesRelate(const Source &source, const Target &target, Type (*compute)(Type type)) {
+bool typesRelate(const Source &source, const Target &target, Type (*compute)(Type type),
+                 bool isInferred = false) {
   dosk::SmallVector<Type, 1> from = detail::listTypes(source), to = detail::listTypes(target);
   if (from.size() != to.size())
     return false;
   for (size_t i = 0; i < from.size(); ++i)
-    if (from[i] && to[i] && compute(from[i]) != to[i])
+    if (from[i] && to[i] ? compute(from[i]) != to[i] : isInferred && (from[i] || to[i]))
       return false;
   return true;
 }

@@ -43,6 +43,11 @@ static const Definitions forms = [] {
       .region("d")
       .traits(implicitTerminator("End"))
       .form("b (`x` a^ c)? (`y` d^)? attr-dict");
+  op("OptionalTypeFrom", "optional_type_from")
+      .operand("a", optional(AnyType))
+      .result("b", optional(AnyType))
+      .typeFrom("b", "a", "the type of b is that of a")
+      .form("(`x` a^ `:` type(a))? attr-dict");
   op("GroupsOfOneLength", "groups_of_one_length")
       .operand("a", variadic(I32))
       .operand("b", variadic(I32))
