@@ -141,7 +141,11 @@ public:
   }
   template <class T>
   dosk::ParseResult parseCase(dosk::StringRef name, T &attribute) {
-    return acceptAbsent(parseOptionalCase(name, attribute));
+    OptionalParseResult result = parseOptionalCase(name, attribute);
+    if (result.has_value())
+      return *result;
+    return parser.emitError(parser.getCurrentLocation())
+           << "expected keyword for " << EnumerationOf<decltype(attribute.getValue())>::description.summary;
   }
   /// Reads the name of an operation without quotes.
   dosk::ParseResult parseOperationName(StringAttr &name);
