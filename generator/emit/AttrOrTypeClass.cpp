@@ -72,8 +72,12 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vect
   if (definition.hasImpliedType())
     traits.push_back("pyxo::AttributeTrait::HasImpliedType");
   for (const auto &use : definition.interfaces)
-    if (const InterfaceDefinition *interface = findInterface(interfaces, use.name))
-      traits.push_back(interface->qualifiedName() + "::Trait");
+    if (const InterfaceDefinition *interface = findInterface(interfaces, use.name)) {
+      std::string trait = interface->qualifiedName() + "::Trait";
+      // A type of its own already gives the attribute the interface TypedAttr.
+      if (std::find(traits.begin(), traits.end(), trait) == traits.end())
+        traits.push_back(trait);
+    }
 
   if (!definition.parameters.empty() && definition.storageClass.empty()) {
     out.inNamespace(library.nameSpace + "::detail");

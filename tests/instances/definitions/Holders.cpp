@@ -31,6 +31,7 @@ static const Definitions texts = [] {
   attribute("MeasureAttr", "measure")
       .parameter("numbers", "dosk::ArrayRef<bool>")
       .selfType("builder.getI1Type()")
+      .implements("TypedAttr")
       .form("`<` numbers `>`");
   op("End", "end").traits(IsTerminator);
   op("MeasureHolder", "measure_holder")
