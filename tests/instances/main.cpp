@@ -221,7 +221,7 @@ public:
     Dice dice(0);
     for (int round = 0; round < 3; ++round)
       for (uint64_t number = 0; number < valueClasses.size(); ++number)
-        if (OwnedOperation module = make(number, dice); module && findLoss(module.get()).empty()) {
+        if (OwnedOperation module = makeValid(number, dice); module && findLoss(module.get()).empty()) {
           Attribute made = module->getRegion(0).front().front().getAttr("value");
           TypeAttr type = dyn_cast<TypeAttr>(made);
           type ? values.add(type.getValue()) : values.add(made);
@@ -278,6 +278,14 @@ private:
       module = OperationMaker(what, context.get(), values, dice).make();
     }
     return module && succeeded(verify(module.get())) ? std::move(module) : nullptr;
+  }
+
+  /// Tries several times, because random parameters often break the conditions of a class.
+  OwnedOperation makeValid(uint64_t number, Dice &dice) {
+    OwnedOperation module;
+    for (int i = 0; i < 10 && !module; ++i)
+      module = make(number, dice);
+    return module;
   }
 
   Locations locations;
