@@ -399,21 +399,20 @@ Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expect
   const char *body = token.begin;
   TypeSuffix suffix;
   Token next = lookAhead().next();
-  bool isEndKnown = next.is(TokenKind::Less) || next.is(TokenKind::Colon);
-  if (isEndKnown) {
+  if (next.is(TokenKind::Less) || next.is(TokenKind::Colon)) {
     consume();
     if (next.is(TokenKind::Less) ? findTypeSuffixAfterBrackets(suffix) : readTypeSuffix(suffix))
       return Attribute();
     moveTo(body);
-  } else if (auto known = knownSuffixes.find(body); known != knownSuffixes.end()) {
-    suffix = known->second;
   }
+  if (auto known = knownSuffixes.find(body); !suffix.type && known != knownSuffixes.end())
+    suffix = known->second;
 
   Attribute attribute = readDialectAttributeBody(dialect, suffix.type ? suffix.type : expected);
   // The colon belongs to the attribute only if the attribute has a type.
   if (!attribute || !isa<TypedAttr>(attribute))
     return attribute;
-  if (!isEndKnown && !suffix.type) {
+  if (!suffix.type) {
     if (readTypeSuffix(suffix))
       return Attribute();
     if (!suffix.type)

@@ -33,6 +33,12 @@ static const Definitions texts = [] {
       .selfType("builder.getI1Type()")
       .implements("TypedAttr")
       .form("`<` numbers `>`");
+  // A type that follows more than brackets.
+  attribute("WeightAttr", "weight")
+      .parameter("number", "int")
+      .parameter("unit", "std::string", {.defaultValue = "\"\""})
+      .selfType()
+      .form("`<` number `>` (`in` unit^)?");
   op("End", "end").traits(IsTerminator);
   op("MeasureHolder", "measure_holder")
       .attribute("a", dialectAttr("terse::MeasureAttr", "tests/instances/Holders.h"))
