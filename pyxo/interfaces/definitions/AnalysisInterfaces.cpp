@@ -51,7 +51,7 @@ void defineAnalysisInterfaces(generator::InterfaceSet &interfaces) {
       .staticMethod("std::optional<uint64_t>", "getIndexBitwidth", typeParameters())
       .byDefault("detail::getDefaultIndexBitwidth(type, layout, entries)")
       .staticMethod("Attribute", "getEndianness", {{"DataLayoutEntryInterface", "entry"}})
-      .says("This method and the next ones get the specification's entry for what they return, or null.")
+      .says("This method and the next ones get the layout's entry for what they return, or null.")
       .byDefault("detail::getDefaultEndianness(entry)")
       .staticMethod("Attribute", "getDefaultMemorySpace", {{"DataLayoutEntryInterface", "entry"}})
       .byDefault("detail::getDefaultMemorySpace(entry)")
