@@ -95,9 +95,10 @@ std::string ValueNames::find(Value value) {
     return cast<StringAttr>(names[number]).getValue().str();
   OperandRange inputs = op->getOperands();
   if (op->getName().getStringRef() == "r.call")
-    // During a conversion, the body may already have been moved out of the call.
+    // During a conversion, the body may already have been moved out of the call, or a pattern may have split
+    // it, so that only the last block has the terminator.
     return op->getRegion(0).empty() ? "nothing"
-                                    : get(op->getRegion(0).front().getTerminator()->getOperand(number));
+                                    : get(op->getRegion(0).back().getTerminator()->getOperand(number));
   std::vector<std::string> parts;
   for (Value input : inputs)
     parts.push_back(get(input));
