@@ -401,6 +401,8 @@ void ConversionDriver::removeRoundTrips() {
   for (Operation *cast : casts) {
     PendingCasts::Values source =
         UnrealizedConversionCastOp::findOriginals(cast->getOperands(), cast->getResultTypes());
+    // The operation at the insertion point of an undone pattern may no longer exist.
+    rewriter.setInsertionPoint(cast);
     size_t turn = pendingCasts.beginTurn(cast);
     if (!source.empty())
       rewriter.replaceOp(cast, ValueRange(source));

@@ -1612,7 +1612,11 @@ TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
   });
   target.setOpAction("x.user", Action::Legal);
   target.setOpAction("builtin.module", Action::Legal);
-  for (bool isLegal : {false, true}) {
+  using Folding = DialectConversionFoldingMode;
+  for (auto [isLegal, folding] : {std::pair(false, Folding::Never),
+                                  {false, Folding::BeforePatterns},
+                                  {true, Folding::BeforePatterns}}) {
+    config.foldingMode = folding;
     if (isLegal)
       target.addLegalOp<UnrealizedConversionCastOp>();
     parse(R"(func.func @f(%a: i32) {
@@ -1620,6 +1624,11 @@ TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
       "x.user"(%b) : (i64) -> ()
     })");
     populateAnyFunctionOpInterfaceTypeConversionPattern(patterns, converter);
+    // This pattern is undone, and the operation at its insertion point then no longer exists.
+    addPattern("builtin.unrealized_conversion_cast", [](Operation *op, PatternRewriter &rewriter) {
+      rewriter.setInsertionPoint(rewriter.create(op->getLoc(), "x.new", {}));
+      return failure();
+    });
     EXPECT_TRUE(succeeded(applyFullConversion(module.get(), target, takePatterns(), config)));
     EXPECT_EQ(outline(), "func{user}");
   }
