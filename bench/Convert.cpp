@@ -50,7 +50,7 @@ struct Rebuild : ConversionPattern {
 };
 
 /// Each operation uses the results of the two previous operations.
-std::string makeUses(size_t operations) {
+std::string makeReplacedUses(size_t operations) {
   std::string text = "%0 = \"bench.old\"() : () -> i32\n%1 = \"bench.old\"() : () -> i32\n";
   for (size_t i = 2; i < operations; ++i)
     text += "%" + std::to_string(i) + " = \"bench.old\"(%" + std::to_string(i - 1) + ", %" +
@@ -91,7 +91,7 @@ void convert(benchmark::State &state, const std::string &text) {
   state.SetItemsProcessed(static_cast<int64_t>(state.iterations() * operations));
 }
 
-void convertUses(benchmark::State &state) { convert(state, makeUses(static_cast<size_t>(state.range(0)))); }
+void convertUses(benchmark::State &state) { convert(state, makeReplacedUses(static_cast<size_t>(state.range(0)))); }
 void convertLoops(benchmark::State &state) {
   convert(state, makeLoops(static_cast<size_t>(state.range(0)), "i32"));
 }
