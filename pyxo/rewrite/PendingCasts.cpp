@@ -116,6 +116,10 @@ void PendingCasts::placeUsed(size_t start) {
     if (cast->getBlock() || cast->use_empty())
       continue;
     placeForUsers(cast);
+    // The loop may have left out an input that only this cast uses, because the cast had no place yet.
+    for (Value input : cast->getOperands())
+      if (cast->getBlock() && input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
+        hold(input.getDefiningOp());
     for (OpResult result : cast->getResults())
       for (OpOperand &use : result.getUses())
         keepBehindInput(use);

@@ -1262,6 +1262,36 @@ TEST_F(DialectConversionTest, PendingCastsHaveAPlaceInTheProgram) {
   EXPECT_EQ(outline(), "holder{new cast made made user}");
 }
 
+/// If the user of a value is erased, pending casts between the value's replacements may stay for a while. All
+/// their inputs have a place too, since patterns may look at all operations.
+TEST_F(DialectConversionTest, InputsOfUnusedPendingCastsHaveAPlace) {
+  SplittingConverter converter;
+  parse(R"(%a = "x.value"() : () -> i64
+    "x.holder"() ({
+      %b = "x.first"() : () -> i32
+      "x.user"(%b) : (i32) -> ()
+    }) : () -> ()
+    "x.root"() : () -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+    rewriter.setInsertionPoint(find("first"));
+    Operation *second = rewriter.create(op->getLoc(), "x.second", {}, rewriter.getI1Type());
+    Operation *third = rewriter.create(op->getLoc(), "x.third", {}, rewriter.getI1Type());
+    rewriter.replaceOp(find("first"), second);
+    const Value parts[] = {third->getResult(0), find("value")->getResult(0)};
+    rewriter.replaceOpWithMultiple(second, {ValueRange(parts)});
+    rewriter.eraseOp(third);
+    rewriter.eraseOp(find("holder"));
+    module->walk([](Operation *other) {
+      for (Value operand : other->getOperands())
+        EXPECT_TRUE(operand.getParentBlock());
+    });
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value");
+}
+
 /// Each copy of the loop body starts with the last value of the previous copy, although the types were
 /// converted.
 TEST_F(DialectConversionTest, UnrollsConvertedLoops) {
