@@ -1,6 +1,6 @@
-// Measures the greedy pattern driver on chains of operations, in both orders. In some chains, each operation
-// can be rewritten only after the previous one. In the others, each operation is replaced by its operand. The
-// time for an operation should stay the same as chains grow.
+// Measures the greedy pattern driver on chains of operations, both top-down and bottom-up. In some chains,
+// each operation can be rewritten only after the previous one. In the others, each operation is replaced by
+// its operand. The time for an operation should stay the same as chains grow.
 
 #include <benchmark/benchmark.h>
 
@@ -55,7 +55,7 @@ dosk::LogicalResult replace(Operation *op, PatternRewriter &rewriter) {
   return dosk::success();
 }
 
-/// Each operation in the chain also has a user outside of the chain.
+/// Returns the text of a chain. Each of its operations also has a user outside of the chain.
 std::string makeChain(const std::string &link, int64_t length) {
   std::string text = "%0 = \"chain.start\"() {mark} : () -> i32\n";
   for (int64_t i = 1; i <= length; ++i) {

@@ -1,5 +1,5 @@
-// Measures a dialect conversion as programs grow: with new types for every value, and with loops that use the
-// same outer value. The conversion replaces this value or drops it.
+// Measures how the time of a dialect conversion grows with the program. In one program, every value gets a
+// new type. In the others, many loops use the same outer value, which the conversion replaces or drops.
 
 #include <benchmark/benchmark.h>
 

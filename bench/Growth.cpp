@@ -1,5 +1,5 @@
 // Measures reading, verifying, printing and walking, as text and as bytecode, and the memory of an operation.
-// Each kind of module grows in one direction. The time for an operation should stay the same.
+// Each kind of module grows in one way, such as deeper nesting. The time per operation should stay the same.
 
 #include <benchmark/benchmark.h>
 
@@ -16,7 +16,6 @@ using namespace pyxo::bench;
 
 namespace {
 
-/// A module and its context.
 struct Program {
   explicit Program(std::string text)
       : textSize(text.size()),
@@ -110,7 +109,7 @@ void walk(benchmark::State &state, const std::string &text) {
   count(state, program.operations, text.size());
 }
 
-/// A direction in which modules grow.
+/// A way in which modules grow, such as more operations or deeper nesting.
 struct Axis {
   const char *name;
   std::vector<int64_t> sizes;

@@ -9,7 +9,7 @@ using namespace pyxo;
 
 namespace {
 
-/// Functions, and another one that calls each of them.
+/// Many functions, and one function that calls each of them.
 std::string makeCalls(size_t functions) {
   std::string text;
   std::string calls;

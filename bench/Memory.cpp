@@ -10,7 +10,7 @@
 
 namespace pyxo::bench {
 
-/// Reads a line of /proc/self/status, in bytes.
+/// Returns the number in the line `name` of /proc/self/status, converted to bytes.
 static size_t readStatus(const std::string &name) {
   std::ifstream status("/proc/self/status");
   std::string word;

@@ -13,7 +13,7 @@ public:
 
   /// The highest amount of resident memory, minus the amount at the start.
   size_t getPeak() const;
-  /// The currently allocated memory, minus that at the start.
+  /// The currently allocated memory, minus the amount at the start.
   size_t getHeld() const;
 
 private:

@@ -30,7 +30,7 @@ Mixture mixCases() {
       dosk::raw_buffer_ostream output;
       printOperation(module.get(), output);
       std::string text = output.str().str();
-      // Tries the text twice in one module: symbols can't be defined twice.
+      // Skips programs that can't be repeated in one module, such as those that define symbols.
       module = read(text + text);
       if (!module || failed(verify(module.get())))
         continue;

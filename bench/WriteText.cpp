@@ -11,8 +11,8 @@ namespace {
 
 constexpr int writtenOperations = 100000;
 
-/// Prints many operations. In the pattern, `<` and `~` are replaced by the values of the two previous
-/// operations.
+/// Measures the printing of many operations, which are all created from `pattern`. In the pattern, `<` and
+/// `~` stand for the values of the two previous operations.
 void writeOperations(benchmark::State &state, const std::string &pattern) {
   std::string text = "%0 = \"test.op\"() : () -> i32\n%1 = \"test.op\"() : () -> i32\n";
   for (int line = 2; line < writtenOperations; ++line) {

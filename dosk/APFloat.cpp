@@ -160,7 +160,7 @@ long double readForRounding(const std::string &text) {
   return value;
 }
 
-/// Rounds to a format that C++ has a type for. Returns false if the text is no decimal number.
+/// Reads a decimal number in a format that C++ has a type for. Returns false for any other text.
 template <class Native>
 bool readNative(StringRef text, Native &value) {
   // `from_chars` would also accept "inf" and "nan".
@@ -198,8 +198,8 @@ bool APFloat::fromText(const fltSemantics &semantics, StringRef text, APFloat &v
   value = fromDouble(semantics, number);
   if (semantics.bits == 64 || number == 0)
     return true;
-  // The number was rounded twice. This is only wrong if the first result is exactly in the middle between two
-  // numbers of the format.
+  // The number was rounded twice: to a double, then to the format. The result can only be wrong if the double
+  // is exactly in the middle between two numbers of the format.
   if (fromDouble(semantics, std::nextafter(number, -INFINITY)) !=
       fromDouble(semantics, std::nextafter(number, INFINITY)))
     value = fromNative(semantics, readForRounding(text));

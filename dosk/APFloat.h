@@ -12,7 +12,7 @@ namespace dosk {
 struct fltSemantics {
   unsigned bits;
   unsigned exponentBits;
-  /// Without the leading 1 bit, which only the 80-bit format stores.
+  /// The length of the fraction without its leading 1 bit, which only the 80-bit format stores.
   unsigned fractionBits;
   bool hasExplicitOne;
 };
@@ -62,7 +62,7 @@ public:
   /// read as an integer. Only for finite numbers.
   std::string toText() const;
 
-  /// As numbers: both zeros are equal, a NaN is unordered with everything.
+  /// Compares the numbers: both zeros are equal, and a NaN is unordered with everything.
   std::partial_ordering compare(const APFloat &other) const { return toNative() <=> other.toNative(); }
   bool bitwiseIsEqual(const APFloat &other) const {
     return semantics == other.semantics && low == other.low && high == other.high;

@@ -49,8 +49,8 @@ uint64_t raise(unsigned radix, size_t exponent) {
 
 bool APInt::fromText(StringRef text, unsigned radix, bool isSigned, APInt &value) {
   bool isNegative = isSigned && text.consume_front("-");
-  // Reading takes time with the square of the length. The limit is the length of the largest number of 65,536
-  // bits, the widest that attributes need.
+  // The time for reading grows with the square of the length, so the length is limited. Attributes need
+  // numbers of up to 65,536 bits, which have at most this many digits.
   constexpr size_t mostDigits = 19729;
   if (text.empty() || text.size() > mostDigits)
     return false;

@@ -13,14 +13,14 @@ namespace dosk {
 class DOSK_EXPORT APInt {
 public:
   APInt() : APInt(1, 0) {}
-  /// Truncates or extends `value` to the width: with its sign bit if `isSigned`, else with zeros.
+  /// Truncates `value` to the width, or extends it: with its sign bit if `isSigned`, else with zeros.
   APInt(unsigned width, uint64_t value, bool isSigned = false) : width(width), word(value) {
     if (isSingleWord())
       clearUnusedBits();
     else
       allocateWords(value, isSigned);
   }
-  /// Words are given lowest first; missing ones are zero.
+  /// `words` begins with the lowest word. Missing words are zero.
   APInt(unsigned width, ArrayRef<uint64_t> words);
   APInt(const APInt &other) : width(other.width), word(other.word) {
     if (!isSingleWord())
@@ -44,8 +44,8 @@ public:
   static APInt getMaxValue(unsigned width);
   static APInt getSignedMaxValue(unsigned width);
   static APInt getSignedMinValue(unsigned width);
-  /// Reads a number of radix 10 or 16 with an optional "-". The width becomes what the digits need, at least
-  /// 1, plus one bit for the sign if `isSigned`. Returns false if the text is anything else.
+  /// Reads a number of radix 10 or 16 with an optional "-". `value` gets the smallest width for the digits,
+  /// at least 1, plus one bit for the sign if `isSigned`. Returns false if the text is not such a number.
   static bool fromText(StringRef text, unsigned radix, bool isSigned, APInt &value);
 
   unsigned getBitWidth() const { return width; }
@@ -58,14 +58,16 @@ public:
   bool isNegative() const { return width != 0 && (getRawData()[(width - 1) / 64] >> ((width - 1) % 64) & 1); }
   bool isNonNegative() const { return !isNegative(); }
   bool isStrictlyPositive() const { return !isNegative() && !isZero(); }
-  /// The number of bits that the value needs, read without and with a sign.
+  /// The number of bits that the value needs as an unsigned number.
   unsigned getActiveBits() const;
+  /// The number of bits that the value needs as a signed number.
   unsigned getSignificantBits() const;
   bool isIntN(unsigned bits) const { return getActiveBits() <= bits; }
   bool isSignedIntN(unsigned bits) const { return getSignificantBits() <= bits; }
 
-  /// The low 64 bits, extended with zeros or with the sign.
+  /// The low 64 bits. A narrower number is extended with zeros.
   uint64_t getZExtValue() const { return getRawData()[0]; }
+  /// The low 64 bits. A narrower number is extended with its sign.
   int64_t getSExtValue() const;
   uint64_t getLimitedValue(uint64_t limit = UINT64_MAX) const {
     return getActiveBits() > 64 ? limit : std::min(getZExtValue(), limit);
@@ -79,7 +81,7 @@ public:
   APInt operator*(const APInt &other) const;
   APInt operator-() const { return ~*this + APInt(width, 1); }
   APInt operator~() const;
-  /// Saturating addition: clamps the result to the range of the width.
+  /// Saturating addition of unsigned or signed numbers: clamps the result to the range of the width.
   APInt uadd_sat(const APInt &other) const;
   APInt sadd_sat(const APInt &other) const;
 
@@ -92,7 +94,7 @@ public:
     return isNegative() != other.isNegative() ? isNegative() : ult(other);
   }
 
-  /// In radix 10 or 16, read with or without a sign.
+  /// The number as text in radix 10 or 16. If `isSigned`, the highest bit is its sign.
   std::string toString(bool isSigned, unsigned radix = 10) const;
 
   friend hash_code hash_value(const APInt &value) {

@@ -67,14 +67,14 @@ public:
   using View::View;
   constexpr ArrayRef() = default;
   constexpr ArrayRef(std::nullopt_t) {}
-  /// One element, which must outlive the view.
+  /// A view of one element, which must outlive the view.
   constexpr ArrayRef(const T &element) : View(&element, 1) {}
   /// The view is valid until the end of the full expression.
   constexpr ArrayRef(std::initializer_list<T> elements) : View(elements.begin(), elements.size()) {}
   template <size_t n>
   constexpr ArrayRef(const T (&elements)[n]) : View(elements, n) {}
-  /// From any container with consecutive elements. Their type may be derived from `T` if it adds no members,
-  /// as handles do.
+  /// A view of any container with consecutive elements. The class of the elements may be derived from `T` if
+  /// it adds no members, as handles do.
   template <class Container>
   requires(!std::is_same_v<Container, ArrayRef> && !std::is_same_v<Container, T> &&
            requires(const Container &container) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr std::string_view alphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-/// The two characters for each value of twelve bits.
+/// Maps each 12-bit value to its two characters.
 constexpr auto characterPairs = [] {
   std::array<std::array<char, 2>, 4096> pairs{};
   for (size_t i = 0; i < pairs.size(); ++i)

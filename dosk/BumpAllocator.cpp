@@ -12,7 +12,7 @@ BumpAllocator::~BumpAllocator() {
 }
 
 void *BumpAllocator::allocateSlowly(size_t size, size_t alignment) {
-  // Slabs double in size after every fourth, up to eight times.
+  // The size of new slabs doubles after every four slabs, at most eight times.
   constexpr size_t smallestSlab = 4096;
   constexpr size_t mostDoublings = 8;
   size_t slabSize = smallestSlab << std::min(slabs.size() / 4, mostDoublings);

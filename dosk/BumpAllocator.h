@@ -32,7 +32,7 @@ public:
     return static_cast<T *>(allocate(count * sizeof(T), alignof(T)));
   }
 
-  /// An empty array has no data.
+  /// Copies the elements. The copy of an empty array has a null data pointer.
   template <class T>
   ArrayRef<T> copyInto(ArrayRef<T> elements) {
     if (elements.empty())
@@ -41,7 +41,7 @@ public:
     std::uninitialized_copy(elements.begin(), elements.end(), copy);
     return ArrayRef<T>(copy, elements.size());
   }
-  /// A terminating NUL follows the copy; an empty text has no data.
+  /// Copies the text and appends a NUL. The copy of an empty text has a null data pointer.
   StringRef copyInto(StringRef text) {
     if (text.empty())
       return StringRef();

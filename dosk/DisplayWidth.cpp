@@ -19,7 +19,7 @@ char32_t takeCharacter(StringRef &text) {
 }
 
 bool isAscii(StringRef text) {
-  // Without an early exit the compiler can vectorize the loop.
+  // The loop has no early exit, so that the compiler can vectorize it.
   unsigned char bits = 0;
   for (char byte : text)
     bits |= static_cast<unsigned char>(byte);
@@ -32,7 +32,7 @@ size_t countCharacters(StringRef text) {
 }
 
 unsigned getDisplayWidth(char32_t character) {
-  // `wcwidth` knows the width, but only in a locale that has the character. The user's locale may not.
+  // Switches to a UTF-8 locale, because `wcwidth` knows only the characters of the current locale.
   static const locale_t unicode = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
   locale_t own = uselocale(unicode);
   int width = wcwidth(static_cast<wchar_t>(character));

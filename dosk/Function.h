@@ -43,7 +43,7 @@ private:
   template <class F>
   static Result callAs(intptr_t callable, Args... arguments) {
     F &target = *reinterpret_cast<F *>(callable);
-    // Drops the result of the callable if the signature has none.
+    // Ignores the callable's result if the signature returns void.
     if constexpr (std::is_void_v<Result>)
       target(std::forward<Args>(arguments)...);
     else

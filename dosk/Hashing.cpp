@@ -18,7 +18,7 @@ uint64_t hashBytes(const void *data, size_t size) {
   auto read = [&](size_t place) { return readWord<uint64_t>(bytes + place); };
   uint64_t hash = reinterpret_cast<uintptr_t>(&hashSecret);
   size_t left = size;
-  // Reads long data in two streams, because each step of a stream waits for the one before it.
+  // Hashes long data in two independent streams, which the processor can compute in parallel.
   if (left >= 32) {
     uint64_t other = ~hash;
     for (; left >= 32; left -= 32, bytes += 32) {
@@ -32,7 +32,7 @@ uint64_t hashBytes(const void *data, size_t size) {
     left -= 16;
     bytes += 16;
   }
-  // Reads some bytes twice instead of using a loop: most texts are short names, and this is faster.
+  // Avoids a loop by reading some bytes twice. This is faster for short names, and most texts are.
   uint64_t first = 0, last = 0;
   if (left >= 8) {
     first = read(0);

@@ -13,7 +13,7 @@
 
 namespace dosk {
 
-/// A hash. Equal objects have equal hashes; the numbers differ from one run of a program to the next.
+/// The hash of an object. Equal objects have equal hashes. Each run of a program computes different hashes.
 class hash_code {
 public:
   constexpr hash_code() = default;
@@ -30,17 +30,17 @@ namespace detail {
 
 __extension__ typedef unsigned __int128 uint128;
 
-/// Spreads every bit of a word over the whole result.
+/// Mixes the bits of a word, so that each of them affects the whole result.
 inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBull) {
   uint128 product = static_cast<uint128>(word ^ 0x9E3779B97F4A7C15ull) * factor;
   return static_cast<uint64_t>(product) ^ static_cast<uint64_t>(product >> 64);
 }
 
-/// The address of this constant differs in each process. Hashes depend on the address, so that no input can
-/// be prepared whose names or attributes all have the same hash.
+/// The address of this constant differs in each process. Hashes depend on the address, so that an attacker
+/// can't prepare an input whose names all have the same hash.
 DOSK_EXPORT extern const char hashSecret;
 
-/// Combines two words. At least one of them must be spread already, or the result must be spread afterwards.
+/// Combines two words. At least one of them must come from `spreadHash`, or the result must be passed to it.
 inline uint64_t mixHashes(uint64_t left, uint64_t right) {
   return spreadHash(left, right ^ 0xE7037ED1A0B428DBull ^ reinterpret_cast<uintptr_t>(&hashSecret));
 }
@@ -76,7 +76,7 @@ hash_code hash_value(const std::vector<T> &elements);
 template <class T, size_t n>
 hash_code hash_value(const std::array<T, n> &elements);
 
-/// The hash of several objects in their order.
+/// The hash of several objects. It depends on their order.
 template <class... Values>
 hash_code hash_combine(const Values &...values) {
   uint64_t combined = 0x2545F4914F6CDD1Dull;

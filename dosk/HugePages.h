@@ -6,8 +6,8 @@
 
 namespace dosk {
 
-/// Asks for huge pages for memory that is about to be filled for the first time. With small pages, much of
-/// the time of working on large data goes into page faults. Does nothing for small pieces.
+/// Asks the system for huge pages for memory that will be filled for the first time. They avoid most page
+/// faults, which take much time for large data. Does nothing for less than one huge page.
 DOSK_EXPORT void useHugePages(void *begin, size_t size);
 
 }  // namespace dosk

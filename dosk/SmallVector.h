@@ -19,7 +19,8 @@ DOSK_EXPORT void *reallocateElements(void *old, size_t &room, size_t needed, siz
 
 }  // namespace detail
 
-/// A growable array, independent of its inline capacity: the parameter type of functions that fill an array.
+/// The base class of all SmallVectors of `T`, whatever their inline capacity. Functions that fill an array
+/// take a reference to it.
 template <class T>
 class SmallVectorImpl {
 public:
@@ -159,7 +160,7 @@ public:
   T *erase(const T *position) { return erase(position, position + 1); }
   T *erase(const T *from, const T *to) {
     T *start = first + (from - first);
-    // Moving an element onto itself may clear it.
+    // If there is nothing to erase, moves nothing, because moving an element onto itself may clear it.
     if (from == to)
       return start;
     T *newEnd = std::move(first + (to - first), end(), start);
@@ -233,7 +234,7 @@ private:
 
 namespace detail {
 
-/// As many elements as fit into 48 bytes; for bytes, 40.
+/// The default inline capacity: as many elements as fit into 48 bytes, but at least one. For bytes, it is 40.
 template <class T>
 constexpr size_t defaultInlineCount = sizeof(T) == 1   ? 40
                                       : sizeof(T) > 48 ? 1

@@ -7,7 +7,7 @@
 
 #include "dosk/Stream.h"
 
-// Each thread collects its own line, and writes it when it is complete or when the thread ends.
+// Each thread collects its own text, and writes it when a line is complete or when the thread ends.
 
 namespace dosk {
 
@@ -55,7 +55,7 @@ private:
 
 class LineStream final : public raw_ostream {
 public:
-  /// Never destroyed: destructors of static objects may write, and run after those of thread-local objects.
+  /// Never destroyed: destructors of static objects may still write when thread-local objects are gone.
   template <bool isError>
   static LineStream &ofThread() {
     alignas(LineStream) static thread_local char room[sizeof(LineStream)];
@@ -87,7 +87,7 @@ private:
     line += text.drop_front(complete);
   }
 
-  /// Writes what the thread has collected, followed by `text`.
+  /// Writes the text that the thread has collected, followed by `text`.
   void passOn(StringRef text) {
     if (line.empty() && text.empty())
       return;

@@ -40,7 +40,7 @@ raw_ostream &raw_ostream::indent(unsigned blanks) {
 
 void raw_ostream::take(raw_buffer_ostream &&collected) { *this << collected.str(); }
 
-// Memory.
+// Streams into memory.
 
 void raw_string_ostream::writeSlowly(const char *data, size_t size) {
   target.append(data, size);
@@ -74,7 +74,7 @@ void raw_buffer_ostream::take(raw_buffer_ostream &&collected) {
   std::swap(bufferEnd, collected.bufferEnd);
 }
 
-// Files.
+// Streams into files.
 
 raw_fd_ostream::raw_fd_ostream(int file, bool ownsFile) : file(file), ownsFile(ownsFile) {
   bufferStart = position = buffer;

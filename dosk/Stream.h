@@ -13,8 +13,8 @@ namespace dosk {
 
 class raw_buffer_ostream;
 
-/// An output stream for text. It copies into a buffer; derived classes provide the buffer and handle a full
-/// one.
+/// An output stream for text. Text is first copied into a buffer. Derived classes provide this buffer, and
+/// make room when it is full.
 class DOSK_EXPORT raw_ostream {
 public:
   virtual ~raw_ostream();
@@ -53,7 +53,8 @@ public:
   raw_ostream &operator<<(double value);
 
   raw_ostream &indent(unsigned blanks);
-  /// Writes the text of another stream. An empty raw_buffer_ostream takes its memory instead of copying.
+  /// Writes the text of another stream. If this stream is an empty raw_buffer_ostream, it takes over the
+  /// memory of the other stream instead of copying the text.
   virtual void take(raw_buffer_ostream &&collected);
   /// The number of bytes written so far.
   uint64_t tell() const { return flushed + static_cast<uint64_t>(position - bufferStart); }
@@ -125,8 +126,8 @@ private:
 };
 
 /// Standard output, shared by all threads. Lines of different threads are never mixed. The text is buffered;
-/// it is written when the process ends or when `errs()` is written to, so that the order between the two is
-/// kept.
+/// it is written when the process ends or when `errs()` is written to, so that both outputs appear in the
+/// right order.
 DOSK_EXPORT raw_ostream &outs();
 /// Whether a write to standard output has failed, for example because the disk is full.
 DOSK_EXPORT bool haveOutsFailed();
@@ -142,7 +143,7 @@ public:
   ~OutsCapture();
   OutsCapture(const OutsCapture &) = delete;
 
-  /// The complete lines.
+  /// The complete lines that were collected.
   const std::string &str() const { return text; }
 
 private:

@@ -10,7 +10,7 @@
 
 namespace dosk {
 
-/// A view of bytes. It may have no data at all; `str()` is then the empty string.
+/// A view of bytes. The pointer to the bytes may be null; `str()` then returns an empty string.
 class StringRef : public std::string_view {
 public:
   using std::string_view::string_view;
@@ -95,7 +95,7 @@ std::string join(const Range &pieces, StringRef separator) {
 
 }  // namespace dosk
 
-/// Also hashes std::string keys: the standard hash is open to collision attacks.
+/// Use this hash for std::string keys, too: the standard hash is open to collision attacks.
 template <>
 struct std::hash<dosk::StringRef> {
   using is_transparent = void;

@@ -13,8 +13,8 @@ template <class T>
 constexpr std::string_view getSignature() {
   return __PRETTY_FUNCTION__;
 }
-// The lengths of the text before and after the name. They are the same for every class, and are computed only
-// once, since this header is used for thousands of names in every file.
+// The lengths of the text before and after the class name in `getSignature`. They are the same for every
+// class, so they are computed only once. This saves compile time.
 constexpr size_t signaturePrefix = getSignature<int>().find("int");
 constexpr size_t signatureSuffix = getSignature<int>().size() - signaturePrefix - 3;
 
@@ -25,7 +25,7 @@ constexpr std::string_view getCompilerTypeName() {
   return {signature.data() + signaturePrefix, signature.size() - signaturePrefix - signatureSuffix};
 }
 
-/// A name that the compiler writes differently from people, such as the element type of a dense array.
+/// A part of a type name, in two versions: as the compiler writes it, and as people write it.
 struct TypeNameSpelling {
   std::string_view compiler;
   std::string_view people;
@@ -38,15 +38,15 @@ constexpr TypeNameSpelling typeNameSpellings[] = {
     {"DenseArrayAttrImpl<long int>", "DenseArrayAttrImpl<int64_t>"},
 };
 
-/// Whether the name may contain an entry of the table. Uses built-in functions, which cost little compile
-/// time.
+/// Whether the compiler might write the name of `T` differently from people. Uses built-in functions to save
+/// compile time.
 template <class T>
 constexpr bool isSpelledByCompiler() {
   return __builtin_strchr(__PRETTY_FUNCTION__, '{') ||
          __builtin_strstr(__PRETTY_FUNCTION__, "DenseArrayAttrImpl<");
 }
 
-/// A name in people's spelling, computed at compile time.
+/// The name of `T` as people write it.
 template <class T>
 struct SpelledTypeName {
   constexpr SpelledTypeName() {

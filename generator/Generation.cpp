@@ -14,7 +14,7 @@ namespace generator {
 
 namespace {
 
-/// The functions that create the definitions, by the file that contains them.
+/// Maps the path of each file with definitions to the functions that create them.
 std::map<std::string, std::vector<void (*)()>> &getFunctions() {
   static std::map<std::string, std::vector<void (*)()>> functions;
   return functions;

@@ -34,8 +34,8 @@ public:
   /// Requests a blank line before the next line. Has no effect at the start of a block or of the text.
   void blank() { wantsBlank = true; }
 
-  /// Appends `opening`, the lines that `writeBody` writes, indented, and `closing`. An empty `opening`
-  /// continues after a block that was closed by "} else {".
+  /// Appends `opening`, then the lines of `writeBody`, indented, then `closing`. `opening` is empty if the
+  /// previous block was closed by "} else {".
   template <class Body>
   void block(std::string_view opening, std::string_view closing, const Body &writeBody) {
     if (!opening.empty())
@@ -48,10 +48,11 @@ public:
     append(closing);
   }
 
-  /// Appends an access specifier or a label, one level to the left.
+  /// Appends an access specifier or a label, indented one level less than other lines.
   void label(std::string_view text);
 
-  /// Closes the current namespace and opens another one, such as "pyxo::detail". An empty name only closes.
+  /// Closes the current namespace and opens another one, such as "pyxo::detail". If the name is empty, opens
+  /// none.
   void inNamespace(std::string_view name);
 
   const std::string &str() const { return text; }

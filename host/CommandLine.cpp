@@ -141,7 +141,7 @@ private:
   size_t next = 0;
   bool hasInput = false;
   bool hasOutput = false;
-  /// The last option that only makes sense for bytecode.
+  /// The last option on the command line that only makes sense for bytecode.
   std::string versionOption;
   CommandLine line;
 };

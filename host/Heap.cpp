@@ -16,7 +16,8 @@ void prepareHeap(size_t inputSize) {
   if (inputSize < smallestInput)
     return;
 
-  // An operation takes five bytes in bytecode and about 200 in memory. Memory that isn't used costs nothing.
+  // Reserves at most 64 times the input size: an operation takes five bytes in bytecode and about 200 in
+  // memory. Unused memory costs nothing.
   size_t memory = static_cast<size_t>(sysconf(_SC_PHYS_PAGES)) * static_cast<size_t>(sysconf(_SC_PAGESIZE));
   size_t room = std::min({inputSize * 64, memory / 2, size_t(INT32_MAX)});
   constexpr size_t largestBlock = 32 << 20;
@@ -25,7 +26,7 @@ void prepareHeap(size_t inputSize) {
   mallopt(M_TOP_PAD, static_cast<int>(room));
 
   // Allocates a block, so that the heap grows by `room` at once. Without `volatile`, the compiler would
-  // remove both calls.
+  // remove the calls of `malloc` and `free`.
   char *start = static_cast<char *>(sbrk(0));
   void *volatile block = std::malloc(largestBlock / 2);
   std::free(block);

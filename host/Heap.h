@@ -4,9 +4,9 @@
 
 namespace pyxo::host {
 
-/// Prepares the heap for a program that is read from an input of this size. A large program fills its memory
-/// once, and most of that time goes into page faults; huge pages and a large first block avoid them.
-/// `bench/yardstick` shows the effect: reading takes two thirds of the time.
+/// Prepares the heap for a program that is read from an input of this size. Filling the memory of a large
+/// program takes long, mostly because of page faults. Huge pages and a large first block avoid them: reading
+/// then takes a third less time, as `bench/yardstick` shows.
 void prepareHeap(size_t inputSize);
 
 }  // namespace pyxo::host

@@ -7,7 +7,7 @@
 
 namespace pyxo::host {
 
-/// The input of the host: text, or bytecode, which is used in place.
+/// The input of the host: text or bytecode. Bytecode is read without copying it.
 class Input {
 public:
   Input(std::string bytes) {

@@ -9,7 +9,6 @@ namespace pyxo::host {
 /// A context with all dialects, which also accepts operations of unknown dialects.
 std::unique_ptr<PYXOContext> makeContext();
 
-/// Registers all passes for the command line.
 void registerPasses();
 
 /// Reads the input without verifying it. Returns null after an error. Diagnostics refer to the input as

@@ -36,7 +36,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   if (failed(input))
     return InputFailed;
   prepareHeap(input->getSize());
-  // If bytecode goes to standard output, text that passes and dialects print must go elsewhere.
+  // If bytecode goes to standard output, text that passes and dialects print must go to standard error.
   dosk::leadOutsToErrs(line->kind == OutputKind::Bytecode && findOpenFile(line->output) == STDOUT_FILENO);
 
   // The context and the program are never freed: ending the process is faster.
@@ -51,7 +51,7 @@ static ExitStatus run(const std::vector<std::string> &arguments) {
   return succeeded(writeOutput(line->output, output.str())) ? Done : InputFailed;
 }
 
-/// Ends the process at once because memory is exhausted. Nothing has been written yet.
+/// Prints the message and ends the process at once. No output has been written yet.
 [[noreturn]] static void giveUp(dosk::StringRef message) {
   (void)!write(STDERR_FILENO, message.data(), message.size());
   _exit(InputFailed);

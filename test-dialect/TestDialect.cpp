@@ -36,7 +36,7 @@ struct FallbackEffects {
   }
 };
 
-/// Lets pointers point to a type that doesn't implement the interface itself.
+/// Implements PointerElementTypeInterface for SimpleAType, so that pointers can point to it.
 struct PointerElement {
   static uint64_t getSizeInBytes(Type type, const DataLayout &layout) {
     return layout.getTypeSize(type).getFixedValue();
@@ -49,7 +49,7 @@ struct TestDialect::EffectFallbackModel : TestEffectOpInterface::FallbackModel<F
 
 void registerTestDialect(DialectRegistry &registry) { registry.insert<TestDialect>(); }
 
-/// Loads a dialect, unless it is being loaded now and has itself caused this dialect to be loaded.
+/// Loads the dialect `T`, unless it is being loaded already: `T` may itself load the `test` dialect.
 template <class T>
 static void loadUnlessLoading(PYXOContext *context) {
   if (!context->isDialectLoading(T::getDialectNamespace()))

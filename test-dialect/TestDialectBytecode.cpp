@@ -71,8 +71,6 @@ struct TestBytecodeDialectInterface : BytecodeDialectInterface {
     return TestI32Type::get(getContext());
   }
 
-  // Versions.
-
   void writeVersion(DialectBytecodeWriter &writer) const final {
     TestDialectVersion version = TestDialectVersion::of(writer);
     writer.writeUnsigned(static_cast<uint32_t>(version.majorVersion));
@@ -95,7 +93,7 @@ struct TestBytecodeDialectInterface : BytecodeDialectInterface {
       return topLevelOp->emitError() << "current test dialect version is 2.0, can't parse version: "
                                      << static_cast<uint32_t>(version.majorVersion) << "."
                                      << static_cast<uint32_t>(version.minorVersion);
-    // Older files have no "modifier".
+    // Operations in older files have no "modifier", so this sets it to false.
     topLevelOp->walk([](TestVersionedOpA op) { op.setModifier(false); });
     return dosk::success();
   }

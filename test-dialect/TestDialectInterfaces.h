@@ -10,7 +10,7 @@ class TestDialect;
 void addTextInterfaces(TestDialect &dialect);
 /// Adds the interfaces for folding and inlining.
 void addTransformInterfaces(TestDialect &dialect);
-/// Adds patterns that make a failing test case smaller: the rules of the dialect.
+/// Adds the dialect's rules as patterns that make a failing test case smaller.
 void addReductionInterface(TestDialect &dialect);
 void addBytecodeInterface(TestDialect &dialect);
 void addToEmitCInterface(TestDialect &dialect);

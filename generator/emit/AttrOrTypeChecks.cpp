@@ -64,7 +64,7 @@ private:
     std::string fault = findNameFault(parameter.cppType);
     bool hasOwnText =
         !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
-    // If the definition names a header, that may declare how the type is parsed and printed.
+    // If the definition names a header, this header may declare how the type is parsed and printed.
     if (fault.empty() && !hasOwnText && parameter.options.header.empty() && definition.headers.empty())
       fault = findTextFault(parameter.cppType, classes);
     if (!fault.empty())
@@ -97,8 +97,8 @@ private:
       checkElement(inner);
   }
 
-  /// If an optional part isn't printed, all parameters in it are lost, except for the anchor. Attributes and
-  /// types have no generic form that could contain them.
+  /// Reports parameters in an optional part, except for the anchor: they are lost if the part isn't printed,
+  /// since attributes and types have no generic form that could contain them.
   void checkOptionalPart(const FormElement &part) {
     std::string fault = findAnchorFault(part, [&](const FormElement &anchor) {
       const Parameter *parameter = definition.findParameter(anchor.text);
@@ -119,7 +119,7 @@ private:
           });
   }
 
-  /// The text directly follows the mnemonic. If it began with a word, both would be read as one word.
+  /// Reports a form that begins with a word: the word would directly follow the mnemonic and extend it.
   void checkStart() {
     if (form.empty() || !definition.blankCondition.empty())
       return;
@@ -160,7 +160,7 @@ void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<F
   AttrOrTypeChecker(definition, form, classes, problems).check();
   InterfaceKind kind = definition.isAttribute() ? InterfaceKind::Attribute : InterfaceKind::Type;
   auto isProvided = [&](const InterfaceMethod &method) {
-    // If there is a base class or a trait, that may have the method.
+    // A base class or a trait may already have the method.
     return !definition.baseClass.empty() || !definition.traitNames.empty() ||
            std::any_of(
                definition.parameters.begin(), definition.parameters.end(),

@@ -11,7 +11,6 @@ namespace {
 using Kind = FormElement::Kind;
 using AttrOrTypeParameter = AttrOrTypeDefinition::Parameter;
 
-/// Returns "Attribute" or "Type".
 std::string kindNameOf(const AttrOrTypeDefinition &definition) {
   return definition.isAttribute() ? "Attribute" : "Type";
 }
@@ -31,7 +30,7 @@ std::string nameParameters(const AttrOrTypeDefinition &definition) {
   return joinTexts(result);
 }
 
-/// The return type of the getter: a view for stored strings.
+/// Returns the return type of a parameter's getter. For a `std::string`, this is a view by default.
 std::string getterTypeOf(const AttrOrTypeParameter &parameter) {
   if (!parameter.options.getterType.empty())
     return parameter.options.getterType;
@@ -74,7 +73,7 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vect
   for (const auto &use : definition.interfaces)
     if (const InterfaceDefinition *interface = findInterface(interfaces, use.name)) {
       std::string trait = interface->qualifiedName() + "::Trait";
-      // A type of its own already gives the attribute the interface TypedAttr.
+      // An attribute that has a type already got the trait of TypedAttr above.
       if (std::find(traits.begin(), traits.end(), trait) == traits.end())
         traits.push_back(trait);
     }
@@ -232,7 +231,7 @@ private:
       emitGeneratedChecks();
   }
   void emitGeneratedChecks() {
-    // Conditions use the parameter names of the definition.
+    // Conditions refer to the parameters by their names in the definition.
     auto nameOf = [](const AttrOrTypeParameter &parameter) {
       return parameter.name == "emitError" ? toVariable(parameter.name) : toIdentifier(parameter.name);
     };
@@ -253,15 +252,14 @@ private:
         });
   }
 
-  // The form.
+  // Parsing.
 
-  /// A parameter in `struct` or `params`, with the custom directive that parses and prints it, if there is
-  /// one.
+  /// A parameter that a form lists in `struct` or `params`, and the custom directive for it, if any.
   struct Entry {
     const AttrOrTypeParameter *parameter;
     const FormElement *directive = nullptr;
   };
-  /// The parameters in `struct` or `params`. An empty list means all, except for the attribute's type.
+  /// The parameters named as in `struct(a, b)`. If none are named: all, except for the attribute's type.
   std::vector<Entry> listEntries(const FormElement &list) const {
     std::vector<Entry> result;
     for (const FormElement &element : list.elements)
@@ -289,7 +287,7 @@ private:
       return format("form.check($0, $1(parser, $0.value))", {variable, parameter.options.parser});
     return "form.parse(" + variable + ")";
   }
-  /// Reads a parameter that is not in a list.
+  /// Adds the code that reads a parameter outside of `struct` and `params`.
   void readSingle(const AttrOrTypeParameter &parameter) {
     if (parameter.options.isInSquares)
       addRead("parser.parseLeftSquare()");
@@ -297,7 +295,7 @@ private:
     if (parameter.options.isInSquares)
       addRead("parser.parseRightSquare()");
   }
-  /// Reads a parameter in `struct` or `params`.
+  /// Returns the code that reads a parameter in `struct` or `params`.
   std::string readEntry(const AttrOrTypeParameter &parameter) const {
     std::string result = readParameter(parameter);
     return parameter.options.isInSquares
@@ -335,7 +333,7 @@ private:
 
   bool hasRequiredSelfType() const { return definition.hasSelfType && definition.selfTypeValue.empty(); }
 
-  /// Declares `context` if a default uses it.
+  /// Declares the variable `context` in the generated code if the default value of a parameter uses it.
   void emitContext(const std::string &context) {
     for (const AttrOrTypeParameter &parameter : definition.parameters)
       if (parameter.options.defaultValue.find("context") != std::string::npos) {
@@ -416,8 +414,8 @@ private:
 
   void emitOptionalPartRead(const FormElement &part) {
     flushReads();
-    // Only a keyword or punctuation shows which branch follows. If the first branch doesn't begin with one,
-    // looks for the second branch.
+    // The parser recognizes a branch by the keyword or punctuation at its beginning. If the first branch
+    // begins with neither, checks for the second branch.
     bool isSwapped = !findFirstLiteral(part.elements);
     const std::vector<FormElement> &first = isSwapped ? part.otherwise : part.elements;
     const std::vector<FormElement> &second = isSwapped ? part.elements : part.otherwise;
@@ -506,7 +504,7 @@ private:
     return parameter.isOptional() ? "pyxo::detail::isPresent(" + getter + ")" : "true";
   }
 
-  /// Returns the condition that the anchor sets for its optional part.
+  /// Returns the condition for writing the optional part with these elements. Empty without an anchor.
   std::string findCondition(const std::vector<FormElement> &elements) const {
     std::string condition;
     for (const FormElement &element : elements) {
@@ -530,7 +528,7 @@ private:
       emitWrites(part.elements);
       flush();
     });
-    // Both branches have the same blank before them, unlike in the forms of operations.
+    // Unlike in operations, the first branch doesn't affect the blanks of the second.
     if (part.otherwise.empty())
       return;
     blanks = before;

@@ -7,16 +7,17 @@
 
 namespace generator {
 
-/// Writes the class of an attribute or type, for the header.
+/// Writes the class of an attribute or type to the generated header.
 void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                          const LibraryDescription &library, const InterfaceSet &interfaces,
                          SourceWriter &out);
-/// Writes its storage, its members, and the functions that parse and print it, for the source.
+/// Writes the storage and the members of an attribute or type, and the functions that parse and print it, to
+/// the generated source.
 void emitAttrOrTypeMembers(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                            const LibraryDescription &library, const InterfaceSet &interfaces,
                            SourceWriter &out);
 
-/// Writes an enumeration, for the header. It needs no code in the source.
+/// Writes an enumeration to the generated header. It needs no code in the source.
 void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out);
 
 }  // namespace generator

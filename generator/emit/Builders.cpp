@@ -14,8 +14,8 @@ struct Variable {
   bool isMoved = false;
 };
 
-/// One `build` function, and the two `create` functions that call it. `parameters` follow the builder and the
-/// state or location.
+/// One `build` function, and the two `create` functions that call it. `parameters` doesn't contain the first
+/// parameters: the builder, and the state or location.
 struct BuildFunction {
   std::vector<Variable> parameters;
   /// Empty if the function is written by hand.
@@ -23,8 +23,8 @@ struct BuildFunction {
   /// Whether the last parameter has a default.
   bool hasOptionalEnd = false;
 
-  /// Whether the function may infer result types. This fails for arbitrary arguments, so tests don't run such
-  /// functions.
+  /// Whether the function may infer result types. Inference fails for arbitrary arguments, so tests don't
+  /// call such functions.
   bool mayInferTypes = false;
 };
 
@@ -202,8 +202,8 @@ private:
       add({}, arguments, fill + "addInferredTypes(state, &inferReturnTypes);");
   }
 
-  /// Adds the same three functions with plain C++ types instead of attributes. They create the attributes,
-  /// and call the functions above.
+  /// Like `addNamedForms`, but the functions take plain C++ types instead of attributes. They create the
+  /// attributes, and call the functions of `addNamedForms`.
   void addPlainForms() {
     std::vector<Variable> values = collectArguments(true);
     std::string passed;
@@ -239,8 +239,8 @@ private:
                             op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
     for (bool hasProperties : {false, true}) {
       std::vector<Variable> arguments = {{"pyxo::ValueRange", "operands"}};
-      // Whether calls can leave out the attributes. They can't if another function already takes the same
-      // types and operands, but no attributes: such a call would be ambiguous.
+      // Whether the attributes can be optional. They can't if another function takes the same types and
+      // operands, but no attributes: a call without attributes would be ambiguous.
       auto mayEndEarly = [&](std::vector<Variable> types) {
         types.push_back(arguments[0]);
         return !hasProperties && !facts.hasVariadicRegions && !signatures.count(join(types));
@@ -294,7 +294,7 @@ private:
     return out.str() + regions;
   }
 
-  /// Adds `fixedCount` regions, and then as many as the C++ expression `count` says.
+  /// Returns code that adds `fixedCount` regions, and then as many as the C++ expression `count` says.
   static std::string writeRegions(size_t fixedCount, const std::string &count = "") {
     SourceWriter out;
     for (size_t i = 0; i < fixedCount; ++i)

@@ -39,7 +39,7 @@ std::string findAnchorFault(const FormElement &part,
   return "";
 }
 
-/// Reports a name that C++ can't use. Returns whether it can.
+/// Returns whether C++ can use the name as an identifier. If not, reports the name.
 static bool requireIdentifier(const std::string &name, const std::string &owner,
                               const DefinitionLocation &location, Problems &problems) {
   size_t known = problems.size();
@@ -66,7 +66,7 @@ void checkInterfaces(const InterfaceSet &interfaces, Problems &problems) {
       problems.push_back({interface.location, interface.name + ": " + text});
     };
     auto checkType = [&](const std::string &type, const std::string &method) {
-      // The framework's namespaces contain all of its classes.
+      // Inside the framework's namespaces, its classes need no namespace, so there is nothing to check.
       std::string fault = interface.nameSpace.starts_with("pyxo") ? "" : findNameFault(type);
       if (!fault.empty())
         report("the method " + method + " can't be used: " + fault);

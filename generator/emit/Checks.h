@@ -12,12 +12,12 @@ namespace generator {
 void requireName(const std::string &name, const std::string &className, const DefinitionLocation &location,
                  Problems &problems, bool hasForm = false);
 
-/// Reports the same for a class name. Also reports C++ keywords and classes of the framework.
+/// Like `requireName`, but for class names. Also reports C++ keywords and classes of the framework.
 void requireClassName(const std::string &name, const std::string &owner, const DefinitionLocation &location,
                       Problems &problems);
 
-/// Checks that an optional part of a form has one anchor, which may be absent. Returns the problem; empty if
-/// there is none.
+/// Checks that an optional part of a form has exactly one anchor, and that this element isn't always present.
+/// Returns the problem, or an empty text if there is none.
 std::string findAnchorFault(const FormElement &part,
                             const std::function<bool(const FormElement &)> &isAlwaysThere);
 
@@ -26,7 +26,7 @@ inline const std::string unclearStart =
     "the first element of an optional part doesn't show the parser whether the part is present; put a "
     "keyword before it";
 
-/// Report all problems in one definition.
+/// Each of the next three functions reports all problems in one definition.
 void checkOperation(const OperationFacts &facts, const std::vector<FormElement> &form,
                     const InterfaceSet &interfaces, Problems &problems);
 void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
@@ -35,7 +35,7 @@ void checkEnumeration(const EnumerationDefinition &enumeration, Problems &proble
 
 /// Reports unknown interfaces, interfaces of the wrong kind, unknown methods, and methods that the class must
 /// implement, but doesn't. `members` are the other declarations of the class. `isProvided` says whether the
-/// class has a method that is not in them.
+/// class has a method that is not in `members`.
 void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
                            const std::vector<std::string> &members, const InterfaceSet &interfaces,
                            const std::function<bool(const InterfaceMethod &)> &isProvided,

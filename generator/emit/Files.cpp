@@ -148,12 +148,13 @@ private:
     emitOperationSource(facts, form);
   }
 
-  /// `cppClass` is the class that the constraint requires. The condition may name further classes.
+  /// Includes the headers of `cppClass`, the class that the constraint requires, and of the classes that the
+  /// constraint's condition names.
   template <class Constraint>
   void includeConstraint(const OperationDefinition &op, const DefinitionLocation &location,
                          const Constraint &constraint, const std::string &cppClass) {
     includeNamedClasses(constraint.condition);
-    // A generated header only declares classes from definitions.
+    // Only a header that is written by hand can declare a class that no definition creates.
     auto isWrittenByHand = [&](const std::string &header) {
       return !header.empty() &&
              std::none_of(knownClasses.begin(), knownClasses.end(),
@@ -193,7 +194,7 @@ private:
       }
       if (found != knownClasses.end() || !location)
         continue;
-      // `enumAttr` uses such a class.
+      // The attribute class of an enumeration has the enumeration's name, followed by "Attr".
       bool isOfEnumeration = name.ends_with("Attr") && knownClasses.count(name.substr(0, name.size() - 4));
       problems.push_back(
           {*location, owner + ": no definition creates the class " + name + "; add one or, if " +
@@ -203,7 +204,7 @@ private:
     }
   }
 
-  /// A trait that names operations needs their TypeID, which their headers declare.
+  /// Includes the headers of operations that traits name: traits need the TypeIDs in these headers.
   void includeNamedOperations(const OperationDefinition &op) {
     for (const auto &entry : op.traitEntries)
       for (const std::string &name : entry.trait.operations) {
@@ -265,8 +266,8 @@ private:
     return text;
   }
 
-  /// Two files may use each other's classes. Attributes and types need only the declarations that are written
-  /// here. Operations may need the complete classes, so they follow after the headers of the other files.
+  /// Declares this file's classes, and those that its attributes and types use: files may use each other's
+  /// classes. Operations may need complete classes, so they follow after the headers of other files.
   void declareClasses(SourceWriter &header) const {
     std::vector<std::string> names;
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)

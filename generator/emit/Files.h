@@ -26,7 +26,7 @@ struct KnownClass {
   /// A forward declaration, as in "class CompoundAType".
   std::string declaration;
 };
-/// The classes and enumerations of a library by their names, with the namespace.
+/// Maps the full name of each class and enumeration of a library to its description.
 using KnownClasses = std::map<std::string, KnownClass>;
 
 /// Generates the header and the source for one file of definitions.

@@ -17,7 +17,8 @@ struct FormReference {
     Property,
     Region,
     Successor,
-    /// `operands`, `results` and `regions`, unless a part of the operation has this name.
+    /// The name `operands`, unless a part of the operation has this name. The same applies to `results` and
+    /// `regions` for the next two kinds.
     AllOperands,
     AllResults,
     AllRegions,
@@ -67,8 +68,8 @@ inline const OperationDefinition::ValueGroup &groupOf(const OperationDefinition 
                                                       : op.resultGroups[subject.number];
 }
 
-/// Whether the text doesn't need the type of an operand or result, because the constraint allows only one.
-/// For results, the text must also show their number.
+/// Whether the text can omit the type of an operand or result, because the constraint allows only one type.
+/// An optional or variadic result needs its types in the text, because they show the number of results.
 inline bool hasKnownType(const OperationDefinition &op, const FormReference &subject) {
   const auto &group = groupOf(op, subject);
   return !group.values.type.build.empty() &&

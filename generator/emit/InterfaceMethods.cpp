@@ -11,7 +11,7 @@ const InterfaceDefinition *findInterface(const InterfaceSet &interfaces, const s
   return nullptr;
 }
 
-/// Calls the function for each interface method that the class implements itself.
+/// Calls `visit` for each interface method that the class implements itself.
 template <class Visit>
 static void forEachMethod(const InterfaceUses &uses, const InterfaceSet &interfaces, const Visit &visit) {
   for (const auto &use : uses) {
@@ -33,8 +33,8 @@ static std::string declareMethod(const InterfaceDefinition &interface, const Int
          joinTexts(parameters) + ")";
 }
 
-/// Methods of operations may change the operation. Attributes and types never change, so their methods are
-/// const.
+/// Whether the generated method is const. Methods of operations are not, because they may change the
+/// operation. Attributes and types never change.
 static bool isConst(const InterfaceDefinition &interface, const InterfaceMethod &method) {
   return !method.isStatic && interface.kind != InterfaceKind::Operation;
 }

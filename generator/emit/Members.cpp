@@ -47,8 +47,8 @@ private:
     });
   }
 
-  /// Writes the getter for the plain C++ type of an attribute, for the operation and its adaptors, and the
-  /// setter.
+  /// Writes accessors for the plain C++ value of an attribute: a getter for the operation and its adaptors,
+  /// and a setter.
   void emitPlainAccessors(const OperationDefinition::AttributeMember &attribute) {
     const AttributeConstraint &constraint = attribute.constraint;
     std::string accessor = toCamelCase(attribute.name);

@@ -116,7 +116,8 @@ private:
       add(group.name, "", group.location);
   }
 
-  /// Without the trait `sizes`, all groups of variable length must have the same length.
+  /// Reports the trait `sizes` if it is missing or has no effect. Without this trait, all groups of variable
+  /// length must have the same length.
   void checkGroups(const std::vector<OperationDefinition::ValueGroup> &groups, const Trait &sizes,
                    const std::string &sizesName) {
     bool areOperands = &groups == &op.operandGroups;
@@ -191,8 +192,8 @@ private:
     }
   }
 
-  /// Some traits declare an interface method, which the class then implements. Listing the method would
-  /// declare it twice.
+  /// Some traits declare an interface method, which the class then implements. If the definition lists the
+  /// method, too, it would be declared twice.
   void checkDeclaredMethods() {
     const std::pair<Trait, std::string> declared[] = {
         {InferTypeOpAdaptor, "inferReturnTypes"},
@@ -221,7 +222,7 @@ private:
                                  "; implement that interface first");
   }
 
-  /// Whether a trait or generated code implements the method. An accessor with the same name does, too.
+  /// Whether a trait, generated code or an accessor with the same name implements the method.
   bool isProvided(const InterfaceMethod &method) {
     static const std::set<std::string> generated = {"isDerivedAttribute", "materializeDerivedAttributes"};
     auto isNamed = [&](const std::string &name) { return name == method.entry || name == method.name; };
@@ -332,7 +333,7 @@ private:
     };
     check(FormReference::Kind::AllOperands, "operand", op.operandGroups);
     check(FormReference::Kind::AllRegions, "region", op.regionGroups);
-    // No form element prints all successors together.
+    // The form must contain each successor, because no form element prints all of them together.
     check(FormReference::Kind::None, "successor", op.successorGroups);
     for (const auto &[name, count] : written)
       if (count > 1 && !name.empty())
@@ -463,8 +464,8 @@ private:
       report(op.formLocation, unclearStart);
   }
 
-  /// An optional part can't end with an opening bracket. The next element would need no blank after the
-  /// bracket, but one if the part is absent. Generated printers don't make this distinction.
+  /// Rejects an optional part that ends with an opening bracket. Whether a blank must follow would then
+  /// depend on whether the part is present, and generated printers don't make this distinction.
   void checkEndOfBranch(const std::vector<FormElement> &elements) {
     auto last = std::find_if(elements.rbegin(), elements.rend(),
                              [&](const FormElement &element) { return !isImplied(facts, element); });

@@ -16,7 +16,7 @@ std::string countTrait(const std::string &what, const std::string &one, size_t s
   return trait + (single ? one : "Zero" + what);
 }
 
-/// Returns all traits in the order in which they are checked, and in which their interfaces are searched.
+/// Returns all traits. The operation checks them, and searches them for interfaces, in this order.
 std::vector<std::string> listTraits(const OperationFacts &facts, const InterfaceSet &interfaces) {
   const OperationDefinition &op = facts.op;
   std::vector<std::string> traits;
@@ -153,8 +153,8 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
     out.line("$0 get$1() const;", derived.type, toCamelCase(derived.name));
 }
 
-/// Declares a function that infers something about the results of an operation before the operation is
-/// created.
+/// Declares a function that infers the result types, or parts of them such as the shape, before the operation
+/// is created.
 void declareInference(const std::string &function, const std::string &operands, const std::string &results,
                       SourceWriter &out) {
   out.line(
@@ -164,7 +164,7 @@ void declareInference(const std::string &function, const std::string &operands, 
       "dosk::SmallVectorImpl<$2);",
       function, operands, results);
 }
-/// Declares the same function with an adaptor as parameter. It is written by hand.
+/// Declares an inference function that takes an adaptor and is written by hand.
 void declareAdaptorInference(const std::string &function, const std::string &results, SourceWriter &out) {
   out.line(
       "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "

@@ -129,8 +129,7 @@ void OperationFacts::findInference() {
     for (const auto &relation : op.typeRelations)
       if (relation.isInferred)
         addRelationInference(relation);
-  // If a class with this trait infers its result types, they are the type of an operand. The trait alone
-  // doesn't make a class infer types.
+  // The trait says how result types are inferred, from an operand, but not whether they are.
   if (op.hasTrait(SameOperandsAndResultType) && (declared || infersTypes()))
     inference = Inference::FromOperand;
 }
@@ -140,7 +139,7 @@ void OperationFacts::addRelationInference(const OperationDefinition::TypeRelatio
   bool namesResult = std::find(relation.names.begin(), relation.names.end(), result) != relation.names.end();
   if (!namesResult || (!relation.transform.empty() && relation.names[0] != result))
     return;
-  // Prefers the last operand that the relation names. Without one, an attribute is used.
+  // Infers the type from the last operand named or, without operands, from an attribute.
   std::optional<size_t> operand, attribute;
   for (const std::string &name : relation.names) {
     if (std::optional<size_t> found = findOperand(name); found && hasFixedPlace(op.operandGroups, *found))

@@ -49,7 +49,7 @@ public:
           out.line("FormParser form(parser, state, description);");
           if (facts.hasProperties)
             out.line("[[maybe_unused]] auto &properties = state.getOrAddProperties<Properties>();");
-          // The text may leave out an optional part with groups.
+          // If the text leaves out a nested group, its sizes stay empty.
           for (const auto &group : op.operandGroups)
             if (group.isNested())
               out.line("properties.$0 = parser.getBuilder().getDenseI32ArrayAttr({});",
@@ -105,8 +105,8 @@ private:
     case Kind::ClauseSet:
       return emitClauses(element);
     case Kind::Custom:
-      // A directive gets a statement of its own, because its arguments are only stored at the end of the
-      // statement.
+      // A directive gets a statement of its own, because the operands and types that it reads are only stored
+      // at the end of the statement.
       flush();
       addRead("readDirective(" + callDirective(element) + ")");
       flush();
@@ -239,7 +239,8 @@ private:
 
   // Types.
 
-  /// Returns the C++ expression for the list with the types of an operand or result, or of all of them.
+  /// Returns a C++ expression for a list of types: those of one operand or result, or of all operands or
+  /// results.
   std::string typeList(const FormElement &element) {
     FormReference subject = findReference(facts, element);
     if (subject.kind == FormReference::Kind::AllOperands && op.operandGroups.empty())
@@ -472,7 +473,7 @@ private:
   SourceWriter &out;
   std::vector<std::string> pendingReads;
   WrittenTypes typed;
-  /// Whether nothing needs to follow the current element.
+  /// Whether all elements after the current one may be missing.
   bool mayEnd = true;
   /// Whether the current element is in an optional part, where only the first element may be missing.
   bool isInOptionalPart = false;

@@ -26,7 +26,7 @@ Condition isPresent(const OperationFacts &facts, const FormElement &element, con
   std::string number = std::to_string(subject.number);
   switch (subject.kind) {
   case FormReference::Kind::Operand:
-    // All inner groups may be empty.
+    // A list of operand lists is present if it has any list, even an empty one.
     if (const auto &group = facts.op.operandGroups[subject.number]; group.isNested())
       return {owner + "get" + toCamelCase(group.name) + "().empty()", false};
     return {owner + "getODSOperands(" + number + ").empty()", false};
@@ -75,8 +75,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   }
 }
 
-/// Adds the elements that may be followed by a ":" to `found`. `isColonNext` says whether the text behind all
-/// elements may begin with a ":". Returns the same for the text that begins with the first element.
+/// Adds each element that a ":" may follow to `found`. `isColonNext` says whether one may follow the last
+/// element. Returns whether one may follow the text before the first element.
 static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
                             bool isColonNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {

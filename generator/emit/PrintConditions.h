@@ -21,8 +21,8 @@ struct Condition {
   }
 };
 
-/// The condition that an element has something to print. `owner` is placed before calls of accessors: "op."
-/// outside the class.
+/// The condition that an element has something to print. `owner` is written before each call of an accessor;
+/// outside the class, it must be "op.".
 Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner = {});
 
 /// Whether the element has something to print in every valid operation.

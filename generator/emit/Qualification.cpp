@@ -23,7 +23,7 @@ bool isCoreName(const std::string &name) {
 }
 
 std::string qualifyNames(const std::string &text, const std::string &nameSpace) {
-  // Any other namespace is inside the framework's namespace, as in "utils::IteratorType".
+  // All namespaces except these are inside the framework's namespace, as in "utils::IteratorType".
   const std::string outermost[] = {"std", "dosk", "pyxo", nameSpace.substr(0, nameSpace.find("::"))};
   std::string result;
   for (size_t i = 0; i < text.size();) {
@@ -36,7 +36,7 @@ std::string qualifyNames(const std::string &text, const std::string &nameSpace) 
       ++i;
     std::string word = text.substr(start, i - start);
     bool isMember = start >= 2 && text.compare(start - 2, 2, "::") == 0;
-    // Class names begin with a capital letter. So do template parameters, but signatures don't contain any.
+    // Lowercase words before "::" are namespaces. Capitalized words are classes, never template parameters.
     if (!isMember && text.compare(i, 2, "::") == 0 && std::islower(static_cast<unsigned char>(word[0])))
       result +=
           std::find(std::begin(outermost), std::end(outermost), word) == std::end(outermost) ? "pyxo::" : "";

@@ -32,7 +32,6 @@ std::vector<const OperationDefinition *> collectOperations(const Registrar &regi
   return operations;
 }
 
-/// Writes the registration functions and their declarations.
 class RegistrationWriter {
 public:
   explicit RegistrationWriter(const LibraryDescription &library) : library(library) {

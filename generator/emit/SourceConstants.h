@@ -12,13 +12,13 @@ namespace generator {
 /// compiled as one.
 class SourceConstants {
 public:
-  /// `path` is the path of the source.
+  /// `path` is the path of the source. The name of the constants' namespace is made from it.
   explicit SourceConstants(const std::string &path);
 
   /// Returns the name of the constant for a constraint. Returns an empty name if the constraint doesn't check
   /// or build anything.
   std::string refer(const TypeConstraint &constraint);
-  /// The same for attributes. The constant also checks the attribute's class.
+  /// Like `refer` for a type constraint. The constant also checks the attribute's class.
   std::string refer(const AttributeConstraint &constraint);
 
   void emit(const std::string &nameSpace, SourceWriter &out) const;
@@ -27,7 +27,7 @@ private:
   std::string define(const std::string &type, std::string name, const std::string &value);
 
   std::string ownNamespace;
-  /// The name of each constant, by its definition in C++.
+  /// Maps the type and value of a constant to its name.
   std::map<std::string, std::string> names;
   std::map<std::string, unsigned> timesUsed;
   std::vector<std::string> lines;

@@ -10,7 +10,7 @@ namespace {
 
 using Kind = FormElement::Kind;
 
-/// The conditions under which an element is printed. The anchors of the optional parts around it set them.
+/// The conditions under which an element is printed: one for each optional part that it is in.
 using Path = std::vector<Condition>;
 
 /// Finds the conditions under which the form's text reads back as the same operation. If a part of the
@@ -102,8 +102,8 @@ private:
     return path;
   }
 
-  /// An attribute that may be missing can't be a location: the parser would read "loc(...)" as the location
-  /// of the operation.
+  /// Requires that an attribute that may be missing is not a location: the parser would take it for the
+  /// location of the operation.
   void excludeLocation(const FormElement &element) {
     FormReference subject = findReference(facts, element);
     if (element.kind != Kind::Name || subject.kind != FormReference::Kind::Attribute)
@@ -129,7 +129,7 @@ private:
             path);
   }
 
-  /// A property may be a set of bits. The empty set has no keyword, so it can't be printed.
+  /// Requires that a set of bits is not empty: the empty set has no keyword, so it can't be printed.
   void requireKeywords(const FormReference &subject, const Path &path) {
     if (subject.kind != FormReference::Kind::Property)
       return;
@@ -147,8 +147,7 @@ private:
         addPlaces({Kind::Name, attribute.name}, false, {path});
   }
 
-  /// If several groups must have the same length, the number of values may not be divisible by the number of
-  /// groups. The form can't print the remaining values.
+  /// If several groups must have the same length, requires that the values can be divided equally.
   void requireEqualGroups(const FormReference &subject) {
     if (!subject.isValue())
       return;
@@ -185,7 +184,7 @@ private:
     Condition isThere = isPresent(facts, element, "op.");
     if (subject.kind == FormReference::Kind::Property) {
       const auto &[name, constraint, location] = op.propertyMembers[subject.number];
-      // If the text leaves out a property, it reads back as the default.
+      // A property that the text leaves out gets its default.
       if (constraint.isFlag && constraint.defaultValue == "true")
         return isThere;
       if (constraint.isOptional && constraint.defaultValue != "std::nullopt")
@@ -224,7 +223,7 @@ private:
       visitAttribute(op.attributes[subject.number], beforeColon.count(&element));
     bool isRegion = subject.kind == FormReference::Kind::Region;
     bool isSingle = isRegion && !op.regionGroups[subject.number].isVariadic;
-    // An anchor needs no condition: its optional part is only printed if the region has blocks.
+    // A single region as the anchor needs no condition: it is only printed if it has blocks.
     if ((isRegion || subject.kind == FormReference::Kind::AllRegions) && !(isSingle && element.isAnchor) &&
         (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       require({format("haveBlocks(op->getRegions().slice($0$1))",

@@ -50,7 +50,7 @@ bool isLetter(char character) {
   return std::isalpha(static_cast<unsigned char>(character)) || character == '_';
 }
 
-/// Whether the text of a program can have this as one token.
+/// Whether `text` is a single keyword when it occurs in a program.
 bool isKeyword(const std::string &text) {
   return !text.empty() && isLetter(text[0]) && std::all_of(text.begin(), text.end(), [](char character) {
     return isLetter(character) || std::isdigit(static_cast<unsigned char>(character)) || character == '$' ||

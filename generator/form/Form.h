@@ -7,8 +7,8 @@
 
 namespace generator {
 
-/// One element of a form; README.md lists them. Names are stored as text: the emitters look up which operand,
-/// attribute or other part has the name.
+/// One element of a form; generator/README.md lists all kinds. A name is stored as text: the emitters look up
+/// which operand, attribute or other part has the name.
 struct FormElement {
   enum class Kind {
     /// A keyword or punctuation, stored in `text`.
@@ -18,7 +18,8 @@ struct FormElement {
     Newline,
     /// The name of a part of the definition, such as an operand.
     Name,
-    /// `type(element)`, `qualified(element)` and `ref(element)`. Their argument is in `elements`.
+    /// `type(element)`. The argument is in `elements`, as for the next two kinds: `qualified(element)` and
+    /// `ref(element)`.
     Type,
     Qualified,
     Reference,
@@ -33,7 +34,8 @@ struct FormElement {
     OptionalPart,
     /// `clause-set(elements | elements)`. Each clause is an OptionalPart.
     ClauseSet,
-    /// `struct(elements)` and `params`: the parameters of attributes and types.
+    /// `struct(elements)`: parameters of an attribute or type, written as `name = value`. The next kind is
+    /// `params`: all parameters, without names.
     Struct,
     Parameters,
   };

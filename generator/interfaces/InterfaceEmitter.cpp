@@ -79,12 +79,12 @@ private:
   bool hasDefaults() const {
     return std::any_of(definition.methods.begin(), definition.methods.end(), usesDefaults);
   }
-  /// Whether the default of a method is placed in `Defaults`. The default of a static method needs the class,
-  /// so it is placed in the trait.
+  /// Whether the default implementation of a method is placed in `Defaults`. A static method's default needs
+  /// the class, so it is placed in the trait.
   static bool usesDefaults(const InterfaceMethod &method) {
     return method.body != InterfaceMethod::Body::Own && !method.isStatic;
   }
-  /// Returns the name of another interface, without the namespace if both are in the same one.
+  /// Returns the name of another interface, without its namespace if this interface is in the same namespace.
   std::string shorten(const InterfaceDefinition &other) const {
     return other.nameSpace == definition.nameSpace ? other.name : other.qualifiedName();
   }
@@ -290,7 +290,7 @@ private:
     return method.text.empty() ? "" : "return " + method.text + ";";
   }
 
-  /// Declares the parameters of a default. Parameters that its text doesn't use get no name.
+  /// Declares the parameters of a method's default implementation. Unused parameters get no name.
   std::string declareUsed(const InterfaceMethod &method) const {
     auto nameIfUsed = [&](const std::string &name) {
       return mentions(method.text, name) ? name : std::string();
@@ -315,7 +315,7 @@ private:
     return "ConcreteType";
   }
 
-  /// Writes the trait. A class implements the interface by listing it.
+  /// Writes the trait that a class lists to implement the interface.
   void emitTrait() {
     std::string concrete = concreteName();
     out.blank();

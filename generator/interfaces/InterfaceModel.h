@@ -17,7 +17,6 @@
 
 namespace generator {
 
-/// What can implement an interface.
 enum class InterfaceKind { Operation, Attribute, Type };
 
 struct Parameter {

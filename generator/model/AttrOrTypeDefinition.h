@@ -6,12 +6,11 @@
 
 namespace generator {
 
-/// The options of a parameter.
 struct ParameterOptions {
-  /// A C++ expression for a parameter that the text leaves out. It can use `context`.
+  /// The value of the parameter if the text leaves it out: a C++ expression, which can use `context`.
   std::string defaultValue = {};
-  /// Whether the text can leave out the parameter. It is then a null handle, an empty array or an empty
-  /// `std::optional`.
+  /// Whether the text can leave out the parameter. A missing parameter is a null handle, an empty array or an
+  /// empty `std::optional`.
   bool isOptional = false;
   /// The type that messages show. Default: the C++ type.
   std::string declaredType = {};
@@ -23,45 +22,45 @@ struct ParameterOptions {
   bool isInSquares = false;
   /// The return type of the getter. Default: the C++ type.
   std::string getterType = {};
-  /// A C++ condition that sees the parameter as `value`, and its description for messages.
+  /// A C++ condition, in which `value` is the parameter. `summary` describes the condition in messages.
   std::string condition = {};
   std::string summary = {};
-  /// The header of the C++ type, if that is written by hand.
+  /// The header of the C++ type, if the type is written by hand.
   std::string header = {};
 };
 
-/// The definition of one attribute or type class.
 class AttrOrTypeDefinition {
 public:
   enum class Kind { Attribute, Type };
 
   AttrOrTypeDefinition(Kind kind, std::string className, std::string mnemonic, DefinitionLocation location);
 
-  /// Adds a parameter. `get` takes a `cppType`, and the getter returns one: `dosk::ArrayRef<T>` for a list,
-  /// `dosk::StringRef` for a string.
+  /// Adds a parameter. `get` takes a `cppType`, and the getter returns a `cppType`. Use `dosk::ArrayRef<T>`
+  /// for a list, and `dosk::StringRef` for a string.
   AttrOrTypeDefinition &parameter(std::string name, std::string cppType, ParameterOptions options = {},
                                   DefinitionLocation location = {});
-  /// Gives the attribute a type, as its parameter "type". The text has it after the attribute, as in `: i32`.
-  /// If the text has no type, the C++ expression `value` computes it from `builder` and the parsed
+  /// Gives the attribute a type, as its parameter "type". In text, the type follows the attribute, as in `:
+  /// i32`. If the text has no type, the C++ expression `value` computes it from `builder` and the parsed
   /// parameters, as in "x.value.getType()" for the parameter `x`.
   AttrOrTypeDefinition &selfType(std::string value = "builder.getNoneType()",
                                  DefinitionLocation location = {});
   /// Like `selfType`, but the type must be of the class `cppType`, and the text must contain it.
   AttrOrTypeDefinition &requiredSelfType(std::string cppType, DefinitionLocation location = {});
 
-  /// The text after the mnemonic. README.md lists the elements.
+  /// The text after the mnemonic. generator/README.md lists the elements.
   AttrOrTypeDefinition &form(std::string elements, DefinitionLocation location = {});
   /// `parse` and `print` are written by hand instead of generated.
   AttrOrTypeDefinition &ownText();
-  /// Prints one blank between the mnemonic and the text if `condition` holds. It sees the attribute or type
-  /// as `value`.
+  /// Prints one blank between the mnemonic and the text if `condition` holds. In this C++ condition, `value`
+  /// is the attribute or type.
   AttrOrTypeDefinition &blankAfterMnemonic(std::string condition = "true");
   /// The name in messages. Default: the class name without "Attr" or "Type".
   AttrOrTypeDefinition &named(std::string name);
 
-  /// `verify` is written by hand.
+  /// The class has a `verify` that is written by hand.
   AttrOrTypeDefinition &verifier();
-  /// A C++ condition that sees all parameters by their names. `summary` describes it in messages.
+  /// Adds a C++ condition, which can use all parameters by name. `summary` describes the condition in
+  /// messages.
   AttrOrTypeDefinition &predicate(std::string summary, std::string test);
   /// Generates `getChecked` even if the definition has no conditions.
   AttrOrTypeDefinition &checked();
@@ -75,7 +74,7 @@ public:
                                    DefinitionLocation location = {});
   /// The base class, if it is not `pyxo::Attribute` or `pyxo::Type` itself, but derived from it.
   AttrOrTypeDefinition &base(std::string cppClass, std::string header = {});
-  /// The storage class is written by hand.
+  /// Uses the storage class `cppClass`, which is written by hand.
   AttrOrTypeDefinition &ownStorage(std::string cppClass);
   /// Replaces the generated `get` by a function with this return type, these parameters after the context,
   /// and this body.

@@ -8,7 +8,8 @@
 
 namespace generator {
 
-/// The expected type of attributes that have none. With it, the parser leaves a following ":" unread.
+/// The type that the parser expects for attributes without a type. It makes the parser leave a following ":"
+/// unread.
 inline const std::string noneType = "builder.getNoneType()";
 
 inline const AttributeConstraint AnyAttr = {};
@@ -82,7 +83,7 @@ inline const AttributeConstraint IndexAttr = {
     .write = "builder.getIntegerAttr(builder.getIndexType(), value)",
     .expectedType = "builder.getIndexType()"};
 
-/// Adds a condition: `test` sees the attribute as `attribute`; `words` are appended to the summary.
+/// Adds the C++ condition `test`, which can use the attribute as `attribute`. Appends `words` to the summary.
 inline AttributeConstraint withCondition(AttributeConstraint attribute, const std::string &words,
                                          const std::string &test) {
   attribute.summary += " " + words;
@@ -118,7 +119,7 @@ inline const AttributeConstraint TypeAttr = {.summary = "any type attribute",
                                              .read = "attribute.getValue()",
                                              .write = "TypeAttr::get(value)",
                                              .expectedType = noneType};
-/// A type attribute that holds a type of this kind.
+/// A type attribute. The type that it holds must meet the constraint `type`.
 inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
   return {.summary = "type attribute of " + type.summary,
           .storageClass = "pyxo::TypeAttr",
@@ -130,7 +131,7 @@ inline AttributeConstraint typeAttrOf(const TypeConstraint &type) {
           .headers = type.headers};
 }
 
-/// A string attribute that has a type of this kind, as in `"text" : i8`.
+/// A string attribute whose type must meet the constraint `type`, as in `"text" : i8`.
 inline AttributeConstraint stringAttrOf(const TypeConstraint &type) {
   return {.summary = "string attribute of " + type.summary,
           .storageClass = "pyxo::StringAttr",
@@ -163,7 +164,7 @@ inline const AttributeConstraint AffineMapAttr = {.summary = "AffineMap attribut
 inline const AttributeConstraint TypedAttr = {.summary = "TypedAttr instance",
                                               .storageClass = "pyxo::TypedAttr"};
 
-/// An array attribute. `test` must hold for each element, and sees it as `element`.
+/// An array attribute. The C++ condition `test` must hold for each element, which it can use as `element`.
 inline AttributeConstraint arrayAttr(const std::string &summary, const std::string &test) {
   return {.summary = summary,
           .storageClass = "pyxo::ArrayAttr",
@@ -177,8 +178,8 @@ inline const AttributeConstraint TypeArrayAttr = arrayAttr("type array attribute
 inline const AttributeConstraint I64ArrayAttr =
     arrayAttr("64-bit integer array attribute", "isIntegerAttrOf(element, 64)");
 
-/// A constant with integer elements. `elementTest` sees their type as `type`. Without a `shape`, every shape
-/// is allowed.
+/// A constant with integer elements. The C++ condition `elementTest` can use the element type as `type`.
+/// Without a `shape`, every shape is allowed.
 inline AttributeConstraint intElementsAttr(const std::string &summary, const std::string &elementTest,
                                            const std::string &shape = {}) {
   std::string test = "testType(attribute.getElementType(), [](Type type) { return " + elementTest + "; })";
@@ -201,7 +202,7 @@ inline const AttributeConstraint StringElementsAttr = {
     .storageClass = "pyxo::DenseElementsAttr",
     .condition = "isa<DenseStringElementsAttr>(attribute)"};
 
-/// `word` names the elements in messages, as in "i32"; `element` is their C++ type.
+/// A dense array attribute. `word` names the elements in messages, as in "i32"; `element` is their C++ type.
 inline AttributeConstraint denseArrayAttr(const std::string &word, const std::string &element,
                                           const std::string &builderName) {
   return {.summary = word + " dense array attribute",
@@ -247,7 +248,7 @@ inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
          " attribute) { return " + attribute.condition + "; })";
 }
 
-/// Any of several kinds, stored as a plain `Attribute`.
+/// An attribute that meets any of the constraints, stored as a plain `Attribute`.
 inline AttributeConstraint anyAttrOf(const std::vector<AttributeConstraint> &attributes) {
   AttributeConstraint result;
   std::vector<std::string> conditions;

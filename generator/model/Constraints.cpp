@@ -28,7 +28,7 @@ AttributeConstraint AttributeConstraint::withDefault(std::string value) const {
     result.defaultValue = std::move(value);
     return result;
   }
-  // Uses the expression that creates the attribute from a plain C++ value, and inserts the default into it.
+  // Inserts the default into `write`, the expression that creates the attribute from a plain C++ value.
   result.defaultValue = write;
   size_t position = result.defaultValue.find("value");
   while (position != std::string::npos && result.defaultValue.substr(position, 6) == "value.")

@@ -13,7 +13,7 @@
 
 namespace generator {
 
-/// Join C++ conditions: all of them must hold, or any of them. An empty condition always holds.
+/// Join C++ conditions: `allOf` requires all of them, `anyOf` at least one. An empty condition always holds.
 std::string allOf(std::vector<std::string> conditions);
 std::string anyOf(const std::vector<std::string> &conditions);
 
@@ -25,11 +25,11 @@ struct TypeConstraint {
   /// The C++ class of the type. Getters return a `TypedValue` of this class, and the parser expects a type of
   /// this class.
   std::string cppClass = "pyxo::Type";
-  /// Creates the type, if only one is allowed. The text then leaves out the type, and a result with this type
-  /// needs no inference.
+  /// The expression that creates the type, if only one type is allowed. The text then leaves out the type,
+  /// and a result with this type needs no inference.
   std::string build = {};
-  /// The headers that declare the classes and functions above. Not needed for the framework, nor for classes
-  /// that a definition of the same library creates.
+  /// The headers that the C++ code above needs, except those of the framework and those that are generated
+  /// for the same library.
   std::set<std::string> headers = {};
   /// Whether the type is written without prefix and mnemonic where its class is known.
   bool hasShortForm = false;
@@ -47,7 +47,7 @@ enum class AttributeText {
   SymbolName,
   /// The name of an operation, without quotes.
   OperationName,
-  /// "loc(...)". If the text has none, the attribute is the operation's place in the text.
+  /// "loc(...)". If the text has no location, the attribute is the operation's place in the text.
   Location,
 };
 
@@ -57,7 +57,7 @@ struct AttributeConstraint {
   std::string summary = {};
   /// The class in which the operation stores the attribute. Attributes of other classes can't be stored.
   std::string storageClass = "pyxo::Attribute";
-  /// A further condition, which sees the attribute as `attribute`, in the class above.
+  /// A further condition on `attribute`, whose C++ class is `storageClass`.
   std::string condition = {};
   /// The plain C++ type, such as `int64_t`, that getters, setters and builders accept instead of the
   /// attribute. Empty if there is none.
@@ -70,7 +70,8 @@ struct AttributeConstraint {
   std::string expectedType = {};
   AttributeText text = AttributeText::Plain;
   std::set<std::string> headers = {};
-  /// Whether the attribute means true if it is present. Its plain C++ type is `bool`.
+  /// Whether the attribute is a flag: true if it is present, false if it is absent. Its plain C++ type is
+  /// `bool`.
   bool isUnit = false;
 
   Presence presence = Presence::Required;
@@ -99,10 +100,10 @@ struct PropertyConstraint {
   std::string defaultValue = {};
   std::set<std::string> headers = {};
   bool isOptional = false;
-  /// Whether the property is a flag. A flag that is the anchor of an optional part has no text of its own:
-  /// the optional part means true.
+  /// Whether the property is a flag. A flag that is the anchor of an optional part has no text of its own: it
+  /// is true if the optional part is present.
   bool isFlag = false;
-  /// See `AttributeConstraint`.
+  /// See `AttributeConstraint::fault`.
   std::string fault = {};
 
   PropertyConstraint withDefault(std::string value) const;
@@ -116,7 +117,7 @@ struct EnumerationName {
   std::string name = {};
   /// Describes a case in messages.
   std::string summary = {};
-  /// Only needed if no definition of the same library creates the enumeration.
+  /// The header that declares the enumeration. Only needed if no definition of the same library creates it.
   std::string header = {};
 };
 
@@ -143,8 +144,8 @@ struct ValueSpec {
 
 inline ValueSpec optional(TypeConstraint type) { return {std::move(type), GroupKind::Optional}; }
 inline ValueSpec variadic(TypeConstraint type) { return {std::move(type), GroupKind::Variadic}; }
-/// Any number of groups, each with any number of values. The operation's attribute `sizes` stores their
-/// lengths.
+/// Any number of groups, each with any number of values. The operation stores the lengths of the groups in
+/// the attribute with the name `sizes`.
 inline ValueSpec variadicOfVariadic(TypeConstraint type, std::string sizes) {
   return {std::move(type), GroupKind::VariadicOfVariadic, std::move(sizes)};
 }

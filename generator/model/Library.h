@@ -14,9 +14,9 @@ struct Registrar {
   /// The folder of the definitions. If the folders of several registrars contain a file, the first registrar
   /// is responsible for it.
   std::string directory;
-  /// If this is not 0, the function calls so many others, "NAME0", "NAME1" and so on. Each registers an equal
-  /// share of the classes. If the number of classes can't be divided equally, the first functions register
-  /// one more.
+  /// If not 0, splits the registration into this number of functions, "NAME0", "NAME1" and so on, and
+  /// `function` calls them all. If 0, `function` registers all classes itself. If the classes can't be
+  /// divided equally, the first functions register one more.
   unsigned runs = 0;
 };
 
@@ -26,7 +26,7 @@ struct LibraryDescription {
   std::string dialect = {};
   std::string nameSpace = {};
   std::string exportMacro = {};
-  /// The header that defines the macro.
+  /// The header that defines `exportMacro`.
   std::string exportHeader = {};
   /// The C++ class of the dialect.
   std::string dialectClass = {};

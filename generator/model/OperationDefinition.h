@@ -16,9 +16,9 @@ struct Method {
   Method(std::string name, std::string body = {}) : name(std::move(name)), body(std::move(body)) {}
 };
 
-/// The definition of one operation class. Its functions can be called in any order, but the order of operands
-/// is the order of the calls, and the same is true for results, regions and so on. `build` takes operands,
-/// attributes and properties in the order of all their calls.
+/// The definition of one operation class. Its functions can be called in any order, but operands get the
+/// order in which they were added, and so do results, regions and so on. `build` takes operands, attributes
+/// and properties in the order in which they were added, whatever their kind.
 class OperationDefinition {
 public:
   OperationDefinition(std::string className, std::string operationName, DefinitionLocation location)
@@ -67,7 +67,8 @@ public:
   OperationDefinition &effect(std::string kind, std::string target = {}, std::string resource = {},
                               DefinitionLocation location = {});
   OperationDefinition &noMemoryEffects();
-  /// Like `noMemoryEffects`, and the operation can also be executed where the program would not execute it.
+  /// Like `noMemoryEffects`. In addition, the operation may be executed speculatively: even where the program
+  /// would not reach it.
   OperationDefinition &pure();
 
   // Conditions on several parts of the operation, which are checked last.
@@ -82,7 +83,7 @@ public:
   /// `source` by the name `type`.
   OperationDefinition &typeFrom(std::string target, std::string source, std::string summary,
                                 std::string type = "type", DefinitionLocation location = {});
-  /// Like `typeFrom`, but only checks the types. The text must contain both.
+  /// Like `typeFrom`, but only checks the types. The text must contain both types.
   OperationDefinition &typesRelate(std::string target, std::string source, std::string summary,
                                    std::string type = "type", DefinitionLocation location = {});
   OperationDefinition &sameShapes(std::vector<std::string> names, DefinitionLocation location = {});
@@ -93,7 +94,7 @@ public:
   // The text. Without `form` and `ownText`, the operation is printed in the generic form, unless its dialect
   // prints it.
 
-  /// README.md lists the elements.
+  /// Sets the operation's form. generator/README.md lists the elements.
   OperationDefinition &form(std::string elements, DefinitionLocation location = {});
   /// `parse` and `print` are written by hand.
   OperationDefinition &ownText();
@@ -101,7 +102,7 @@ public:
   /// fails, the operation is printed in the generic form. Conditions that follow from the form are added
   /// automatically.
   OperationDefinition &textNeeds(std::string condition);
-  /// Prints the operation's own text even if that leaves something out.
+  /// Prints the operation's own text even if the text omits a part of the operation.
   OperationDefinition &lossyText();
   /// `parseProperties` and `printProperties`, for the property dictionary, are written by hand.
   OperationDefinition &ownPropertyText();
@@ -112,8 +113,8 @@ public:
 
   OperationDefinition &verifier();
   OperationDefinition &regionVerifier();
-  /// Declares `fold`. If the operation has exactly one result, `fold` returns what replaces it; otherwise it
-  /// fills a list.
+  /// Declares `fold`. If the operation has exactly one result, `fold` returns the replacement for it.
+  /// Otherwise, `fold` adds the replacements for all results to a list.
   OperationDefinition &folder();
   OperationDefinition &canonicalizer();
   /// Adds a `build` function. `parameters` follow the builder and the state, which `body` sees as `builder`
@@ -182,9 +183,10 @@ public:
     DefinitionLocation location;
   };
   struct TypeRelation {
-    /// All names with the same type or, if there is a `transform`, the target and the source.
+    /// The parts whose types are related: all parts with the same type or, with a `transform`, the target and
+    /// the source.
     std::vector<std::string> names;
-    /// Computes the type of the target. Empty if all types are the same.
+    /// The C++ expression for the type of the target. Empty if all types are the same.
     std::string transform;
     bool isInferred;
     DefinitionLocation location;

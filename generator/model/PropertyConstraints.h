@@ -2,7 +2,7 @@
 
 #include "generator/model/Constraints.h"
 
-// The constraints on properties that definitions use, and functions that create further ones.
+// The constraints on properties that definitions use, and functions that create more constraints.
 
 namespace generator {
 
@@ -33,14 +33,14 @@ inline const PropertyConstraint UInt64Prop = integerProperty("uint64_t");
 inline const PropertyConstraint UInt32Prop = integerProperty("uint32_t");
 inline const PropertyConstraint UInt16Prop = integerProperty("uint16_t");
 inline const PropertyConstraint UInt8Prop = integerProperty("uint8_t");
-/// Stored as an attribute in bytecode.
+/// An integer that is stored as an attribute in bytecode.
 inline const PropertyConstraint Int64AsAttributeProp = {.summary = "int64_t",
                                                         .kind = "IntegerAsAttributeProperty<int64_t>",
                                                         .storage = "int64_t",
                                                         .valueType = "int64_t"};
 inline const PropertyConstraint BoolProp = {
     .summary = "boolean", .kind = "BooleanProperty", .storage = "bool", .valueType = "bool", .isFlag = true};
-/// A flag. In the form, its keyword or its optional part means true.
+/// A flag. It is true if the form contains its keyword or prints its optional part.
 inline const PropertyConstraint UnitProp = {.summary = "unit property",
                                             .kind = "UnitProperty",
                                             .storage = "bool",
@@ -61,7 +61,7 @@ inline PropertyConstraint integerListProperty(const std::string &type) {
 inline const PropertyConstraint Int64ListProp = integerListProperty("int64_t");
 inline const PropertyConstraint Int32ListProp = integerListProperty("int32_t");
 
-/// A list of another kind. Each element is converted to an attribute of its own.
+/// A list of properties that satisfy `element`. Each of them is converted to an attribute of its own.
 inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
   return {.summary = "array of " + element.summary,
           .kind = "ArrayProperty<" + element.kind + ">",
@@ -81,7 +81,7 @@ inline PropertyConstraint nonEmpty(PropertyConstraint list) {
   return list;
 }
 
-/// A property of another kind that may be missing. The text is then "none".
+/// An optional property. If it is absent, its text is "none".
 inline PropertyConstraint optional(const PropertyConstraint &inner) {
   return {.summary = "optional " + inner.summary,
           .kind = "OptionalProperty<" + inner.kind + ">",
@@ -103,8 +103,8 @@ inline PropertyConstraint delimitedOptional(const PropertyConstraint &inner) {
   return result;
 }
 
-/// A class that is written by hand. `StructProperty` lists the functions that it needs. `bytecodeClass` is
-/// the operation's class, if that reads and writes the bytecode of the property.
+/// A property whose C++ class is written by hand. `StructProperty` lists the functions that this class needs.
+/// If the operation class reads and writes the property in bytecode, pass it as `bytecodeClass`.
 inline PropertyConstraint structProperty(const std::string &type, const std::string &header,
                                          const std::string &bytecodeClass = {}) {
   return {.kind = "StructProperty<" + type + (bytecodeClass.empty() ? "" : ", " + bytecodeClass) + ">",
@@ -113,7 +113,7 @@ inline PropertyConstraint structProperty(const std::string &type, const std::str
           .headers = {header}};
 }
 
-/// A case of an enumeration, or a combination of its bits. Another `kind` changes the text or the attribute.
+/// An enumeration case or a set of bits. `kind` decides how it is written as text and as an attribute.
 inline PropertyConstraint enumProperty(const EnumerationName &enumeration,
                                        std::string kind = "EnumProperty<$>") {
   return {.summary = enumeration.summary,

@@ -9,10 +9,10 @@ namespace generator {
 struct Trait {
   /// The C++ template without its argument, as in "pyxo::OpTrait::SingleBlock".
   std::string name;
-  /// Operation classes that the trait names. Their headers are included.
+  /// The operation classes among the template arguments of the trait. Generated code includes their headers.
   std::vector<std::string> operations = {};
-  /// Whether the trait describes the structure of the operation. It is then checked before the conditions of
-  /// the definition.
+  /// Whether the trait describes the structure of the operation. Such traits are checked before the
+  /// conditions of the definition.
   bool isStructural = false;
   /// The header of the trait. Default: "pyxo/ir/Traits.h".
   std::string header = {};
@@ -73,11 +73,11 @@ inline const Trait IsIdempotent = opTrait("IsIdempotent");
 inline const Trait IsInvolution = opTrait("IsInvolution");
 inline const Trait IsIsolatedFromAbove = opTrait("IsIsolatedFromAbove");
 inline const Trait IsTerminator = opTrait("IsTerminator");
-/// Added by `effect`, `noMemoryEffects` and `pure`.
+/// The functions `effect`, `noMemoryEffects` and `pure` add this trait to a definition.
 inline const Trait MemoryEffects = {"pyxo::MemoryEffectOpInterface::Trait"};
 inline const Trait MemRefsNormalizable = opTrait("MemRefsNormalizable");
-/// The operation needs a device of one of these versions. The trait includes the interface for this, so the
-/// class does not list it.
+/// The operation needs a device of one of these versions. The trait includes the interface for device
+/// versions, so the class does not list that interface.
 inline Trait nvvmRequiresSM(const std::vector<unsigned> &versions) {
   std::string list;
   for (unsigned version : versions)

@@ -87,7 +87,7 @@ inline const TypeConstraint ComplexOfF64 = {.summary = "complex type with 64-bit
                                             .cppClass = "pyxo::ComplexType",
                                             .build = "ComplexType::get(builder.getF64Type())"};
 
-/// Any of several types. "or" joins their summaries.
+/// Allows any of several types. Joins their summaries with "or".
 inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
   TypeConstraint result;
   std::vector<std::string> conditions;

@@ -8,7 +8,7 @@
 
 namespace pyxo::detail {
 
-/// Reads strings and symbols without escapes, which are the most frequent attributes, without a parser.
+/// Reads the most frequent attributes, strings and symbols without escapes. This is faster than a parser.
 /// Returns null for all other texts.
 inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
   if (text.starts_with('@') && isKeyword(text.drop_front()))

@@ -66,24 +66,25 @@ public:
   }
   InFlightDiagnostic emitError() const { return emit(DiagnosticSeverity::Error); }
 
-  /// The file refers to an attribute or type by its number plus one. 0 means null.
+  /// Reads a reference to an attribute or type: its number plus one, or 0 for null.
   bool readValue(ByteCursor &cursor, Attribute &value) const { return readValue(cursor, attributes, value); }
   bool readValue(ByteCursor &cursor, Type &value) const { return readValue(cursor, types, value); }
 
 private:
   struct DialectEntry {
     StringRef name;
-    /// Null if the context has no such dialect.
+    /// Null if the context doesn't know the dialect.
     Dialect *dialect;
     std::unique_ptr<DialectVersion> version;
   };
-  /// The common parts of all operations that refer to the same shape.
+  /// The parts that many operations have in common, such as the name. The file contains them once, and the
+  /// operations refer to them by number.
   struct Shape {
     OperationName name;
     DictionaryAttr discardable;
     bool hasProperties;
-    /// The properties of all these operations, if the file contains them as attributes. That happens if the
-    /// writer didn't know the class of the operations.
+    /// The properties of all operations of this shape. Only set if the file contains them as attributes,
+    /// because the writer didn't know the class of the operations.
     PropertyRef properties;
     uint32_t operands;
     uint32_t successors;
@@ -94,14 +95,15 @@ private:
     /// Whether `readPlainOperations` can read operations of this shape.
     bool isPlain = false;
   };
-  /// The size of an array on the stack. Operations with more operands are read by `readOperation`.
+  /// The largest number of operands that `readPlainOperations` accepts: it keeps them in an array on the
+  /// stack.
   static constexpr uint32_t mostPlainOperands = 8;
 
   InFlightDiagnostic emit(DiagnosticSeverity severity) const {
     return emitDiagnostic(FileLineColLoc::get(context, name, 1, 1), severity);
   }
 
-  /// Adds the position to an error that was already reported. If there is none, reports one.
+  /// Reports an error with its position. If an error was already reported, only adds the position as a note.
   LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
     size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
     return emit(errors.getCount() != 0 ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
@@ -331,9 +333,9 @@ private:
     return success();
   }
 
-  /// Moves attributes that belong to the properties of the operation's class into the properties. For each
-  /// operation name with these attributes, a single example operation does this. All shapes with the same
-  /// name and attributes then refer to the properties of the example.
+  /// Moves attributes that belong to the properties of the operation's class into the properties. This needs
+  /// an example operation, which is created once for each combination of name and attributes. All shapes with
+  /// this combination then refer to the properties of the example.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
@@ -430,7 +432,7 @@ private:
     if ((shape.hasProperties && !cursor.readString(propertyRecord)) || !takeLocation(location))
       return failOperation(cursor);
 
-    // Each operand, successor and region takes at least one byte.
+    // Each operand, successor and region takes at least one byte, so the file must have that many left.
     if (size_t(shape.operands) + shape.successors + shape.regions + promisedBytes > cursor.getRemainingSize())
       return failOperation(cursor);
     operands.clear();
@@ -549,7 +551,7 @@ private:
     return values.size() - static_cast<uint64_t>(decodeSigned(encoded - 1));
   }
 
-  /// Reads an operand. If its value is defined later, `connectForwardUses` sets it at the end.
+  /// Reads an operand. If its value is defined later, `connectForwardUses` sets the operand at the end.
   bool readOperand(ByteCursor &cursor, uint32_t index, Value &operand) {
     uint64_t encoded;
     if (!cursor.readUnsigned(encoded))
@@ -673,11 +675,11 @@ private:
   std::shared_ptr<std::vector<Attribute>> attributeTable = std::make_shared<std::vector<Attribute>>();
   std::vector<Attribute> &attributes = *attributeTable;
   std::vector<Type> types;
-  /// The example operations, by name and attributes; see `separateProperties`.
+  /// Maps an operation name and attributes to their example operation; see `separateProperties`.
   std::map<std::pair<const void *, const void *>, OwnedOperation> examples;
   std::vector<Shape> shapes;
   AliasesAndResources names;
-  /// The size that aliases add to an attribute or type. Contains no zeros. See `checkSize`.
+  /// Maps an attribute or type to the size that aliases add to it, unless that is 0. See `checkSize`.
   PointerMap<uint64_t> impliedSizes;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;
@@ -686,8 +688,8 @@ private:
   /// The smallest size of a block: one byte each for the number of arguments and the number of operations.
   static constexpr size_t smallestBlock = 2;
   /// The smallest number of bytes that the file must still contain for regions and blocks which were created,
-  /// but not read yet. New counts are only accepted if the remaining bytes are enough for both. Otherwise,
-  /// each nested region could create as many blocks as the whole rest of the file allows.
+  /// but not read yet. A new count is only accepted if the file has enough bytes for the new elements as
+  /// well. Otherwise, each nested region could create as many blocks as the whole rest of the file allows.
   size_t promisedBytes = 0;
 
   OperationArena arena;

@@ -86,8 +86,8 @@ private:
     hasFailed = true;
   }
 
-  // Attributes and types. A record is added when it is complete. So everything that it refers to comes before
-  // it.
+  // Attributes and types. The record of each is added when it is complete, so it comes after the records that
+  // it refers to.
 
   template <class Handle>
   uint64_t getValueNumber(Handle value, AttrOrTypeKind kind, uint64_t &count) {
@@ -141,8 +141,8 @@ private:
       fail("the text of ", value, " doesn't read back as the same value");
   }
   /// Prints an attribute or type. Returns false if its text is too large. Format versions without aliases
-  /// repeat the full text, so a small program could need a huge file. For them, the limit of ProgramSize
-  /// applies.
+  /// repeat the full text for each use, so a small program could need a huge file. Therefore, the limit of
+  /// ProgramSize applies to these versions.
   template <class Handle>
   bool printText(Handle value, dosk::raw_buffer_ostream &text) {
     if (document.aliases)
@@ -174,14 +174,14 @@ private:
     print(value, *aliasedDocument, UINT64_MAX, text);
     return text.tell() + aliasedDocument->aliases->getDefinitions().size() - defined;
   }
-  /// Reads an attribute or type from its text. Returns null without a message if that is impossible.
+  /// Reads an attribute or type from its text. Returns null for an invalid text, but reports no error.
   template <class Handle>
   Handle readBack(StringRef text) {
     DiagnosticSilence silence;
     return readAttrOrTypeText(context, text, names, std::type_identity<Handle>());
   }
 
-  /// Writes the definitions of aliases that the last text was the first to use.
+  /// Writes the definitions of the aliases that the last text uses and no earlier text used.
   void writeNewAliases() {
     StringRef definitions = document.aliases ? document.aliases->getDefinitions() : StringRef();
     StringRef added = definitions.drop_front(writtenDefinitions);
@@ -207,7 +207,8 @@ private:
       section.writeString(dialect->getNamespace());
       ByteSink record;
       if (auto *interface = dialect->getInterface<BytecodeDialectInterface>()) {
-        // The version is read before all attributes and types, so it can't refer to them.
+        // A reader reads the version before all attributes and types, so the version can't refer to them. An
+        // empty writer detects such references.
         BytecodeFileWriter nothingKnown(top, options);
         DialectBytecodeWriter writer(nothingKnown, record);
         interface->writeVersion(writer);
@@ -220,7 +221,8 @@ private:
 
   // Operations.
 
-  /// The common parts of many operations. They are written once, and the operations refer to them by number.
+  /// The parts that many operations have in common, such as the name. The file contains them once, and the
+  /// operations refer to them by number.
   struct Shape {
     OperationName name;
     DictionaryAttr discardable;
@@ -341,7 +343,8 @@ private:
     }
   }
 
-  /// Numbers the blocks, to which successors refer. A single block needs no entry: its number is 0.
+  /// Numbers the blocks of a region, because successors are written as numbers. A region with a single block
+  /// is skipped: the number of this block is always 0.
   void numberBlocks(Region &region) {
     if (region.empty() || region.hasOneBlock())
       return;
@@ -392,9 +395,9 @@ private:
     }
 
   private:
-    /// The number of an operation's first result plus one. `blocks` contains the same for the first argument
-    /// of a block.
+    /// Maps each operation to the number of its first result plus one.
     OperationNumbers operations;
+    /// Maps each block to the number of its first argument plus one.
     PointerMap<uint64_t> blocks;
     uint64_t count = 0;
   };
@@ -412,8 +415,8 @@ private:
     sink.writeUnsigned(encodeSigned(static_cast<int64_t>(values.getCount() + 1 - number)) + 1);
   }
 
-  /// Returns the number of a value that is defined later. This needs another walk over the program, so it is
-  /// only done for programs with such uses.
+  /// Returns the number of a value that is defined after its use. The first call numbers all values of the
+  /// program, which programs without such uses don't need.
   uint64_t getLaterNumber(Value operand) {
     if (!allValues) {
       allValues = std::make_unique<ValueNumbers>();
@@ -478,7 +481,7 @@ private:
   }
 
   /// Returns the line and column of an offset. Most offsets are close behind the previous one, so the search
-  /// continues there. `bench/yardstick` shows the effect.
+  /// begins at the previous one. `bench/yardstick` shows the effect.
   LineAndColumn findLine(uint64_t offset) {
     constexpr uint64_t near = 1000;
     if (offset < lineStart || offset - lineStart > near) {
@@ -504,15 +507,14 @@ private:
     return interface ? interface->getResourceKey(handle) : std::string();
   }
 
-  /// The data of a resource, which isn't copied, and the bytes in front of it.
+  /// A resource: the bytes in front of its data, and a reference to the data, which isn't copied.
   struct ResourceData {
     ByteSink head;
     StringRef bytes;
   };
 
   void writeResources(ByteSink &keys) {
-    /// Receives the data of resources from a dialect. `numbers` contains the number of each resource by its
-    /// key.
+    /// Receives the data of resources from a dialect. `numbers` maps the key of each resource to its number.
     class Builder final : public AsmResourceBuilder {
     public:
       explicit Builder(BytecodeFileWriter &writer) : writer(writer) {}
@@ -571,7 +573,7 @@ private:
   }
 
   Operation *top;
-  /// The operation that is being written. Errors are reported there.
+  /// The operation that is being written. Errors are reported at its location.
   Operation *current;
   PYXOContext *context;
   const BytecodeWriterOptions &options;
@@ -586,11 +588,11 @@ private:
   /// The aliases and resources of all attributes and types that are written as text.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
-  /// For format versions without aliases: the size of the texts, compared with their size with aliases. The
-  /// latter is only measured if a text could be too long.
+  /// For format versions without aliases: compares the size of the texts with the size that they would have
+  /// with aliases. The second size is only measured if a text could be too long.
   ProgramSize textSize;
   std::optional<PrintedDocument> aliasedDocument;
-  /// The aliases and resources that a reader knows after the records so far.
+  /// The aliases and resources that a reader knows after reading all records that are written so far.
   AliasesAndResources names;
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
@@ -600,7 +602,7 @@ private:
   ByteSink propertyRecord;
 
   ValueNumbers values;
-  /// Created when an operation uses a value that is defined later.
+  /// The numbers of all values. Only created if an operation uses a value that is defined later.
   std::unique_ptr<ValueNumbers> allValues;
   PointerMap<uint64_t> blocks;
 
@@ -608,8 +610,8 @@ private:
   LocationRecords::Place lastPlace;
   StringAttr currentFile;
   int64_t currentLine = 0;
-  /// The source buffer of the last location, as a `LocationTable` if it is one. The members below belong to
-  /// that buffer; `line` is the last line that was found.
+  /// The source buffer of the last location. If it is a `LocationTable`, `table` points to it, too. The
+  /// members below belong to this buffer; `line` is the last line that was found.
   const SourceBuffer *buffer = nullptr;
   const LocationTable *table = nullptr;
   LocationTable::Search tableSearch;

@@ -34,7 +34,7 @@ public:
       return dosk::failure();
     return convert(read, value);
   }
-  /// Accepts null.
+  /// Like `readAttribute`, but also accepts null.
   dosk::LogicalResult readOptionalAttribute(Attribute &value);
   template <class T>
   dosk::LogicalResult readOptionalAttribute(T &value) {
@@ -60,7 +60,6 @@ public:
   /// The number of unread bytes in the record. Use it to check a count: each element takes at least one byte.
   size_t getRemainingSize() const;
 
-  /// The format version of the file.
   uint64_t formatVersion() const;
   /// The version of a dialect in the file, or null if the file contains none.
   const DialectVersion *dialectVersion(dosk::StringRef dialect) const;

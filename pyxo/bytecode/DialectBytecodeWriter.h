@@ -29,13 +29,12 @@ public:
   /// Writes an integer, which takes few bytes if it is small. Sign-extend signed integers to 64 bits first.
   void writeUnsigned(uint64_t value);
   void writeString(dosk::StringRef value);
-  /// For a string that doesn't outlive the call.
+  /// For a string that might be destroyed after the call.
   void writeOwnedString(dosk::StringRef value) { writeString(value); }
   void writeBoolean(bool value);
   /// Writes an array in which most elements are zero.
   void writeSparseArray(dosk::ArrayRef<int32_t> values);
 
-  /// The format version of the file.
   uint64_t formatVersion() const;
   /// The requested version of a dialect, or null for its current version.
   const DialectVersion *dialectVersion(dosk::StringRef dialect) const;

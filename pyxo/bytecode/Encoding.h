@@ -28,14 +28,13 @@ enum class BytecodeSection : uint8_t {
 
 enum class AttrOrTypeKind : uint8_t { Attribute = 0, Type = 1 };
 
-/// The first byte of the record of an attribute or type. It contains the kind, and whether the dialect has
-/// encoded the record itself. All other records contain text.
+/// The first byte of the record of an attribute or type. It says which of the two follows, and whether in the
+/// dialect's own encoding or as text.
 constexpr uint8_t encodeAttrOrTypeHeader(AttrOrTypeKind kind, bool hasOwnRecord) {
   return static_cast<uint8_t>(static_cast<unsigned>(kind) << 1 | static_cast<unsigned>(hasOwnRecord));
 }
 
-/// The first byte of a record that defines aliases for the texts behind it, and the last format version
-/// without such records.
+/// The first byte of a record that defines aliases. All texts after it in the file can use them.
 constexpr uint8_t aliasHeader = 4;
 constexpr uint64_t lastVersionWithoutAliases = 6;
 
@@ -54,18 +53,18 @@ enum class LocationKind : uint8_t {
   Attribute = 1,
   /// The previous location again.
   Same = 2,
-  /// No location, but the name of the file for the following ones. Their lines are counted from 0 again.
+  /// Not a location, but the name of the file for the following locations. The next line is stored as the
+  /// distance from 0.
   File = 3,
 };
 constexpr uint64_t encodeLocation(LocationKind kind, uint64_t value) {
   return value << 2 | static_cast<uint64_t>(kind);
 }
 
-/// The largest number of results whose types are stored in the shape of an operation. Operations with more
-/// results list the types themselves: otherwise, a small file with many operations of one shape could create
-/// very many results.
+/// Similar operations share a record, the shape. It lists their result types if there are at most this many.
+/// Otherwise, each operation lists them itself, so that a small file can't create very many results.
 constexpr unsigned mostSharedResults = 4;
-/// The data of resources begins at a multiple of this offset in the file.
+/// The data of each resource begins at an offset in the file that is a multiple of this number.
 constexpr size_t resourceDataAlignment = AsmResourceBlob::largestAlignment;
 
 /// A growing sequence of bytes.

@@ -11,12 +11,12 @@ class Dialect;
 class DialectAsmParser;
 class DialectAsmPrinter;
 
-/// Registers, reads and prints a class of attributes or types of a dialect.
+/// The functions that register, read and print a class of attributes or types of a dialect.
 template <class Handle>
 struct AttrOrTypeClassEntry {
   dosk::StringRef mnemonic;
   void (*addTo)(Dialect &dialect);
-  /// Whether a blank follows the mnemonic; null for never.
+  /// Whether a blank follows the mnemonic. Null if a blank never follows.
   bool (*hasBlank)(Handle value);
   TypeID (*getTypeID)();
   /// Reads the text behind the mnemonic. `type` is the expected type of an attribute.
@@ -27,8 +27,8 @@ struct AttrOrTypeClassEntry {
 using AttributeClassEntry = AttrOrTypeClassEntry<Attribute>;
 using TypeClassEntry = AttrOrTypeClassEntry<Type>;
 
-/// Reads a mnemonic and the body of its class. If a keyword follows that is no mnemonic, returns the result
-/// of `otherwise`. If no keyword follows, returns null.
+/// Reads a mnemonic, and the text that its class expects after it. If the next token is a keyword but not a
+/// mnemonic, returns the result of `otherwise`. If it is not a keyword, returns null.
 PYXO_EXPORT Attribute parseAttrOrTypeClass(dosk::ArrayRef<const AttributeClassEntry *> classes,
                                            DialectAsmParser &parser, Type type,
                                            dosk::function_ref<Attribute(dosk::StringRef keyword)> otherwise);

@@ -16,7 +16,8 @@ namespace pyxo {
 
 namespace detail {
 
-/// The type of the variable that a parameter is read into. For views, it owns the data.
+/// The type of the variable that a parameter is read into. For a view such as `StringRef`, this type owns its
+/// data.
 template <class T>
 struct ReadParameter {
   using Type = T;
@@ -51,7 +52,7 @@ struct ParsedParameter {
   /// The C++ type, for messages.
   dosk::StringRef type;
   typename detail::ReadParameter<T>::Type value{};
-  /// Whether the parser has tried to read the parameter. An optional one may still be absent.
+  /// Whether the parser has tried to read the parameter. An optional parameter may still be absent.
   bool isRead = false;
 
   bool isPresent() const { return detail::isPresent(value); }
@@ -90,12 +91,13 @@ public:
     dosk::StringRef name;
     bool isOptional;
     dosk::function_ref<dosk::ParseResult()> parse;
-    /// For lists: whether the parameter is present, so that a comma can follow. Null means always.
+    /// Only for `parseList`: whether the parameter is present, so that a comma can follow. Null if it always
+    /// is.
     dosk::function_ref<bool()> isPresent = nullptr;
   };
   /// Reads `name = value` entries in any order.
   dosk::ParseResult parseStruct(std::initializer_list<Entry> entries);
-  /// Reads parameters in a fixed order, separated by commas. Optional ones may be absent.
+  /// Reads parameters in a fixed order, separated by commas. Optional parameters may be absent.
   dosk::ParseResult parseList(std::initializer_list<Entry> entries);
 
 private:
@@ -127,7 +129,7 @@ void printParameter(AsmPrinter &printer, T value) {
     if (!value)
       return;
     // Prints attributes and types in full, because the parser recognises an optional one by its prefix. An
-    // attribute gets no alias here, because walks through attributes also skip it.
+    // attribute gets no alias here, because walks through attributes skip optional parameters.
     if constexpr (requires { printer.printAttributeWithoutAliases(*value); })
       printer.printAttributeWithoutAliases(*value);
     else if constexpr (requires { printer.printType(*value); })
@@ -160,8 +162,8 @@ struct PrintedEntry {
 };
 /// Prints "a = 1, b = 2", without the entries that are not shown.
 PYXO_EXPORT void printStruct(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
-/// Prints "1, 2". A default in front of a shown parameter is printed too, but without a comma behind it, as
-/// the parser expects.
+/// Prints "1, 2". A parameter with its default is also printed if a shown parameter follows, but without a
+/// comma behind it, as the parser expects.
 PYXO_EXPORT void printList(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
 
 }  // namespace pyxo

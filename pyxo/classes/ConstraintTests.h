@@ -81,7 +81,7 @@ PYXO_EXPORT bool haveSameShape(std::initializer_list<Type> types);
 /// Whether all types have a static shape and the same number of elements.
 PYXO_EXPORT bool haveSameElementCount(std::initializer_list<Type> types);
 
-/// The type of a value or of a typed attribute, otherwise null.
+/// The type of a value or of a typed attribute. Null for attributes without a type.
 template <class T>
 Type typeOf(const T &value) {
   if constexpr (std::is_base_of_v<Attribute, T>) {
@@ -114,7 +114,7 @@ dosk::SmallVector<Type, 1> listTypes(const T &values) {
 }  // namespace detail
 
 /// Whether each target type equals `compute` of the source type at the same position. If one of the two types
-/// is absent, they also relate, unless the target type is inferred.
+/// is null, they match, unless the target type is inferred.
 template <class Source, class Target>
 bool typesRelate(const Source &source, const Target &target, Type (*compute)(Type type),
                  bool isInferred = false) {

@@ -23,11 +23,11 @@ struct EnumerationDescription {
   /// The C++ name, for messages.
   dosk::StringRef name;
   dosk::StringRef summary;
-  /// The width of its integers in bits.
+  /// The width in bits of the integers that stand for the cases.
   unsigned width;
   dosk::ArrayRef<EnumerationCase> cases;
-  /// The separator between the keywords of a bit set. 0 for other enumerations, which have one case at a
-  /// time.
+  /// The separator between the keywords of a bit set. 0 for other enumerations, whose cases can't be
+  /// combined.
   char separator = 0;
 
   constexpr bool isBitSet() const { return separator != 0; }
@@ -51,17 +51,17 @@ PYXO_EXPORT std::string stringifyBits(const EnumerationDescription &enumeration,
 PYXO_EXPORT std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration,
                                               dosk::StringRef text);
 PYXO_EXPORT std::optional<uint64_t> symbolize(const EnumerationDescription &enumeration, uint64_t value);
-/// Prints text that reads back. Names that are no keywords are quoted.
+/// Prints text that `parseEnumeration` can read. Quotes names that are no keywords.
 PYXO_EXPORT void printEnumeration(const EnumerationDescription &enumeration, uint64_t value,
                                   dosk::raw_ostream &stream);
 
 /// Reads a keyword or a string; for a bit set, one or more keywords.
 PYXO_EXPORT dosk::FailureOr<uint64_t> parseEnumeration(const EnumerationDescription &enumeration,
                                                        AsmParser &parser);
-/// Returns nothing if none of the keywords follows.
+/// Like `parseEnumeration`, but returns an empty `std::optional` if none of the keywords follows.
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalEnumeration(
     const EnumerationDescription &enumeration, AsmParser &parser);
-/// The same, but accepts only keywords, no strings.
+/// Like `parseOptionalEnumeration`, but accepts only keywords, no strings.
 PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalKeywords(
     const EnumerationDescription &enumeration, AsmParser &parser);
 
@@ -69,7 +69,7 @@ PYXO_EXPORT dosk::FailureOr<std::optional<uint64_t>> parseOptionalKeywords(
 PYXO_EXPORT dosk::ParseResult parseNamedCase(const EnumerationDescription &enumeration, AsmParser &parser,
                                              uint64_t &value);
 
-/// Converts a case to an integer attribute of the enumeration's width, and back.
+/// The next two functions convert a case to an integer attribute of the enumeration's width, and back.
 PYXO_EXPORT Attribute convertFromEnumeration(const EnumerationDescription &enumeration, PYXOContext *context,
                                              uint64_t value);
 PYXO_EXPORT dosk::LogicalResult convertToEnumeration(const EnumerationDescription &enumeration,
@@ -87,7 +87,7 @@ constexpr uint64_t toBits(E value) {
 
 }  // namespace detail
 
-/// Whether the argument is one of the cases or, for a bit set, contains no other bits than theirs.
+/// Whether the argument is one of the cases or, for a bit set, contains only bits of the cases.
 template <Enumeration E>
 bool isCase(E value) {
   return detail::symbolize(EnumerationOf<E>::description, detail::toBits(value)).has_value();

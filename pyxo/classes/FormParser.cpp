@@ -250,7 +250,7 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
     OptionalParseResult result = parser.parseOptionalAttribute(text, parser.getBuilder().getNoneType());
     if (!result.has_value() || failed(*result))
       return result;
-    // An empty string means that there is no case.
+    // An empty string is treated like a missing case.
     if (text.getValue().empty())
       return std::nullopt;
     found = detail::symbolize(enumeration, text.getValue());
@@ -363,8 +363,8 @@ static bool hasLengths(const OperationDescription &description, NamedAttribute e
          std::any_of(description.operands.begin(), description.operands.end(), isSplitBy);
 }
 
-/// Reports lengths of groups in the attribute dictionary that differ from the text. For other attributes, the
-/// dictionary overrides the text, but the text has already assigned the values to their groups.
+/// Reports group lengths in the attribute dictionary that differ from the text. They can't override the text
+/// as other attributes do, because the text has already assigned the values to groups.
 ParseResult FormParser::checkLengths() {
   for (NamedAttribute entry : state.attributes) {
     if (!description.properties || !hasLengths(description, entry))
@@ -454,7 +454,8 @@ ParseResult FormParser::resolveAllOperands() {
 
 ParseResult FormParser::resolveOperands() {
   if (!areOperandsTogether && allOperands.types.isKnown) {
-    // All types were read as one list, but the operands separately. So errors refer to the whole operation.
+    // The types were read as one list, but the operands group by group. So errors refer to the whole
+    // operation.
     for (OperandText &text : operands)
       allOperands.operands.append(text.operands);
     allOperands.location = parser.getNameLocation();
@@ -470,7 +471,7 @@ ParseResult FormParser::resolveOperands() {
 
 void FormParser::addRegions() {
   for (unsigned i = 0; i < regions.size(); ++i) {
-    // If the text omits a region, the operation still needs it.
+    // Adds an empty region if the text omits one, because the operation needs it.
     if (regions[i].empty() && !description.regions[i].isVariadic && !areRegionsTogether)
       regions[i].push_back(std::make_unique<Region>());
     for (std::unique_ptr<Region> &region : regions[i])

@@ -11,7 +11,7 @@ namespace pyxo {
 
 // Conversions between the result types of parse functions.
 
-/// The result for an optional token or keyword: a failure means that it is absent.
+/// Converts the result of reading an optional token or keyword, where failure means that it is absent.
 inline OptionalParseResult presentOnly(dosk::ParseResult result) {
   return result ? OptionalParseResult() : OptionalParseResult(dosk::success());
 }
@@ -44,7 +44,7 @@ public:
   OptionalParseResult parseOptionalOperands(unsigned group);
   /// Reads the operands of all groups as one list.
   dosk::ParseResult parseAllOperands();
-  /// Reads "(" operands ")", ... for a group of groups. Stores the length of each in `sizes`.
+  /// Reads "(" operands ")", ... for a group of groups. Stores the length of each inner group in `sizes`.
   dosk::ParseResult parseOperandGroups(unsigned group, DenseI32ArrayAttr &sizes);
 
   // Types.
@@ -90,18 +90,18 @@ public:
   TypeList &resultTypes(unsigned group) { return results[group]; }
   TypeList &allOperandTypes() { return allOperands.types; }
   TypeList &allResultTypes() { return allResults; }
-  /// An unused list, for the types of all operands of an operation without operands.
+  /// The list of operand types for an operation without operands. No other function uses it.
   TypeList &noOperandTypes() { return unused; }
   /// Reads one function type: adds its inputs to one list and its results to the other.
   dosk::ParseResult parseFunctionType(TypeList &inputs, TypeList &outputs);
 
-  // Types that are derived from others. Types that are already known don't change.
+  // These functions derive types from other types. They don't change types that are already known.
 
   /// Uses the first type of `source` for all values of `target`.
   void deriveType(TypeList &target, const TypeList &source);
   void deriveType(TypeList &target, Type type);
-  /// The same with types computed by `compute`. First checks the constraint of the source, on which `compute`
-  /// relies.
+  /// Computes the types of `target` from those of `source`. First checks the constraint of the source,
+  /// because `compute` relies on it.
   dosk::ParseResult deriveType(TypeList &target, const TypeList &source, const ValueGroup &sourceGroup,
                                Type (*compute)(Type));
 
@@ -180,7 +180,7 @@ public:
     GroupKind kind;
     std::optional<UnresolvedOperand> optional;
   };
-  /// The same for types: converts to a reference to one type, which may be null, or to a list.
+  /// Like `OperandSlot`, for types: converts to a reference to one type, which may be null, or to a list.
   class TypeSlot {
   public:
     TypeSlot(TypeList &list, bool isVariadic);
@@ -212,7 +212,7 @@ public:
 
 private:
   struct OperandText {
-    /// Not `= default`: value-initialization would then clear all inline storage whenever the list grows.
+    /// Not defaulted, because creating an element would then first clear all of its inline storage.
     OperandText() {}
     SourcePosition location;
     dosk::SmallVector<UnresolvedOperand, 1> operands;

@@ -71,8 +71,8 @@ static bool hasWrittenAll(Operation *op, const OperationDescription &description
   return true;
 }
 
-/// Returns the names that the dictionary omits: the attributes that other elements have printed, those with
-/// their default, and the segment sizes, which follow from the text.
+/// Returns the names that the dictionary omits: attributes that other elements have printed, attributes that
+/// have their default value, and the segment sizes, which follow from the text.
 static dosk::SmallVector<StringRef> listElidedNames(dosk::ArrayRef<StringRef> written,
                                                     const PropertyTable &table, DictionaryAttr dictionary) {
   dosk::SmallVector<StringRef> elided = written;

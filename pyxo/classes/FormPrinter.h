@@ -15,24 +15,24 @@ inline Type getFirstType(TypeRange types) { return types.empty() ? Type() : type
 PYXO_EXPORT void printOperandGroups(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printOperandGroupTypes(OpAsmPrinter &printer, const OperandRangeRange &groups);
 
-/// The part of a region that the parser of the form adds itself, so that the printer may omit it.
+/// What the parser of the form adds to a region itself, so that the printer may omit it.
 enum class RegionText {
-  /// Nothing.
+  /// The parser adds nothing.
   Full,
-  /// A block in an empty region.
+  /// The parser adds a block to an empty region.
   ImplicitBlock,
-  /// A terminator without operands, results and attributes.
+  /// The parser adds a terminator without operands, results and attributes.
   ImplicitTerminator,
 };
 PYXO_EXPORT void printFormRegion(OpAsmPrinter &printer, Region &region, RegionText text);
 PYXO_EXPORT void printFormRegions(OpAsmPrinter &printer, dosk::MutableArrayRef<Region> regions,
                                   RegionText text);
 
-/// Prints the attributes that no other element has printed, except those with their default.
+/// Prints the attributes that no other element has printed, except attributes that have their default value.
 PYXO_EXPORT void printAttributeDictionary(OpAsmPrinter &printer, Operation *op,
                                           const OperationDescription &description,
                                           dosk::ArrayRef<dosk::StringRef> written, bool hasKeyword = false);
-/// The same for the properties, as one attribute between "<" and ">".
+/// Like `printAttributeDictionary`, for the properties: prints them as one attribute between "<" and ">".
 PYXO_EXPORT void printPropertyDictionary(OpAsmPrinter &printer, Operation *op,
                                          const OperationDescription &description,
                                          dosk::ArrayRef<dosk::StringRef> written);

@@ -17,26 +17,27 @@ using InferReturnTypesFn = dosk::LogicalResult (*)(PYXOContext *, std::optional<
 /// Adds the result types that are inferred from the state. If that fails, ends the process with an error that
 /// lists the arguments.
 PYXO_EXPORT void addInferredTypes(OperationState &state, InferReturnTypesFn inferTypes);
-/// The same for builders that take lists of operands and attributes. The error doesn't list the arguments.
+/// Like `addInferredTypes`, for builders that take lists of operands and attributes. The error doesn't list
+/// the arguments.
 PYXO_EXPORT void addTypesInferredFromLists(OperationState &state, InferReturnTypesFn inferTypes);
 
-/// The same for an operation whose only result has the type of its operands.
+/// Adds the type of the first operand as a result type. Without operands, ends the process with an error.
 PYXO_EXPORT void addTypeOfFirstOperand(OperationState &state);
 
-/// Adds operands, attributes and one empty region for each region of the class. If the class has a variadic
-/// group of regions, the caller adds all regions.
+/// Adds operands, attributes and empty regions. If the class has a variadic group of regions, adds no
+/// regions: the caller does.
 PYXO_EXPORT void addLists(OperationState &state, const OperationDescription &description, ValueRange operands,
                           dosk::ArrayRef<NamedAttribute> attributes);
-/// The same, and also sets the properties from the attributes. Ends the process with an error if that is
-/// impossible.
+/// Like `addLists`, but also sets the properties from the attributes. Ends the process with an error if that
+/// is impossible.
 PYXO_EXPORT void addListsWithProperties(OperationState &state, const OperationDescription &description,
                                         ValueRange operands, dosk::ArrayRef<NamedAttribute> attributes);
 
-/// The lengths of the ranges, for a group of groups.
+/// Returns the length of each range, for an operand group that is a range of ranges.
 PYXO_EXPORT DenseI32ArrayAttr getRangeSizes(Builder &builder, dosk::ArrayRef<ValueRange> ranges);
 
-/// The number of operands or results that a builder received for a group: a value or type that may be null, a
-/// range, or a range of ranges.
+/// Returns how many operands or results a builder received for a group. `group` is a value or type (null if
+/// absent), a range, or a range of ranges.
 template <class Group>
 int32_t countMembers(const Group &group) {
   if constexpr (requires { group[0].size(); }) {
@@ -64,7 +65,8 @@ void assignProperty(Storage &storage, const Value &value) {
     storage.reset();
 }
 
-/// Creates an adaptor for an operation that doesn't exist yet. Ignores properties of another class.
+/// Creates an adaptor for an operation that doesn't exist yet. If `properties` belong to another class, uses
+/// default properties instead.
 template <class Adaptor>
 Adaptor makeAdaptor(ValueRange operands, DictionaryAttr attributes, PropertyRef properties,
                     RegionRange regions) {

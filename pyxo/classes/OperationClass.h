@@ -8,7 +8,7 @@
 #include "pyxo/classes/PropertyTable.h"
 #include "pyxo/ir/Traits.h"
 
-// The headers that the headers of generated operation classes include.
+// The headers of generated operation classes include this file.
 
 namespace pyxo {
 
@@ -110,7 +110,7 @@ private:
   RangeT operands;
 };
 
-/// An adaptor for the values of operands. They may belong to an operation of class `X` or not.
+/// An adaptor whose operands are values. The operation of class `X` may not exist yet.
 template <class X, class Base>
 class ValueAdaptor : public Base {
 public:
@@ -208,7 +208,7 @@ private:
 PYXO_EXPORT void registerOperation(Dialect &dialect, const OperationDescription &description,
                                    const OperationHooks &hooks, TextCondition condition = nullptr);
 
-/// Converts an attribute that may be null to an optional one.
+/// Returns the attribute, or `std::nullopt` if it is null.
 template <class AttributeT>
 std::optional<AttributeT> toOptional(AttributeT attribute) {
   return attribute ? std::optional<AttributeT>(attribute) : std::nullopt;

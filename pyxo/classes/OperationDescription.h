@@ -16,10 +16,10 @@ class Builder;
 struct PropertyTable;
 
 struct TypeConstraint {
-  /// Null if every type is accepted.
+  /// Returns whether the type is accepted. Null if every type is accepted.
   bool (*accepts)(Type type) = nullptr;
   dosk::StringRef summary = {};
-  /// Creates the only type that is accepted; null if there are several.
+  /// Creates the only accepted type. Null if several types are accepted.
   Type (*build)(Builder &builder) = nullptr;
 };
 
@@ -41,7 +41,7 @@ struct ValueGroup {
 
 struct RegionGroup {
   dosk::StringRef name = {};
-  /// Whether the group contains all regions from its index on.
+  /// Whether the group contains all remaining regions of the operation.
   bool isVariadic = false;
   /// The number of blocks that each region must have. If it is negative, any number is valid.
   int blocks = -1;
@@ -73,7 +73,7 @@ using GroupSlice = std::pair<unsigned, unsigned>;
 /// existing values.
 PYXO_EXPORT GroupSlice findGroup(dosk::ArrayRef<ValueGroup> groups, unsigned index, unsigned count,
                                  dosk::ArrayRef<int32_t> sizes);
-/// The same for groups of operands and results of an operation.
+/// Like `findGroup`, for the operands or results of an operation.
 PYXO_EXPORT GroupSlice findOperandGroup(Operation *op, const OperationDescription &description,
                                         unsigned index);
 PYXO_EXPORT GroupSlice findResultGroup(Operation *op, const OperationDescription &description,
@@ -91,7 +91,7 @@ PYXO_EXPORT MutableOperandRangeRange getMutableOperandGroups(Operation *op,
 
 /// Checks all constraints of the definition. Stops at the first error and reports it.
 PYXO_EXPORT dosk::LogicalResult verifyDescription(Operation *op, const OperationDescription &description);
-/// The same for the properties only. The operation may not exist yet.
+/// Like `verifyDescription`, but checks only the properties. The operation might not exist yet.
 PYXO_EXPORT dosk::LogicalResult verifyProperties(const OperationDescription &description,
                                                  const void *properties, Location location);
 

@@ -29,7 +29,7 @@ public:
   }
   int getOpPropertyByteSize() override { return static_cast<int>(table->lifetime->size); }
   void initProperties(OperationName name, PropertyRef storage, PropertyRef initial) override {
-    // The initial properties may belong to another class that has the same operation name. These are ignored.
+    // Ignores the initial properties if they belong to another class with the same operation name.
     if (initial.getTypeID() == propertiesTypeID)
       table->lifetime->copyConstruct(storage.getStorage(), initial.getStorage());
     else

@@ -51,8 +51,8 @@ struct IntegerProperty : ConvertedProperty<T> {
   static void print(AsmPrinter &printer, const T &value) { printer << value; }
 };
 
-/// An integer that is stored as an attribute in bytecode, as in files from the time before properties had
-/// their own encoding.
+/// An integer that bytecode stores as an attribute. Files from the time before properties had their own
+/// encoding use this format.
 template <class T>
 struct IntegerAsAttributeProperty : IntegerProperty<T> {
   static dosk::LogicalResult read(DialectBytecodeReader &reader, T &value) {
@@ -78,7 +78,7 @@ struct BooleanProperty : ConvertedProperty<bool> {
   static void print(AsmPrinter &printer, bool value) { printer << value; }
 };
 
-/// A flag. The text contains a keyword in both cases.
+/// A flag. Its text is "unit" for true and "unit_absent" for false.
 struct PYXO_EXPORT UnitProperty : BooleanProperty {
   static dosk::LogicalResult fromAttribute(bool &value, Attribute attribute, EmitErrorFn emitError);
   static Attribute toAttribute(PYXOContext *context, bool value);
@@ -102,11 +102,11 @@ namespace detail {
 PYXO_EXPORT dosk::LogicalResult readCount(DialectBytecodeReader &reader, uint64_t &count);
 PYXO_EXPORT dosk::ParseResult parseSquareList(AsmParser &parser,
                                               dosk::function_ref<dosk::ParseResult()> parseElement);
-/// Returns nothing unless "[" follows.
+/// Returns an empty result if the next token is not "[".
 PYXO_EXPORT OptionalParseResult parseOptionalSquareList(AsmParser &parser,
                                                         dosk::function_ref<dosk::ParseResult()> parseElement);
 
-/// Writes a property. Some kinds need the context for this.
+/// Writes a property as bytecode. Passes `context` only to the kinds that need it.
 template <class Kind>
 void writeProperty(DialectBytecodeWriter &writer, PYXOContext *context, const typename Kind::Storage &value) {
   if constexpr (requires { Kind::write(writer, context, value); })
@@ -115,7 +115,7 @@ void writeProperty(DialectBytecodeWriter &writer, PYXOContext *context, const ty
     Kind::write(writer, value);
 }
 
-/// The text and the bytecode of a list. Derived kinds define how it is converted to an attribute.
+/// The text and the bytecode of a list. Derived kinds define how the list is converted to an attribute.
 template <class Element, class List>
 struct ListText {
   static dosk::LogicalResult read(DialectBytecodeReader &reader, List &elements) {
@@ -245,8 +245,8 @@ struct OptionalProperty {
   }
 };
 
-/// The same, but a present property is printed between "some<" and ">". For inner kinds whose text would be
-/// ambiguous otherwise.
+/// Like OptionalProperty, but a present property is printed between "some<" and ">". For inner kinds whose
+/// text would be ambiguous otherwise.
 template <class Inner>
 struct DelimitedOptionalProperty : OptionalProperty<Inner> {
   using typename OptionalProperty<Inner>::Storage;
@@ -416,7 +416,7 @@ struct StructProperty {
   static void print(OpAsmPrinter &printer, const T &value) { customPrintProperties(printer, value); }
 };
 
-/// The functions of a kind, for the tables of operation classes.
+/// The functions of a property kind. The tables that describe operation classes contain them.
 template <class Kind>
 inline constexpr PropertyKind propertyKind = {
     [](void *field, Attribute value, EmitErrorFn emitError) {
@@ -434,7 +434,7 @@ inline constexpr PropertyKind propertyKind = {
     },
 };
 
-/// The functions for an attribute class, for the same tables.
+/// The functions for an attribute class. The tables that describe operation classes contain them.
 template <class T>
 inline constexpr AttributeClass attributeClass = {
     dosk::getTypeName<T>(),

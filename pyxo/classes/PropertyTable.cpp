@@ -79,7 +79,7 @@ Attribute makeSizesAttribute(const SegmentSizes &sizes, PYXOContext *context, co
   return Builder(context).getDenseI32ArrayAttr(sizes.get(properties));
 }
 
-/// Calls the function for the segment sizes of operands and of results, if the class has them.
+/// Calls `visit` for the segment sizes of operands and for those of results, if the class has them.
 template <class Visit>
 void forEachSizes(const PropertyTable &table, const Visit &visit) {
   if (table.operandSizes.count)

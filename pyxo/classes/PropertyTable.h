@@ -16,7 +16,7 @@ struct AttributeConstraint {
   /// Is called with attributes of any class, but never with null.
   bool (*accepts)(Attribute attribute);
   dosk::StringRef summary = {};
-  /// Whether the constraint demands only the class in which the properties store the attribute.
+  /// Whether the constraint accepts every attribute of the class that the properties can store.
   bool asksForClassAlone = false;
 };
 
@@ -39,7 +39,7 @@ struct AttributeField {
   uint32_t offset;
   const AttributeClass *attributeClass;
   Presence presence = Presence::Required;
-  /// Null if the class of the attribute is the only condition.
+  /// Null if every attribute of the class `attributeClass` is allowed.
   const AttributeConstraint *constraint = nullptr;
   /// Creates the default for an absent attribute.
   Attribute (*makeDefault)(Builder &builder) = nullptr;
@@ -47,7 +47,7 @@ struct AttributeField {
 
 /// The functions for a property that is not an attribute; see PropertyKinds.h.
 struct PropertyKind {
-  /// Leaves the field unchanged if it fails.
+  /// If the conversion fails, the field keeps its value.
   dosk::LogicalResult (*fromAttribute)(void *field, Attribute value, EmitErrorFn emitError);
   Attribute (*toAttribute)(PYXOContext *context, const void *field);
   dosk::hash_code (*hash)(const void *field);
@@ -62,7 +62,7 @@ struct PropertyField {
   /// Sets the field to its default. Null if there is no default.
   void (*setDefault)(void *field) = nullptr;
   bool (*isDefault)(const void *field) = nullptr;
-  /// Null if everything is accepted.
+  /// Null if every value is accepted.
   bool (*accepts)(const void *field) = nullptr;
   dosk::StringRef summary = {};
 };
@@ -104,9 +104,9 @@ struct PropertyTable {
   dosk::ArrayRef<PropertyField> properties = {};
   /// The indices of the attributes, in the order of the definition.
   dosk::ArrayRef<uint8_t> declaredAttributes = {};
-  /// The entries that a property dictionary in text may have, in the order of the definition. Numbers below
-  /// `attributes.size()` are indices of attributes. Subtract that size from the others to get indices of
-  /// properties.
+  /// The members that a property dictionary in text can contain, in the order of the definition. An attribute
+  /// is given by its index in `attributes`, and any other property by `attributes.size()` plus its index in
+  /// `properties`.
   dosk::ArrayRef<uint8_t> dictionary = {};
 };
 
@@ -130,7 +130,8 @@ inline constexpr PropertyLifetime propertyLifetime = {
 /// an attribute is absent, it is reset to its default.
 PYXO_EXPORT dosk::LogicalResult setPropertiesFromAttr(const PropertyTable *table, void *properties,
                                                       Attribute value, EmitErrorFn emitError);
-/// The same for a property dictionary in text. Fails if a required entry is absent or an entry is unknown.
+/// Like `setPropertiesFromAttr`, for a property dictionary in text. Fails if a required entry is absent or an
+/// entry is unknown.
 PYXO_EXPORT dosk::LogicalResult setPropertiesFromParsedAttr(const PropertyTable *table, void *properties,
                                                             Attribute value, EmitErrorFn emitError);
 /// Returns a dictionary, or null if it would be empty.
@@ -144,7 +145,7 @@ PYXO_EXPORT void populateDefaultProperties(const PropertyTable *table, PYXOConte
 
 PYXO_EXPORT std::optional<Attribute> getInherentAttr(const PropertyTable *table, PYXOContext *context,
                                                      const void *properties, dosk::StringRef name);
-/// Returns whether the class has the attribute.
+/// Returns false if the class has no inherent attribute with this name.
 PYXO_EXPORT bool setInherentAttr(const PropertyTable *table, void *properties, dosk::StringRef name,
                                  Attribute value);
 PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *context,
@@ -152,7 +153,6 @@ PYXO_EXPORT void populateInherentAttrs(const PropertyTable *table, PYXOContext *
 PYXO_EXPORT dosk::LogicalResult verifyInherentAttrs(const PropertyTable *table,
                                                     const NamedAttrList &attributes, EmitErrorFn emitError);
 
-/// Whether the class has segment sizes with this name.
 PYXO_EXPORT bool hasSegmentSizes(const PropertyTable &table, dosk::StringRef name);
 
 // Bytecode.

@@ -4,9 +4,9 @@
 
 namespace pyxo {
 
-/// Prints an attribute or type without prefix and mnemonic, where the parser knows its class. If the class
-/// has `beginsWithAnother`, prints the full text: the body begins with another attribute or type, which the
-/// parser would read instead.
+/// Prints an attribute or type without prefix and mnemonic. Called where the parser knows the class. If the
+/// class has `beginsWithAnother`, prints the full text: the body begins with another attribute or type, which
+/// the parser would read instead.
 template <class T>
 void printShort(AsmPrinter &printer, const T &value) {
   if constexpr (requires { T::beginsWithAnother; })

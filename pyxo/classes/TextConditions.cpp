@@ -25,14 +25,15 @@ bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // The types seldom differ. If they do, reads the text back, since only the parser knows the result.
+  // The types seldom differ. If they do, parses the text again, since only the parser knows the result.
   std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
   detail::TextReader reader(attribute.getContext(), "attribute", text);
   Attribute read = reader.readAttribute(type);
   if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
     return false;
-  // Also accepts an attribute that was read with the type `type`, if its text and its number are the same.
+  // Also accepts a result that differs only in its type, if this type is `type`. The text and the number must
+  // be the same.
   if (read == attribute)
     return true;
   TypedAttr typedRead = dyn_cast<TypedAttr>(read);
@@ -46,7 +47,7 @@ bool isReadableAs(Type type, Attribute attribute) {
 bool showsItsType(Attribute attribute) {
   if (TypedAttr typed = dyn_cast<TypedAttr>(attribute))
     return !isa<NoneType>(typed.getType());
-  // The text of a dialect's attribute may end with a string attribute that omits its type.
+  // The text of a dialect's attribute might end with a string attribute that omits its type `none`.
   bool isBuiltin = !attribute || attribute.getDialect().getNamespace() == "builtin";
   return isBuiltin || !printWithoutType(attribute).ends_with('"');
 }

@@ -31,12 +31,12 @@ PYXO_EXPORT bool isReadableAs(Type type, Attribute attribute);
 /// For a form that prints a string without its type: the parser then creates an untyped string.
 inline bool isUntyped(StringAttr string) { return !string || isa<NoneType>(string.getType()); }
 
-/// For a form in which ":" follows the attribute. If the attribute, or one that its text ends with, omits
-/// its type `none`, the parser would read that ":" as the beginning of the type.
+/// For a form in which ":" follows the attribute. The text must not end with an attribute that omits its type
+/// `none`, because the parser would read the ":" as the beginning of this type.
 PYXO_EXPORT bool showsItsType(Attribute attribute);
 
-/// For a form that prints an attribute with its type. In an operation, the parser reads ": (" behind an
-/// attribute as the next element of the form, not as a function type of the attribute.
+/// For a form that prints an attribute with its type. This must not be a function type: in an operation, the
+/// parser reads ": (" after an attribute as the next element of the form.
 PYXO_EXPORT bool hasTypeWithoutParentheses(Attribute attribute);
 
 }  // namespace pyxo

@@ -12,7 +12,7 @@ class BufferizationState;
 class PYXO_EXPORT AnalysisState {
 public:
   virtual ~AnalysisState();
-  /// Whether the operation may write to the buffer of the operand. Otherwise, it gets a copy.
+  /// Whether the operation may write to the buffer of the operand. Otherwise, it writes to a copy.
   virtual bool isInPlace(OpOperand &) const { return true; }
 };
 
@@ -24,7 +24,7 @@ enum class BufferRelation {
   Equivalent,
 };
 
-/// A value or operand that shares memory with a given operand or value.
+/// A value that shares memory with a given operand, or an operand that shares memory with a given value.
 template <class T>
 struct Alias {
   T value;

@@ -131,8 +131,8 @@ static std::string nameEnd(bool isParent, Region *region) {
   return region ? "region #" + std::to_string(region->getRegionNumber()) : "a missing region";
 }
 
-/// The values that receive the operands of a branch to `successor`. Returns none for a region without blocks:
-/// the operation might access the missing first block.
+/// The values that receive the operands of a branch to `successor`. Returns no values for a region without
+/// blocks, since the operation might access the missing first block.
 static ValueRange getInputs(RegionBranchOpInterface branch, RegionSuccessor successor) {
   if (!successor.isParent() && (!successor.getRegion() || successor.getRegion()->empty()))
     return {};
@@ -177,14 +177,14 @@ bool detail::isDefinedOutsideOfLoop(Operation *self, Value value) {
 
 LogicalResult detail::verifyLoopLikeOpInterface(Operation *self) {
   LoopLikeOpInterface loop(self);
-  // Only the numbers are compared: the types of loop-carried values may change between iterations.
+  // Compares only the numbers of values, since their types may change between iterations.
   struct Count {
     const char *what;
     size_t number;
   };
   dosk::SmallVector<Count, 4> counts{{"inits", loop.getInitsMutable().size()},
                                      {"iteration arguments", loop.getRegionIterArgs().size()}};
-  // Without blocks there is no terminator, which the operation would access.
+  // Asks for yielded values only if all regions have blocks, since the operation accesses the terminators.
   dosk::SmallVector<Region *> regions = loop.getLoopRegions();
   bool hasBlocks =
       std::none_of(regions.begin(), regions.end(), [](Region *region) { return region->empty(); });

@@ -57,7 +57,7 @@ public:
   RegionSuccessor(Region *region) : RegionSuccessor(region, false) {}
 
   bool isParent() const { return toParent; }
-  /// Null for the parent. Before verification, an operation may also name a region that it doesn't have.
+  /// Null for the parent, and if an unverified operation names a region that it doesn't have.
   Region *getRegion() const { return region; }
   friend bool operator==(RegionSuccessor, RegionSuccessor) = default;
 

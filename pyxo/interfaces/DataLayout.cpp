@@ -8,7 +8,7 @@ namespace pyxo {
 using dosk::LogicalResult;
 using dosk::TypeSize;
 
-/// The entries of a layout specification for the class of a type, in their order.
+/// Returns the entries of a layout specification that apply to a type class, in their original order.
 static dosk::SmallVector<DataLayoutEntryInterface, 4> getEntriesFor(DataLayoutSpecInterface spec,
                                                                     TypeID typeClass) {
   dosk::SmallVector<DataLayoutEntryInterface, 4> found;
@@ -92,12 +92,12 @@ TypeSize detail::getDefaultTypeSizeInBits(Type type, const DataLayout &layout, D
       bits = UINT64_MAX;
     return TypeSize(bits, vector.isScalable());
   }
-  // Values of other types are stored behind a pointer.
+  // Values of all other types are stored behind a pointer, so only the pointer counts.
   return TypeSize::getFixed(pointerBits);
 }
 
 uint64_t detail::getDefaultABIAlignment(Type type, const DataLayout &layout, DataLayoutEntryListRef) {
-  // Alignment is the size, rounded up to a power of two, and at most that of a pointer.
+  // The alignment is the size, rounded up to a power of two, but at most the size of a pointer.
   uint64_t bytes = layout.getTypeSize(type).getKnownMinValue();
   uint64_t alignment = 1;
   while (alignment < bytes && alignment < pointerBits / 8)
@@ -167,7 +167,7 @@ LogicalResult impl::verifyHasDefaultDLTIDataLayoutTrait(Operation *op) {
   return dosk::success();
 }
 
-/// Lets a type check the entries for its class: by themselves, and against the enclosing specification.
+/// Lets a type check the entries for its class, and compare them with the enclosing specification.
 static LogicalResult verifyEntriesOf(DataLayoutTypeInterface type, Operation *op,
                                      DataLayoutSpecInterface spec, DataLayoutSpecInterface enclosing,
                                      const DataLayoutIdentifiedEntryMap &identified) {

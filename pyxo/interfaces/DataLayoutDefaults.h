@@ -17,7 +17,8 @@ class Operation;
 
 namespace impl {
 
-/// The specification that is attached to the operation as an attribute. Null if there is none.
+/// The next two functions look for a specification among the operation's attributes. They return null if
+/// there is none.
 PYXO_EXPORT DataLayoutSpecInterface getDataLayoutSpec(Operation *op);
 PYXO_EXPORT TargetSystemSpecInterface getTargetSystemSpec(Operation *op);
 PYXO_EXPORT dosk::LogicalResult verifyHasDefaultDLTIDataLayoutTrait(Operation *op);
@@ -26,7 +27,7 @@ PYXO_EXPORT dosk::LogicalResult verifyHasDefaultDLTIDataLayoutTrait(Operation *o
 
 namespace detail {
 
-/// Rounds up. The result is scalable if `size` is.
+/// Divides, and rounds up. The result is scalable if `size` is.
 PYXO_EXPORT dosk::TypeSize divideCeil(dosk::TypeSize size, uint64_t divisor);
 
 PYXO_EXPORT dosk::TypeSize getDefaultTypeSizeInBits(Type type, const DataLayout &layout,
@@ -38,7 +39,8 @@ PYXO_EXPORT uint64_t getDefaultPreferredAlignment(Type type, const DataLayout &l
 PYXO_EXPORT std::optional<uint64_t> getDefaultIndexBitwidth(Type type, const DataLayout &layout,
                                                             DataLayoutEntryListRef entries);
 
-// `entry` is the entry of the layout specification for the requested property. Null if there is none.
+// Each function returns one property of the layout. `entry` is the entry for this property in the layout
+// specification, or null if there is none.
 
 PYXO_EXPORT Attribute getDefaultEndianness(DataLayoutEntryInterface entry);
 PYXO_EXPORT Attribute getDefaultMemorySpace(DataLayoutEntryInterface entry);

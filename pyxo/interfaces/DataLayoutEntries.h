@@ -10,7 +10,7 @@ class StringAttr;
 
 /// The entries of a layout specification for one class of types.
 using DataLayoutEntryListRef = dosk::ArrayRef<DataLayoutEntryInterface>;
-/// The entries that are identified by a name instead of a type.
+/// Maps each name to its entry. Contains only entries whose key is a name, not a type.
 using DataLayoutIdentifiedEntryMap = dosk::MapVector<StringAttr, DataLayoutEntryInterface>;
 
 }  // namespace pyxo

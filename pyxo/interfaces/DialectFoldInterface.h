@@ -15,7 +15,8 @@ public:
   /// Folds an operation of the dialect whose own `fold` failed.
   virtual dosk::LogicalResult fold(Operation *op, dosk::ArrayRef<Attribute> constants,
                                    dosk::SmallVectorImpl<OpFoldResult> &results) const;
-  /// Whether constants are created in this region. Otherwise, they are created in an outer region.
+  /// Whether constants that result from folding are placed in this region. Otherwise, they are placed in an
+  /// outer region.
   virtual bool shouldMaterializeInto(Region *region) const;
 };
 

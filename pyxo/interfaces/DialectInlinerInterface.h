@@ -7,28 +7,29 @@ namespace pyxo {
 
 class IRMapping;
 
-/// Lets a dialect decide what may be inlined, and adapt its operations when that happens.
+/// Lets a dialect decide which operations may be inlined, and adapt them when they are inlined.
 class PYXO_EXPORT DialectInlinerInterface : public DialectInterface::Base<DialectInlinerInterface> {
 public:
   explicit DialectInlinerInterface(Dialect *dialect) : Base(dialect) {}
 
-  // Whether inlining is legal. By default, it never is. If `wouldBeCloned` is true, the function is copied
-  // and also stays where it is.
+  // Whether inlining is legal. By default, it never is. `wouldBeCloned` says whether the function's body is
+  // copied instead of moved.
 
   virtual bool isLegalToInline(Operation *call, Operation *callable, bool wouldBeCloned) const;
   virtual bool isLegalToInline(Region *destination, Region *source, bool wouldBeCloned,
                                IRMapping &mapping) const;
   virtual bool isLegalToInline(Operation *op, Region *destination, bool wouldBeCloned,
                                IRMapping &mapping) const;
-  /// Whether the inliner also checks the operations nested in this one.
+  /// Whether the inliner also checks the operations nested in `op`.
   virtual bool shouldAnalyzeRecursively(Operation *op) const;
 
   // How values and terminators are replaced.
 
-  /// Replaces a terminator if the body has several blocks. Control continues in `destination`.
+  /// Called if the body has several blocks. Replaces a terminator, so that control continues in
+  /// `destination`.
   virtual void handleTerminator(Operation *terminator, Block *destination) const;
-  /// Replaces the results of the call by the operands of the terminator, if the body has one block. The
-  /// terminator is erased later.
+  /// Called if the body has one block. Replaces the results of the call by the operands of the terminator,
+  /// which is erased later.
   virtual void handleTerminator(Operation *terminator, ValueRange valuesToReplace) const;
   /// Converts an argument or result whose type differs between call and function. If it returns null, the
   /// call is not inlined.
@@ -41,7 +42,7 @@ public:
                              DictionaryAttr attributes) const;
   /// Called after the blocks were moved, before the call is erased.
   virtual void processInlinedCallBlocks(Operation *call, dosk::ArrayRef<Block *> inlinedBlocks) const;
-  /// Whether a single block may be merged into the caller's, using the second `handleTerminator`.
+  /// Whether a body with one block may be merged into the caller's block by the second `handleTerminator`.
   virtual bool allowSingleBlockOptimization(dosk::ArrayRef<Block *> inlinedBlocks) const;
 };
 

@@ -6,7 +6,7 @@ namespace pyxo {
 enum class Speculatability {
   NotSpeculatable,
   Speculatable,
-  /// Only if all nested operations are speculatable.
+  /// Speculatable only if all nested operations are speculatable.
   RecursivelySpeculatable,
 };
 

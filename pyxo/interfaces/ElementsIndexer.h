@@ -8,18 +8,18 @@
 
 namespace pyxo {
 
-/// Reads the elements of a constant by position. `at<T>` must be called with the C++ type that the elements
-/// were stored or computed as. The indexer is valid as long as the attribute that returned it.
+/// Reads the elements of a constant by position. For `at<T>`, `T` must be the C++ type of the stored or
+/// computed elements. The indexer is valid as long as the attribute that returned it.
 class ElementsIndexer {
 public:
-  /// For elements that are stored consecutively. A splat has a single element.
+  /// Creates an indexer for elements that are stored consecutively. A splat has a single element.
   template <class T>
   static ElementsIndexer contiguous(bool isSplat, dosk::ArrayRef<T> values) {
     ElementsIndexer indexer(isSplat, values.size());
     indexer.first = values.data();
     return indexer;
   }
-  /// For elements that are computed when they are read.
+  /// Creates an indexer for elements that are computed when they are read.
   template <class T>
   static ElementsIndexer computed(bool isSplat, size_t count, std::function<T(size_t)> compute) {
     ElementsIndexer indexer(isSplat, count);
@@ -31,7 +31,7 @@ public:
 
   bool isSplat() const { return splat; }
   bool isContiguous() const { return !compute; }
-  /// The number of elements that can be read. The type may have more.
+  /// The number of elements that can be read. The constant's type may have more elements.
   size_t size() const { return count; }
 
   template <class T>

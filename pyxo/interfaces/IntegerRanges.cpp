@@ -6,7 +6,8 @@
 
 namespace pyxo::intrange::detail {
 
-// A class implements one of two methods. The default of each calls the other.
+// A class implements one of the two methods of InferIntRangeInterface. The default implementation of each
+// method calls the other method.
 
 /// The operation for which `defaultInferResultRanges` is running.
 static thread_local Operation *current = nullptr;

@@ -11,8 +11,8 @@
 namespace pyxo {
 
 /// The range of an integer at run time, in two forms: the smallest and the largest number if the bits are
-/// read as unsigned, and the same if they are read as signed. All four numbers must have the same width. The
-/// class doesn't check whether both forms agree.
+/// read as unsigned, and the smallest and the largest number if they are read as signed. All four numbers
+/// must have the same width. The class doesn't check whether both forms agree.
 class ConstantIntRanges {
 public:
   ConstantIntRanges(dosk::APInt umin, dosk::APInt umax, dosk::APInt smin, dosk::APInt smax)
@@ -34,14 +34,14 @@ private:
   dosk::APInt signedMaximum;
 };
 
-/// A range, or nothing if the value is unknown.
+/// The range of an integer value, or nothing if the range is unknown.
 class IntegerValueRange {
 public:
   IntegerValueRange() = default;
   IntegerValueRange(ConstantIntRanges range) : range(std::move(range)) {}
 
   bool isUninitialized() const { return !range; }
-  /// Only valid if the range is known.
+  /// Must only be called if the range is known.
   const ConstantIntRanges &getValue() const { return *range; }
   friend bool operator==(const IntegerValueRange &, const IntegerValueRange &) = default;
 

@@ -17,7 +17,7 @@ enum class IteratorType : uint32_t {
 };
 
 PYXO_EXPORT dosk::StringRef stringifyIteratorType(IteratorType type);
-/// Returns nothing for an unknown word.
+/// Finds the iterator type with this name. Returns nothing if the name is unknown.
 PYXO_EXPORT std::optional<IteratorType> symbolizeIteratorType(dosk::StringRef text);
 
 }  // namespace pyxo::utils

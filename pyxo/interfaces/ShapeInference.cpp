@@ -17,7 +17,8 @@ void inferReturnTensorTypes(dosk::ArrayRef<ShapedTypeComponents> components,
   }
 }
 
-// A class implements one of three methods. The default of each computes its result by another one.
+// The default implementations of two interface methods. Both use `reifyResultShapes`, which each class
+// implements.
 
 dosk::FailureOr<dosk::SmallVector<OpFoldResult>> reifyShapeOfResult(Operation *self, OpBuilder &builder,
                                                                     int resultIndex) {

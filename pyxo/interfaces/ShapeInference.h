@@ -31,7 +31,7 @@ private:
   bool ranked = false;
 };
 
-/// The operands that shapes are inferred from. Their shapes are those of their types.
+/// The operands from which the shapes of results are inferred. The type of each operand contains its shape.
 class ValueShapeRange : public ValueRange {
 public:
   using ValueRange::ValueRange;

@@ -9,8 +9,7 @@ int64_t ShapedType::getNumElements(dosk::ArrayRef<int64_t> shape) {
     return 0;
   if (std::any_of(shape.begin(), shape.end(), isDynamic))
     return kDynamic;
-  // Clamps the number of elements on overflow. The sizes come from the text of a program; a product that
-  // wraps around could become 0.
+  // Clamps the number of elements on overflow, because a product that wraps around could become 0.
   int64_t count = 1;
   for (int64_t size : shape)
     if (__builtin_mul_overflow(count, size, &count))

@@ -36,8 +36,7 @@ OpResult detail::getTiedOpResult(Operation *self, OpOperand *init) {
   return number < results.size() ? results[number] : OpResult();
 }
 
-/// Only checks that the range of inits belongs to the operation: other methods are called before the inits
-/// are verified.
+/// Only checks that the inits are operands of this operation.
 LogicalResult detail::verifyDestinationStyleOpInterface(Operation *self) {
   MutableOperandRange inits = DestinationStyleOpInterface(self).getDpsInitsMutable();
   if (inits.getOwner() != self)

@@ -49,7 +49,7 @@ void call_interface_impl::setNamedCallee(Operation *call, CallInterfaceCallable 
 
 // Functions.
 
-// The defaults use the other methods, which a class may implement for attributes with other names.
+// These functions get attributes only from interface methods, since a class may store them under other names.
 
 Attribute detail::removeArgAttrs(Operation *self) {
   ArgAndResultAttrsOpInterface op(self);

@@ -15,8 +15,8 @@ namespace pyxo {
 
 namespace detail {
 
-/// The trait with the default `refineReturnTypes`. A class that defines this function itself can call the
-/// default by this name.
+/// Names the trait that has the default `refineReturnTypes`, so that a class with its own version can call
+/// the default.
 template <class ConcreteOp>
 using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 
@@ -24,7 +24,7 @@ using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 
 namespace OpTrait {
 
-// Implement ConditionallySpeculatable.
+// These traits implement ConditionallySpeculatable.
 
 template <class Concrete>
 class AlwaysSpeculatableImplTrait : public TraitBase<Concrete, AlwaysSpeculatableImplTrait> {
@@ -69,9 +69,10 @@ struct NVVMRequiresSM {
   };
 };
 
-// Implement InferTypeOpInterface and InferShapedTypeOpInterface.
+// These traits implement InferTypeOpInterface and InferShapedTypeOpInterface.
 
-/// The results are tensors. Their types are made of the components that the operation infers.
+/// For operations whose results are tensors. Makes the result types from the components that the operation
+/// infers.
 template <class Concrete>
 class InferTensorType : public TraitBase<Concrete, InferTensorType> {
 public:
@@ -88,7 +89,7 @@ public:
   }
 };
 
-/// The operation's `inferReturnTypes` takes an adaptor.
+/// For these two traits, the operation's inference function takes an adaptor.
 template <class Concrete>
 class InferTypeOpAdaptor : public TraitBase<Concrete, InferTypeOpAdaptor> {};
 template <class Concrete>
@@ -96,7 +97,7 @@ class InferShapedTypeOpAdaptor : public TraitBase<Concrete, InferShapedTypeOpAda
 
 }  // namespace OpTrait
 
-/// The layout of types inside the operation is given by attributes that are attached to it.
+/// Attributes of the operation define the layout of the types inside it.
 template <class Concrete>
 class HasDefaultDLTIDataLayout : public OpTrait::TraitBase<Concrete, HasDefaultDLTIDataLayout> {
 public:

@@ -4,7 +4,7 @@
 
 namespace pyxo::detail {
 
-/// Reports that the given result types differ from the inferred ones, if there is a location. Always fails.
+/// Returns failure. If there is a location, also reports that the given types differ from the inferred ones.
 PYXO_EXPORT dosk::LogicalResult reportIncompatibleReturnTypes(std::optional<Location> location,
                                                               dosk::StringRef name, TypeRange inferred,
                                                               TypeRange given);

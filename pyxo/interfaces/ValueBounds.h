@@ -10,7 +10,7 @@ namespace pyxo {
 
 /// The kind of bound that is requested.
 enum class BoundType {
-  /// The exact number.
+  /// The exact number. `LB` and `UB` mean a lower and an upper bound.
   EQ,
   LB,
   UB,
@@ -51,7 +51,7 @@ public:
   void addBound(Value value, ComparisonOperator comparison, int64_t constant) {
     bounds.push_back({value, comparison, constant});
   }
-  /// In the order in which they were added.
+  /// The bounds, in the order in which they were added.
   dosk::ArrayRef<Bound> getBounds() const { return bounds; }
 
 private:

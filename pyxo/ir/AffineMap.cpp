@@ -22,7 +22,7 @@ struct AffineMapStorage : StorageUniquer::BaseStorage {
     unsigned dimensions;
     unsigned symbols;
     unsigned results;
-    /// Sorted by result and input, without terms whose factor is 0.
+    /// The terms, sorted by result and input, without those whose factor is 0.
     ArrayRef<AffineTerm> terms;
   };
 

@@ -38,7 +38,7 @@ public:
   /// The factor of an input; 0 if the result doesn't depend on the input.
   int64_t getFactor(unsigned input) const;
   int64_t getConstant() const { return getFactor(AffineTerm::constant); }
-  /// The input, if the result is just this input; otherwise none.
+  /// Returns the input if the result is just one input; otherwise none.
   std::optional<unsigned> getSingleInput() const;
   /// The result for the given inputs. Overflow wraps around.
   int64_t evaluate(dosk::ArrayRef<int64_t> inputs) const;
@@ -91,11 +91,11 @@ private:
 
 PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, AffineMap map);
 
-/// One map with the results of all maps. Null without any map, or if the maps differ in their number of
-/// dimensions or symbols.
+/// Returns one map with the results of all `maps`. Null if `maps` is empty, or if the maps differ in their
+/// number of dimensions or symbols.
 PYXO_EXPORT AffineMap concatAffineMaps(dosk::ArrayRef<AffineMap> maps);
-/// The inverse map, from the results back to the dimensions. Null if some dimension is not a result by
-/// itself. If several results are the same dimension, the first is used.
+/// Returns the inverse map, from the results back to the dimensions. Null if there is a dimension that no
+/// result consists of. If several results are the same dimension, the first is used.
 PYXO_EXPORT AffineMap inversePermutation(AffineMap map);
 
 namespace detail {

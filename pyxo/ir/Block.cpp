@@ -11,7 +11,7 @@ Block *const Block::none = nullptr;
 
 Block::~Block() {
   assert(!parent && "a block in a region must be erased, not destroyed");
-  // Removes all uses of the block and its arguments first, since the users may live longer.
+  // Removes all uses of the block and its arguments first, since the users may live longer than the block.
   clear();
   dropAllDefinedValueUses();
   while (firstUse)
@@ -86,8 +86,8 @@ static bool holdsBlocks(const Operation *op) {
 void Block::insert(Operation *before, Operation *op) {
   if (op->getBlock()) [[unlikely]]
     dosk::report_fatal_error("putting an operation into a block that is in a block already");
-  // An operation can't contain itself. A builder would cause this if its insertion point is in a region of
-  // `op`.
+  // An operation can't be inserted into its own regions. A builder tries this if its insertion point is in a
+  // region of `op`.
   if (holdsBlocks(op))
     detail::checkHolders(getParentOp(), [op](const Operation &holder) { return &holder == op; });
   link(before, op);
@@ -108,12 +108,12 @@ void Block::remove(Operation *op) {
 
 namespace {
 
-/// The distance between two neighbours if operations are added at the ends of a block. There is room for
-/// billions of operations in each direction.
+/// The distance between the order numbers of neighbours if operations are added at the ends of a block. There
+/// is room for billions of operations in each direction.
 constexpr uint64_t orderDistance = uint64_t(1) << 32;
-/// The maximum distance between an inserted operation and the one before. Small compared to `orderDistance`,
-/// so that thousands of operations can be inserted before the same operation without new numbers for others.
-/// The benchmark "blocks/insert before the last" shows the effect.
+/// The maximum distance between the order numbers of an inserted operation and the one before it. Small
+/// compared to `orderDistance`, so that thousands of operations can be inserted before the same operation
+/// without new numbers for others. The benchmark "blocks/insert before the last" shows the effect.
 constexpr uint64_t insertionDistance = uint64_t(1) << 16;
 
 }  // namespace

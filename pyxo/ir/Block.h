@@ -80,9 +80,9 @@ public:
   void insert(Operation *before, Operation *op);
   /// Unlinks an operation. The caller then owns the operation.
   void remove(Operation *op);
-  /// Moves operations of `source` in front of `before`: all from `from` up to, but not including, `to` (null:
-  /// up to the end). The time grows with the number of moved operations. Between two blocks, it grows with
-  /// the number of all other operations if these are fewer.
+  /// Moves the operations of `source` from `from` up to, but not including, `to` (null: up to the end) in
+  /// front of `before`. The time grows with the number of moved operations. Between two blocks, it grows with
+  /// the number of all other operations instead if these are fewer.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
   /// Moves the operations from `before` to the end into a new block right after this one, and returns that
   /// block.
@@ -129,7 +129,7 @@ private:
   std::vector<BlockArgument> arguments;
   /// Each operation points to an address where the pointer to its block is stored. Usually, this address is
   /// `self`. If all operations of a block move to another block at once, only the stored pointer changes, not
-  /// each operation. It is then in allocated memory instead of `self`.
+  /// each operation. That pointer is then in allocated memory instead of `self`.
   Block *self = this;
   Block **sharedBlock = &self;
   /// The `sharedBlock` of operations that are in no block points to this null pointer.

@@ -89,7 +89,8 @@ public:
     /// Called when the end of the block `previous`, from `first` to `last`, was moved at once. By default,
     /// calls `notifyOperationInserted` for each of these operations, in their order.
     virtual void notifyOperationsMoved(Operation *first, Operation *last, Block *previous);
-    /// `previous` is the block's old region, or null; `previousNext` is the block that followed there.
+    /// `previous` is the block's old region, or null; `previousNext` is the block that followed it in that
+    /// region.
     virtual void notifyBlockInserted([[maybe_unused]] Block *block, [[maybe_unused]] Region *previous,
                                      [[maybe_unused]] Block *previousNext) {}
 
@@ -112,7 +113,7 @@ public:
 
   // An insertion point before an operation stays there, even if that operation moves to another block.
 
-  /// The result is only valid while its block and its operation exist. An `InsertionGuard` has no such
+  /// A saved point is only valid while its block and its operation exist. An `InsertionGuard` has no such
   /// restriction.
   InsertPoint saveInsertionPoint() const { return InsertPoint(getInsertionBlock(), getInsertionOperation()); }
   void restoreInsertionPoint(InsertPoint saved) { points.back() = saved; }
@@ -132,7 +133,7 @@ public:
   Operation *getInsertionOperation() const { return points.back().getOperation(); }
 
   /// Restores the insertion point when the guard is destroyed. If a rewriter erases the block or the
-  /// operation there in the meantime, the insertion point moves to where they were.
+  /// operation at the saved insertion point, the point moves to where they were.
   class InsertionGuard {
   public:
     explicit InsertionGuard(OpBuilder &builder) : builder(builder) {
@@ -153,8 +154,8 @@ public:
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
   Operation *create(Location location, dosk::StringRef name, ValueRange operands, TypeRange types = {},
                     dosk::ArrayRef<NamedAttribute> attributes = {}, BlockRange successors = {});
-  /// A state for the `build` functions of the class. A fatal error if the class is not registered in the
-  /// context.
+  /// Returns a state for the `build` functions of the class. Ends the process with an error if the class is
+  /// not registered in the context.
   template <class OpT>
   OperationState makeState(Location location) {
     return makeState(location, TypeID::get<OpT>(), OpT::getOperationName());
@@ -174,7 +175,7 @@ public:
     OpT::build(*this, state, std::forward<Args>(arguments)...);
     createOrFold(results, state);
   }
-  /// The same for an operation with one result.
+  /// Creates an operation with one result and tries to fold it. Returns the folded value or the result.
   template <class OpT, class... Args>
   Value createOrFold(Location location, Args &&...arguments) {
     dosk::SmallVector<Value, 1> results;

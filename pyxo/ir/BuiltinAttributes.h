@@ -64,7 +64,7 @@ struct AffineMapAttrStorage;
 struct ArrayAttrStorage;
 struct DictionaryAttrStorage;
 struct FloatAttrStorage;
-/// The type, the lowest 64 bits, and the higher bits of wider integers.
+/// Stores the type, the lowest 64 bits, and the higher bits of wider integers.
 struct IntegerAttrStorage
     : ParametricStorage<IntegerAttrStorage, AttributeStorage, Type, uint64_t, dosk::ArrayRef<uint64_t>> {
   /// Hashes consecutive integers, which are common, so that four of them share a cache line of the table.
@@ -141,7 +141,7 @@ public:
   using Base::Base;
   /// If several entries have the same name, the first is used.
   static DictionaryAttr get(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries = {});
-  /// For entries that are already sorted and have different names.
+  /// Like `get`, but the entries must already be sorted and have different names.
   static DictionaryAttr getWithSorted(PYXOContext *context, dosk::ArrayRef<NamedAttribute> entries);
 
   dosk::ArrayRef<NamedAttribute> getValue() const;
@@ -187,9 +187,9 @@ public:
 
   dosk::APInt getValue() const;
   Type getType() const { return getImpl()->get<0>(); }
-  /// Sign-extended to 64 bits, whatever the signedness of the type.
+  /// The integer, sign-extended to 64 bits, whatever the signedness of the type.
   int64_t getInt() const;
-  /// Zero-extended to 64 bits.
+  /// The integer, zero-extended to 64 bits.
   uint64_t getUInt() const { return getImpl()->get<1>(); }
   bool hasSign() const { return detail::hasSign(getType()); }
   /// The number as it is printed, truncated to 64 bits.
@@ -338,9 +338,10 @@ public:
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APInt> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::APFloat> values);
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<dosk::StringRef> values);
-  /// Null if an attribute doesn't have the element type.
+  /// Returns null if one of the attributes doesn't have the element type.
   static DenseElementsAttr get(ShapedType type, dosk::ArrayRef<Attribute> values);
-  /// Elements as they are stored in memory: whole bytes each, little-endian. A single element is a splat.
+  /// `bytes` has the elements in little-endian order, each in whole bytes. If it has only one element, the
+  /// attribute is a splat.
   static DenseElementsAttr getFromRawBuffer(ShapedType type, dosk::ArrayRef<char> bytes);
   static DenseElementsAttr getRawIntOrFloat(ShapedType type, dosk::ArrayRef<char> bytes, int64_t elementBytes,
                                             bool isInteger, bool isSigned);

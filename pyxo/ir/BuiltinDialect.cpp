@@ -10,7 +10,7 @@ namespace pyxo {
 BuiltinDialect::BuiltinDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<BuiltinDialect>()) {
   registerTypes();
-  // Strings without a type have the type `none`, so it must exist before the first attribute.
+  // Strings without a type have the type `none`, so this type must exist before the first attribute.
   context->getImpl().none = NoneType::get(context);
   registerAffineMaps();
   registerAttributes();

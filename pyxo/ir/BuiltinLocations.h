@@ -81,8 +81,8 @@ public:
   /// With metadata, keeps the list unchanged. Without metadata, replaces fused locations by their parts and
   /// removes duplicates. If a single location remains, returns it directly.
   static Location get(PYXOContext *context, dosk::ArrayRef<Location> locations, Attribute metadata = {});
-  /// The other locations are left out. Patterns fuse locations again and again, so the lists would grow
-  /// forever.
+  /// The number of locations that `get` keeps if there is no metadata. Without a limit, lists would grow
+  /// forever, since patterns fuse locations again and again.
   static constexpr size_t maxPlaces = 100;
   /// Keeps the list unchanged.
   static FusedLoc getList(PYXOContext *context, dosk::ArrayRef<LocationAttr> locations,

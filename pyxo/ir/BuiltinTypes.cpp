@@ -119,7 +119,7 @@ void TupleType::getFlattenedTypes(dosk::SmallVectorImpl<Type> &types) const {
 FunctionType FunctionType::get(PYXOContext *context, ArrayRef<Type> inputs, ArrayRef<Type> results) {
   return Base::get(context, inputs, results);
 }
-// A null type has no inputs and no results: a function that was never verified may lack its type.
+// Null has no inputs and no results. This is needed because an unverified function might lack its type.
 ArrayRef<Type> FunctionType::getInputs() const { return *this ? getImpl()->get<0>() : ArrayRef<Type>(); }
 ArrayRef<Type> FunctionType::getResults() const { return *this ? getImpl()->get<1>() : ArrayRef<Type>(); }
 FunctionType FunctionType::clone(ArrayRef<Type> inputs, ArrayRef<Type> results) const {
@@ -243,7 +243,7 @@ ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) c
              getMemorySpace());
 }
 std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMap() const {
-  // Memory is split into one variable for each element. For a larger memref, the program would get too long.
+  // Each element becomes a variable of its own. For a larger memref, the program would get too long.
   constexpr int64_t mostElements = 16;
   if (getRank() != 1 || !hasStaticShape() || getShape()[0] > mostElements)
     return std::nullopt;

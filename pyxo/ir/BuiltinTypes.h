@@ -64,7 +64,7 @@ class ValueSemantics {};
 
 namespace detail {
 
-/// The width and the signedness.
+/// Stores the width and the signedness.
 struct IntegerTypeStorage : ParametricStorage<IntegerTypeStorage, TypeStorage, unsigned, unsigned> {};
 struct ComplexTypeStorage;
 struct TupleTypeStorage;
@@ -300,7 +300,8 @@ public:
   int64_t getRank() const { return static_cast<int64_t>(getShape().size()); }
   bool hasStaticShape() const { return ShapedType(*this).hasStaticShape(); }
   ShapedType cloneWith(std::optional<dosk::ArrayRef<int64_t>> shape, Type elementType) const;
-  /// The type of the element at each index, if the memref is small enough to be split into its elements.
+  /// Maps the index of each element to the element's type. Unset if the memref can't be split into its
+  /// elements, for example because it is too large.
   std::optional<dosk::MapVector<Attribute, Type>> getSubelementIndexMap() const;
   void walkImmediateSubElements(detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) const;
   MemRefType replaceImmediateSubElements(dosk::ArrayRef<Attribute> attributes,

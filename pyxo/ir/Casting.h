@@ -12,8 +12,8 @@ namespace pyxo {
 /// the source: it converts any operation handle to `Operation *`, and any attribute or type class to the
 /// plain `Attribute` or `Type`.
 ///
-/// A null handle belongs to no class. So code can test the parts of unverified operations, which may be
-/// missing.
+/// `isa` and `dyn_cast` accept null handles, which belong to no class. Unverified operations return null
+/// handles for missing parts.
 template <class From, class = void>
 struct CastSource {
   static const From &get(const From &from) { return from; }

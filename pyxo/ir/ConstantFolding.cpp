@@ -40,7 +40,7 @@ Attribute foldElements(ArrayRef<Attribute> operands, Type resultType, Calculatio
   for (Attribute operand : operands) {
     auto elements = cast<ElementsAttr>(operand);
     dosk::FailureOr<ElementsIndexer> reader = elements.getValuesImpl(TypeID::get<APFloat>());
-    // Some constants have fewer elements than their type.
+    // Some constants have fewer elements than their type requires.
     if (failed(reader) || (!reader->isSplat() && reader->size() < count) ||
         (reader->isSplat() && reader->size() == 0))
       return Attribute();

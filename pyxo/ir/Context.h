@@ -30,7 +30,7 @@ public:
 
   /// The dialect, or null if it is not loaded.
   Dialect *getLoadedDialect(dosk::StringRef name);
-  /// The same for a dialect of the given class. A fatal error if another class has this namespace.
+  /// The dialect, or null if it is not loaded. A fatal error if the loaded dialect has another class.
   Dialect *getLoadedDialect(dosk::StringRef name, TypeID dialectID);
   template <class T>
   T *getLoadedDialect() {
@@ -44,14 +44,14 @@ public:
         getOrLoadDialect(T::getDialectNamespace(), TypeID::get<T>(),
                          [this]() -> std::unique_ptr<Dialect> { return std::make_unique<T>(this); }));
   }
-  /// The dialect of this class. If it is not loaded yet, `construct` creates it.
+  /// The dialect with this name and class. If it is not loaded yet, `construct` creates it.
   Dialect *getOrLoadDialect(dosk::StringRef name, TypeID dialectID,
                             dosk::function_ref<std::unique_ptr<Dialect>()> construct);
-  /// Whether the dialect is being constructed right now. Its dependencies then don't load it again, so that
-  /// cyclic dependencies are possible.
+  /// Whether the dialect is being constructed right now. Dialects that it depends on then don't load it
+  /// again, so that cyclic dependencies are possible.
   bool isDialectLoading(dosk::StringRef name);
   void loadAllAvailableDialects();
-  /// In the order of loading.
+  /// All loaded dialects, in the order of loading.
   std::vector<Dialect *> getLoadedDialects();
 
   /// Whether operations of unregistered dialects are accepted.

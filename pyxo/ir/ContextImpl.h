@@ -26,7 +26,7 @@ public:
   DialectRegistry registry;
   std::vector<std::unique_ptr<SourceBuffer>> sourceBuffers;
 
-  /// The record of each registered class, by the address in its TypeID.
+  /// Maps the address in the TypeID of each registered class to the record of the class.
   detail::PointerMap<std::unique_ptr<AbstractAttribute>> attributeClasses;
   detail::PointerMap<std::unique_ptr<AbstractType>> typeClasses;
   /// Pairs of a class and an interface that will be attached to it later.
@@ -43,7 +43,7 @@ public:
   /// lookup.
   Attribute emptyDictionary;
   Type none;
-  /// Indexed by width. Null for rare widths.
+  /// The signless integer types, by width. Null for rare widths.
   Type signlessIntegers[65];
 
   /// Whether this thread may load dialects. With multithreading, only one thread may do so, and only before

@@ -6,10 +6,10 @@ namespace pyxo::detail {
 
 /// Defines `declares_NAME<X>`: whether the class X has a member with this name. Unlike a call in a
 /// `requires`, this also finds members that are private, overloaded or have the wrong parameters. So a
-/// function that the framework should call, but can't call, is an error instead of being ignored.
+/// function that the framework can't call causes an error, and isn't silently ignored.
 ///
-/// If X has such a member, its name is ambiguous in a class that inherits from X and from a class with the
-/// same name. Nothing can inherit from a final class, so only its accessible members are found.
+/// If X has such a member, the name is ambiguous in `Inherits_NAME`, which inherits from X and `Has_NAME`.
+/// Nothing can inherit from a final class, so only its accessible members are found.
 #define PYXO_FIND_MEMBER(NAME)                           \
   struct Has_##NAME {                                    \
     int NAME;                                            \

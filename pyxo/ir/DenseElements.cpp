@@ -22,8 +22,8 @@ using dosk::StringRef;
 
 namespace detail {
 
-/// The nesting depth of the text: the elements are in nested lists, one for each dimension, and the type
-/// follows them. Returns the depth of the deeper part.
+/// The nesting depth of the printed attribute: the depth of its type, or of its lists of elements (one level
+/// for each dimension), whichever is larger.
 static unsigned countElementLevels(Type type) {
   return std::max(type.getLevels(), static_cast<unsigned>(ShapedType(type).getShape().size()));
 }

@@ -23,7 +23,6 @@ thread_local uint64_t reportedErrors = 0;
 /// text could be much longer than the program.
 constexpr uint64_t maxTextLength = 100'000;
 
-/// Appends the printed form of `value`.
 template <class T>
 void append(std::string &text, const T &value) {
   dosk::raw_string_ostream stream(text);

@@ -58,7 +58,7 @@ public:
   }
   Diagnostic &operator<<(Type value);
   Diagnostic &operator<<(Attribute value);
-  /// The raw string, without quotes.
+  /// Appends the string without quotes.
   Diagnostic &operator<<(StringAttr value);
   Diagnostic &operator<<(OperationName value);
   Diagnostic &operator<<(Operation &value);
@@ -224,7 +224,7 @@ dosk::LogicalResult emitOptionalError(std::optional<Location> location, Pieces &
     (emitError(*location) << ... << std::forward<Pieces>(pieces));
   return dosk::failure();
 }
-/// The same, but `emitError` starts the error. It may be null.
+/// Reports the pieces as a single error, which `emitError` starts, unless it is null. Always returns failure.
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(EmitErrorFn emitError, Pieces &&...pieces) {
   if (emitError)

@@ -71,20 +71,20 @@ public:
   /// Creates an operation whose result is the constant `value`. Null if the dialect can't do that.
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
-  /// Reads the text after "#name.". `type` is the type that follows the attribute, or the expected type; it
-  /// may be null. If the text is neither a single word nor in angle brackets, its end is unknown at first. So
-  /// if a type follows, the text is read twice: without this type, and then with it.
+  /// Reads an attribute of the dialect, after "#PREFIX.". `type` is the type that follows the attribute, or
+  /// the expected type; it may be null. If the text is neither a single word nor in angle brackets, its end
+  /// is unknown at first. So if a type follows, the text is read twice: without this type, and then with it.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
-  /// Reads the text after "!name.".
+  /// Reads a type of the dialect, after "!PREFIX.".
   virtual Type parseType(DialectAsmParser &parser) const;
   virtual void printType(Type type, DialectAsmPrinter &printer) const;
 
   /// The parser for an unregistered operation, or for a registered operation without its own parser. `name`
-  /// includes the dialect's prefix. Without a hook, the custom form is an error.
+  /// includes the dialect's prefix. If this returns `std::nullopt`, the custom form is an error.
   virtual std::optional<ParseOpHook> getParseOperationHook(dosk::StringRef name) const;
-  /// The printer for the same operations. It is called after the name was printed. An empty function selects
-  /// the generic form.
+  /// The printer for an unregistered operation, or for a registered operation without its own printer. Called
+  /// after the name was printed. An empty function selects the generic form.
   virtual PrintOpHook getOperationPrinter(Operation *op) const;
 
   virtual dosk::LogicalResult verifyRegionArgAttribute(Operation *op, unsigned regionIndex,

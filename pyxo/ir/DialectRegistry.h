@@ -32,7 +32,7 @@ public:
   /// The function that creates the dialect; empty if the name is unknown.
   DialectAllocatorFunction getDialectAllocator(dosk::StringRef name) const;
   void appendTo(DialectRegistry &destination) const;
-  /// In alphabetical order.
+  /// The names of all recorded dialects, in alphabetical order.
   std::vector<dosk::StringRef> getDialectNames() const;
 
 private:

@@ -39,7 +39,6 @@ AsmResourceBlob AsmResourceBlob::copyToHeap(dosk::ArrayRef<char> data, size_t al
 }
 
 struct DialectResourceBlobManager::Impl {
-  /// Replaces the data of an entry.
   void setBlob(BlobEntry &entry, AsmResourceBlob &&blob) {
     entry.blob = &blobs.emplace_back(std::move(blob));
   }
@@ -47,10 +46,10 @@ struct DialectResourceBlobManager::Impl {
   std::mutex mutex;
   /// The current data of all entries, and all data that was replaced.
   std::deque<AsmResourceBlob> blobs;
-  /// A map whose nodes never move, since handles point to the entries.
+  /// Maps each key to its entry. Handles point to the entries, so this must be a map that never moves them.
   std::map<std::string, BlobEntry, std::less<>> entries;
-  /// For each key that was in use already, the last number that was appended to it. All lower numbers are in
-  /// use.
+  /// Maps each key that was already in use to the last number that was appended to it. All lower numbers are
+  /// in use.
   std::unordered_map<std::string, unsigned, std::hash<dosk::StringRef>> lastNumbers;
 };
 

@@ -45,7 +45,6 @@ public:
 
   /// Allocates memory on the heap. `fill` writes the data.
   static AsmResourceBlob makeOnHeap(size_t size, size_t alignment, dosk::function_ref<void(char *data)> fill);
-  /// Copies the bytes to the heap.
   static AsmResourceBlob copyToHeap(dosk::ArrayRef<char> data, size_t alignment);
 
   dosk::ArrayRef<char> getData() const { return data; }
@@ -123,7 +122,7 @@ public:
   DialectResourceBlobHandle() = default;
   DialectResourceBlobHandle(BlobEntry *entry, DialectT *dialect)
       : AsmDialectResourceHandle(entry, TypeID::get<DialectResourceBlobHandle<DialectT>>(), dialect) {}
-  /// The handle must be of this kind; see `classof`.
+  /// `handle` must belong to this class; see `classof`.
   explicit DialectResourceBlobHandle(const AsmDialectResourceHandle &handle)
       : AsmDialectResourceHandle(handle) {}
 
@@ -152,7 +151,7 @@ private:
   std::shared_ptr<DialectResourceBlobManager> manager;
 };
 
-/// The same for dialects with the handle class `HandleT`, for example
+/// Provides a manager for the blobs of a dialect whose handles have the class `HandleT`, for example
 /// `DialectResourceBlobHandle<TheDialect>`.
 template <class HandleT>
 class ResourceBlobManagerDialectInterfaceBase : public ResourceBlobManagerDialectInterface {

@@ -173,9 +173,9 @@ bool comesAfter(Value value, Value other) {
   Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
   if (region != otherRegion || !region)
     return region && otherRegion && otherRegion->isProperAncestor(region);
-  // Searches backward from each block, without going beyond the other one. From the earlier block, the search
-  // reaches the entry block. From the later block, it runs out of blocks. Both searches take turns, so that
-  // the shorter one decides.
+  // Searches backward from each block, without going beyond the other block. From the earlier block, the
+  // search reaches the entry block. From the later block, it runs out of blocks. Both searches take turns, so
+  // that the shorter one decides.
   struct Search {
     Block *stop;
     dosk::SetVector<Block *> found;

@@ -28,7 +28,7 @@ private:
     unsigned size = 1;
   };
 
-  /// The numbers of the reachable blocks.
+  /// Maps each reachable block to its number, which is its index in `places`.
   detail::PointerMap<unsigned> numbers;
   std::vector<Place> places;
 };
@@ -37,8 +37,8 @@ private:
 /// operations, since their meaning is unknown.
 PYXO_EXPORT bool hasSSADominance(const Region &region);
 
-/// Whether `value` is defined after `other`. An operation must be able to use both. This needs no dominator
-/// tree, so it is cheap even if blocks change often.
+/// Whether `value` is defined after `other`. Only valid if some operation can use both values. Needs no
+/// dominator tree, so it is cheap even if blocks change often.
 PYXO_EXPORT bool comesAfter(Value value, Value other);
 
 /// Determines which values an operation can use, by the rules of the verifier. Valid until the blocks or

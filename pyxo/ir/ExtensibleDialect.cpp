@@ -42,8 +42,8 @@ void printInBrackets(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
     printer << "<" << parameters << ">";
 }
 
-/// The record of the class in its context. Attributes and types of the class only consist of their
-/// parameters.
+/// Creates the data by which the context knows the class. Attributes and types of the class contain nothing
+/// but their parameters.
 template <class Handle>
 detail::AbstractClass<Handle> makeRecord(DynamicDefinition<Handle> &definition) {
   using Value = DynamicValue<Handle>;
@@ -177,7 +177,7 @@ std::unique_ptr<DynamicOpDefinition> DynamicOpDefinition::get(StringRef name, Ex
       name, dialect, std::move(verify), std::move(verifyRegions), std::move(parse), std::move(print)));
 }
 
-/// The registration model. It calls the functions of the definition.
+/// The model that registers the operation class. It calls the functions of the definition.
 class DynamicOpDefinition::Model final : public PropertylessOperationModel {
 public:
   explicit Model(DynamicOpDefinition &definition)

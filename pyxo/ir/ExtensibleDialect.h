@@ -34,7 +34,7 @@ public:
                                                 VerifyFn verify, ParseFn parse, PrintFn print);
 
   ExtensibleDialect *getDialect() const { return dialect; }
-  /// With the dialect prefix.
+  /// The name with the dialect prefix.
   dosk::StringRef getFullName() const { return fullName; }
   dosk::StringRef getName() const;
   TypeID getTypeID() const { return TypeID::getFromOpaquePointer(this); }
@@ -106,7 +106,7 @@ class PYXO_EXPORT DynamicOpDefinition {
 public:
   using VerifyFn = dosk::unique_function<dosk::LogicalResult(Operation *)>;
   using ParseFn = dosk::unique_function<dosk::ParseResult(OpAsmParser &, OperationState &)>;
-  /// Must also print the name, unlike the printers of operation classes.
+  /// Must also print the name of the operation, unlike the `print` functions of operation classes.
   using PrintFn = dosk::unique_function<void(Operation *, OpAsmPrinter &, dosk::StringRef defaultDialect)>;
 
   /// `name` has no dialect prefix. Without `parse` and `print`, the operation is written in the generic form.
@@ -116,7 +116,7 @@ public:
                                                   VerifyFn verify, VerifyFn verifyRegions, ParseFn parse,
                                                   PrintFn print);
 
-  /// Must be called before the registration.
+  /// Must be called before the operation is registered.
   template <class Trait>
   void addTrait() {
     traits.push_back({Trait::getTypeID(), &Trait::verifyTrait});

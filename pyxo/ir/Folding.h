@@ -5,8 +5,8 @@
 namespace pyxo {
 
 /// Tries to fold an operation, using the constants among its operands. On success, `answers` contains a valid
-/// replacement for each result. If it is empty, the operation itself was changed. Constants are never folded,
-/// since they would fold to themselves again and again.
+/// replacement for each result, or is empty if the operation was changed in place. Constants are never
+/// folded, since they would fold to themselves again and again.
 PYXO_EXPORT dosk::LogicalResult foldWithConstants(Operation *op,
                                                   dosk::SmallVectorImpl<OpFoldResult> &answers);
 

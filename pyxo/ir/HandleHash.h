@@ -2,9 +2,9 @@
 
 #include <functional>
 
-// Makes handles usable in standard containers: attributes, types, values, operations and TypeIDs. Written
-// inside `namespace std`, not as `struct std::hash<T>`: g++ 11 would take a constrained specialization in
-// another library for the same one.
+// Makes handles usable in standard containers: attributes, types, values, operations and TypeIDs. The
+// specializations are inside `namespace std`, because g++ 11 confuses a constrained `struct std::hash<T>`
+// with the constrained specializations of other libraries.
 namespace std {
 template <class T>
 requires requires(const T &handle) { handle.getAsOpaquePointer(); }

@@ -7,7 +7,7 @@
 
 namespace pyxo {
 
-/// Maps values, blocks and operations of an original to their copies.
+/// Maps the values, blocks and operations of copied IR to their copies.
 class PYXO_EXPORT IRMapping {
 public:
   void map(Value from, Value to) { values[from] = to; }

@@ -55,9 +55,8 @@ public:
 
 protected:
   const Concept *getMethods() const { return methods; }
-  /// The same attribute, type or operation as a base interface. `known` is the method table of the base
-  /// interface. If it is null, the table is looked up: the base interface may have been attached after this
-  /// interface.
+  /// Converts the handle to a base interface. `known` is the method table of the base interface. If it is
+  /// null, the table is looked up: the base interface may have been attached after this interface.
   template <class BaseInterface>
   BaseInterface asBase(const typename BaseInterface::Concept *known) const {
     const ValueT &value = *this;
@@ -96,7 +95,7 @@ public:
   }
 
 private:
-  /// The interfaces of the class. Also removes the record of a promise to attach this interface.
+  /// Returns the interfaces of the class, and removes the promise to attach this interface.
   template <class Record>
   static InterfaceMap &prepareAttachment(TypeID classID, PYXOContext *context) {
     Record *record = Record::lookupMutable(classID, context);

@@ -14,7 +14,7 @@ namespace pyxo::detail {
 template <class... Interfaces>
 struct InterfaceList {};
 
-/// The method tables of a registered class, by the TypeIDs of the interfaces.
+/// Maps the TypeID of each interface of a registered class to its method table.
 ///
 /// A table is a plain struct of function pointers, and the map owns it. A derived table refers to the tables
 /// of its base interfaces, so these must be inserted first.
@@ -47,8 +47,8 @@ public:
     insert(Model::Interface::getInterfaceID(), table);
   }
 
-  /// The same for an interface that the class doesn't list. If the class lacks a base interface, this is a
-  /// fatal error.
+  /// Like `insertModel`, for an interface that the class doesn't list. Reports a fatal error if the class
+  /// lacks a base interface.
   template <class Model>
   void attachModel() {
     if constexpr (requires { typename Model::Interface::Bases; })

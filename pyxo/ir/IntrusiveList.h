@@ -62,8 +62,8 @@ private:
   const IntrusiveList<T> *list = nullptr;
 };
 
-/// A doubly linked list whose elements contain the links. It doesn't own the elements. `T::getList()` returns
-/// the list that contains an element; the class that uses the list must update this after each change. A
+/// A doubly linked list whose elements contain the links. It doesn't own the elements. `T::getList()` must
+/// return the list that contains the element; the class that uses the list ensures this after each change. A
 /// position or an element from another list is a fatal error, since linking it would damage both lists.
 template <class T>
 class IntrusiveList {

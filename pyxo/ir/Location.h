@@ -15,8 +15,8 @@ public:
   static LocationAttr castFrom(Attribute value) { return LocationAttr(value.getImpl()); }
 };
 
-/// The origin of an operation or a block argument in the source. Only null for a missing attribute; an
-/// operation always has a location.
+/// The origin of an operation or a block argument in the source. Null means that the location is missing; an
+/// operation always has one.
 ///
 /// A position in a source text is stored as a number. It is only converted to an attribute when one is
 /// needed, since most locations of a program are never read.

@@ -35,11 +35,11 @@ public:
   InFlightDiagnostic emitWarning(dosk::Twine text = {}) const { return op->emitWarning(text); }
   InFlightDiagnostic emitRemark(dosk::Twine text = {}) const { return op->emitRemark(text); }
 
-  // The text of operations whose class has no custom form. Defined in pyxo/text/.
+  // These functions read and print operations whose class has no custom form. Defined in pyxo/text/.
 
-  /// Reads the operation with a parser of its dialect. If there is none, the custom form is an error.
+  /// Reads the operation with a parser of its dialect. If the dialect has no parser for it, reports an error.
   static dosk::ParseResult parse(OpAsmParser &parser, OperationState &state);
-  /// Prints with the dialect's printer; without one, prints the generic form.
+  /// Prints the operation with the dialect's printer. If there is no such printer, prints the generic form.
   static void print(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect);
   static void printOpName(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect);
   /// Reads `<attribute>` if it is present. Otherwise, `result` stays null.
@@ -110,8 +110,8 @@ protected:
   }
 };
 
-/// Runs the checks that are generated from a definition. The position in the list of traits decides when they
-/// run.
+/// Runs the checks that are generated from a definition. The position of this trait in the list of traits
+/// decides when the checks run.
 template <class Concrete>
 class OpInvariants : public TraitBase<Concrete, OpInvariants> {
 public:
@@ -166,7 +166,7 @@ dosk::LogicalResult foldOperation(Operation *op, dosk::ArrayRef<Attribute> const
   return dosk::success(folded || succeeded(own));
 }
 
-/// The TypeIDs of a list of traits. Classes with the same list share them.
+/// The TypeIDs of a list of traits. Classes with the same traits share one array of TypeIDs.
 template <class... Traits>
 dosk::ArrayRef<TypeID> getTraitIDs() {
   static const TypeID ids[] = {TypeID::get<Traits>()..., TypeID()};
@@ -185,7 +185,7 @@ public:
   Op(std::nullptr_t) {}
   explicit Op(Operation *op) : OpState(op) {}
 
-  /// Without this, the call would be ambiguous, since each trait has a `getOperation` too.
+  /// Makes calls of `getOperation` unambiguous, since each trait has a `getOperation` too.
   using OpState::getOperation;
 
   static bool classof(Operation *op) { return op->getName().getTypeID() == TypeID::get<Concrete>(); }
@@ -281,7 +281,8 @@ private:
   }
 };
 
-/// The functions of an operation class that the framework calls. Null if the class doesn't have the function.
+/// The functions of an operation class that the framework calls. A pointer is null if the class doesn't have
+/// the function.
 struct OperationHooks {
   TypeID (*getTypeID)();
   dosk::ArrayRef<TypeID> (*getTraits)();
@@ -306,7 +307,7 @@ constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
                   "an operation with a 'print' of its own needs a 'parse' that reads the text back");
     return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
   } else {
-    // Every class inherits `OpState::print`, unless it declares its own.
+    // The class has no `print` with the right parameters, so it must not declare any other `print`.
     using Inherited = std::integral_constant<decltype(&OpState::print), &OpState::print>;
     static_assert(
         requires {
@@ -346,7 +347,8 @@ inline constexpr OperationHooks operationHooks = {
     detail::findCanonicalizer<X>(),
 };
 
-/// Whether the custom form can express everything in an operation. Null if this is always the case.
+/// A function that returns whether the custom form can express everything in an operation. A null pointer
+/// means that it always can.
 using TextCondition = bool (*)(Operation *op);
 
 /// The registration model of all operation classes. `OperationHooks` contains the differences between the
@@ -354,7 +356,7 @@ using TextCondition = bool (*)(Operation *op);
 /// pyxo/classes/OperationModel.cpp.
 class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {
 public:
-  /// `limitsBlocks`: the class prescribes the number of blocks without a trait for this.
+  /// `limitsBlocks`: the class limits the number of blocks by other means than the trait `SingleBlock`.
   ClassOperationModel(dosk::StringRef name, Dialect *dialect, const OperationHooks &hooks,
                       bool limitsBlocks = false, TextCondition condition = nullptr);
 

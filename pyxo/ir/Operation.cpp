@@ -70,8 +70,8 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
       name.getImpl()->initProperties(name, PropertyRef(name.getPropertiesTypeID(), memory), properties);
     return op;
   };
-  // Most operations have no successors and no regions. With constants here, the compiler simplifies their
-  // layout.
+  // Most operations have no successors and no regions. Passing constants for them lets the compiler simplify
+  // the computation of the layout.
   return successors.empty() && numRegions == 0 ? make(0, 0)
                                                : make(static_cast<unsigned>(successors.size()), numRegions);
 }
@@ -207,7 +207,7 @@ unsigned Operation::getOperandCapacity() const {
 }
 
 void Operation::setOperands(unsigned start, unsigned length, ValueRange values) {
-  // The caller's numbers may be outdated, if operands were erased in the meantime.
+  // `start` and `length` may be outdated if operands were erased in the meantime.
   start = std::min(start, numOperands);
   length = std::min(length, numOperands - start);
   // Copies the values, since the range may refer to the operands that change below.
@@ -291,8 +291,8 @@ void Operation::setInherentAttr(StringAttr attributeName, Attribute value) {
 
 void Operation::setDiscardableAttrs(DictionaryAttr attributes) {
   NamedAttrList entries(attributes);
-  // If the operation is older than its class, this moves inherent attributes into the properties, so that
-  // they are kept.
+  // If the operation was created before its class was registered, this moves inherent attributes into the
+  // properties, so that they are kept.
   (void)getPropertiesStorage();
   discardable = takeInherentAttributes(this, entries);
 }
@@ -358,7 +358,7 @@ void Operation::copyProperties(PropertyRef source) {
 // Walking.
 
 WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkResult(Operation *)> callback) {
-  // Most operations have no regions, so they need no list of holders.
+  // Most operations have no regions. For them, only the callback has to run.
   if (numRegions == 0)
     return callback(this) == WalkResult::Interrupt ? WalkResult::Interrupt : WalkResult::Advance;
   // Walks without recursion, so that no nesting depth can exhaust the stack. A holder stores what remains to

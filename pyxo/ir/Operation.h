@@ -40,7 +40,7 @@ public:
 
   /// Creates an operation that is in no block. Moves the regions of the state into it. Verifies nothing.
   static Operation *create(OperationState &state);
-  /// The same without a state. All attributes must be discardable.
+  /// Creates an operation directly from its parts. All attributes must be discardable.
   static Operation *create(Location location, OperationName name, dosk::ArrayRef<Type> types,
                            dosk::ArrayRef<Value> operands, DictionaryAttr discardable,
                            PropertyRef properties = {}, dosk::ArrayRef<Block *> successors = {},
@@ -118,8 +118,8 @@ public:
   OpOperand &getOpOperand(unsigned index) const { return getOpOperands()[index]; }
   TypeRange getOperandTypes() const { return getOperands().getTypes(); }
   void setOperands(ValueRange values);
-  /// Replaces `length` operands, beginning with the operand `start`. The number of new values may be
-  /// different.
+  /// Replaces `length` operands, beginning with the operand `start`. The number of new values may differ from
+  /// `length`.
   void setOperands(unsigned start, unsigned length, ValueRange values);
   void insertOperands(unsigned index, ValueRange values) { setOperands(index, 0, values); }
   void eraseOperands(unsigned index, unsigned length = 1) { setOperands(index, length, {}); }
@@ -164,9 +164,9 @@ public:
   // Attributes. Inherent attributes are defined by the operation class and stored in its properties. All
   // other attributes are discardable.
 
-  /// The inherent attribute: none if the class has no such name, null if the attribute is not set.
+  /// Returns `std::nullopt` if the class defines no such attribute, and null if the attribute is not set.
   std::optional<Attribute> getInherentAttr(dosk::StringRef attributeName) const;
-  /// Removes the attribute if `value` doesn't have the class that the definition asks for.
+  /// Sets the attribute, or removes it if `value` doesn't have the class that the definition requires.
   void setInherentAttr(StringAttr attributeName, Attribute value);
   Attribute getDiscardableAttr(dosk::StringRef attributeName) const {
     return getDiscardableAttrDictionary().get(attributeName);
@@ -303,8 +303,8 @@ inline OperationLayout OperationLayout::compute(size_t results, size_t operands,
 
 namespace detail {
 
-/// Reports a fatal error if something would be moved into itself. `holder` is the operation that will contain
-/// it. `isMoving` returns true for an operation that is being moved.
+/// Reports a fatal error if an operation would be moved into itself. `holder` is the operation into which it
+/// is moved. `isMoving` returns true for an operation that is being moved.
 template <class IsMoving>
 void checkHolders(const Operation *holder, IsMoving isMoving) {
   for (; holder; holder = holder->getParentOp())
@@ -312,7 +312,7 @@ void checkHolders(const Operation *holder, IsMoving isMoving) {
       dosk::report_fatal_error("putting an operation into a region of its own");
 }
 
-/// Precedes the operands that have outgrown the memory after their operation.
+/// Stored before the operands that no longer fit into the memory directly after their operation.
 struct GrownOperands {
   Operation *owner;
   uint64_t capacity;

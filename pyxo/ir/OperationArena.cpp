@@ -28,9 +28,9 @@ struct OperationArena::Chunk {
   }
 };
 
-/// More than the number of objects in any chunk.
+/// Added to `Chunk::users` while the arena adds objects. Greater than the number of objects in any chunk.
 static constexpr uint32_t usersOfOpenChunk = 1 << 30;
-/// The offset of the first operation. A multiple of 16 bytes.
+/// The offset of the first object in a chunk. A multiple of 16 bytes.
 static constexpr size_t chunkHead = 16;
 
 constinit thread_local OperationArena *OperationArena::current = nullptr;

@@ -54,9 +54,9 @@ public:
   LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
 };
 
-/// The entry of a name that was used before its registration. Operations and patterns already refer to this
-/// entry, so it can't be replaced. Instead, it forwards all calls to the registered model as soon as there is
-/// one.
+/// The model of a name that was used before its registration. Operations and patterns already refer to this
+/// object, so it can't be replaced. Once the name is registered, the object forwards all calls to the
+/// registered model.
 class EarlyOperationName final : public OperationName::Impl {
 public:
   EarlyOperationName(StringRef name, Dialect *dialect)
@@ -243,7 +243,7 @@ OperationName::Impl *OperationNameRegistry::getOrInsert(StringRef name, PYXOCont
     if (found != entries.end())
       return found->second.get();
   }
-  // Loading the dialect may register the name.
+  // Loading the dialect may register the name, so the name is looked up again below.
   Dialect *dialect = name.contains('.') ? context->getOrLoadDialect(getPrefix(name)) : nullptr;
   StringAttr identifier = StringAttr::get(context, name);
 

@@ -23,7 +23,8 @@ public:
   using FoldResults = dosk::SmallVectorImpl<OpFoldResult>;
   using ParseAssemblyFn = dosk::function_ref<dosk::ParseResult(OpAsmParser &, OperationState &)>;
 
-  /// Properties of the class that passes need for nearly every operation. Computed once, at registration.
+  /// Facts about the operation class that passes need for nearly every operation. Computed once, at
+  /// registration.
   struct Facts {
     bool isTerminator : 1 = false;
     bool hasNoTerminator : 1 = false;
@@ -52,7 +53,8 @@ public:
     virtual void printAssembly(Operation *op, OpAsmPrinter &printer, dosk::StringRef defaultDialect) = 0;
     virtual dosk::LogicalResult verifyInvariants(Operation *op) = 0;
     virtual dosk::LogicalResult verifyRegionInvariants(Operation *op) = 0;
-    /// None if the attribute is not inherent. Null if it is inherent, but not set.
+    /// Returns `std::nullopt` if the attribute is not inherent, and a null attribute if it is inherent but
+    /// not set.
     virtual std::optional<Attribute> getInherentAttr(Operation *op, dosk::StringRef name) = 0;
     /// Sets an inherent attribute. Returns false if the attribute is not inherent.
     virtual bool setInherentAttr(Operation *op, StringAttr name, Attribute value) = 0;
@@ -72,8 +74,8 @@ public:
 
     StringAttr getName() const { return name; }
     dosk::StringRef getNameText() const { return nameText; }
-    /// The dialect that registered the name. For an unregistered name, the dialect with its prefix; null if
-    /// that is not loaded.
+    /// The dialect that registered the name. For an unregistered name, the dialect to which its prefix
+    /// belongs, or null if this dialect is not loaded.
     Dialect *getDialect() const { return dialect; }
     TypeID getTypeID() const { return typeID; }
     TypeID getPropertiesTypeID() const { return propertiesTypeID; }
@@ -87,10 +89,11 @@ public:
 
   protected:
     TypeID propertiesTypeID;
-    /// Whether the class prescribes the number of blocks without a trait for this.
+    /// Whether the class limits the number of blocks by other means than the trait `SingleBlock`.
     bool limitsBlocks = false;
 
-    /// Takes over the data of `model`. The caller must forward the hooks itself.
+    /// Takes over the data of `model`, but not its virtual functions: the subclass must forward calls to
+    /// them.
     void become(Impl &model);
 
   private:
@@ -138,7 +141,7 @@ public:
     return getInterface(Interface::getInterfaceID()) != nullptr;
   }
 
-  /// The interned attribute names from the registration. This is not a list of all inherent attributes.
+  /// The attribute names that were given at registration. They might not include all inherent attributes.
   dosk::ArrayRef<StringAttr> getAttributeNames() const { return impl->getAttributeNames(); }
   TypeID getPropertiesTypeID() const { return impl->getPropertiesTypeID(); }
   bool hasProperties() const { return impl->getFacts().propertyBytes != 0; }
@@ -181,7 +184,7 @@ public:
   template <class X>
   class Model;
 
-  /// The registered name, or none.
+  /// The name of the registered class with this TypeID, if there is one.
   static std::optional<RegisteredOperationName> lookup(TypeID typeID, PYXOContext *context);
 
   /// Registers a model. A fatal error if another class already has the name, or if the name doesn't begin

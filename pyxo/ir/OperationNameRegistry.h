@@ -14,12 +14,11 @@ public:
   /// The entry of a name. If the name is new, creates an entry for an unregistered operation.
   OperationName::Impl *getOrInsert(dosk::StringRef name, PYXOContext *context);
   OperationName::Impl *lookupRegistered(TypeID typeID) const;
-  /// In the order of registration.
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
-  /// Connects a newly loaded dialect with the names that were used before.
+  /// Connects a newly loaded dialect with those of its operation names that were used before it was loaded.
   void adoptNames(Dialect &dialect);
-  /// Registers a model. Operations that were created earlier with this name then belong to the class too. A
-  /// fatal error if the name is already registered.
+  /// Registers a model. Operations that were created earlier with this name then belong to the class too. It
+  /// is a fatal error if the name is already registered.
   void insert(std::unique_ptr<OperationName::Impl> model);
 
 private:

@@ -34,7 +34,7 @@ public:
   }
 
 private:
-  /// No operation is smaller, so no two operations share a number.
+  /// Every operation has at least this size in memory, so no two operations share a number.
   static constexpr uintptr_t bytesPerNumber = 64;
   static constexpr uintptr_t bytesPerPage = 65536;
   static_assert(sizeof(Operation) >= bytesPerNumber);

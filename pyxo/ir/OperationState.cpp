@@ -53,7 +53,7 @@ Region *OperationState::addRegion() {
 }
 
 dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, EmitErrorFn emitError) {
-  // The state may have the properties of another class than the one that is registered for the name. The
+  // The properties in the state may belong to another class than the one registered for the name. Then the
   // registered class takes its inherent attributes from the attribute list when the operation is created.
   if (destroyProperties && properties.getTypeID() != name.getPropertiesTypeID())
     return dosk::success();

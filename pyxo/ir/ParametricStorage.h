@@ -166,7 +166,7 @@ struct ParametricStorage : BaseStorage {
     return std::apply([](const auto &...values) { return detail::hashParameters(values...); }, key);
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
-    // The class of a parameter may have its own version of these functions.
+    // These functions are used for each parameter whose class has no version of its own.
     using detail::keepParameter, detail::countLevels;
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(

@@ -45,8 +45,8 @@ public:
       hole = next(hole);
     }
     --count;
-    // A lookup stops at an empty slot. So this moves later entries into the hole, if a lookup would pass the
-    // hole to find them.
+    // A lookup stops at an empty slot. So if it would have to pass the hole to find an entry, moves this
+    // entry into the hole.
     for (size_t slot = next(hole); slots[slot].key; slot = next(slot)) {
       size_t wanted = home(slots[slot].key);
       bool isFound = hole < slot ? wanted > hole && wanted <= slot : wanted > hole || wanted <= slot;

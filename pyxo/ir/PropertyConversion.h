@@ -7,13 +7,13 @@
 #include "pyxo/ir/Diagnostics.h"
 
 // These functions convert plain properties to attributes and back. `convertFromAttribute` only changes the
-// storage if it succeeds. Its message is appended to the text that `emitError` has already written.
+// storage if it succeeds. Its error message is appended to the text that `emitError` has already written.
 
 namespace pyxo {
 
 namespace detail {
 /// Reads an integer of any width if the number fits into `width` bits. A signless integer is read as signed
-/// or unsigned, like the property.
+/// if `isSigned` is true, otherwise as unsigned.
 PYXO_EXPORT dosk::FailureOr<uint64_t> readIntegerProperty(Attribute attribute, unsigned width, bool isSigned,
                                                           EmitErrorFn emitError);
 }  // namespace detail

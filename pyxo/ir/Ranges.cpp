@@ -78,7 +78,7 @@ void MutableOperandRange::updateLength(unsigned newLength) {
     if (!old || index >= static_cast<size_t>(old.size()))
       continue;
     dosk::SmallVector<int32_t, 8> updated(old.asArrayRef().begin(), old.asArrayRef().end());
-    // Unsigned, since this may overflow: an unverified size can be any number.
+    // Adds unsigned numbers, since the sum may overflow: an unverified size can be any number.
     updated[index] = static_cast<int32_t>(static_cast<uint32_t>(updated[index]) + change);
     sizes.setValue(DenseI32ArrayAttr::get(owner->getContext(), updated));
     owner->setAttr(sizes.getName(), sizes.getValue());

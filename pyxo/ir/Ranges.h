@@ -302,7 +302,7 @@ class MutableOperandRangeRange;
 /// passed to the constructor. Valid until the operands are changed in another way.
 class PYXO_EXPORT MutableOperandRange {
 public:
-  /// The index of this group in an array of sizes, and the named array.
+  /// The index of this group in an array of segment sizes, and the attribute that stores the array.
   using OperandSegment = std::pair<unsigned, NamedAttribute>;
 
   /// If the group exceeds the existing operands, shortens it.
@@ -341,8 +341,8 @@ private:
   dosk::SmallVector<OperandSegment, 1> segments;
 };
 
-/// Operands in groups. The sizes are in an attribute of their operation. Each access computes the group
-/// again, so all groups can be edited one after the other.
+/// Operands in groups. An attribute of the operation stores the size of each group. Each access computes the
+/// group again, so all groups can be edited one after the other.
 class PYXO_EXPORT MutableOperandRangeRange {
   struct Source {
     const MutableOperandRangeRange *range = nullptr;

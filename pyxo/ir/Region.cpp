@@ -27,8 +27,7 @@ void Region::clear() {
     Block &block = back();
     while (!block.empty()) {
       Operation &op = block.back();
-      // Moves the nested blocks to this region and destroys them here. So no nesting depth can exhaust the
-      // stack.
+      // Moves the nested blocks to this region, because destroying them recursively could exhaust the stack.
       for (Region &nested : op.getRegions())
         takeBlocks(nested, &block);
       op.erase();
@@ -65,7 +64,8 @@ Region &detail::getMissingRegion() {
   return missing;
 }
 
-/// Blocks in the missing region would be lost, or exist longer than their context.
+/// Ends in a fatal error if the region is the one that `getMissingRegion` returns. Blocks in it would be
+/// lost, or would exist longer than their context.
 static void checkExists(const Region *region) {
   if (region == &detail::getMissingRegion())
     dosk::report_fatal_error("the operation has no such region to put blocks into");

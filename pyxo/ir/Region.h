@@ -33,7 +33,7 @@ public:
   size_t size() const;
   Block &front() const { return *blocks.getFirst(); }
   Block &back() const { return *blocks.getLast(); }
-  /// The entry block, or null.
+  /// The entry block. Null if the region has no blocks.
   Block *getEntryBlock() const { return blocks.getFirst(); }
 
   /// Adds an empty block at the end.
@@ -83,9 +83,9 @@ namespace detail {
 /// Used in place of a region that an operation doesn't have. Inserting blocks into it is a fatal error.
 PYXO_EXPORT Region &getMissingRegion();
 
-/// While this object exists, it keeps the blocks of regions that are destroyed on this thread without
-/// belonging to an operation. This makes it possible to undo a rewrite that moved blocks into such a region,
-/// but then didn't create the operation.
+/// Keeps the blocks of regions that are destroyed on this thread without belonging to an operation. A rewrite
+/// may move blocks into a new region, but then not create the operation. To undo such a rewrite, the blocks
+/// must still exist.
 class PYXO_EXPORT BlockKeeper {
 public:
   BlockKeeper();

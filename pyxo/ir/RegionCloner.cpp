@@ -59,7 +59,7 @@ dosk::SmallVector<Block *, 4> RegionCloner::cloneEmptyBlocks(Region &source) {
 }
 
 void RegionCloner::cloneBlocks(Region &source, Region &destination, Block *before) {
-  // `destination` may be the source itself. So the new blocks are only inserted at the end.
+  // `destination` may be the source itself, so inserts the new blocks only after all of them are filled.
   dosk::SmallVector<Block *, 4> copies = cloneEmptyBlocks(source);
   auto copy = copies.begin();
   for (Block &block : source) {

@@ -12,7 +12,7 @@ namespace pyxo {
 
 namespace {
 
-/// All buffers, by the number of their first position.
+/// All buffers. `buffers` maps the number of a buffer's first position to the buffer.
 struct BufferTable {
   /// Also protects the lists of buffers in the contexts.
   std::mutex mutex;
@@ -30,8 +30,8 @@ struct BufferTable {
 struct SourceBuffer::LineTable {
   std::once_flag isMade;
   std::vector<uint64_t> starts;
-  /// The number of characters before each block of the text. Without this table, finding a column would be
-  /// slow if the whole program is a single line. Empty if each character is one byte.
+  /// For each block of `blockSize` bytes, the number of characters before it. Without this table, finding a
+  /// column would be slow if the whole program is a single line. Empty if each character is one byte.
   std::vector<uint64_t> charactersBefore;
   static constexpr uint64_t blockSize = 1024;
 

@@ -21,7 +21,7 @@ struct LineAndColumn {
 /// So a location in a text only needs to store this number. The context keeps the text, so that diagnostics
 /// can show the source line.
 ///
-/// Derived classes are for files without text. They define the meaning of their positions themselves.
+/// Bytecode has no text: its derived class defines what a position means.
 class PYXO_EXPORT SourceBuffer {
 public:
   /// Adds a text. It is kept as long as the context exists.

@@ -43,8 +43,8 @@ public:
       addTable(id, [](BaseStorage *storage) { static_cast<Storage *>(storage)->~Storage(); });
   }
 
-  /// The storage with the key that `arguments` form. A new storage is initialized before other threads can
-  /// see it.
+  /// Returns the storage whose key is made from `arguments`. If there is none, creates it, and calls
+  /// `initialize` before other threads can see it.
   template <class Storage, class... Args>
   Storage *get(dosk::function_ref<void(Storage *)> initialize, TypeID id, Args &&...arguments) {
     using Key = typename Storage::KeyTy;
@@ -72,7 +72,7 @@ public:
     return storage->mutate(table.allocator, std::forward<Args>(arguments)...);
   }
 
-  /// Ends the process because a class is used that no loaded dialect has.
+  /// Reports a fatal error: no loaded dialect has added the class of an attribute or type.
   [[noreturn]] static void reportUnknownClass();
 
 private:
@@ -124,7 +124,7 @@ private:
   }
   void addTable(TypeID id, DestroyFn destroy);
 
-  /// The table of each class, by the address in its TypeID.
+  /// Maps the address in the TypeID of each class to the table of the class.
   detail::PointerMap<Table *> tables;
   std::vector<std::unique_ptr<Table>> ownedTables;
   bool isThreaded = false;

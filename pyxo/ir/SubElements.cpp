@@ -19,8 +19,8 @@ public:
   Type replace(Type type) { return rebuildOnce(type); }
 
 private:
-  /// Rebuilds each attribute or type once. While one is being rebuilt, it is replaced by itself, since a type
-  /// may contain itself.
+  /// Rebuilds each attribute or type once. If a type contains itself, the inner occurrence stays unchanged:
+  /// rebuilding it would never end.
   template <class Handle>
   Handle rebuildOnce(Handle value) {
     auto [known, isNew] = rebuiltHandles.emplace(value.getAsOpaquePointer(), value.getAsOpaquePointer());
@@ -32,7 +32,7 @@ private:
   }
   template <class Handle>
   Handle rebuild(Handle value) {
-    // The verifier rejects such deep nesting, so a valid program can't contain this.
+    // Skips attributes and types that are nested too deeply. The verifier rejects them.
     if (value.getLevels() > mostLevels)
       return value;
     bool isChanged = false;

@@ -6,7 +6,7 @@
 namespace pyxo::detail {
 
 /// Replaces attributes inside an attribute, including the ones inside types. Calls `replace` for each
-/// attribute before its parts. If that returns null, the parts are searched too. Otherwise, its result
+/// attribute before its parts. If `replace` returns null, the parts are searched too. Otherwise, the result
 /// replaces the attribute. Each distinct attribute is searched once. A type that contains itself stays
 /// unchanged.
 PYXO_EXPORT Attribute replaceAttributes(Attribute attribute,

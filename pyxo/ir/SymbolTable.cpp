@@ -66,7 +66,7 @@ LogicalResult detail::verifySymbol(Operation *op) {
 
 static bool isSymbolTable(Operation *op) { return op->getName().getFacts().isSymbolTable; }
 
-/// Most operations have no attributes. This test quickly skips them.
+/// Returns false for most operations, because they have no attributes. This makes it quick to skip them.
 static bool mayHaveAttributes(Operation *op) {
   return op->getName().hasProperties() || !op->getDiscardableAttrDictionary().empty();
 }
@@ -81,8 +81,8 @@ static void forEachSymbol(Operation *table, Callback callback) {
           callback(name, &op);
 }
 
-/// Names with the same text may have different types. Then they are different attributes, but name the same
-/// symbol.
+/// Removes the type of a name. Names with the same text but different types are different attributes,
+/// although they name the same symbol.
 static StringAttr withoutType(StringAttr name) {
   return isa<NoneType>(name.getType()) ? name : StringAttr::get(name.getContext(), name.getValue());
 }
@@ -183,15 +183,16 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
   return std::nullopt;
 }
 
-/// Calls the callback for each reference in the attributes of `from` and of all operations inside. Replaces
-/// the reference by the result.
+/// Replaces each reference in the attributes of `from`, and of all operations inside, by the result of the
+/// callback.
 static void forEachReference(Operation *from,
                              dosk::function_ref<SymbolRefAttr(Operation *, SymbolRefAttr)> callback) {
   from->walk<WalkOrder::PreOrder>([&](Operation *op) {
     for (NamedAttribute attribute : op->getAttrs()) {
       Attribute replaced =
           detail::replaceAttributes(attribute.getValue(), [&](Attribute nested) -> Attribute {
-            // The nested parts of a reference are references too, but have no meaning alone.
+            // Returning null continues the search inside the attribute. Returning a reference ends it,
+            // because the nested parts of a reference have no meaning alone.
             auto reference = dyn_cast<SymbolRefAttr>(nested);
             return reference ? callback(op, reference) : SymbolRefAttr();
           });
@@ -323,8 +324,8 @@ static LogicalResult verifyUsesOf(Operation *op, Operation *table, SymbolTableCo
   op->getName().getImpl()->populateInherentAttrs(op, inherent);
   if (!acceptSymbols(op, inherent, tables))
     return dosk::failure();
-  // All operations in a table see the same symbols, so operations with the same attributes can share the
-  // result. For a few attributes, testing again is faster than finding the shared result.
+  // All operations in a table see the same symbols, so the check runs only once for operations with the same
+  // attributes. For a few attributes, checking again is faster than finding the earlier result.
   constexpr size_t few = 16;
   dosk::ArrayRef<NamedAttribute> discardable = op->getDiscardableAttrs();
   auto test = [&] { return acceptSymbols(op, discardable, tables); };

@@ -68,7 +68,7 @@ public:
   /// Whether all symbol names in `op` would keep their meaning if `op` or a copy was directly in a region of
   /// `holder`. Also false if `op` is a symbol itself and is not in `holder` yet.
   static bool keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables);
-  /// The same for all operations of a region.
+  /// Whether `keepsMeaningIn` is true for every operation directly in the region.
   static bool keepsMeaningIn(Region &region, Operation *holder, SymbolTableCollection &tables);
   /// Changes the name in all uses, but not in the symbol itself. If a use would then mean another symbol,
   /// fails without changing anything.

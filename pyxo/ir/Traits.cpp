@@ -75,8 +75,8 @@ LogicalResult verifyAtLeastNSuccessors(Operation *op, unsigned count) {
 
 namespace {
 
-/// `where` names the group that the sizes divide, for the message. It is empty if they divide all operands or
-/// results.
+/// Checks the segment sizes in the attribute `name`. `where` says in messages which group the sizes divide.
+/// It is empty if they divide all operands or results.
 LogicalResult verifySizes(Operation *op, StringRef name, const std::string &where, size_t expected) {
   auto sizes = op->getAttrOfType<DenseI32ArrayAttr>(name);
   int64_t sum = 0;
@@ -209,7 +209,7 @@ private:
 }  // namespace
 
 LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
-  // An operation in no block has no values around it.
+  // Outside an operation that is in no block, there are no values that it could use.
   OpOperand *operand = op->getBlock() ? IsolationCheck(op).findOutsideOperand() : nullptr;
   if (!operand)
     return success();
@@ -338,7 +338,7 @@ public:
   }
 
 private:
-  /// In reverse order: the last dimension comes first.
+  /// The size of each dimension, in reverse order: the last dimension comes first.
   dosk::SmallVector<int64_t, 4> sizes;
 };
 
@@ -364,7 +364,8 @@ LogicalResult verifyCompatibleOperandBroadcast(Operation *op) {
   return success();
 }
 
-// Nothing is left to check: definitions combine these traits with others, which check the counts and types.
+// These checks always succeed, because definitions combine both traits with others that check counts and
+// types.
 LogicalResult verifyIsIdempotent(Operation *) { return success(); }
 LogicalResult verifyIsInvolution(Operation *) { return success(); }
 

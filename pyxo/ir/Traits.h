@@ -108,7 +108,7 @@ public:
   operator Value() const { return this->getOperation()->getResult(0); }
 };
 
-/// Provides the single result with its type. Must come after `OneResult` in the list of traits.
+/// Provides accessors for a single result of type `ResultT`. Must be listed after the trait `OneResult`.
 template <class ResultT>
 struct OneTypedResult {
   template <class Concrete>
@@ -237,7 +237,7 @@ struct SingleBlockImplicitTerminator {
     static dosk::LogicalResult verifyRegionTrait(Operation *op) {
       return impl::verifyImplicitTerminator(op, TypeID::get<Terminator>(), Terminator::getOperationName());
     }
-    /// Creates the terminator that the text may omit. It is in no block yet.
+    /// Creates the terminator that the text may omit, without inserting it into a block.
     static Operation *buildTerminator(OpBuilder &builder, Location location);
     static void ensureTerminator(Region &region, OpBuilder &builder, Location location);
   };
@@ -373,8 +373,8 @@ namespace pyxo {
 
 namespace impl {
 
-/// Adds the terminator that the text omitted, unless the last block already ends with a terminator.
-/// `buildTerminator` must create an operation in no block. If the region is empty, adds a block first.
+/// Adds the terminator that the text omitted, unless the last block already ends with a terminator. If the
+/// region is empty, adds a block first. `buildTerminator` must not insert the operation that it creates.
 PYXO_EXPORT void ensureRegionTerminator(
     Region &region, OpBuilder &builder, Location location,
     dosk::function_ref<Operation *(OpBuilder &, Location)> buildTerminator);

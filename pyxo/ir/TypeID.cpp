@@ -9,8 +9,8 @@ namespace pyxo::detail {
 
 namespace {
 
-/// Type information with a given name. The compiler's own type information equals it, unless the class is
-/// local to a file.
+/// Type information made from a class name. Equal to the compiler's type information for the class, unless
+/// the class is local to a file.
 struct NamedType : std::type_info {
   explicit NamedType(const char *name) : std::type_info(name) {}
 };

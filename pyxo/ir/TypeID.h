@@ -59,7 +59,7 @@ struct alignas(8) TypeIDStorage {
 struct PYXO_EXPORT FallbackTypeIDResolver {
   static TypeID registerImplicitTypeID(std::type_index type);
 };
-/// Has type information even if `T` is only declared, not defined.
+/// Used in `typeid` in place of `T`, because `typeid(T)` requires the definition of `T`.
 template <class T>
 struct Identified {};
 

@@ -2,8 +2,8 @@
 
 namespace pyxo::TypeTrait {
 
-/// Marks classes whose storage has a part that is set after the type was created. So a type can contain
-/// itself.
+/// Marks type classes whose storage has a part that is set after the type was created. This allows a type to
+/// contain itself.
 template <class Concrete>
 class IsMutable {};
 
@@ -11,8 +11,8 @@ class IsMutable {};
 
 namespace pyxo::AttributeTrait {
 
-/// Marks attribute classes that infer their type from the attribute's content if the text has no type. For
-/// these attributes, the type `none` must always be written.
+/// Marks attribute classes that infer an attribute's type from its content if the text has no type. So
+/// they print even the type `none`, which others leave out.
 template <class Concrete>
 class HasImpliedType {};
 

@@ -34,7 +34,7 @@ using EmitErrorFn = dosk::function_ref<InFlightDiagnostic()>;
 
 namespace detail {
 
-/// Called for the attributes and types that another one contains directly. Not called for null.
+/// Called for each attribute or type that is directly inside another attribute or type. Not called for null.
 using WalkAttributesFn = dosk::function_ref<void(Attribute)>;
 using WalkTypesFn = dosk::function_ref<void(Type)>;
 
@@ -89,7 +89,7 @@ public:
         static_cast<const Storage *>(value.getImpl())->walk(attributes, types);
       };
       replace = [](Handle value, dosk::ArrayRef<Attribute> attributes, dosk::ArrayRef<Type> types) -> Handle {
-        // Returns null if the storage has a mutable part: the new attribute or type would lack it.
+        // Returns null if the storage has a mutable part, which the new attribute or type would lack.
         if constexpr (requires { &Storage::mutate; })
           return Handle();
         else
@@ -103,7 +103,7 @@ public:
 
   /// The record of a registered class. A fatal error if the class is not registered.
   PYXO_EXPORT static const AbstractClass &lookup(TypeID typeID, PYXOContext *context);
-  /// The record for attaching interfaces. Null if the class is not registered.
+  /// Returns the record so that interfaces can be attached to it. Null if the class is not registered.
   PYXO_EXPORT static AbstractClass *lookupMutable(TypeID typeID, PYXOContext *context);
 
   Dialect &getDialect() const { return *dialect; }
@@ -196,7 +196,7 @@ public:
   [[gnu::always_inline]] bool hasTrait() const {
     return getAbstractClass().hasTrait(TypeID::get<Trait>());
   }
-  /// Whether the class has the interface, or will have it later.
+  /// Whether the class implements the interface, or its dialect has promised that it will.
   template <class Interface>
   bool hasPromiseOrImplementsInterface() const {
     return hasPromiseOrImplementsInterface(Interface::getInterfaceID());
@@ -276,7 +276,7 @@ struct HandleUniquer {
   }
 
 private:
-  /// From now on, the verifier looks for attributes and types that are nested too deeply.
+  /// Makes the verifier look for attributes and types that are nested too deeply.
   PYXO_EXPORT static void noteDeepNesting(PYXOContext *context);
   PYXO_EXPORT static StorageUniquer &getUniquer(PYXOContext *context);
 };
@@ -285,8 +285,8 @@ private:
 /// traits of the class. `BaseT` is the plain handle, or a class that derives from it.
 ///
 /// The attributes and types among the parameters of a `ParametricStorage` are found automatically, also in
-/// arrays, but not in pairs or in a `std::optional`. For these, and if they can't simply be replaced by
-/// others, the class must declare these functions:
+/// arrays, but not in pairs or in a `std::optional`. If they are not found, or can't simply be replaced by
+/// others, the class must declare two functions:
 ///   `void walkImmediateSubElements(WalkAttributesFn, WalkTypesFn) const`
 ///   `Concrete replaceImmediateSubElements(ArrayRef<Attribute>, ArrayRef<Type>) const`
 template <class Concrete, class BaseT, class StorageT, class Uniquer, template <class> class... Traits>
@@ -316,7 +316,7 @@ public:
     return Uniquer::template get<Concrete>(context, std::forward<Args>(arguments)...);
   }
 
-  /// Verifies the parameters first. Null if that fails.
+  /// Verifies the parameters first. Null if they are invalid.
   template <class... Args>
   static Concrete getChecked(EmitErrorFn emitError, PYXOContext *context, Args... arguments) {
     if (failed(Concrete::verifyInvariants(emitError, arguments...)))

@@ -41,7 +41,7 @@ protected:
     back = nullptr;
     next = nullptr;
   }
-  /// Replaces `other` in its list.
+  /// Replaces `other` in the linked list of uses.
   void takePlaceOf(Derived &other) {
     next = other.next;
     back = other.back;

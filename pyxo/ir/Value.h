@@ -40,8 +40,8 @@ public:
   ResultImpl(Type type, uint32_t index) : ValueImpl(type, index, /*isResult=*/true) {}
 
   uint32_t getIndex() const {
-    // An index of `step` or more doesn't fit into the 15 bits, so `step` is stored instead. Then the index is
-    // computed from a result that is closer to the operation's first result.
+    // For an index of `step` or more, `type` only contains `step`. The index is then computed from a result
+    // that is closer to the operation's first result.
     constexpr uint32_t step = decltype(type)::largestNumber;
     uint32_t distance = 0;
     while (this[distance].type.getNumber() == step)
@@ -77,12 +77,12 @@ public:
   static bool classof(Value) { return true; }
   static Value castFrom(Value value) { return value; }
 
-  /// Null if this is null.
+  /// The type, or null if the value is null.
   Type getType() const { return impl ? impl->getType() : Type(); }
   void setType(Type type) { impl->setType(type); }
   PYXOContext *getContext() const { return getType().getContext(); }
 
-  /// The operation that has this value as a result. Null for a block argument, and if this is null.
+  /// The operation that has this value as a result. Null if this is a block argument or null.
   Operation *getDefiningOp() const;
   template <class OpT>
   OpT getDefiningOp() const {
@@ -92,13 +92,13 @@ public:
   Block *getParentBlock() const;
   Region *getParentRegion() const;
 
-  /// During a loop, the current use may be redirected. Its operation may be erased, unless this operation
-  /// also contains the next use. The loop doesn't visit uses that are added meanwhile. To erase all users,
-  /// erase the first one until there are no more.
+  /// The operands that have this value. A loop over them may give the current operand another value. It may
+  /// also erase the operand's operation, unless the next use belongs to the same operation or to one inside.
+  /// The loop skips uses that are added meanwhile. To erase all users, erase the first until none is left.
   detail::UseRange<OpOperand> getUses() const { return detail::UseRange<OpOperand>(impl->firstUse); }
   bool use_empty() const { return impl->firstUse == nullptr; }
   bool hasOneUse() const;
-  /// The operations that use the value, with one entry for each use. The same rules apply to loops.
+  /// The operations that use the value, with one entry for each use. For loops, see `getUses`.
   detail::UserRange<OpOperand> getUsers() const { return detail::UserRange<OpOperand>(impl->firstUse); }
   void replaceAllUsesWith(Value other) const;
 
@@ -128,7 +128,7 @@ public:
     insert(newValue);
   }
   void drop() { set(Value()); }
-  /// Takes the value of `other`, and its position in the list of this value's uses.
+  /// Takes the value of `other`, and replaces `other` in the list of this value's uses.
   void moveFrom(OpOperand &other) {
     unlink();
     value.setPointer(other.value.getPointer());
@@ -158,7 +158,6 @@ private:
 
 inline bool Value::hasOneUse() const { return impl->firstUse && !impl->firstUse->getNextUse(); }
 
-/// A result of an operation.
 class PYXO_EXPORT OpResult : public Value {
 public:
   using Value::Value;
@@ -169,7 +168,6 @@ public:
   unsigned getResultNumber() const { return static_cast<detail::ResultImpl *>(impl)->getIndex(); }
 };
 
-/// An argument of a block.
 class PYXO_EXPORT BlockArgument : public Value {
 public:
   using Value::Value;
@@ -209,8 +207,8 @@ struct CastSource<From, std::enable_if_t<std::is_base_of_v<Value, From>>> {
   static const Value &get(const From &from) { return from; }
 };
 
-/// An attribute or a value, stored in a single pointer. For the results of folds, and for sizes that may be
-/// constants.
+/// An attribute or a value, stored in a single pointer. Used for the results of folds, and for sizes that may
+/// be constants.
 class OpFoldResult {
 public:
   OpFoldResult() = default;

@@ -119,10 +119,10 @@ public:
     return false;
   }
 
-  /// Whether nested runs have repeated too many checks. If the verifier of each operation verifies the
-  /// operations inside again, the work doubles with each level of nesting. The outermost run verifies all
-  /// operations in its root in any case, so nested runs can skip them. The limit is far above the needs of
-  /// verifiers that only check a few operations again.
+  /// Whether nested runs have repeated too many checks. A nested run begins when the verifier of an operation
+  /// calls `verify`. If every verifier does this for the operations inside, the work doubles with each level
+  /// of nesting. Nested runs can skip operations, because the outermost run verifies all operations in its
+  /// root. The limit is far above the needs of verifiers that only check a few operations again.
   static bool isRepeatedTooOften(Operation *op) {
     return repetitions > 100'000 && (latest->previous || latest->root->isAncestor(op));
   }
@@ -239,7 +239,7 @@ private:
     }));
   }
 
-  /// Tokens connect operations. So the operations that create or use them must have the traits for this.
+  /// Checks that an operation has the required traits if it creates or uses tokens.
   LogicalResult verifyTokens(Operation *op) {
     auto isToken = [this](Value value) { return value.getType() == tokenType; };
     auto holdsToken = [&](Region &region) {
@@ -324,7 +324,7 @@ private:
   }
 
   Operation *root;
-  /// The run that was active when this one started: the verifier of an operation has called `verify`.
+  /// The run during which the verifier of an operation started this run. Null for the outermost run.
   Verification *previous;
   PYXOContext *context;
   bool allowsUnregisteredDialects;

@@ -24,8 +24,8 @@ namespace detail {
 PYXO_EXPORT std::vector<Operation *> findSymbolOperations(Operation *table);
 
 /// Runs a test of an attribute or type. If the current run of the verifier has done the same test before,
-/// returns the old result, since many operations may share a large attribute. The result of `test` must only
-/// depend on the two keys.
+/// returns the old result, since many operations may share a large attribute. `testKey` identifies the test.
+/// The result of `test` must only depend on `attributeOrType` and `testKey`.
 PYXO_EXPORT bool testOnce(const void *attributeOrType, const void *testKey, dosk::function_ref<bool()> test);
 
 }  // namespace detail

@@ -19,7 +19,7 @@ class PYXO_EXPORT Pass {
 public:
   template <class T>
   using Option = PassOption<T>;
-  /// Gets an error message. Returns failure.
+  /// Receives an error message, and returns failure.
   using ErrorHandler = dosk::function_ref<dosk::LogicalResult(dosk::StringRef message)>;
 
   virtual ~Pass();
@@ -41,7 +41,7 @@ public:
   virtual std::unique_ptr<Pass> clonePass() const = 0;
   /// Sets options from a text such as `rounds=3 mode="as is"`.
   virtual dosk::LogicalResult initializeOptions(dosk::StringRef text, ErrorHandler emitError);
-  /// Called once, before the first operation.
+  /// Called once, before the pass runs on its first operation.
   virtual dosk::LogicalResult initialize(PYXOContext *context);
   /// Whether the pass can run on operations with this name.
   virtual bool canScheduleOn(dosk::StringRef operationName) const;
@@ -51,12 +51,12 @@ public:
   /// A copy with the same option values.
   std::unique_ptr<Pass> clone() const;
   TypeID getTypeID() const { return passID; }
-  /// The only kind of operation that the pass runs on. Empty if it runs on any.
+  /// The name of the only kind of operation that the pass runs on. Empty if the pass runs on all kinds.
   dosk::StringRef getOpName() const { return opName; }
   dosk::ArrayRef<PassOptionBase *> getOptions() const { return options; }
 
 protected:
-  /// `opName` must live as long as the pass, as the name of an operation class does.
+  /// The text of `opName` must live as long as the pass. The name of an operation class always does.
   explicit Pass(TypeID passID, dosk::StringRef opName = {}) : passID(passID), opName(opName) {}
   /// The list of options starts empty: the options of the new object register themselves.
   Pass(const Pass &other) : passID(other.passID), opName(other.opName) {}
@@ -93,7 +93,7 @@ protected:
   OperationPass(const OperationPass &) = default;
 };
 
-/// Implements the identity, the name and the copy function of the pass class `Class`.
+/// Implements `classof`, `getName` and `clonePass` for the pass class `Class`.
 template <class Class, class Base>
 class PassWrapper : public Base {
 public:
@@ -112,14 +112,15 @@ protected:
 
 using PassFactory = std::function<std::unique_ptr<Pass>()>;
 
-/// Registers a pass by its argument. If the argument is taken, the first pass keeps it.
+/// Registers a pass under its argument, its name on the command line. If another pass already has this
+/// argument, the new pass is ignored.
 PYXO_EXPORT void registerPass(PassFactory factory);
 /// A new pass with default options. Null if no pass has the argument.
 PYXO_EXPORT std::unique_ptr<Pass> createRegisteredPass(dosk::StringRef argument);
-/// In alphabetical order.
+/// The arguments of all registered passes, in alphabetical order.
 PYXO_EXPORT std::vector<dosk::StringRef> getRegisteredPassArguments();
 
-/// Registers a pass class when it is constructed.
+/// Registers the pass class `Class` when an object of this type is constructed.
 template <class Class>
 struct PassRegistration {
   PassRegistration() {

@@ -18,8 +18,8 @@ void PassManager::addPass(std::unique_ptr<Pass> pass) {
   steps.push_back({std::move(anchors), std::move(pass)});
 }
 
-/// Reads the text of a pipeline. Keeps the open anchors in a list instead of using recursion, so that no text
-/// is nested too deeply.
+/// Reads the text of a pipeline. Keeps the open anchors in a list instead of using recursion, so that deeply
+/// nested text can't overflow the stack.
 class PassManager::PipelineReader {
 public:
   PipelineReader(dosk::StringRef text, dosk::StringRef rootName, Pass::ErrorHandler emitError)
@@ -80,7 +80,7 @@ private:
     return name;
   }
 
-  /// Ignores braces in quotes: they belong to the value.
+  /// Reads the options of a pass, up to the closing brace. A brace in quotes belongs to a value.
   dosk::LogicalResult readOptions(Pass &pass) {
     char quote = 0;
     for (size_t index = 0; index < text.size(); ++index) {
@@ -153,8 +153,8 @@ dosk::LogicalResult PassManager::prepare(Operation *root) {
   return dosk::success();
 }
 
-/// Whether the operation has the name of the innermost anchor, and is nested in operations with the names of
-/// the others.
+/// Whether the operation has the name of the innermost anchor, and is nested in operations that have the
+/// names of the outer anchors.
 static bool matches(Operation *op, dosk::ArrayRef<OperationName> anchors, Operation *root) {
   size_t open = anchors.size();
   if (op->getName() != anchors[open - 1])

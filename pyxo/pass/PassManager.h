@@ -25,14 +25,14 @@ public:
   /// Adds the passes of a text. If the text has an error, adds nothing.
   dosk::LogicalResult addPipeline(dosk::StringRef text, Pass::ErrorHandler emitError);
 
-  /// Checks that the operation named by each anchor is registered. Not needed before `run`: a pass can also
-  /// run on operations without a class.
+  /// Checks that the operation named by each anchor is registered. `run` doesn't require this check, because
+  /// passes can also run on unregistered operations.
   dosk::LogicalResult checkAnchors(PYXOContext *context, Pass::ErrorHandler emitError) const;
 
   /// Whether to verify before the first pass and after each pass. Enabled by default.
   void enableVerifier(bool enable) { isVerifying = enable; }
 
-  /// Stops after the first pass that fails or leaves invalid IR; the reason has been reported then.
+  /// Runs the passes. Stops after the first pass that fails or leaves invalid IR, and reports the reason.
   /// `isVerified` skips the first verification.
   dosk::LogicalResult run(Operation *root, bool isVerified = false);
 

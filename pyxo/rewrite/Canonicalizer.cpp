@@ -16,8 +16,8 @@ static FrozenRewritePatternSet collectPatterns(PYXOContext *context) {
   return patterns;
 }
 
-/// Visits operations from top to bottom. Most operations fold only after their operands, so most are then
-/// visited only once.
+/// Visits operations from top to bottom, so that operands are folded before the operations that use them.
+/// Most operations are then visited only once.
 static dosk::LogicalResult canonicalize(Operation *op, const FrozenRewritePatternSet &patterns) {
   GreedyRewriteConfig config;
   config.useTopDownTraversal = true;

@@ -217,7 +217,7 @@ void ChangeLog::undo(Change &change) {
 }
 
 void ChangeLog::destroy(const std::vector<Operation *> &operations, const std::vector<Block *> &blocks) {
-  // Drop references first: they may use each other.
+  // Operations may use each other: drop references first.
   for (Operation *op : operations)
     op->dropAllReferences();
   for (Block *block : blocks)
@@ -268,7 +268,7 @@ bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
   const Operation *outermost = op;
   while (outermost != root && outermost->getParentOp())
     outermost = outermost->getParentOp();
-  // `isErased` comes last, because it needs a look-up and most operations are inside the root.
+  // `isErased` comes last: it needs a look-up, and most operations are inside the root.
   return outermost != root && outermost->getParentRegion() != &detached.blocks && !isErased(op);
 }
 

@@ -70,7 +70,7 @@ public:
     change.before = last;
     change.block = previous;
   }
-  /// Pending casts don't belong to the program, so changes of them don't count.
+  /// Records a new pending cast. It isn't part of the program, so changes of it don't count.
   void addPendingCast(Operation *cast) {
     add(Kind::PendingCast, cast);
     records.erase(cast);
@@ -121,12 +121,12 @@ public:
       value = *next;
     return value;
   }
-  /// Whether a pattern changed anything.
   bool hasChanges(size_t start) const;
   /// False if a pattern tried a change that is not allowed, or if an erased block is still a successor.
   bool checkSoundness(size_t start) const;
-  /// Existing operations created or modified since `start`, a new operation before the operations in it. With
-  /// a root: only operations outside of it, including moved ones and those with new operands or successors.
+  /// Operations created or modified since `start`, except erased ones. New ones precede their nested
+  /// operations. With a root: only those outside it, including moved ones and those with new operands or
+  /// successors.
   dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
   /// Existing operations whose successors were changed in place.
   dosk::SetVector<Operation *> getWithNewSuccessors(size_t start, size_t end) const;
@@ -175,7 +175,7 @@ private:
     Operation *op = nullptr;
     /// Depending on the kind: the changed block, the operation's old block, or its old successor.
     Block *block = nullptr;
-    /// The operation after the old place, or the last one moved.
+    /// The next operation at the old place, or the last operation of a moved range.
     Operation *before = nullptr;
     Value value;
     std::unique_ptr<SavedOperation> saved;
@@ -210,7 +210,7 @@ private:
   std::deque<Change> changes;
   PointerMap<Record> records;
   PointerMap<Value> replacements;
-  /// Unlinked during an undo, and destroyed at its end.
+  /// `undo` first unlinks new operations and blocks, then destroys them.
   std::vector<Operation *> unmadeOperations;
   std::vector<Block *> unmadeBlocks;
   /// Blocks whose former region doesn't exist any more.

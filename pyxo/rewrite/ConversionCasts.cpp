@@ -20,7 +20,7 @@ Operation *ConversionCasts::findNext(Operation *cast) {
     next = next->getNextNode();
   if (Operation *const *behind = nextBehind.find(next))
     next = *behind;
-  // Stores the result for all casts in between, too: there may be many pending casts in a row.
+  // Also stores the result for all casts in between, so that a long row of casts is searched only once.
   for (; cast != next && nextBehind.insert(cast, next).second; cast = cast->getNextNode()) {
   }
   return next;
@@ -89,7 +89,7 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
     if (waiting.size() != count)
       continue;
     waiting.pop_back();
-    // Unreachable code may use values of blocks that don't follow each other. The cast goes before its user.
+    // In unreachable code, a pending cast might be before one of its inputs. If so, moves it before its user.
     if (!isBehindInputs) {
       for (Value value : values)
         if (!isDefined(value, use.getOwner()))

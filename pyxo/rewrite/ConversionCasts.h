@@ -8,15 +8,15 @@
 
 namespace pyxo::detail {
 
-/// After all patterns, replaces the pending casts that still have users by real casts. Equal casts become
-/// one, and casts back to the original types are replaced by the original values.
+/// After all patterns have run, replaces the pending casts that still have users by real casts. Equal casts
+/// become one, and casts back to the original types are replaced by the original values.
 class ConversionCasts {
 public:
   ConversionCasts(ChangeLog &log, PendingCasts &pendingCasts, Materializer &materializer,
                   const ConversionConfig &config)
       : log(log), pendingCasts(pendingCasts), materializer(materializer), config(config) {}
 
-  /// Replaces the pending casts among the operands. Fails if an operand is not defined before its use.
+  /// Replaces the operands that pending casts define. Fails if an operand is not defined before its use.
   dosk::LogicalResult provideOperands(Operation *op);
 
 private:
@@ -25,10 +25,10 @@ private:
   /// The values that replace a pending cast; null after an error. `use` is the operand that needs them.
   const Values *getReplacements(Operation *cast, OpOperand &use);
   Values makeCast(Operation *cast, ValueRange inputs, Operation *next);
-  /// Equal casts at the same place become one, except for casts without inputs.
+  /// Like `makeCast`, but reuses an equal cast at the same place, unless the cast has no inputs.
   const Values &makeCastOnce(Operation *cast, ValueRange inputs);
-  /// The first operation behind a pending cast that is no cast of this conversion. Real casts are inserted
-  /// before it.
+  /// Returns the first operation after `cast` that isn't a cast made by this conversion. Real casts are
+  /// inserted before this operation.
   Operation *findNext(Operation *cast);
   bool isDefined(Value value, Operation *user) {
     return !log.isGone(value) && dominance.isDefined(value, user);
@@ -38,9 +38,9 @@ private:
   PendingCasts &pendingCasts;
   Materializer &materializer;
   const ConversionConfig &config;
-  /// The values that replace each pending cast.
+  /// Maps each pending cast to the values that replace it.
   PointerMap<Values> results;
-  /// The results of real casts, by place, kind, inputs and types.
+  /// Maps the place, kind, inputs and types of each real cast to its results.
   std::map<std::vector<const void *>, Values> made;
   /// The results of `findNext`, for pending and real casts.
   PointerMap<Operation *> nextBehind;

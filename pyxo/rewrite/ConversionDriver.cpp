@@ -16,9 +16,9 @@ namespace detail {
 
 /// How many patterns may be applied in a row, each to the result of the last. Peeling loops needs thousands.
 constexpr size_t maxPatternsInARow = 10'000;
-/// How deep patterns that convert a region may nest. Each uses native stack.
+/// How many patterns that convert a region may be nested. Each uses native stack.
 constexpr unsigned maxRegionDepth = 500;
-/// How many patterns a small conversion may undo, and a large one for each operation. Most undo few.
+/// How many patterns may be undone: in a small conversion, and for each operation of a large one.
 constexpr size_t maxUndone = 10'000, maxUndoneForEach = 100;
 
 ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &target,
@@ -37,7 +37,7 @@ ConversionDriver::ConversionDriver(Operation *root, const ConversionTarget &targ
 
 void ConversionDriver::notifyOperationInserted(Operation *op, OpBuilder::InsertPoint previous) {
   log.addInserted(op, previous);
-  // The caller still needs the root operation at its place.
+  // The root must not be moved, because the caller still needs it at its place.
   refuseIf(op == root);
   if (!pendingCasts.isPendingCast(op))
     ForwardingListener::notifyOperationInserted(op, previous);
@@ -225,7 +225,7 @@ void ConversionDriver::judgeProduct(Step &step, Operation *op, Legality before, 
   else if (!isLegalized && (op->use_empty() || isStopped()))
     fail(step, op, "illegal");
   else if (!isLegalized)
-    // The conversion of the users may still erase this operation.
+    // Not a failure yet: converting the users of its results may erase this operation.
     step.unconverted.push_back(op);
 }
 
@@ -238,7 +238,7 @@ bool ConversionDriver::fail(Step &step, Operation *op, dosk::StringRef state) {
   return false;
 }
 
-/// Whether an operation passes its successors the right operands, if it is a branch.
+/// Whether a branch passes the right operands to its successors. True for all other operations.
 static bool isSoundBranch(Operation *op) {
   if (!op->hasSuccessors() || !isa<BranchOpInterface>(op))
     return true;
@@ -325,7 +325,7 @@ LogicalResult ConversionDriver::legalize(Region *region) {
   if (regionDepth == maxRegionDepth)
     return success(stopEndless(*attempts.back().step->pattern, maxRegionDepth));
   ++regionDepth;
-  // Patterns in progress must not be applied to their own products, but may be applied in the region.
+  // In the region, the patterns in progress may be applied again, so this empties their list for now.
   std::vector<const RewritePattern *> outer = std::exchange(inProgress, {});
   std::vector<Operation *> nested;
   for (Block &block : *region)
@@ -346,7 +346,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     size_t start = log.size();
     Legality legality = target.getLegality(op);
-    // Skips settled operations, unless the conversion of an operation around them made them illegal again.
+    // Skips converted operations, unless converting an enclosing operation made them illegal again.
     if (isAcceptable(legality) && changedWhenSettled.find(op))
       continue;
     missingCast.clear();
@@ -391,7 +391,7 @@ void ConversionDriver::report(Operation *op, Legality legality) const {
       << reason;
 }
 
-/// Removes casts of an earlier conversion that only convert a value back to its present type.
+/// Removes casts of earlier conversions that only undo pending casts.
 void ConversionDriver::removeRoundTrips() {
   dosk::SetVector<Operation *> casts;
   for (Operation *inner : pendingCasts.getMade(0, log.size()))
@@ -401,7 +401,7 @@ void ConversionDriver::removeRoundTrips() {
   for (Operation *cast : casts) {
     PendingCasts::Values source =
         UnrealizedConversionCastOp::findOriginals(cast->getOperands(), cast->getResultTypes());
-    // The operation at the insertion point of an undone pattern may no longer exist.
+    // An undone pattern may have left the insertion point at an operation that no longer exists.
     rewriter.setInsertionPoint(cast);
     size_t turn = pendingCasts.beginTurn(cast);
     if (!source.empty())

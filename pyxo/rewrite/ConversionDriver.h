@@ -22,7 +22,7 @@ public:
   // Called by patterns, through the rewriter.
 
   dosk::LogicalResult legalize(Region *region);
-  /// Refuses to erase the operation that the conversion was started on. Returns whether it refused.
+  /// Refuses to erase the root, or anything that contains it. Returns whether it refused.
   bool refusesToErase(Operation *op) { return refuseIf(op->isAncestor(root)); }
   bool refusesToErase(Block *block) { return refuseIf(block->findAncestorOpInBlock(*root)); }
 
@@ -53,7 +53,7 @@ private:
   struct Step {
     /// Null for a fold.
     const RewritePattern *pattern;
-    /// The size of the log before and after the step, and the value of `turns` when it began.
+    /// `start`, `end`: the size of the log before and after the step. `turn`: `turns` when the step began.
     size_t start, turn, end = 0;
     std::vector<Operation *> products = {};
     size_t nextProduct = 0;
@@ -69,7 +69,7 @@ private:
     std::optional<Step> step = {};
   };
 
-  /// Returns whether the operation is now acceptable or erased. Needs no recursion for products of products.
+  /// Converts an operation, and its products without recursion. True if it is now acceptable or erased.
   bool legalize(Operation *op, Legality legality);
   /// Returns the operations that could not be converted. The last one may have stopped the conversion.
   std::vector<Operation *> legalize(const std::vector<Operation *> &found);
@@ -88,7 +88,7 @@ private:
   Operation *findUnsettled(dosk::ArrayRef<Operation *> unconverted);
   bool mayChange(Value value);
   bool canMakeCasts(Operation *op, const Step &step);
-  /// Both always return false.
+  /// The two `undo` functions undo changes, and always return false.
   bool undo(const Step &step);
   bool undo(size_t start);
   /// Allows the pattern again, after its products are legal or undone.
@@ -96,7 +96,7 @@ private:
     if (pattern && !pattern->hasBoundedRewriteRecursion())
       inProgress.pop_back();
   }
-  /// Both end the conversion and return false. `stopEndless` reports a pattern that never ends.
+  /// `stop` ends the conversion and returns false. So does `stopEndless`, for a pattern that never ends.
   bool stopEndless(const RewritePattern &pattern, size_t limit);
   bool stop(std::string reason);
   bool isStopped() const { return !whyStopped.empty(); }
@@ -121,8 +121,8 @@ private:
   ConversionPatternRewriter rewriter;
   /// The operations to convert, collected before the first change.
   std::vector<Operation *> operations;
-  /// A stack: each attempt works on a product of the one below, or on an operation in a region that the
-  /// pattern below converts.
+  /// A stack: each attempt works on a product of the attempt below it, or on an operation in a region that
+  /// the pattern of that attempt converts.
   std::deque<Attempt> attempts;
   /// Patterns whose products are being made legal. They must not be applied to these products.
   std::vector<const RewritePattern *> inProgress;
@@ -135,11 +135,11 @@ private:
   std::string whyStopped;
   /// The number of patterns that were applied.
   size_t turns = 0;
-  /// The limit for undone patterns, and their number. Failing patterns may have endless combinations.
+  /// How many patterns may be undone, and how many were. Failing patterns may have endless combinations.
   size_t mostUndone = 0, undone = 0;
-  /// Legalized operations that may be visited again, each with the size of the log at that time.
+  /// Legalized operations that may be visited again, each with the size of the log after its conversion.
   std::vector<std::pair<size_t, Operation *>> settled;
-  /// The same operations, with whether their conversion changed anything.
+  /// For each operation in `settled`: whether its conversion changed anything.
   PointerMap<bool> changedWhenSettled;
 };
 

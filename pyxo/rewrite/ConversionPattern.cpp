@@ -25,7 +25,7 @@ void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
 Operation *ConversionPatternRewriter::insert(Operation *op) {
   if (getInsertionBlock() || !getInsertionOperation())
     return PatternRewriter::insert(op);
-  // Nothing can be inserted beside an operation that is in no block, such as the module.
+  // Refuses to insert beside an operation that is in no block, such as the module.
   driver.log.addInserted(op, InsertPoint());
   driver.log.addRefused();
   return op;
@@ -55,7 +55,7 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
-  // The operations have moved, so users may now be in front of their casts.
+  // Users that were moved may now come before their pending casts.
   driver.pendingCasts.placeAgain(start);
 }
 
@@ -71,7 +71,7 @@ void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // A pending cast is only unlinked. So a pattern can erase operations until their block is empty.
+  // Only unlinks a pending cast, so that a pattern can erase operations until the block is empty.
   if (driver.pendingCasts.isPendingCast(op))
     return takeOutPendingCasts(op);
   leaveOperation(op);
@@ -131,7 +131,7 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
 }
 
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
-  // If the old value is unused, records the new one: a stand-in would be removed after the pattern.
+  // Records the new value itself if the old one is unused: a pending cast would be removed again.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
   driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to));
 }
@@ -142,7 +142,7 @@ void ConversionPatternRewriter::replaceResults(Operation *op, ArrayRef<ValueRang
   eraseOp(op);
 }
 
-/// Returns a range for each value.
+/// Returns a range of length one for each value.
 static SmallVector<ValueRange, 4> takeApart(ValueRange values) {
   SmallVector<ValueRange, 4> single;
   for (size_t i = 0; i < values.size(); ++i)

@@ -45,9 +45,9 @@ public:
   dosk::LogicalResult convertRegionTypes(Region *region, const TypeConverter &converter,
                                          TypeConverter::SignatureConversion *entryConversion = nullptr);
 
-  /// The value as the pattern would receive it as an operand; null unless it is exactly one value.
+  /// The new value, as a pattern gets it for an operand. Null unless it is exactly one value.
   Value getRemappedValue(Value value);
-  /// The same for several values. Fails if one of them is replaced by no value or by several.
+  /// Calls `getRemappedValue` for several values. Fails if it returns null for one of them.
   dosk::LogicalResult getRemappedValues(ValueRange values, dosk::SmallVectorImpl<Value> &results);
   /// Converts all operations in the region now.
   dosk::LogicalResult legalize(Region *region);
@@ -56,7 +56,7 @@ public:
 
   Operation *insert(Operation *op) override;
   using PatternRewriter::clone;
-  /// For an operand with a new type, map the value that `getRemappedValue` returns.
+  /// To use the new value of an operand, map the operand to its `getRemappedValue`.
   Operation *clone(Operation &op, IRMapping &mapping) override;
   using PatternRewriter::cloneRegionBefore;
   void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping) override;
@@ -79,9 +79,9 @@ private:
   void takeOutPendingCasts(Operation *op);
   Value makeStandIn(Value from, ValueRange to);
   void announceModified(dosk::ArrayRef<OpOperand *> uses);
-  /// Replaces all uses, and returns the value that they have now.
+  /// Replaces all uses of `from`, and returns their new value.
   Value replaceValue(Value from, ValueRange to);
-  /// The same for a value that is about to be erased. Patterns can still look up its replacement.
+  /// Replaces all uses of a value that will be erased. Patterns can still look up its replacement.
   void retireValue(Value from, ValueRange to);
 
   detail::ConversionDriver &driver;
@@ -96,7 +96,7 @@ public:
   const TypeConverter *getTypeConverter() const { return typeConverter; }
 
   dosk::LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override;
-  /// A pattern overrides one of these two: for one value per operand, or for any number of values.
+  /// Override the first function for one value per operand, the second for any number of values.
   virtual dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
                                               ConversionPatternRewriter &rewriter) const;
   virtual dosk::LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
@@ -112,7 +112,7 @@ protected:
                     PYXOContext *context)
       : RewritePattern(tag, benefit, context), typeConverter(&typeConverter) {}
 
-  /// Unset unless there is exactly one value for each operand.
+  /// Returns nothing unless each operand has exactly one value.
   static std::optional<dosk::SmallVector<Value, 4>> getOneToOneAdaptorOperands(
       dosk::ArrayRef<ValueRange> operands);
   /// Calls `oneToOne` if there is one value for each operand; otherwise reports a match failure.

@@ -13,7 +13,7 @@ class PYXO_EXPORT ConversionTarget {
 public:
   enum class LegalizationAction {
     Legal,
-    /// A callback decides for each operation.
+    /// A callback decides whether each operation is legal.
     Dynamic,
     Illegal,
   };
@@ -23,7 +23,7 @@ public:
     /// The target has no rule for the operation.
     Unknown,
   };
-  /// Returns whether the operation is legal; unset if the callback doesn't decide. May look at other
+  /// Returns whether the operation is legal, or `std::nullopt` to leave this undecided. May look at other
   /// operations.
   using LegalityFn = std::function<std::optional<bool>(Operation *)>;
 
@@ -31,9 +31,9 @@ public:
   virtual ~ConversionTarget();
   PYXOContext *getContext() const { return context; }
 
-  // Actions. A later action replaces an earlier one. Actions for operations precede those for dialects.
+  // Actions. A later action replaces an earlier one. The action for an operation overrides its dialect's.
 
-  /// The context doesn't have to know the name.
+  /// The operation need not be registered.
   void setOpAction(OperationName name, LegalizationAction action) {
     operations[name.getImpl()].action = action;
   }
@@ -48,18 +48,17 @@ public:
     (setOpAction(Ops::getOperationName(), LegalizationAction::Illegal), ...);
   }
 
-  /// Decides about the operations with this name if their action is dynamic.
+  /// The callback decides about operations with this name if their action is dynamic.
   void setLegalityCallback(OperationName name, LegalityFn callback) {
     operations[name.getImpl()].callback = std::move(callback);
   }
-  /// Decides about operations without an action.
+  /// The callback decides about operations without an action.
   void setLegalityCallback(LegalityFn callback) { callbackForOthers = std::move(callback); }
-  /// Sets the dynamic action and its callback.
   void addDynamicallyLegalOp(dosk::StringRef name, LegalityFn callback) {
     setOpAction(name, LegalizationAction::Dynamic);
     setLegalityCallback(getName(name), std::move(callback));
   }
-  /// The same for an operation class, which the callback receives.
+  /// Makes the action for an operation class dynamic. The callback receives an object of this class.
   template <class OpT, class Callback>
   void addDynamicallyLegalOp(Callback callback) {
     addDynamicallyLegalOp(OpT::getOperationName(), [callback = std::move(callback)](Operation *op) mutable {
@@ -85,7 +84,7 @@ private:
   OperationName getName(dosk::StringRef name) const { return OperationName(name, context); }
 
   PYXOContext *context;
-  /// The key is the shared description of an operation name.
+  /// Maps operation names to their rules. All equal names share the same `Impl`.
   std::unordered_map<const OperationName::Impl *, Entry> operations;
   std::unordered_map<std::string, LegalizationAction> dialects;
   LegalityFn callbackForOthers;

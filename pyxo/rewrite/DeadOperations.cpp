@@ -7,8 +7,8 @@
 
 namespace pyxo {
 
-/// Returns `Advance` if the nested operations decide, `Skip` if there is no effect, and `Interrupt`
-/// otherwise.
+/// Returns `Skip` if the operation has no effect, `Advance` if only nested operations may have effects, and
+/// `Interrupt` otherwise.
 static WalkResult judgeMemoryEffects(Operation *op) {
   if (!op->isRegistered())
     return WalkResult::Interrupt;

@@ -5,7 +5,7 @@
 namespace pyxo {
 
 /// Whether an operation states that it has no effect on memory. If its effects include those of the nested
-/// operations, also checks the nested operations. An operation that states nothing may have any effect.
+/// operations, also checks the nested operations. False if the operation doesn't state its effects.
 PYXO_EXPORT bool isMemoryEffectFree(Operation *op);
 
 /// Whether an operation can be removed without consequences: its results have no uses, it is neither a

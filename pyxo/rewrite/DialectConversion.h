@@ -16,10 +16,10 @@ enum class DialectConversionFoldingMode {
 struct ConversionConfig {
   /// Receives the reasons why patterns did not match or were undone.
   std::function<void(Diagnostic &)> notifyCallback;
-  /// A full or partial conversion adds the operations that are not legal at its end: illegal operations, and
-  /// operations for which the target has no rule.
+  /// The set to which a full or partial conversion adds the operations that are not legal at its end: illegal
+  /// operations, and operations for which the target has no rule.
   dosk::SetVector<Operation *> *unlegalizedOps = nullptr;
-  /// An analysis adds the operations that could be made legal.
+  /// The set to which an analysis adds the operations that could be made legal.
   dosk::SetVector<Operation *> *legalizableOps = nullptr;
   /// Is notified of all changes by patterns and type converters, but not when the conversion undoes them.
   RewriterBase::Listener *listener = nullptr;

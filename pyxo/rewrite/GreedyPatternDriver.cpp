@@ -20,11 +20,11 @@ namespace {
 /// The limit for the rewrites of an operation in one round, including the rewrites that led to its creation.
 /// It stops patterns that match their own products, but allows long chains.
 constexpr uint32_t maxGenerations = 10000;
-/// The driver gives up after so many operations reached a limit: patterns may create ever more of them.
+/// If so many operations reach a limit, the driver gives up: patterns might create such operations forever.
 constexpr unsigned maxCutOffs = 100;
 /// The verifier refuses deeper programs, so the driver ignores operations that are nested deeper.
 constexpr unsigned maxDepth = detail::deepestNesting;
-/// Operations with more operands and uses wait, so that they are visited less often; see bench/Chains.cpp.
+/// Operations with more operands and uses are visited later, and so less often; see bench/Chains.cpp.
 constexpr unsigned manyNeighbours = 4;
 
 bool hasManyNeighbours(Operation *op) {
@@ -57,7 +57,7 @@ bool applyPatterns(ArrayRef<const RewritePattern *> patterns, Operation *op, Pat
 /// notification on to the configured listener.
 class GreedyDriver : public ForwardingListener {
 public:
-  /// Counts `config.maxNumRewrites` down.
+  /// Each rewrite decreases `config.maxNumRewrites`.
   GreedyDriver(PYXOContext *context, const FrozenRewritePatternSet &patterns, GreedyRewriteConfig &config,
                Region *scope)
       : ForwardingListener(config.listener),
@@ -67,7 +67,7 @@ public:
         rewriter(context, this),
         folder(rewriter, scope, config.enableConstantCSE) {}
 
-  /// Adds an operation to start from. Unless the driver goes top-down, it visits the last one first.
+  /// Adds an operation to start from. Unless the driver goes top-down, it begins with the last one added.
   void start(Operation *op) {
     if (!isInReach(op))
       return;
@@ -80,7 +80,7 @@ public:
   LogicalResult run() {
     if (config.useTopDownTraversal)
       worklist.reverse();
-    // Merges equal constants from the start of the program, so that each use moves only once.
+    // Merges equal constants in the order of the program, so that each use moves only once.
     for (Operation *constant : constants)
       if (worklist.contains(constant) && !constant->use_empty())
         folder.mergeConstant(constant);
@@ -98,7 +98,7 @@ public:
     return dosk::failure();
   }
 
-  /// The operations of the caller's list that still exist. The strictness may exclude all others.
+  /// The operations of the caller's list that still exist. With `ExistingOps`, the driver ignores all others.
   std::unordered_set<Operation *> listed;
   /// The number of operations that were not rewritten because of a limit.
   unsigned cutOffs = 0;
@@ -156,9 +156,9 @@ public:
   }
 
 private:
-  /// Whether to visit the operations that define the operands first. Saves time for operations with many
-  /// neighbours. With many operands, each of them could cause another visit. With many uses, in a chain where
-  /// each operation is replaced by its operand, the uses would move once for each operation.
+  /// Whether to visit the operation only after those that define its operands. Saves time if it has many
+  /// operands, since each could cause another visit, or many uses: in a chain where each operation is
+  /// replaced by its operand, the uses would move once for each operation.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;
@@ -181,7 +181,7 @@ private:
     }
   }
 
-  /// Returns whether the operation changed or is gone.
+  /// Returns whether the operation was changed or erased.
   bool fold(Operation *op) {
     if (isConstantLike(op))
       return folder.mergeConstant(op);
@@ -204,7 +204,7 @@ private:
       cutOffs = maxCutOffs;  // Ends the run.
       return;
     }
-    // Set first, because the pattern may erase the operation.
+    // Set before a pattern runs, because the pattern may erase the operation.
     generations[op] = generation;
     Location location = op->getLoc();
     bool hadChanged = std::exchange(hasChanged, false);
@@ -229,7 +229,7 @@ private:
         return false;
       }
       Operation *holder = region->getParentOp();
-      // The region has no operation yet. The driver will be notified when the pattern creates one.
+      // The region doesn't belong to an operation yet. The driver is notified when a pattern creates one.
       if (!holder)
         return false;
       region = holder->getParentRegion();
@@ -262,7 +262,7 @@ private:
       add(nested);
     });
   }
-  /// Adds the operations that made the operands of an erased operation, because they may be dead now. Skips
+  /// Adds the operations that define the operands of an erased operation, because they may be dead now. Skips
   /// constants that still have another user: nothing changes for them.
   void addProducers(Operation *op) {
     op->walk([&](Operation *nested) {
@@ -302,7 +302,7 @@ private:
   detail::Worklist waiting;
   /// How many rewrites led to an operation, including rewrites of the operations that it was made from.
   detail::OperationNumbers generations;
-  /// The same for the operations that the current visit creates.
+  /// The number in `generations` for the operations that the current visit creates.
   uint32_t generation = 0;
 };
 

@@ -6,7 +6,7 @@
 
 namespace pyxo {
 
-/// Which operations a driver that starts from a list may change.
+/// Which operations `applyOpPatternsGreedily` may change.
 enum class GreedyRewriteStrictness {
   /// Also operations outside the list, when a rewrite affects them.
   AnyOp,
@@ -21,12 +21,12 @@ struct GreedyRewriteConfig {
 
   /// Whether the driver begins with the first operation; otherwise with the last one.
   bool useTopDownTraversal = false;
-  /// How often the driver goes through the whole region. With zero or less, it fails at once.
+  /// How often the driver may go through the whole region. If this is zero or less, it fails at once.
   int64_t maxIterations = 10;
   int64_t maxNumRewrites = noLimit;
   GreedyRewriteStrictness strictness = GreedyRewriteStrictness::AnyOp;
   bool enableFolding = true;
-  /// Whether equal constants of a region become one.
+  /// Whether equal constants of a region are merged.
   bool enableConstantCSE = true;
   RewriterBase::Listener *listener = nullptr;
   /// The driver doesn't change operations outside this region, even if they are in its list.
@@ -34,16 +34,15 @@ struct GreedyRewriteConfig {
 };
 
 /// Folds operations, removes dead ones and applies patterns in a region until nothing applies any more. After
-/// success, a second run would change nothing. Failure means that a limit was reached; the IR is valid all
-/// the same.
+/// success, a second run would change nothing. Failure means that a limit was reached; the IR is still valid.
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Region &region, const FrozenRewritePatternSet &patterns,
                                                       GreedyRewriteConfig config = {},
                                                       bool *changed = nullptr);
-/// The same for every region of an operation.
+/// Applies patterns greedily in every region of an operation.
 PYXO_EXPORT dosk::LogicalResult applyPatternsGreedily(Operation *op, const FrozenRewritePatternSet &patterns,
                                                       GreedyRewriteConfig config = {},
                                                       bool *changed = nullptr);
-/// The same for a list of operations, but in a single round: visits operations again only if a rewrite
+/// Applies patterns greedily to a list of operations, in one round: visits operations again only if a rewrite
 /// affects them. So a second run may change more.
 PYXO_EXPORT dosk::LogicalResult applyOpPatternsGreedily(dosk::ArrayRef<Operation *> ops,
                                                         const FrozenRewritePatternSet &patterns,

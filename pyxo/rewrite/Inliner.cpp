@@ -82,7 +82,7 @@ public:
       return false;
 
     for (Value operand : callInterface.getArgOperands()) {
-      // In a graph region, a call may use its own results. After inlining, nothing could replace them.
+      // In a graph region, a call may use its own results. Inlining couldn't replace these uses.
       if (operand.getDefiningOp() == call)
         return false;
       operands.push_back(operand);
@@ -134,7 +134,7 @@ private:
     return !effects.empty();
   }
 
-  /// Returns whether something is left of the budget.
+  /// Returns whether the budget is not used up.
   bool subtractBodySize(size_t &budget) const {
     if (budget != 0)
       body->walk([&](Operation *) { budget -= budget != 0; });
@@ -268,7 +268,7 @@ private:
     return true;
   }
   /// Whether the hook replaces the terminator by a branch to the block behind the call, with correct operands
-  /// for its arguments.
+  /// for this block.
   static bool canBranchTo(DialectInlinerInterface *own, Operation &terminator, Block &continuation) {
     Block *place = terminator.getBlock();
     own->handleTerminator(&terminator, &continuation);

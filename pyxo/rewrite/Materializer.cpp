@@ -10,7 +10,7 @@ using InsertPoint = OpBuilder::InsertPoint;
 
 namespace {
 
-/// Records where a materialization function inserts operations. The function may erase some unnoticed.
+/// Records where a materialization function inserts operations, but not which of them it erases.
 class InsertionWatch : public ForwardingListener {
 public:
   InsertionWatch(Operation *root, RewriterBase::Listener *next) : ForwardingListener(next), root(root) {}
@@ -31,7 +31,7 @@ private:
   }
   void notifyOperationInserted(Operation *op, InsertPoint previous) override {
     ForwardingListener::notifyOperationInserted(op, previous);
-    // Nested operations are created and erased with the operation around them.
+    // Skips operations nested in new ones: they are erased together.
     Operation *holder = op->getParentOp();
     while (holder && holder != root && !isNew(holder))
       holder = holder->getParentOp();
@@ -49,7 +49,7 @@ private:
   Operation *root;
   /// May contain erased operations, so the pointers are only compared.
   std::vector<Operation *> inserted;
-  /// For each insertion: the block, and the first old operation behind the new ones. The latest comes first.
+  /// Where new operations are, latest first: the block, and the first old operation behind them.
   std::vector<std::pair<Block *, Operation *>> places;
 };
 

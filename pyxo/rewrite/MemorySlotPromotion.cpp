@@ -84,7 +84,7 @@ private:
     const Pointer *original;
   };
 
-  /// Adds a use that must be removed. Fails unless it comes after `previous` in the same block.
+  /// Adds a use that must be removed. Fails unless its user comes after `previous` in the same block.
   bool addBlockingUse(OpOperand &use, Operation *previous) {
     Operation *owner = use.getOwner();
     if (owner->getBlock() != previous->getBlock() || !previous->isBeforeInBlock(owner))

@@ -46,7 +46,7 @@ FoldOutcome OperationFolder::fold(Operation *op, SmallVectorImpl<Value> &replace
         replacements.clear();
         return FoldOutcome::Unchanged;
       }
-      // The constant may belong to another dialect, which may already have an equal one.
+      // If the new constant is of another dialect, searches for an equal one of that dialect.
       constant = own->getDialect() != op->getDialect() ? findExisting(own->getDialect()) : nullptr;
       if (constant)
         own->destroy();
@@ -100,7 +100,7 @@ Operation *OperationFolder::findConstant(const ConstantKey &key) {
   return nullptr;
 }
 
-/// Whether `first` is defined before all uses of `second`. Both are constants that belong to `region`.
+/// Whether `first` is defined before all uses of `second`. Both constants belong to `region`.
 static bool comesBefore(Operation *first, Operation *second, Region &region) {
   if (first->getBlock() != &region.front())
     return first->getBlock() == second->getBlock() && first->isBeforeInBlock(second);

@@ -19,15 +19,15 @@ enum class FoldOutcome {
 /// Folds operations, creates constants for the results, and merges equal constants of a region.
 class PYXO_EXPORT OperationFolder {
 public:
-  /// Constants stay inside `limit`, or inside the outermost region when it is null.
+  /// Creates no constants outside `limit`. Null means no limit.
   OperationFolder(RewriterBase &rewriter, Region *limit, bool mergeConstants)
       : rewriter(rewriter), limit(limit), mergeConstants(mergeConstants) {}
 
   FoldOutcome fold(Operation *op, dosk::SmallVectorImpl<Value> &replacements);
 
-  /// Replaces a constant by an equal one that comes before all its uses. Returns whether there was one.
+  /// Replaces a constant by an equal, earlier one. Returns whether there was one.
   bool mergeConstant(Operation *constant);
-  /// Must be called for every operation that is about to be erased, and for those that were moved or changed.
+  /// Must be called before an operation is erased, and after it was moved or changed.
   void forget(Operation *op);
 
 private:

@@ -27,8 +27,8 @@ void RewritePattern::anchor() {}
 
 struct FrozenRewritePatternSet::Impl {
   std::vector<std::unique_ptr<RewritePattern>> patterns;
-  /// The patterns for each operation name, including the patterns for any operation. The key is
-  /// `OperationName::getImpl()`.
+  /// Maps each operation name, as `OperationName::getImpl()`, to the patterns that can match it. They include
+  /// the patterns for any operation.
   detail::PointerMap<std::vector<const RewritePattern *>> byName;
   std::vector<const RewritePattern *> forAny;
 };

@@ -12,7 +12,7 @@ namespace pyxo {
 
 class PatternRewriter;
 
-/// The priority of a pattern among all that match the same operation. The highest benefit is tried first.
+/// The priority of a pattern. If several patterns match an operation, the highest benefit is tried first.
 class PatternBenefit {
 public:
   PatternBenefit(unsigned value = 1) : value(value) {}
@@ -33,10 +33,10 @@ public:
   std::optional<OperationName> getRootKind() const { return root; }
   PatternBenefit getBenefit() const { return benefit; }
   PYXOContext *getContext() const { return context; }
-  /// The names that the pattern lists. It may also create other operations.
+  /// The operations that the pattern says it creates. It may also create others.
   dosk::ArrayRef<OperationName> getGeneratedOps() const { return generated; }
 
-  /// Whether the pattern terminates when it is applied to the operations that it has created.
+  /// Whether applying the pattern to the operations that it creates, again and again, comes to an end.
   bool hasBoundedRewriteRecursion() const { return boundedRecursion; }
   void setHasBoundedRewriteRecursion(bool bounded = true) { boundedRecursion = bounded; }
 
@@ -49,7 +49,7 @@ public:
   }
 
 protected:
-  /// The context need not have an operation with the name `rootName`.
+  /// Matches operations with the name `rootName`, which need not be registered.
   Pattern(dosk::StringRef rootName, PatternBenefit benefit, PYXOContext *context,
           dosk::ArrayRef<dosk::StringRef> generatedNames = {});
   Pattern(MatchAnyOpTypeTag, PatternBenefit benefit, PYXOContext *context,
@@ -80,7 +80,7 @@ protected:
 
 namespace detail {
 
-/// Returns the operation that a pattern matched as its class. A fatal error if it only has the same name.
+/// Casts a matched operation to `OpT`. A fatal error if it has the name of this class, but not the class.
 template <class OpT>
 OpT castRoot(Operation *op) {
   if (!isa<OpT>(op))
@@ -172,7 +172,7 @@ public:
     return add(
         std::make_unique<detail::FunctionPattern<OpT>>(function, OpT::getOperationName(), benefit, context));
   }
-  /// The same for operations with a name. The context need not have such an operation.
+  /// Adds a pattern that calls a function, for operations with this name. They need not be registered.
   RewritePatternSet &add(dosk::StringRef rootName,
                          dosk::LogicalResult (*function)(Operation *, PatternRewriter &),
                          PatternBenefit benefit = 1) {

@@ -7,8 +7,8 @@ namespace pyxo {
 
 /// Changes IR, and notifies a listener of every change.
 ///
-/// The virtual functions are the basic changes, and all other functions call them. So a derived class that
-/// overrides them is informed of all changes by a pattern, and can undo them.
+/// The virtual functions are the basic changes, and all other functions call them. So a derived class can
+/// override the virtual functions to observe and undo every change.
 class PYXO_EXPORT RewriterBase : public OpBuilder {
 public:
   /// Is notified of every change. The operations and blocks in a notification exist until it returns. If
@@ -70,7 +70,7 @@ public:
   /// Replaces all uses. Each use is a modification of the operation that contains it.
   virtual void replaceAllUsesWith(Value from, Value to);
   void replaceAllUsesWith(ValueRange from, ValueRange to);
-  /// Notifies the listener of a replaced operation, but doesn't erase it.
+  /// Replaces all uses of the results and notifies the listener, but doesn't erase the operation.
   void replaceAllOpUsesWith(Operation *op, ValueRange values);
   virtual void replaceUsesWithIf(Value from, Value to, dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                  bool *allReplaced = nullptr);
@@ -99,7 +99,7 @@ public:
   /// nothing if both regions are the same.
   void inlineRegionBefore(Region &region, Region &parent, Block *before);
 
-  /// Passes the reason to the listener, if that is a `RewriterBase::Listener`. Always returns failure.
+  /// Tells the listener, if it is a `RewriterBase::Listener`, why a pattern didn't match. Returns failure.
   template <class Where>
   dosk::LogicalResult notifyMatchFailure(Where &&where, dosk::function_ref<void(Diagnostic &)> reason) {
     if constexpr (std::is_convertible_v<Where, Location>)
@@ -122,21 +122,20 @@ protected:
   }
   /// Moves insertion points away from an operation that will be erased.
   void leaveOperation(Operation *op);
-  /// The same for a block. Also notifies the listener.
+  /// Moves insertion points away from a block that will be erased. Also notifies the listener.
   void leaveBlock(Block *block);
   /// Moves `first` and all operations behind it. Does nothing if `first` is null.
   void moveRestBefore(Operation *first, Block *block, Operation *before);
   /// Creates a value of the same type, for uses of a value that will be erased. Doesn't notify the listener.
   Value makePlaceholder(Value value, Operation *before);
   void replaceRemainingUses(Value value);
-  /// The same for the results of an operation and for all values nested in it.
+  /// Replaces the remaining uses of an operation's results and of all values nested in it.
   void replaceRemainingUses(Operation *op);
 
 private:
   dosk::LogicalResult reportMatchFailure(Location location, dosk::function_ref<void(Diagnostic &)> reason);
 };
 
-/// The rewriter for patterns.
 class PYXO_EXPORT PatternRewriter : public RewriterBase {
 public:
   explicit PatternRewriter(PYXOContext *context, OpBuilder::Listener *listener = nullptr)

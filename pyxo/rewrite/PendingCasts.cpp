@@ -49,13 +49,13 @@ static InsertPoint getPlaceBehind(Value value) {
 }
 
 Operation *PendingCasts::findUser(Operation *user) const {
-  // In a graph region, pending casts may form a cycle.
+  // The limit ends the loop if pending casts form a cycle, as they may in a graph region.
   for (size_t i = 0; i < maxValues && isPendingCast(user) && !user->use_empty(); ++i)
     user = *user->getUsers().begin();
   return user;
 }
 
-/// The block of the region that contains the operation at any depth; otherwise the operation's own block.
+/// The block of `region` that contains `op` at any depth. If `op` is not in `region`, its own block.
 static Block *findBlock(const Region *region, Operation *op) {
   Operation *holder = region->findAncestorOpInRegion(*op);
   return (holder ? holder : op)->getBlock();
@@ -74,7 +74,7 @@ Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
         common = common->getParentRegion();
       found = common ? common : found;
     }
-  // If only pending casts use the cast, it needs a place before them.
+  // If only pending casts use the cast, it needs a place before those pending casts.
   return region ? region : regionOfCasts;
 }
 
@@ -116,7 +116,7 @@ void PendingCasts::placeUsed(size_t start) {
     if (cast->getBlock() || cast->use_empty())
       continue;
     placeForUsers(cast);
-    // The loop may have left out an input that only this cast uses, because the cast had no place yet.
+    // An input that only this cast uses had no place before, so the loop visits it again.
     for (Value input : cast->getOperands())
       if (cast->getBlock() && input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
         hold(input.getDefiningOp());
@@ -237,7 +237,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
   if (!value)
     return failure();
   value = log.getLatest(value);
-  // `endTurn` removes the operands of unused pending casts.
+  // Fails if `endTurn` found the pending cast unused, and removed its operands.
   Operation *source = value.getDefiningOp();
   if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
@@ -277,7 +277,7 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
     // patterns may count uses.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
     CastInfo *given = infos.find(answer);
-    // `value` is defined behind all parts, even if it is a stand-in for several.
+    // The place behind `value` is also behind all parts, even if `value` stands for several.
     InsertPoint place = getPlaceBehind(value);
     if (!place.isSet() && point.getOperation() && value.getParentRegion())
       place = getStart(findBlock(value.getParentRegion(), point.getOperation()));

@@ -17,20 +17,20 @@ namespace pyxo::detail {
 class PendingCasts {
 public:
   struct CastInfo {
-    /// Makes the real cast. Null until a pattern with a converter uses the cast.
+    /// The converter that makes the real cast. Null until a pattern with a converter uses the cast.
     const TypeConverter *converter = nullptr;
     /// The type before the conversion; null for a stand-in.
     Type originalType;
     /// How often `inUse` contains the cast.
     size_t holders = 0;
-    /// For a stand-in: the types that the converter gave for the old value. It may have functions on values.
+    /// For a stand-in: the types that the converter gave for the old value. They may depend on the value.
     std::optional<dosk::SmallVector<Type, 2>> types = {};
 
     bool isStandIn() const { return !originalType; }
   };
   using Values = dosk::SmallVector<Value, 2>;
 
-  /// How many values may replace one value. A value may become two, each of these two again, and so on.
+  /// Limits how many values may replace one value, since their number can double with each replacement.
   static constexpr size_t maxValues = 10'000;
 
   PendingCasts(ChangeLog &log, PYXOContext *context)
@@ -61,14 +61,14 @@ public:
   dosk::LogicalResult convert(Value value, const TypeConverter *converter, OpBuilder::InsertPoint place,
                               dosk::SmallVectorImpl<Value> &results);
 
-  /// The uses of a value, except in pending casts from which `replacements` are made.
+  /// The uses of a value, except by the pending casts that compute `replacements`.
   dosk::SmallVector<OpOperand *, 4> getUses(Value value, ValueRange replacements) const;
-  /// Returns the new value if there is only one and its type is the old one; otherwise a stand-in.
+  /// Returns the new value if there is only one, with the type of the old value; otherwise a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
   /// Returns the mapped value. Copies a pending cast if its inputs are mapped.
   Value getCopy(Value value, IRMapping &mapping);
-  /// The value, and the same result of all copies that `getCopy` made of its pending cast in this turn.
-  /// Former users of the value may use a copy now.
+  /// The value, and the corresponding results of the copies that `getCopy` made of its pending cast in this
+  /// turn. Former users of the value may use a copy now.
   dosk::SetVector<Value> getWithCopies(Value value) const;
   Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
   /// Completes the copy of an operation: copies of pending casts are pending casts too.
@@ -76,7 +76,7 @@ public:
 
   /// The operands of a pending cast, with the latest values instead of stand-ins.
   Values getInputs(Operation *cast) const;
-  /// The pending casts that were made between two sizes of the log.
+  /// The pending casts that were made while the log grew from `start` to `end` entries.
   dosk::SmallVector<Operation *, 4> getMade(size_t start, size_t end) const;
   void forgetUndone();
 
@@ -94,7 +94,7 @@ private:
     ++infos.find(cast)->holders;
   }
   void remove(Operation *cast);
-  /// The operation itself; for a pending cast, an operation that uses its result.
+  /// Returns `user`, or, if it is a pending cast, an operation that uses the result of the cast.
   Operation *findUser(Operation *user) const;
   /// The innermost region that contains all users; null if no user is in a region.
   Region *findRegionOfUsers(Operation *cast) const;
@@ -104,8 +104,8 @@ private:
   /// Converts `parts`, the values that replaced `value`, to the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
-  /// Follows stand-ins to the latest values, and finds out whether they have other users. Fails at
-  /// `maxValues`.
+  /// Follows stand-ins to the latest values. Sets `isShared` if a stand-in has several uses. Fails after
+  /// `maxValues` steps.
   bool findNewest(Value value, Values &newest, bool &isShared) const;
 
   ChangeLog &log;

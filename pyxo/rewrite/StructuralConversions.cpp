@@ -26,7 +26,7 @@ ArrayAttr convertAttributes(ArrayAttr attributes, dosk::ArrayRef<size_t> partCou
   return ArrayAttr::get(attributes.getContext(), converted);
 }
 
-/// How many types each converted type became.
+/// For each original type: the number of types that replace it.
 SmallVector<size_t, 4> countParts(const TypeConverter::SignatureConversion &conversion) {
   SmallVector<size_t, 4> counts;
   for (unsigned i = 0; i < conversion.getNumArguments(); ++i)
@@ -40,7 +40,7 @@ public:
       : ConversionPattern(converter, MatchAnyOpTypeTag(), benefit, context) {}
 
   using ConversionPattern::matchAndRewrite;
-  /// Checks for a function first, because converting the operands of other operations would be wasted.
+  /// Checks for a function first, to save converting the operands of other operations.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     return isa<FunctionOpInterface>(op) ? ConversionPattern::matchAndRewrite(op, rewriter) : failure();
   }
@@ -65,7 +65,7 @@ public:
     if (body && !body->empty()) {
       if (body->getNumArguments() != arguments.getNumArguments())
         return failure();
-      // The patterns for branches convert all other blocks.
+      // Converts only the first block: the patterns for branches convert the others.
       if (!converter.isLegal(argumentTypes))
         rewriter.applySignatureConversion(&body->front(), arguments, &converter);
     }
@@ -127,7 +127,7 @@ public:
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
 
-  /// First converts the blocks whose arguments are operands, even if no branch to them is converted yet.
+  /// First converts the arguments of the successor, and of blocks whose arguments the branch passes on.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     // Outside of a conversion, the base class reports the error.
     if (auto *conversion = dynamic_cast<ConversionPatternRewriter *>(&rewriter)) {

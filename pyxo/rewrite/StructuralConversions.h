@@ -7,7 +7,7 @@
 namespace pyxo {
 
 /// Converts the type, the arguments and the argument and result attributes of all operations that implement
-/// the function interface. Converts no blocks except the first.
+/// the function interface. Of the blocks, converts only the first.
 PYXO_EXPORT void populateAnyFunctionOpInterfaceTypeConversionPattern(RewritePatternSet &patterns,
                                                                      const TypeConverter &converter,
                                                                      PatternBenefit benefit = 1);

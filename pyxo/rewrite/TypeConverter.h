@@ -8,7 +8,7 @@
 
 namespace pyxo {
 
-/// Converts the types of a program. A type may become any number of types, also none.
+/// Converts the types of a program. Each type is converted to any number of types, or to none.
 class PYXO_EXPORT TypeConverter {
 public:
   /// The result of a conversion function. Unset: the function doesn't handle the type. Success: the new types
@@ -17,19 +17,19 @@ public:
   /// `value` is null if only a type is converted.
   using ConversionFn =
       std::function<ConversionResult(Type type, Value value, dosk::SmallVectorImpl<Type> &results)>;
-  /// Creates a value of the old type from the new values. Null if it doesn't handle the type.
+  /// Creates a value of the old type from the new values. Returns null if it doesn't handle the type.
   using SourceMaterializationFn =
       std::function<Value(OpBuilder &builder, Type resultType, ValueRange inputs, Location location)>;
-  /// Creates values of the new types; empty if it doesn't handle them. `originalType` is the old type.
+  /// Creates values of the new types. Returns none if it can't. `originalType` is the old type.
   using TargetMaterializationFn = std::function<dosk::SmallVector<Value>(
       OpBuilder &builder, TypeRange resultTypes, ValueRange inputs, Location location, Type originalType)>;
 
   virtual ~TypeConverter();
 
-  // Adding functions. The last one added is asked first.
+  // Adding functions. The function that was added last is asked first.
 
-  /// Takes a function on `Type`, on one class of types, or on `Value`, which is only called for values. The
-  /// function returns a type (null means failure) or an optional type, or fills a list and returns a
+  /// The parameter of `function` is a `Type`, one class of types, or a `Value` if it only converts values. It
+  /// returns a type (null means failure) or an optional type, or fills a list and returns a
   /// `ConversionResult`. During a conversion, a cast in the same region may represent a replaced value.
   template <class Function>
   void addConversion(Function function) {
@@ -49,7 +49,7 @@ public:
   void addSourceMaterialization(SourceMaterializationFn function) {
     sourceMaterializations.push_back(std::move(function));
   }
-  /// Also takes functions that return one value for one type, with or without the original type.
+  /// `function` may also create one value of one type. It then need not take the original type.
   template <class Function>
   void addTargetMaterialization(Function function) {
     if constexpr (std::is_convertible_v<Function, TargetMaterializationFn>)
@@ -71,9 +71,9 @@ public:
   }
 
   dosk::LogicalResult convertType(Type type, dosk::SmallVectorImpl<Type> &results) const;
-  /// Converts the type of a value. Functions on values may decide, too.
+  /// Converts the type of a value. Also asks the functions that take a value.
   dosk::LogicalResult convertType(Value value, dosk::SmallVectorImpl<Type> &results) const;
-  /// Null unless the result is exactly one type.
+  /// Returns null unless the type is converted to exactly one type.
   Type convertType(Type type) const;
   Type convertType(Value value) const;
   dosk::LogicalResult convertTypes(TypeRange types, dosk::SmallVectorImpl<Type> &results) const;
@@ -93,15 +93,15 @@ public:
     explicit SignatureConversion(unsigned argumentCount) : arguments(argumentCount) {}
 
     struct Argument {
-      /// The new arguments that replace the old one. If `replacements` is not empty, its values do so
-      /// instead.
+      /// The new arguments that replace the old argument. If `replacements` is not empty, its values replace
+      /// the old argument instead.
       unsigned firstInput = 0;
       unsigned inputCount = 0;
       dosk::SmallVector<Value, 1> replacements;
     };
 
     void addInputs(unsigned argument, dosk::ArrayRef<Type> types);
-    /// Adds new arguments that replace no old ones.
+    /// Adds new arguments that don't replace an old argument.
     void addInputs(dosk::ArrayRef<Type> types) { convertedTypes.append(types.begin(), types.end()); }
     void remapInput(unsigned argument, dosk::ArrayRef<Value> replacements);
     const Argument &getArgument(unsigned index) const { return arguments[index]; }
@@ -116,7 +116,7 @@ public:
     dosk::SmallVector<Type, 4> convertedTypes;
   };
 
-  /// Takes the types of the arguments, or the arguments of a block. Then functions on values may decide, too.
+  /// Takes types or block arguments. For block arguments, also asks the functions that take a `Value`.
   template <class Range>
   dosk::LogicalResult convertSignatureArgs(const Range &arguments, SignatureConversion &result,
                                            unsigned firstInput = 0) const {

@@ -10,7 +10,7 @@ namespace pyxo::detail {
 /// Operations that wait for a visit, each at most once. `pop` returns the operation that was added last.
 class Worklist {
 public:
-  // Some lists are usually empty, so the look-up is rarely needed.
+  // Checks for an empty list first, because some lists are usually empty.
   bool contains(const Operation *op) { return !operations.empty() && places[op] != 0; }
   void push(Operation *op) {
     uint32_t &place = places[op];
@@ -48,9 +48,9 @@ public:
   }
 
 private:
-  /// Null where an operation was removed.
+  /// The list. Contains null in place of each operation that was removed.
   std::vector<Operation *> operations;
-  /// The length of the list when the operation was added; zero for operations that are not on it.
+  /// The position of each operation in the list, counted from 1. Zero if the operation is not on the list.
   OperationNumbers places;
 };
 

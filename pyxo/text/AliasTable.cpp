@@ -64,14 +64,15 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   auto waiting = leadingOut.find(value.getAsOpaquePointer());
   if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
     return {};
-  // Until the definition is complete, there is no alias, so that the definition contains the full text.
+  // The attribute or type has no alias until its definition is complete, because the definition must contain
+  // its full text.
   if (openTypes.empty())
     indices.insert(value.getAsOpaquePointer(), none);
   else
     leadingOut[value.getAsOpaquePointer()] = openTypes.back().getAsOpaquePointer();
 
-  // Inside the body of a recursive type, it isn't known yet whether there will be a definition. The name is
-  // claimed when the text is complete.
+  // While the body of a recursive type is printed, it isn't known yet whether this alias will be defined. So
+  // its name is only claimed when the text of the definition is complete.
   std::string alias = openTypes.empty() ? sign + std::string(names.claim(wish)) : std::string();
   dosk::raw_buffer_ostream definition;
   TextWriter writer(definition, user, &document);

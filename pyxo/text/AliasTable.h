@@ -59,8 +59,7 @@ private:
   PrintedDocument &document;
   AliasSources sources;
   PointerMap<uint32_t> indices;
-  /// Recently printed attributes and types without an alias. Most attributes and types have none, and this
-  /// lookup is fast.
+  /// Recently printed attributes and types without an alias: a fast lookup for the most common case.
   std::array<const void *, 1024> nameless{};
   /// Types that refer to a recursive type which is being printed. They have no alias until its body is
   /// complete.

@@ -29,7 +29,7 @@ public:
   NameMap<Alias<Attribute>> attributes;
   NameMap<Alias<Type>> types;
   ProgramSize size;
-  /// The attributes in `size.storedSize`.
+  /// The attributes whose size is already included in `size.storedSize`.
   std::unordered_set<const void *> storedAttributes;
   /// Texts with definitions of aliases. They are stored here because the names of aliases refer to them.
   std::forward_list<std::string> definitions;

@@ -26,13 +26,14 @@ bool contains(ArrayRef<StringRef> words, StringRef word) {
   return std::find(words.begin(), words.end(), word) != words.end();
 }
 
-/// Whether a string comes next that isn't the name of the next operation: such a name is followed by "(".
+/// Whether a string comes next. In an operation, a string before "(" doesn't count, because it is the name of
+/// the next operation.
 bool isOptionalString(const detail::TextReader &reader, bool isInOperation) {
   return reader.isNext(TokenKind::String) &&
          !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
 }
 
-/// In the order of `ListDelimiter`.
+/// The opening and closing token of each `ListDelimiter`, in the order of the enumeration.
 constexpr std::pair<TokenKind, TokenKind> delimiters[] = {
     {TokenKind::End, TokenKind::End},
     {TokenKind::LeftSquare, TokenKind::RightSquare},
@@ -235,7 +236,7 @@ OptionalParseResult AsmParser::parseOptionalType(Type &result) {
 ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
   Type first;
   OptionalParseResult result = parseOptionalType(first);
-  // An opening parenthesis must begin a type here: no form has one after a list of types.
+  // No form has "(" after a list of types. So it must begin a type here.
   if (!result.has_value())
     return reader.isNext(TokenKind::LeftParenthesis) ? reader.emitError("expected a type")
                                                      : ParseResult(success());
@@ -283,7 +284,7 @@ OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type ty
   const char *begin = reader.peek().begin;
   if (parseAttribute(result, type))
     return failure();
-  // Leaves a location unread: it is the location of the operation.
+  // In an operation, leaves a location unread, because it is the location of the operation itself.
   if (!isInOperation || !isa<LocationAttr>(result))
     return success();
   result = Attribute();
@@ -304,7 +305,7 @@ OptionalParseResult AsmParser::parseOptionalAttribute(SymbolRefAttr &result, Typ
 }
 
 OptionalParseResult AsmParser::parseOptionalAttributeOfClass(Attribute &result, Type type) {
-  // A brace begins the dictionary of the operation: attributes of this class don't begin with a brace.
+  // Attributes of the requested class never begin with "{", so it begins the dictionary of the operation.
   if (isInOperation && reader.isNext(TokenKind::LeftBrace))
     return std::nullopt;
   return parseOptionalAttribute(result, type);
@@ -323,7 +324,7 @@ ParseResult AsmParser::reportWrongOptionalAttribute(SourcePosition start, Attrib
 ParseResult AsmParser::parseSymbolName(StringAttr &result) {
   if (succeeded(parseOptionalSymbolName(result)))
     return success();
-  // The lexer found an invalid symbol name, which has been reported.
+  // The symbol name is invalid. This has already been reported.
   if (reader.isNext(TokenKind::Symbol))
     return failure();
   return reader.emitError("expected valid '@'-identifier for symbol name");

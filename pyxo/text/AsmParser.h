@@ -74,9 +74,9 @@ enum class ListDelimiter {
 /// Reads attributes, types and their parts. The parser refers to a reader, which holds the text and the
 /// position.
 ///
-/// Functions for required elements report an error if the element is missing. Functions for optional elements
-/// then read nothing. For single tokens, success means that the token was present. An error without a
-/// position is reported at the next token. Text that was read can't be read again.
+/// If an element is missing, functions for required elements report an error, and functions for optional
+/// elements read nothing. Functions for optional single tokens succeed only if the token was present. An
+/// error without a position is reported at the next token. Text that was read can't be read again.
 class PYXO_EXPORT AsmParser {
 public:
   explicit AsmParser(detail::TextReader &reader, bool isInOperation = false)
@@ -133,20 +133,20 @@ public:
   PYXO_PARSE(Ellipsis)
 #undef PYXO_PARSE
 
-  /// The "x" between two sizes. Other characters may follow directly, as in `x3` or `xf32`.
+  /// Reads the "x" between two sizes. Other characters may follow it without a blank, as in `x3` or `xf32`.
   dosk::ParseResult parseDimensionSeparator();
   dosk::ParseResult parseOptionalDimensionSeparator();
 
   // Keywords. A keyword is always read as a whole: `a.b` doesn't begin with the keyword `a`.
 
-  /// Reads this keyword. `extra` is appended to the error message if it is missing.
+  /// Reads the keyword `word`. If it is missing, appends `extra` to the error message.
   dosk::ParseResult parseKeyword(const dosk::StringRef &word, dosk::Twine extra = {});
   dosk::ParseResult parseOptionalKeyword(const dosk::StringRef &word);
   /// Reads any keyword.
   dosk::ParseResult parseKeyword(dosk::StringRef *keyword);
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword);
-  /// Without "&", the call would expect the word that the variable contains, instead of reading a word into
-  /// it. If this is intended, the variable must be const.
+  /// Deleted to find calls with a forgotten "&": they would expect the word that the variable contains,
+  /// instead of reading a word into the variable. To expect this word, make the variable const.
   dosk::ParseResult parseKeyword(dosk::StringRef &) = delete;
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef &) = delete;
   /// Only reads the keyword if it is one of the allowed words.
@@ -159,14 +159,14 @@ public:
 
   // Numbers, strings and bytes.
 
-  /// Reads an integer. It is an error if it doesn't fit. A `bool` is `true`, `false`, 1 or 0.
+  /// Reads an integer. A number that doesn't fit `T` is an error. A `bool` is `true`, `false`, 1 or 0.
   template <std::integral T>
   dosk::ParseResult parseInteger(T &result) {
     OptionalParseResult read = parseOptionalInteger(result);
     if (read.has_value())
       return *read;
     reportMissingInteger();
-    // Returned here, so that the compiler sees that callers don't use `result` after an error.
+    // This constant shows the compiler that callers don't use `result` after an error.
     return dosk::failure();
   }
   /// Reads an integer of a signless type: for eight bits, 255 and -1 are the same.
@@ -213,8 +213,8 @@ public:
   /// Reads "->", then one type, or any number of types in parentheses.
   dosk::ParseResult parseArrowTypeList(dosk::SmallVectorImpl<Type> &types);
 
-  // Attributes. `type` is the expected type: literals take it, and the type `none` leaves a following ":"
-  // unread.
+  // Attributes. `type` is the expected type, which literals get if they can have it. If it is `none`, a ":"
+  // after the literal stays unread.
 
   dosk::ParseResult parseAttribute(Attribute &result, Type type = {});
   /// Reads an attribute of the class `T`. For any other attribute, reports an error at its start and sets the
@@ -230,7 +230,7 @@ public:
     return result ? dosk::success() : reportWrongAttribute(start);
   }
   OptionalParseResult parseOptionalAttribute(Attribute &result, Type type = {});
-  /// Absent unless the next token is a string or a symbol.
+  /// Reads the attribute only if a string or symbol comes next, or an alias for one.
   OptionalParseResult parseOptionalAttribute(StringAttr &result, Type type = {});
   OptionalParseResult parseOptionalAttribute(SymbolRefAttr &result, Type type = {});
   template <class T>
@@ -300,7 +300,7 @@ public:
   }
   /// Appends the entries of a dictionary, if there is one.
   dosk::ParseResult parseOptionalAttributeDictionary(NamedAttrList &attributes);
-  /// The same, if the keyword `attributes` comes before the dictionary.
+  /// Appends the entries of a dictionary, if the keyword `attributes` comes before it.
   dosk::ParseResult parseOptionalAttributeDictionaryWithKeyword(NamedAttrList &attributes);
   dosk::ParseResult parseOptionalLocationSpecifier(std::optional<Location> &result);
 
@@ -323,7 +323,7 @@ public:
   dosk::LogicalResult startCyclicParse(Type type);
   void endCyclicParse();
 
-  /// For code completion: offers the words that are possible here. Does nothing without a request.
+  /// If code completion was requested at this position, offers the words.
   void offerExpectedTokens(dosk::ArrayRef<dosk::StringRef> words);
 
 protected:
@@ -361,7 +361,7 @@ private:
     }
   }
 
-  /// The name of a class for messages. Empty for views and base classes.
+  /// The name of a class for messages. Empty if the class has no member `name`.
   template <class T>
   static dosk::StringRef getNameOfClass() {
     if constexpr (requires { dosk::StringRef(T::name); })

@@ -41,8 +41,8 @@ bool isBuiltin(ValueT value) {
   return value.getDialect().getTypeID() == TypeID::get<BuiltinDialect>();
 }
 
-/// The type that is printed after an attribute. Null if the attribute has none, or is a boolean, whose type
-/// is clear.
+/// The type that is printed after an attribute. Null if the attribute has no type, or if its text implies the
+/// type, as for booleans.
 Type getTypeToPrint(Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || isa<BoolAttr>(attribute))
@@ -74,7 +74,7 @@ void AsmPrinter::decreaseIndentation() { --writer.indentation; }
 // Attributes and types.
 
 void AsmPrinter::printType(Type type) {
-  // Inside another type, the text may depend on that type, so it isn't cached.
+  // Inside another type, the text may depend on the outer type, so it isn't cached.
   if (!type || !writer.document || writer.isInType)
     return printTypeAnew(type);
   detail::TypeTexts &texts = writer.document->typeTexts;
@@ -199,7 +199,7 @@ void AsmPrinter::printFloat(const dosk::APFloat &value) {
     stream << value.toText();
     return;
   }
-  // NaNs and infinities are printed by their bits.
+  // Prints the bits of NaNs and infinities as a hexadecimal number.
   dosk::APInt bits = value.bitcastToAPInt();
   constexpr char digits[] = "0123456789ABCDEF";
   stream << "0x";

@@ -52,7 +52,7 @@ public:
   void printAttributeWithoutType(Attribute attribute);
   /// Prints the attribute and everything in it in full, without aliases.
   void printAttributeWithoutAliases(Attribute attribute);
-  /// Fails, without printing anything, if there is no alias.
+  /// Prints the alias of an attribute or type. If there is no alias, fails and prints nothing.
   dosk::LogicalResult printAlias(Attribute attribute);
   dosk::LogicalResult printAlias(Type type);
   /// Prints the alias, or the short form that the `print` function of the class writes. If the class has no
@@ -81,8 +81,8 @@ public:
   /// Prints the key of the resource. Its data is printed after the operations.
   void printResourceHandle(const AsmDialectResourceHandle &handle);
 
-  /// For recursive types. Fails if the type is being printed already: then, only print its short form. After
-  /// success, call `endCyclicPrint` at the end of the body.
+  /// Starts to print a recursive type. Fails if the type is already being printed: the caller must then print
+  /// only its short form. After success, call `endCyclicPrint` at the end of the body.
   dosk::LogicalResult startCyclicPrint(Type type);
   void endCyclicPrint();
 

@@ -23,8 +23,8 @@ namespace {
 
 // Literals. `AsmParser::parseAttribute` describes how the expected type is used.
 
-/// The type of a literal: the written one, or else the expected one, or null. If the literal can't have a
-/// type, an expected type is ignored, and a written type is an error.
+/// Finds the type of a literal: the type behind it, or else `expected`, or else null. If the literal can't
+/// have a type, `expected` is ignored, and a type behind the literal is an error.
 ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_ref<bool(Type)> canHave,
                             Type &type) {
   bool isTaken = expected && !isa<NoneType>(expected) && canHave(expected);
@@ -364,7 +364,7 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
 
 ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   attribute = reader.readAttribute(Type());
-  // A function type here usually belongs to the operation, and the dictionary lacks its closing brace.
+  // If a function type follows, it usually belongs to the operation: the dictionary lacks its closing brace.
   if (!attribute || !reader.isNext(TokenKind::Colon) ||
       reader.lookAhead().next().is(TokenKind::LeftParenthesis))
     return success(static_cast<bool>(attribute));

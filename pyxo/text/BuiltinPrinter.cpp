@@ -36,7 +36,7 @@ void printShape(ArrayRef<int64_t> shape, AsmPrinter &printer, ArrayRef<bool> sca
   }
 }
 
-/// Signless 64-bit numbers are printed without their type.
+/// Prints a signless 64-bit number without its type.
 void printMemorySpace(Attribute space, AsmPrinter &printer) {
   if (!space)
     return;
@@ -177,7 +177,7 @@ void printDictionary(DictionaryAttr dictionary, AsmPrinter &printer) {
   detail::printEntries(printer, "{", dictionary.getValue(), {}, "}");
 }
 
-/// False unless a location was printed.
+/// Prints a location that has parameters. For any other attribute, prints nothing and returns false.
 bool printLocation(Attribute attribute, AsmPrinter &printer) {
   if (auto source = dyn_cast<FileLineColLoc>(attribute)) {
     printer << "source_loc<";

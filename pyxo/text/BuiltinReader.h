@@ -27,8 +27,9 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected);
 dosk::ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute);
 /// Reads "{name = attribute, ...}". A name without "=" has the unit attribute.
 dosk::ParseResult readDictionary(TextReader &reader, NamedAttrList &entries);
-/// Whether the next brace can only begin a region, or only a dictionary. `{}` and `{name}` can be both.
+/// Whether the next brace begins a region. False for `{}` and `{name}`, which might be dictionaries.
 bool beginsRegion(const TextReader &reader);
+/// Whether the next brace begins a dictionary. False for `{}` and `{name}`, which might be regions.
 bool beginsDictionary(const TextReader &reader);
 
 AffineMap readAffineMap(TextReader &reader);
@@ -45,7 +46,7 @@ struct IntegerLiteral {
   bool isTooLarge = false;
 };
 
-/// Reads an integer, which must be the next token. If `isDecimal`, `0x1F` is read as 0.
+/// Reads an integer, which must be the next token. If `isDecimal`, reads only the 0 of `0x1F`.
 IntegerLiteral readIntegerLiteral(TextReader &reader, bool isDecimal = false);
 /// Reads a float or an integer, which must be the next token. A hexadecimal integer gives the bits of the
 /// float.

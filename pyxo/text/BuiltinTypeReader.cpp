@@ -160,7 +160,7 @@ constexpr TypeWord typeWords[] = {
 
 constexpr uint64_t tooWide = uint64_t(UINT32_MAX) + 1;
 
-/// The width in `i32`, `si32` or `ui32`. Nothing for any other keyword.
+/// The width of an integer type: 32 for `i32`, `si32` or `ui32`. Empty for any other keyword.
 std::optional<uint64_t> getIntegerWidth(StringRef keyword) {
   const char *letter = keyword.begin() + (keyword[0] == 's' || keyword[0] == 'u');
   if (*letter != 'i')

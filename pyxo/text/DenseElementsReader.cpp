@@ -14,7 +14,7 @@ using dosk::success;
 
 namespace {
 
-/// The width of the widest integers in attributes. Reading digits takes quadratic time.
+/// The maximum width of integers in attributes. It is limited because reading digits takes quadratic time.
 constexpr unsigned widestValue = 65536;
 /// Integers up to this width are at most 100 times as large as their text. Wider ones count towards the size
 /// of the program, see ProgramSize.
@@ -73,7 +73,8 @@ private:
     return parser.parseAttribute(attributes.emplace_back());
   }
 
-  /// Whether the elements are strings. Strings may replace numbers; the first element decides.
+  /// Whether the next element must be a string. Numbers can be written as strings too, but then all of them
+  /// must be.
   bool hasStrings() const {
     if (isa<DenseElementType>(elementType))
       return false;

@@ -31,7 +31,7 @@ struct FieldParser<std::string, std::string> {
   }
 };
 
-/// The text is stored as long as the context exists.
+/// The context owns the text, so the result stays valid as long as the context exists.
 template <>
 struct FieldParser<dosk::StringRef, dosk::StringRef> {
   template <class ParserT>
@@ -93,7 +93,7 @@ requires(std::same_as<T, std::string> ||
     std::string text;
     if (parser.parseOptionalString(text))
       return std::optional<T>();
-    // The bytes of a view live as long as the context.
+    // The result may only refer to the text. So stores the text in an attribute, which the context owns.
     return std::optional<T>(StringAttr::get(parser.getContext(), text).getValue());
   }
 };
@@ -107,7 +107,7 @@ struct FieldParser<T, T> {
   }
 };
 
-/// Returns nothing if no integer or attribute follows.
+/// Returns `std::nullopt` if no integer or attribute follows.
 template <class T>
 requires(std::integral<T> ||
          std::derived_from<T, Attribute>) struct FieldParser<std::optional<T>, std::optional<T>> {
@@ -150,7 +150,7 @@ struct FieldParser<ContainerT, ContainerT> {
   }
 };
 
-/// Reads into a list, which the caller owns: ArrayRef only refers to elements.
+/// Returns a SmallVector, because an ArrayRef doesn't own its elements.
 template <class T>
 struct FieldParser<dosk::ArrayRef<T>, dosk::ArrayRef<T>> : FieldParser<dosk::SmallVector<T>> {};
 

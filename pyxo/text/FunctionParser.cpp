@@ -12,7 +12,7 @@ using dosk::success;
 
 namespace {
 
-/// Types, with a dictionary for each.
+/// The types of arguments or results, and a dictionary of attributes for each.
 struct TypesWithAttributes {
   SmallVector<Type> types;
   SmallVector<Attribute> dictionaries;
@@ -33,7 +33,7 @@ struct TypesWithAttributes {
 };
 
 struct Signature {
-  /// Only used if the function has a body.
+  /// The names of the arguments. Only used if the function has a body.
   SmallVector<OpAsmParser::UnresolvedOperand> names;
   TypesWithAttributes arguments;
   TypesWithAttributes results;
@@ -121,7 +121,7 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   FunctionHead head;
   if (parseFunctionOp(parser, state, allowVariadic, buildType, head))
     return failure();
-  // If the attributes contain an entry with the same name, that entry is used.
+  // Adds the parts of the head, except those whose names the attributes already contain.
   for (auto [name, value] :
        {std::pair<dosk::StringRef, Attribute>(SymbolTable::getSymbolAttrName(), head.name),
         {SymbolTable::getVisibilityAttrName(), head.visibility},

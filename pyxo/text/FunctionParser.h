@@ -9,7 +9,7 @@ using FunctionTypeBuilder = dosk::function_ref<Type(
     dosk::ArrayRef<Type> arguments, dosk::ArrayRef<Type> results, bool isVariadic, std::string &error)>;
 
 /// Reads the text that `printFunctionOp` writes. `allowVariadic` allows "..." at the end of the arguments.
-/// The names are those of the attributes that store the type and the dictionaries of arguments and results.
+/// The type and the attributes of arguments and results are stored under the given names.
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
                                               StringAttr typeAttributeName, FunctionTypeBuilder buildType,
                                               StringAttr argumentAttributesName,
@@ -23,7 +23,7 @@ struct FunctionHead {
   StringAttr name;
   StringAttr visibility;
 };
-/// The same, for callers that store the parts themselves.
+/// Like the first `parseFunctionOp`, but returns the head in `head` instead of adding it to the attributes.
 PYXO_EXPORT dosk::ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool allowVariadic,
                                               FunctionTypeBuilder buildType, FunctionHead &head);
 

@@ -7,12 +7,12 @@ namespace pyxo::function_interface_impl {
 
 /// Prints a function after its name:
 ///   private @name(%a: i32 {test.x}, %b: f32) -> (i32 {test.y}) attributes {test.z} { ... }
-/// A declaration has types instead of arguments. The three names are those of attributes that this text
-/// already contains.
+/// A declaration has types instead of arguments. The dictionary omits the attributes that the three name
+/// parameters refer to, since the text before it already contains them.
 PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function, bool isVariadic,
                                  dosk::StringRef typeAttributeName, StringAttr argumentAttributesName,
                                  StringAttr resultAttributesName);
-/// Uses the usual names of these attributes.
+/// Prints a function whose attributes have the usual names: "function_type", "arg_attrs", "res_attrs".
 PYXO_EXPORT void printFunctionOp(OpAsmPrinter &printer, FunctionOpInterface function);
 
 }  // namespace pyxo::function_interface_impl

@@ -67,8 +67,8 @@ private:
   [[gnu::noinline]] void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    // All names are different, so they needn't be compared: the search for the empty name returns a free
-    // slot.
+    // Searches for the empty name, to get a free slot without comparing names: all names in the map are
+    // different.
     for (Slot moved : old)
       if (moved.index != none)
         findSlot({}, moved.hash) = moved;

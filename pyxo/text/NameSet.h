@@ -16,7 +16,7 @@ namespace pyxo::detail {
 /// the name is taken, a number is appended: 1, 2 and so on, after a "_" if the name ends in a digit.
 class NameSet {
 public:
-  /// Aliases can't contain a dot: a dot marks the name of a dialect.
+  /// Pass false for aliases, which can't contain a dot: a dot marks the name of a dialect.
   explicit NameSet(bool allowsDots = true) : allowsDots(allowsDots) {}
 
   /// The returned text is valid as long as the set.
@@ -46,7 +46,7 @@ private:
     Use before;
   };
 
-  /// Closing a scope frees names but keeps their entries, since other objects may refer to the text.
+  /// Finds or adds the entry of a name. Entries are never removed, since others may refer to their text.
   Names::value_type &find(std::string_view name);
   bool isFree(const Names::value_type &name) const {
     return name.second.world != world || name.second.nextNumber == 0;

@@ -28,7 +28,7 @@ public:
   virtual ~AsmParsedResourceEntry();
   /// The key of the handle that the dialect declared for the resource.
   virtual dosk::StringRef getKey() const = 0;
-  /// Reports an error and fails if the data is invalid.
+  /// Returns the data. If it is invalid, reports an error and fails.
   virtual dosk::FailureOr<AsmResourceBlob> parseAsBlob() const = 0;
 };
 

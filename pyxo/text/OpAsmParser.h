@@ -28,10 +28,10 @@ public:
   /// Must be called if a number in the text determines how many results an operation has. If the program gets
   /// too large for so short a text, reports an error at `position` and fails.
   dosk::ParseResult countResults(uint64_t count, SourcePosition position);
-  /// The number of results that the text names, for operations whose own text doesn't contain it. Also calls
-  /// `countResults`.
+  /// The number of results that the text names, for operations whose own text doesn't contain this number.
+  /// Also calls `countResults`.
   dosk::FailureOr<size_t> getNumResults();
-  /// The name without "%". All results of a group have the same name.
+  /// The name of a result, without "%". All results of a group have the same name.
   dosk::StringRef getResultName(size_t index) const;
 
   // Operands. They are read first, and resolved to values when their types are known.
@@ -90,7 +90,7 @@ public:
   /// Reads one operation in generic form with its location, and inserts it in front of `before` or at the end
   /// of the block. The text can't name its results. Returns null after an error.
   Operation *parseGenericOperation(Block *block, Operation *before = nullptr);
-  /// Reads the rest of a generic form, behind the operands. These are passed as `operands`.
+  /// Reads the rest of a generic form, after its operands, which are passed as `operands`.
   dosk::ParseResult parseGenericOperationAfterName(OperationState &state,
                                                    dosk::ArrayRef<UnresolvedOperand> operands);
   /// Reads the name of an operation without quotes. The operation need not be registered.
@@ -107,8 +107,8 @@ public:
 
 private:
   friend class detail::OperationReader;
-  /// Verifies the dictionary only if the operation couldn't store one of its attributes, since the verifier
-  /// of the operation wouldn't find that error.
+  /// Verifies the attribute dictionary if the operation couldn't store all of its attributes, because the
+  /// verifier of the operation sees only stored attributes.
   dosk::ParseResult verifyHeldAttributes(Operation *op, OperationState &state);
   detail::OperationReader &getReader() const;
 };

@@ -24,8 +24,8 @@ bool isEmptyDictionary(Attribute attribute) {
   return dictionary && dictionary.getValue().empty();
 }
 
-/// Whether `{name}` behind the operation would be read as a region, because a region can follow or because
-/// the name is that of an operation.
+/// Whether the parser would take the attributes `{name}` for a region, because a region can follow or because
+/// an operation has this name.
 bool looksLikeRegion(Operation *op, ArrayRef<NamedAttribute> attributes) {
   if (!op || op->hasTrait<OpTrait::ZeroRegions>())
     return false;
@@ -45,7 +45,7 @@ bool needsEntryHeader(Block &block, bool showsArguments, bool showsEmptyBlock) {
   return block.args_empty() ? block.empty() && showsEmptyBlock : showsArguments;
 }
 
-/// The dialect whose name is omitted in the region. Empty for none.
+/// Returns the dialect whose name is omitted in the region, or an empty text if there is none.
 StringRef getDefaultDialect(Region &region, const detail::PrintedDocument &document) {
   if (!document.options.isVerified)
     return {};
@@ -217,7 +217,7 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
     getStream() << '}';
     return;
   }
-  // This can only happen if the program wasn't verified.
+  // Only programs that weren't verified can have so many levels.
   if (writer.regionsAround == detail::mostLevels) {
     getStream() << "<<nested too deeply>>}";
     return;

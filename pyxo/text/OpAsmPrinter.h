@@ -13,7 +13,7 @@ public:
   using AsmPrinter::AsmPrinter;
   using AsmPrinter::printFunctionalType;
 
-  // Names of values and blocks. Null gives `<<null value>>` or `<<no block>>`, which can't be read back.
+  // Names of values and blocks. Null prints as `<<null value>>` or `<<no block>>`, which can't be read back.
 
   /// Prints `%name`, or `%name#N` for a result in a group.
   void printOperand(Value value);
@@ -27,12 +27,12 @@ public:
   ///
   /// If `entryArguments` is false, omits the arguments of the first block: the parser of the operation must
   /// define them. If `terminators` is false, omits a terminator at the end of each block: the parser must add
-  /// it. `emptyBlock` prints the header of an empty block, if it is the only one; otherwise, the region would
-  /// read back without blocks. Pass false if the parser adds the block.
+  /// it. If `emptyBlock` is false, omits the header of a single, empty block: the parser must add the block,
+  /// because the text then has none.
   void printRegion(Region &region, bool entryArguments = true, bool terminators = true,
                    bool emptyBlock = true);
   /// Prints the region's arguments under the names of these values from now on. Only allowed if the operation
-  /// is isolated from above: otherwise, the region could use both.
+  /// is isolated from above: otherwise, the region could use both the argument and the value.
   void shadowRegionArguments(Region &region, ValueRange values);
   /// Prints `%name`, or `%name: type`.
   void printRegionArgument(BlockArgument argument, bool withType = true);

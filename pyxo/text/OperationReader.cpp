@@ -16,7 +16,8 @@ using dosk::SmallVector;
 using dosk::StringRef;
 using dosk::success;
 
-/// The named blocks of the region that is being read. Restores the state of the outer region at its end.
+/// The named blocks of the region that is being read. The destructor restores the reader's state for the
+/// outer region.
 class OperationReader::RegionScope {
 public:
   explicit RegionScope(OperationReader &reader)
@@ -452,7 +453,7 @@ ParseResult OperationReader::readGenericForm(OperationState &state, ArrayRef<Ope
     return failure();
   if (isNext(TokenKind::Less) && readGenericProperties(state))
     return failure();
-  // Any other parenthesis begins the function type, and the colon before it is missing.
+  // Regions begin with "({". Any other parenthesis begins the function type, whose colon is missing.
   if (isNext(TokenKind::LeftParenthesis) && lookAhead().next().is(TokenKind::LeftBrace) &&
       parser.parseCommaSeparatedList(ListDelimiter::Parentheses,
                                      [&] { return readRegion(*state.addRegion(), {}, /*shadowing=*/false); }))
@@ -475,7 +476,7 @@ FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
   if (expect(TokenKind::Colon))
     return FunctionType();
   SourcePosition typeStart = getPosition();
-  // The type usually ends with the line. Types longer than this usually differ.
+  // The type usually ends with the line. Long types usually differ in their first 48 bytes.
   FunctionType type = readOnce<FunctionType>('\n', 48, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))
@@ -555,8 +556,8 @@ StringRef OperationReader::getDefaultDialect(OperationName name) {
     return {};
   auto [known, isNew] = defaultDialects.try_emplace(name.getImpl());
   if (isNew) {
-    // The default dialect can only be requested from an operation, but the one in the text is not complete
-    // yet. So this creates an empty operation with the same name.
+    // Only an operation can tell its default dialect, but the operation in the text is not complete yet. So
+    // this creates an empty operation with the same name.
     OperationState state(getLocation(nameLocation), name);
     OwnedOperation stand(Operation::create(state));
     if (OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(stand.get()))

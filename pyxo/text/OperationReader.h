@@ -23,7 +23,7 @@ public:
   struct ResultGroup {
     dosk::StringRef name;
     SourcePosition position;
-    /// The index of its first result.
+    /// The index of the group's first result among all results of the operation.
     size_t first = 0;
     uint32_t count = 1;
     size_t getEnd() const { return first + count; }
@@ -33,7 +33,7 @@ public:
 
   /// Reads an operation in generic form, without its results and its location. Returns null after an error.
   Operation *readGenericOperation();
-  /// Reads an optional location, and sets it.
+  /// Reads the location behind an operation, if there is one, and sets it on `op`.
   dosk::ParseResult readOptionalLocation(Operation *op);
   dosk::ParseResult readOperand(Operand &operand);
   dosk::ParseResult readOperandsInParentheses(dosk::SmallVectorImpl<Operand> &operands);
@@ -42,7 +42,7 @@ public:
   dosk::ParseResult readRegion(Region &region, dosk::ArrayRef<Argument> arguments, bool shadowing);
   dosk::ParseResult verifyInherentAttributes(OperationState &state, SourcePosition start);
 
-  /// The operation that a name without quotes refers to at this position.
+  /// Returns the operation name that `name`, written without quotes, refers to at this position.
   OperationName getCustomName(dosk::StringRef name);
   /// Reads the name of a block of the current region. The block may be defined later.
   Block *readBlockName();
@@ -94,12 +94,13 @@ private:
   SourceBuffer &buffer;
   DictionaryAttr noAttributes;
   OperationArena arena;
-  /// The operation that is being read, and the region that contains it.
+  /// The name of the operation that is being read.
   OperationName::Impl *currentName = nullptr;
+  /// The region that is being read.
   RegionScope *region = nullptr;
   dosk::StringRef defaultDialect;
 
-  /// Operation names by their text.
+  /// Maps the text of each operation name to the name.
   NameMap<KnownName> knownNames;
   std::unordered_map<const void *, std::string> defaultDialects;
 };

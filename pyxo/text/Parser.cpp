@@ -8,8 +8,8 @@ OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::stri
                                const CompletionRequest *completion) {
   auto buffer = std::make_unique<SourceBuffer>(context, std::move(name), std::move(text));
   OwnedOperation program = detail::OperationReader(context, *buffer, completion).readProgram();
-  // Locations in the program refer to the buffer. After an error there is no program, and diagnostics have
-  // their own copy of the source line.
+  // Keeps the buffer only if there is a program, whose locations refer to it. Diagnostics have their own copy
+  // of the source line.
   if (program)
     SourceBuffer::add(std::move(buffer));
   return program;

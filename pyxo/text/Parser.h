@@ -17,10 +17,10 @@ namespace detail {
 class AliasesAndResources;
 }
 
-/// An operation that is in no block. Its owner destroys it with everything nested in it.
 struct OperationDestroyer {
   void operator()(Operation *op) const { op->destroy(); }
 };
+/// An operation that is in no block. Its owner destroys it with everything nested in it.
 using OwnedOperation = std::unique_ptr<Operation, OperationDestroyer>;
 
 /// A request for code completion at a position of the text.
@@ -33,14 +33,14 @@ struct CompletionRequest {
 /// Reads a whole text. Returns the "builtin.module" that it consists of, or a new module with its operations.
 /// Returns null after an error. Diagnostics refer to the text as `name`.
 ///
-/// The result is not verified: call `verify` (ir/Verifier.h) before you fold or rewrite it, since folds and
-/// patterns expect verified operations. A `PassManager` verifies by itself. Both fail for null, so you only
-/// need to check their result.
+/// The result is not verified, but folds and patterns expect verified operations. So call `verify`
+/// (ir/Verifier.h) first; a `PassManager` does that by itself. `verify` and `PassManager` fail if they get
+/// null, so you needn't check for null before.
 PYXO_EXPORT OwnedOperation parseSourceText(PYXOContext *context, std::string name, std::string text,
                                            const CompletionRequest *completion = nullptr);
 
-/// Reads a single attribute or type, as `print(stream)` writes it. Returns null after an error, also if any
-/// text is left. `names` has the aliases and resources of a file.
+/// Reads a single attribute or type, as `print(stream)` writes it. Returns null after an error. Any further
+/// text is an error, too. `names` contains the aliases and resources that the text can use.
 PYXO_EXPORT Attribute parseAttribute(PYXOContext *context, dosk::StringRef text,
                                      detail::AliasesAndResources *names = nullptr);
 PYXO_EXPORT Type parseType(PYXOContext *context, dosk::StringRef text,

@@ -12,23 +12,23 @@ public:
   /// The maximum length of the text. Diagnostics set a lower limit.
   uint64_t mostText = UINT64_MAX;
 
-  /// Begins an attribute or type after `textLength` bytes. If a limit is exceeded, returns the text to print
-  /// instead; otherwise, returns an empty text.
+  /// Must be called before an attribute or type is printed. `textLength` is the length of the text so far. If
+  /// a limit is exceeded, returns the text to print instead; otherwise, returns an empty text.
   dosk::StringRef enter(uint64_t textLength) {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // Doesn't count direct parts, since each of them has an entry in memory. Parts of parts can be shared, so
-    // there may be far more of them in the text than in memory.
+    // Counts only parts of parts: they can be shared, so the text may contain far more of them than the
+    // memory. Each direct part has its own entry in memory.
     values += levels > 2;
     return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }
   void leave() { values = --levels == 0 ? 0 : values; }
 
-  /// The last substitute that was printed. Empty if no limit was exceeded.
+  /// The text that was last printed instead of an attribute or type. Empty if no limit was exceeded.
   dosk::StringRef getFailure() const { return failure; }
 
 private:
-  /// Corresponds to several hundred megabytes of text.
+  /// The maximum number of nested attributes and types. They have several hundred megabytes of text.
   static constexpr uint64_t mostValues = uint64_t(1) << 25;
 
   unsigned levels = 0;

@@ -5,8 +5,8 @@
 
 namespace pyxo::detail {
 
-/// The size of a program in comparison with its text or bytecode file. A few lines with aliases or counts
-/// could otherwise produce a program that exceeds any memory.
+/// Limits the size of a program in proportion to its text or bytecode file. Without this limit, a few lines
+/// with aliases or counts could produce a program that doesn't fit into memory.
 ///
 /// The size doesn't include aliases that the host would also define when it writes the program. So the host
 /// can read every file that it has written, even if a large program contains many repetitions.

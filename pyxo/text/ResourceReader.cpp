@@ -3,7 +3,7 @@
 #include "pyxo/text/OpAsmDialectInterface.h"
 #include "pyxo/text/OperationReader.h"
 
-// Reads the end of a file: `resources {dialect = {key = [alignment, "base64"]}}`.
+// Reads the resources at the end of a file: `resources {dialect = {key = [alignment, "base64"]}}`.
 
 namespace pyxo::detail {
 

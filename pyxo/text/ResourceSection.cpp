@@ -71,7 +71,7 @@ void printResourceSection(Operation *op, const PrintedDocument &document, OpAsmP
 
 namespace pyxo {
 
-// The default implementations.
+// The default implementations of OpAsmDialectInterface.
 
 AsmResourceBuilder::~AsmResourceBuilder() = default;
 AsmParsedResourceEntry::~AsmParsedResourceEntry() = default;

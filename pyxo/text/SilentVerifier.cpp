@@ -8,8 +8,8 @@ namespace pyxo::detail {
 
 namespace {
 
-/// Set while this thread verifies. A verifier may print the operation that it checks, which would call this
-/// function again.
+/// Whether `holdsInvariants` runs on this thread. A verifier may print the operation that it checks, and
+/// printing would call `holdsInvariants` again.
 thread_local bool isJudging = false;
 
 /// Whether all operands, types and successors exist. Operations that are being built or erased may lack some,

@@ -40,8 +40,8 @@ std::string getSpelling(TokenKind kind) {
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
-  // The benchmark `read/attributes` takes twice as long with tables of one entry. Small texts need only small
-  // ones.
+  // Small texts need only small tables. For large texts, tables of one entry would be too small: the
+  // benchmark `read/attributes` takes twice as long with them.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
   std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
   ownNames.size.fileSize = text.size();
@@ -121,8 +121,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether the text of the attribute or type ends here, whatever follows. A function type may continue if its
-/// only result is a type of another dialect: the text of this type may continue.
+/// Whether the text of the attribute or type is complete, whatever text follows. This is uncertain for a
+/// function type whose only result is a type of another dialect, since the text of the result may continue.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();
@@ -257,8 +257,8 @@ Attribute TextReader::readStored(dosk::function_ref<Attribute()> read) {
 
 template <class ValueT>
 ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
-  // `levels` includes the outermost level of the attribute or type. The reader has already counted that one
-  // for the alias.
+  // Subtracts the outermost level of the attribute or type, since the reader has already counted a level for
+  // the alias.
   if (addImpliedSize(alias.length, getPosition()) || checkDepth(alias.levels - 1))
     return ValueT();
   consume();
@@ -339,7 +339,7 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
     moveTo(suffix.end);
     return dosk::success();
   }
-  // In an operation, a function type may be the next element of the form.
+  // Directly in an operation, a function type may be the next element of the form, not the attribute's type.
   bool isInsideValue = !isBehindAliases || depth > 1;
   if (first.is(TokenKind::LeftParenthesis) && !isInsideValue)
     return dosk::success();

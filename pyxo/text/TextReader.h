@@ -51,7 +51,8 @@ public:
   }
   /// The end of the last consumed token.
   const char *getPreviousEnd() const { return previousEnd; }
-  /// Whether the next token is the first in its line. Most lines end directly after a token.
+  /// Whether the next token is the first in its line. Most line ends directly follow the last token, so they
+  /// are checked first.
   bool isInNewLine() const {
     return *previousEnd == '\n' ||
            dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
@@ -75,14 +76,14 @@ public:
   SourcePosition getPosition(const char *place) const {
     return SourcePosition(static_cast<uint64_t>(place - text.data()));
   }
-  /// The position of the next token. At the end of the text, this is the end of the last token: a message
-  /// there is about that token's line, not about the empty one behind it.
+  /// The position of the next token. At the end of the text, this is the end of the last token, so that
+  /// messages show the line of that token, not an empty line after it.
   SourcePosition getPosition() const {
     return getPosition(token.is(TokenKind::End) ? previousEnd : token.begin);
   }
   Location getLocation(SourcePosition position);
-  /// Must be called if the result of reading may contain locations. Otherwise, they become invalid with the
-  /// reader.
+  /// Must be called if the result of reading may contain locations. Otherwise, these locations become invalid
+  /// when the reader is destroyed.
   void keepLocations() {
     if (ownBuffer)
       SourceBuffer::add(std::move(ownBuffer));
@@ -92,12 +93,12 @@ public:
   [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) {
     return emitError(getPosition(), message);
   }
-  /// Reports "expected " and the missing text: at the next token, or at the end of the last one if the next
-  /// one is in another line.
+  /// Reports "expected " and the missing text: at the next token, or at the end of the last token if the next
+  /// token is in another line.
   [[gnu::cold]] InFlightDiagnostic emitExpected(dosk::StringRef missing) {
     return emitError(isInNewLine() ? getPosition(previousEnd) : getPosition()) << "expected " << missing;
   }
-  /// Whether this reader has reported an error. Then the text must be rejected, even if a later function
+  /// Whether this reader has reported an error. If so, the text must be rejected, even if a later function
   /// succeeds.
   bool hasReportedError() const { return reportedError; }
   /// The position of the operation name, attribute or type that is being read.
@@ -154,8 +155,7 @@ public:
   /// From now on, finds aliases and resources in `shared` and adds new ones to it. `shared` must outlive the
   /// reader.
   void useNames(AliasesAndResources &shared) { names = &shared; }
-  /// Adds to the size that aliases and counts imply, see ProgramSize. Fails if the program gets too large for
-  /// the text.
+  /// Adds to `ProgramSize::impliedSize`. Fails if the program gets too large for the text.
   dosk::ParseResult addImpliedSize(uint64_t size, SourcePosition position);
   /// Counts memory that an attribute needs for wide integers. Must be called inside `readStored`.
   dosk::ParseResult addStoredSize(uint64_t size, SourcePosition position) {
@@ -169,9 +169,9 @@ public:
   dosk::FailureOr<AsmDialectResourceHandle> getResourceHandle(Dialect *dialect, dosk::StringRef key,
                                                               SourcePosition position);
 
-  /// Counts a level of nesting as long as it exists. Each attribute, type and list in a text creates one,
-  /// so that no text can exhaust the stack. Bodies without prefix are counted separately, since
-  /// `readTypeSuffix` depends on the number of the other levels.
+  /// Counts a level of nesting as long as the object exists. Each attribute, type and list in a text creates
+  /// one, so that no text can exhaust the stack. Bodies without prefix are counted separately:
+  /// `readTypeSuffix` must not take them for enclosing attributes.
   class NestedLevel {
   public:
     explicit NestedLevel(TextReader &reader, bool isBody = false)
@@ -196,7 +196,7 @@ public:
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 private:
-  /// Finds a string that begins in an earlier line and ends in the line of the position, in front of it.
+  /// Finds a string that ends before the position in the same line, but begins in an earlier line.
   std::optional<SourcePosition> findLongString(SourcePosition position) const;
 
   template <class Handle>
@@ -206,7 +206,7 @@ private:
   /// `aliasedBefore` is the implied size before the definition.
   template <class ValueT>
   Alias<ValueT> measureAlias(dosk::StringRef alias, ValueT value, uint64_t aliasedBefore);
-  /// Fails if something with this number of levels would be nested too deeply here.
+  /// Fails if an attribute or type with this number of levels would be nested too deeply here.
   dosk::ParseResult checkDepth(unsigned levels) {
     // The text of an attribute or type may have a few more levels than the attribute or type itself.
     constexpr unsigned mostLevelsOfText = mostLevels + 8;
@@ -247,7 +247,8 @@ private:
   Lexer lexer;
   Token token;
   const char *previousEnd;
-  /// The last place without the type that could be there, and the token at which reading went on.
+  /// Set when an optional type is absent: `place` is the position for an error message, `unread` the
+  /// beginning of the next token.
   struct {
     const char *place = nullptr;
     const char *unread = nullptr;
@@ -270,10 +271,10 @@ private:
   size_t locationCount = 0;
   AliasesAndResources ownNames;
   AliasesAndResources *names = &ownNames;
-  /// The angle brackets that the last search has found, as pairs of positions in the order of the opening
-  /// ones. So nested attributes don't search the same text again.
+  /// The angle brackets that the last search has found, as pairs of positions, sorted by the opening bracket.
+  /// They are stored so that nested attributes don't search the same text again.
   std::vector<std::pair<const char *, const char *>> brackets;
-  /// The suffixes behind attributes whose body is not in brackets, by the position of the body.
+  /// Maps the position of an attribute's body to the type suffix behind it. Only for bodies without brackets.
   std::unordered_map<const char *, TypeSuffix> knownSuffixes;
 };
 

@@ -15,7 +15,7 @@ namespace pyxo::detail {
 /// The state that is shared by all text of a printed operation, including its alias definitions.
 class PrintedDocument {
 public:
-  /// `options.isVerified` allows the forms and hooks of operations.
+  /// Operations may print their own forms and suggest names only if `options.isVerified` is set.
   PrintedDocument(PYXOContext *context, const PrintOptions &options, bool usesAliases)
       : options(options), names(/*asksHooks=*/options.isVerified) {
     if (usesAliases)
@@ -30,7 +30,7 @@ public:
   size_t outermostReached = 0;
   /// The first operation with an attribute or type that exceeded a limit.
   Operation *unprintable = nullptr;
-  /// In the order in which they were printed.
+  /// The resource handles that were printed, in this order.
   dosk::SetVector<AsmDialectResourceHandle> resources;
 };
 
@@ -71,7 +71,7 @@ private:
   PrintLimit ownPrintLimit;
 };
 
-/// The full text of an attribute or type. If a limit is exceeded, a text that says so.
+/// Returns the full text of an attribute or type, or a text that says that a limit is exceeded.
 template <class Handle>
 std::string getTextAlone(Handle value, uint64_t mostText = UINT64_MAX);
 

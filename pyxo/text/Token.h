@@ -6,7 +6,6 @@
 
 namespace pyxo::detail {
 
-/// The kinds of tokens.
 enum class TokenKind : uint8_t {
   End,
   /// A character that can't begin a token. The parser reports it.
@@ -18,7 +17,7 @@ enum class TokenKind : uint8_t {
   Integer,
   Float,
   String,
-  /// `%name`, `^name`, `@name`, `#name` and `!name`. The sign is part of the token.
+  /// `%name`. The sign is part of the token, also in `^name`, `@name`, `#name` and `!name` below.
   Value,
   /// The `#1` that selects a result of a group.
   ResultNumber,

@@ -11,12 +11,12 @@ namespace pyxo::detail {
 /// A cache of the texts of recently printed types. Most programs use few different types.
 class TypeTexts {
 public:
-  /// Empty if the type isn't in the cache.
+  /// Returns the text of the type; empty if the type isn't in the cache.
   dosk::StringRef find(Type type) const {
     const Entry &entry = getEntry(type);
     return entry.type == type ? dosk::StringRef(entry.text, entry.size) : dosk::StringRef();
   }
-  /// Prints the type with the function, and stores its text if it is short.
+  /// Prints the type by calling `print`, and stores the text if it is short.
   template <class Print>
   dosk::StringRef add(Type type, Print print) {
     scratch.clear();

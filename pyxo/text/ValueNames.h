@@ -16,7 +16,7 @@ namespace pyxo::detail {
 /// values get a number when they are first printed.
 class ValueNames {
 public:
-  /// `asksHooks` may only be set if the operations have been verified.
+  /// `asksHooks` decides whether operations are asked for names. Only allowed if they have been verified.
   explicit ValueNames(bool asksHooks) : asksHooks(asksHooks) {}
 
   /// Prints `%name`, or `%name#N` for a result in a group.
@@ -26,7 +26,7 @@ public:
   void printResults(Operation *op, dosk::raw_ostream &stream);
 
   void nameResults(Operation *op);
-  /// Prints the argument under the name of the value from now on.
+  /// From now on, prints `argument` with the name of `value`.
   void shadow(BlockArgument argument, Value value);
 
   /// Names the arguments of a region that are printed before the region.
@@ -42,8 +42,8 @@ public:
   void close(Scope scope);
 
 private:
-  /// `name` is a number, or, with the highest bit set, the index of a text. `position` is the index in a
-  /// group of results.
+  /// `name` is a number. If its highest bit is set, the other bits are the index of a text. `position` is the
+  /// index in a group of results, or `alone`.
   struct Name {
     uint32_t name;
     uint32_t position;

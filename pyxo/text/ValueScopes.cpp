@@ -41,7 +41,7 @@ void ValueScopes::FreeEntries::operator()(Entry *entries) const {
 
 ValueScopes::ValueScopes(TextReader &reader)
     : reader(reader),
-      // A definition needs at least eight bytes of text, so there are no more values than that.
+      // A definition needs at least eight bytes of text, which limits the number of values.
       numberLimit(reader.getText().size() / 8 + 1),
       numbered(allocateEntries(numberLimit), FreeEntries{numberLimit}) {}
 

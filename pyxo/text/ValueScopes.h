@@ -38,8 +38,8 @@ public:
     entry.countOrUse = count;
     return dosk::success();
   }
-  /// Gives an argument the name of an operand, which it hides. For `%0#1`, only this result of the group is
-  /// hidden.
+  /// Defines an argument with the name of an outer value, which it hides. If the name is `%0#1`, the other
+  /// results of `%0` stay visible.
   dosk::ParseResult defineArgument(const Operand &operand, Value argument);
   /// The value with this name. Returns null after an error.
   Value use(const Operand &operand, Type type) {
@@ -56,29 +56,30 @@ private:
   /// The meaning of a name in the scope that used it last. Entries of closed scopes stay in the table. Their
   /// scope number shows that they aren't valid any more.
   struct Entry {
-    /// Null if the name is only used so far.
+    /// Null as long as the name has been used but not defined.
     detail::ValueImpl *first = nullptr;
     uint32_t scope = 0;
     uint32_t depth = 0;
-    /// The number of results. While the name is only used: the index of its last use.
+    /// The number of values with this name. As long as the name isn't defined: the index of its last use.
     uint32_t countOrUse = 0;
   };
   struct Scope {
     uint32_t number = none;
-    /// The depth of the outermost scope whose names are visible directly.
+    /// The depth of the innermost open scope that hides outer names; 0 if there is none.
     uint32_t firstSeenDepth = 0;
     size_t firstHiddenEntry = 0;
     size_t firstUsedName = 0;
   };
-  /// A use before the definition. The uses of a name are linked.
+  /// A use of a name before its definition. All such uses of the same name form a linked list.
   struct EarlyUse {
     Operand operand;
     Value placeholder;
     uint32_t previous;
   };
 
-  /// Numbers are indices of an array, since programs number their values without gaps. A number that is too
-  /// large for the length of the text is treated like any other name.
+  /// If the name is a number, as in `%5`, it is the index of the entry in an array, since programs number
+  /// their values without gaps. A number that is too large for the length of the text is treated like any
+  /// other name.
   Entry &getEntry(dosk::StringRef name) {
     uint32_t number = 0;
     const char *end = name.data();
@@ -111,13 +112,13 @@ private:
                                 uint32_t count);
 
   TextReader &reader;
-  /// Indexed by depth. Closed scopes are reused. The first one has no names.
+  /// The open scopes, indexed by depth. Elements of closed scopes are reused. The first element has no names.
   std::vector<Scope> scopes = std::vector<Scope>(1);
   uint32_t depth = 0;
   uint32_t firstSeenDepth = 0;
   uint32_t scopeCount = 0;
 
-  /// Allocated at once. For a large text it is mapped memory, of which unused parts cost nothing.
+  /// The size of `numbered`. For a large text, that array is mapped memory, whose unused parts cost nothing.
   size_t numberLimit;
   struct FreeEntries {
     size_t count;
@@ -126,14 +127,14 @@ private:
   std::unique_ptr<Entry[], FreeEntries> numbered;
   NameMap<Entry> named;
 
-  /// Entries of outer scopes that were replaced, to be restored when the scope is closed.
+  /// Entries of outer scopes that an inner scope replaced. Closing the inner scope restores them.
   std::vector<std::pair<dosk::StringRef, Entry>> hiddenEntries;
   /// Names of arguments that hide a single result of a group, such as "0#1".
   std::deque<std::string> memberNames;
   /// Names that were used before their definition. Those of inner scopes come last.
   std::vector<dosk::StringRef> usedNames;
   std::vector<EarlyUse> earlyUses;
-  /// Owns the placeholders, which are its arguments.
+  /// A block whose arguments are the placeholders.
   Block placeholders;
 };
 

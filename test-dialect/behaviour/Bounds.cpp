@@ -5,7 +5,7 @@
 #include "pyxo/text/OpAsmParser.h"
 #include "pyxo/text/OpAsmPrinter.h"
 
-// Integer ranges and value bounds: what operations state and ask.
+// Operations that state or query integer ranges and value bounds.
 
 using namespace pyxo;
 
@@ -88,8 +88,8 @@ static dosk::APInt fitSigned(IntegerAttr bound, unsigned width) {
   return value.isNegative() ? ~maximum : maximum;
 }
 
-/// Sets the range that an operation states, clamped to the width of the value: truncated bounds could be
-/// false.
+/// Sets the range given by the attributes. Clamps bounds that don't fit the type, since truncated bounds
+/// could be wrong.
 template <class ConcreteOp>
 static void stateBounds(ConcreteOp op, Value value, SetIntRangeFn setRange) {
   unsigned width = getIntegerWidth(value.getType());
@@ -137,7 +137,7 @@ void TestValueWithBoundsOp::populateBoundsForIndexValue(Value value, ValueBounds
   constraints.addBound(value, ValueBoundsConstraintSet::LE, getMax().getSExtValue());
 }
 
-// Checks beyond those of the definitions.
+// Hand-written checks, in addition to those that the definitions generate.
 
 dosk::LogicalResult TestWithBoundsOp::verify() {
   unsigned width = getIntegerWidth((*this)->getResult(0).getType());
@@ -160,7 +160,7 @@ dosk::LogicalResult CompareOp::verify() {
   return dosk::success();
 }
 
-/// 'dim' must be given exactly where the operand is shaped.
+/// Checks the type of the operand. Requires 'dim' if the operand is shaped, and forbids it otherwise.
 static dosk::LogicalResult verifyBoundedValue(ReifyBoundOp op) {
   Type type = op.getValue().getType();
   if (isa<ShapedType>(type))

@@ -5,7 +5,7 @@
 
 namespace test {
 
-/// An integer in a class of its own, for a type parameter.
+/// An integer wrapped in a class, to test a type parameter with a hand-written C++ class.
 struct CustomParam {
   int value = 0;
 

@@ -4,7 +4,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// The operands that branches and terminators pass on, for operations whose definition doesn't state them.
+// The operands that branches and terminators pass to successors, if the definition doesn't state them.
 
 using namespace pyxo;
 
@@ -20,12 +20,11 @@ SuccessorOperands TestInternalBranchOp::getSuccessorOperands(unsigned index) {
                     : SuccessorOperands(1, getErrorOperandsMutable());
 }
 
-/// The groups are swapped: the first successor takes the second group.
+/// The first successor takes the second group of operands, and the second successor takes the first group.
 SuccessorOperands TestProducingBranchOp::getSuccessorOperands(unsigned index) {
   return SuccessorOperands(index == 1 ? getFirstOperandsMutable() : getSecondOperandsMutable());
 }
 
-/// Only a valid operation passes operands on.
 MutableOperandRange TestCrashingReturnOp::getMutableSuccessorOperands(RegionSuccessor) {
   return getValid() ? getArgsMutable() : MutableOperandRange(*this, 0, 0);
 }

@@ -19,8 +19,8 @@ inline void runAgainOrLeave(pyxo::Operation *op, pyxo::RegionBranchPoint point,
     successors.push_back(pyxo::RegionSuccessor::parent());
 }
 
-/// The values that receive what is passed to a successor: results of the operation, or arguments of the
-/// region.
+/// The values that receive the operands passed to `successor`: the results of the operation, or the arguments
+/// of its region.
 inline pyxo::ValueRange resultsOrArguments(pyxo::Operation *op, pyxo::RegionSuccessor successor) {
   if (successor.isParent())
     return op->getResults();

@@ -200,7 +200,7 @@ void printCustomOptionalOperand(OpAsmPrinter &printer, Operation *, Value option
     printer << "(" << optionalOperand << ") ";
 }
 
-// Regions with a number each.
+// Regions, each with a number.
 
 ParseResult parseSwitchCases(OpAsmParser &parser, DenseI64ArrayAttr &cases,
                              SmallVectorImpl<std::unique_ptr<Region>> &caseRegions) {

@@ -33,7 +33,7 @@ TEST_EXPORT void printCustomDirectiveResults(pyxo::OpAsmPrinter &printer, pyxo::
                                              pyxo::Type type, pyxo::Type optionalType,
                                              pyxo::TypeRange variadicTypes);
 
-/// The same text again, after a keyword. It must repeat the types that were read before.
+/// `type_refs_capture` and text such as `: i32, i64 -> (f32, f64)`, with the types that were read before.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveWithTypeRefs(
     pyxo::OpAsmParser &parser, pyxo::Type type, pyxo::Type optionalType,
     const dosk::SmallVectorImpl<pyxo::Type> &variadicTypes);

@@ -16,7 +16,7 @@ inline void printSingleInt(pyxo::AsmPrinter &printer, int value) { printer << va
 dosk::ParseResult parseFillersAndInt(pyxo::AsmParser &parser, int count, std::optional<int> &value);
 void printFillersAndInt(pyxo::AsmPrinter &printer, int count, std::optional<int> value);
 
-/// The text omits an f64 zero.
+/// Returns an f64 zero if no number follows. `printFloatUnlessZero` omits this number.
 dosk::ParseResult parseFloatOrZero(pyxo::AsmParser &parser, dosk::APFloat &value);
 void printFloatUnlessZero(pyxo::AsmPrinter &printer, const dosk::APFloat &value);
 
@@ -27,7 +27,7 @@ inline void printRawQuotedString(pyxo::AsmPrinter &printer, dosk::StringRef text
   printer.printString(text);
 }
 
-/// Repeats the text that was read before, as a keyword.
+/// Expects `text`, which was read before, once more as a keyword.
 inline dosk::ParseResult parseEchoedKeyword(pyxo::AsmParser &parser, const dosk::StringRef &text) {
   return parser.parseKeyword(text);
 }

@@ -8,7 +8,7 @@
 
 namespace test {
 
-/// The number of values for each element of `transforms`; 0 without elements.
+/// The number of values in `inits` for each element of `transforms`; 0 if `transforms` has no elements.
 inline uint32_t countInitsPerTransform(pyxo::ValueRange inits, pyxo::DenseIntElementsAttr transforms) {
   int64_t count = transforms ? transforms.getNumElements() : 0;
   return count == 0 ? 0 : static_cast<uint32_t>(static_cast<int64_t>(inits.size()) / count);

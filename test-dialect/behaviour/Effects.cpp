@@ -90,7 +90,7 @@ static void appendListedEffects(OpT op, MemoryEffectList &effects) {
   }
 }
 
-// Operations that compute their effects.
+// Interface methods of the operations.
 
 void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
   if (!getHasEffects())
@@ -101,7 +101,6 @@ void ConditionalSideEffectOp::getEffects(MemoryEffectList &effects) {
   effects.emplace_back(MemoryEffects::Allocate::get());
 }
 
-/// Speculatable only if the operand is a constant.
 Speculatability ConditionallySpeculatableOp::getSpeculatability() {
   Value operand = getOperand();
   return operand && isa<arith::ConstantOp>(operand.getDefiningOp()) ? Speculatability::Speculatable

@@ -11,7 +11,7 @@ public:
   static bool classof(const SideEffects::Effect *effect);
 };
 
-/// The only class of these effects.
+/// The only effect of this kind.
 class TEST_EXPORT Concrete : public SideEffects::Effect::Base<Concrete, Effect> {};
 
 inline bool Effect::classof(const SideEffects::Effect *effect) { return Concrete::classof(effect); }

@@ -3,7 +3,7 @@
 #include "pyxo/text/AsmParser.h"
 #include "pyxo/text/AsmPrinter.h"
 
-// Shapes, and constants with many elements, whose elements are read in place.
+// Attributes that hold a shape or a list of numbers.
 
 using namespace pyxo;
 
@@ -76,7 +76,7 @@ dosk::LogicalResult TestI64ElementsAttr::verify(EmitErrorFn emitError, ShapedTyp
   return emitOptionalError(emitError, "expected single rank 64-bit shape type, but got: ", Type(type));
 }
 
-/// If the type has no elements, there are none to read, whatever is stored.
+/// Returns no elements if the type has none, even if the attribute stores some.
 static ElementsIndexer readInPlace(ShapedType type, dosk::ArrayRef<uint64_t> elements) {
   int64_t count = type.getNumElements();
   return ElementsIndexer::contiguous(count == 1, count == 0 ? dosk::ArrayRef<uint64_t>() : elements);

@@ -15,8 +15,8 @@ namespace test {
 
 OpFoldResult TestOpConstant::fold(FoldAdaptor) { return getValue(); }
 
-// The following folds may return operands of another type or number than the results: their callers check
-// that.
+// The following folds return their operands without comparing their types and number with those of the
+// results: the callers check that.
 
 OpFoldResult TestOpWithRegionFold::fold(FoldAdaptor) { return getOperand(); }
 
@@ -75,7 +75,7 @@ OpFoldResult TestOpFoldWithFoldAdaptor::fold(FoldAdaptor adaptor) {
   return IntegerAttr::get(getType(), static_cast<int64_t>(sum));
 }
 
-// Operations whose trait has a fold, too.
+// Operations with a `fold` of their own and a trait that can fold them, too.
 
 OpFoldResult TestInvolutionTraitFailingOperationFolderOp::fold(FoldAdaptor) { return {}; }
 

@@ -13,7 +13,7 @@ public:
 
   static constexpr dosk::StringRef getOperationName() { return "test.manual_cpp_op_with_fold"; }
 
-  /// Folds to the constant of the first operand.
+  /// Folds to the first operand if this operand is constant.
   pyxo::OpFoldResult fold(dosk::ArrayRef<pyxo::Attribute> operands);
 };
 

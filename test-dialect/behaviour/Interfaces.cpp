@@ -22,7 +22,7 @@ void TestType::printTypeC(Location location, int value) const {
 
 // Data layout.
 
-/// The text of the type's body, such as `<10>`.
+/// Reads the text after the name of the type, such as `<10>`.
 Type TestTypeWithLayoutType::parse(AsmParser &parser) {
   unsigned key = 0;
   if (parser.parseLess() || parser.parseInteger(key) || parser.parseGreater())
@@ -32,7 +32,8 @@ Type TestTypeWithLayoutType::parse(AsmParser &parser) {
 
 void TestTypeWithLayoutType::print(AsmPrinter &printer) const { printer << "<" << getKey() << ">"; }
 
-/// The attribute of an entry is an array such as ["size", 12].
+/// Returns the number from the first entry of this kind, or 1 if there is none. The entry for the kind "size"
+/// contains an array such as ["size", 12].
 uint64_t TestTypeWithLayoutType::extractKind(dosk::ArrayRef<DataLayoutEntryInterface> entries,
                                              dosk::StringRef kind) const {
   for (DataLayoutEntryInterface entry : entries) {

@@ -8,10 +8,10 @@
 
 namespace test {
 
-/// Adds each result as an alias of the slot, if `use` is the first operand.
+/// If `use` is the first operand, adds each result to `aliases`, because it points to the same memory.
 void appendSlotAliases(pyxo::Operation *op, pyxo::OpOperand &use,
                        dosk::SmallVectorImpl<pyxo::MemorySlot> &aliases);
-/// Adds all uses of the results: the operation can only be removed together with them.
+/// Adds all uses of the results to `newBlockingUses`: the operation can only be removed together with them.
 bool blockOnResults(pyxo::Operation *op, dosk::SmallVectorImpl<pyxo::OpOperand *> &newBlockingUses);
 
 pyxo::Value castTo(pyxo::Operation *op, pyxo::Type type, pyxo::ValueRange values, pyxo::OpBuilder &builder);

@@ -19,7 +19,7 @@ void AsmBlockNameOp::getAsmBlockNames(dosk::function_ref<void(Block *, dosk::Str
     setName(&block, "foo" + std::to_string(number++));
 }
 
-/// The last result gets an empty name. So it is numbered by itself, and doesn't join the results before it.
+/// Gives the last result an empty name, so that it is numbered by itself and not with those before it.
 void AsmInterfaceOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   ResultRange results = (*this)->getResults();
   if (results.size() < 2)
@@ -61,9 +61,9 @@ void CustomResultsNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk:
   nameResults(*this, getNamesAttr(), setName);
 }
 
-// test.string_attr_pretty_name: the attribute "names" contains the names of the results. The parser sets it
-// from the names in the text. So the printer only writes it if the results have other names in the text, or
-// if there are no results.
+// test.string_attr_pretty_name: the attribute "names" contains the names of the results. The parser sets the
+// attribute from the names in the text. So the printer only writes the attribute if the results are printed
+// with other names, or if there are no results.
 
 void StringAttrPrettyNameOp::getAsmResultNames(dosk::function_ref<void(Value, dosk::StringRef)> setName) {
   nameResults(*this, getNamesAttr(), setName);

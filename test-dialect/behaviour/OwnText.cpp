@@ -9,7 +9,7 @@
 #include "pyxo/text/OpAsmPrinter.h"
 #include "test-dialect/ops/ControlFlow.h"
 
-// Operations whose parsers create a part of their regions, which a form can't do.
+// Operations whose parsers create a part of their regions. Generated parsers can't do this.
 
 using namespace pyxo;
 

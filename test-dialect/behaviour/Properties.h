@@ -15,7 +15,8 @@
 
 namespace test {
 
-/// A string that copies share, and an integer. If the pointer is null, the string is empty.
+/// A string, which all copies of the structure share, and an integer. If the pointer is null, the string is
+/// empty.
 struct TEST_EXPORT PropertiesWithCustomPrint {
   std::shared_ptr<const std::string> label;
   int32_t value = 0;
@@ -75,14 +76,15 @@ TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader
 TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer,
                                      test_properties::MyPropStruct &properties);
 
-/// Writes the count before the numbers. When reading, it must equal the length of the array.
+/// The bytecode has the number of elements, then the elements. Reading fails if `properties` has another
+/// length.
 TEST_EXPORT dosk::LogicalResult readFromPyxoBytecode(pyxo::DialectBytecodeReader &reader,
                                                      dosk::MutableArrayRef<int64_t> properties);
 TEST_EXPORT void writeToPyxoBytecode(pyxo::DialectBytecodeWriter &writer, dosk::ArrayRef<int64_t> properties);
 
 namespace test_properties {
 
-// Makes the functions visible where the structure's namespace is searched.
+// Makes the functions visible in the structure's namespace, where unqualified calls search for them.
 using test::readFromPyxoBytecode;
 using test::writeToPyxoBytecode;
 

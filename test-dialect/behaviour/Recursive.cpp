@@ -54,7 +54,8 @@ Type TestRecursiveType::parse(DialectAsmParser &parser) {
 
 void TestRecursiveType::print(DialectAsmPrinter &printer) const {
   printRecursive(*this, printer, [&](Type body) {
-    // Only C++ can create a type with such a body. Its text can't be read back.
+    // Only C++ can create a type without a body, or with a body of another dialect. The text of such a type
+    // can't be read back.
     if (!body || body.getDialect().getNamespace() != TestDialect::getDialectNamespace())
       printer << body;
     else

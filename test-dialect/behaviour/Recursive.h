@@ -51,7 +51,7 @@ public:
   pyxo::Type getBody() const { return getImpl()->body; }
   dosk::LogicalResult setBody(pyxo::Type body) { return mutate(body); }
 
-  // Both functions begin behind the word "test_rec".
+  // `parse` and `print` begin after the word "test_rec".
   static pyxo::Type parse(pyxo::DialectAsmParser &parser);
   using Base::print;
   void print(pyxo::DialectAsmPrinter &printer) const;

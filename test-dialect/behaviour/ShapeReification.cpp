@@ -10,9 +10,9 @@ using namespace pyxo;
 
 namespace test {
 
-// One value for each result, which holds the whole shape.
+// Operations that compute one value for each result: its whole shape.
 
-/// Operands and results are paired in reverse order.
+/// The first result has the shape of the last operand, and so on in reverse order.
 dosk::LogicalResult OpWithResultShapeInterfaceOp::reifyReturnTypeShapes(
     OpBuilder &builder, ValueRange operands, dosk::SmallVectorImpl<Value> &shapes) {
   for (size_t i = operands.size(); i-- > 0;) {
@@ -28,9 +28,9 @@ dosk::LogicalResult OpWithResultShapeInterfaceOp::reifyReturnTypeShapes(
   return dosk::success();
 }
 
-// One entry for each dimension: an attribute if the size is known, else a value.
+// Operations that compute one entry for each dimension: an attribute if the size is known, else a value.
 
-/// The operand whose shape the result has. Null if there is none.
+/// Returns the operand that has the same shape as the result; null if there is none.
 static Value getSizedLike(Operation *op, int result) {
   int64_t operand = static_cast<int64_t>(op->getNumOperands()) - 1 - result;
   if (result < 0 || operand < 0)

@@ -52,7 +52,7 @@ dosk::ParseResult parseIntegerOrArray(AsmParser &parser, ArrayAttr &array) {
   return *read;
 }
 void printIntegerOrArray(AsmPrinter &printer, ArrayAttr array) {
-  // A number without a type is read as i64, so other types need the array.
+  // Prints only a single i64 without the array: the parser reads a number without a type as i64.
   IntegerAttr only = array.size() == 1 ? dyn_cast<IntegerAttr>(array[0]) : IntegerAttr();
   if (only && only.getType().isSignlessInteger(64))
     printer << only.getInt();

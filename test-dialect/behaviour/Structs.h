@@ -11,14 +11,14 @@ namespace test {
 dosk::ParseResult parseIntArray(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
 void printIntArray(pyxo::AsmPrinter &printer, dosk::ArrayRef<int> integers);
 
-/// Prints the short form of each element whose number has the type of the element.
+/// Omits the prefix and mnemonic of each element, unless its type differs from the type of its number.
 void printTypedIntegers(pyxo::AsmPrinter &printer, dosk::ArrayRef<AttrWithTypeBuilderAttr> integers);
 
-/// A number, or "?" for the smallest one.
+/// A dynamic index is written as "?", and stored as the smallest `int64_t`.
 dosk::ParseResult parseDynamicIndex(pyxo::AsmParser &parser, int64_t &value);
 void printDynamicIndex(pyxo::AsmPrinter &printer, int64_t value);
 
-/// An array, or a number for an array that contains only this number.
+/// An array that contains only one i64 is written as a number, without brackets.
 dosk::ParseResult parseIntegerOrArray(pyxo::AsmParser &parser, pyxo::ArrayAttr &array);
 void printIntegerOrArray(pyxo::AsmPrinter &printer, pyxo::ArrayAttr array);
 

@@ -19,7 +19,7 @@ dosk::SmallVector<utils::IteratorType> findIteratorTypes(Operation *op) {
   return types;
 }
 
-/// The body of the operation yields its last argument.
+/// Adds a terminator that yields the last argument of the block.
 static void yieldLastArgument(ImplicitLocOpBuilder &builder, Block &block) {
   dosk::ArrayRef<BlockArgument> arguments = block.getArguments();
   linalg::YieldOp::create(builder, arguments.take_back(std::min<size_t>(arguments.size(), 1)));

@@ -2,7 +2,7 @@
 
 namespace pyxo::AttributeTrait {
 
-/// Marks attributes. An operation requires the trait; the trait itself requires nothing.
+/// A trait without conditions. `test.attr_with_trait` only accepts attributes that have it.
 template <class Concrete>
 class TestAttrTrait {};
 
@@ -10,7 +10,7 @@ class TestAttrTrait {};
 
 namespace pyxo::TypeTrait {
 
-/// Marks types. An operation requires the trait for its result.
+/// A trait without conditions. `test.result_type_with_trait` only accepts result types that have it.
 template <class Concrete>
 class TestTypeTrait {};
 

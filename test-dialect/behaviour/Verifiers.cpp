@@ -3,7 +3,8 @@
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
 
-// test.verifiers: verifies other operations again, and emits a remark when each of its own verifiers has run.
+// `verify` checks the operand's operation, `verifyRegions` those in the region. Each emits a remark on
+// success.
 
 using namespace pyxo;
 

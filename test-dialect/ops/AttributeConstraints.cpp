@@ -95,7 +95,7 @@ static const Definitions attributeConstraints = [] {
       .attribute("attr", IntegerStringAttr)
       .form("attr attr-dict");
 
-  // Attributes that are not printed if they have their default.
+  // Attributes that are not printed if they have their default value.
   op("TestDefaultAttrPrintOp", "default_value_print")
       .attribute("value_with_default", I32Attr.withDefault("0"))
       .operand("operand", I32)

@@ -4,7 +4,7 @@
 
 using namespace generator;
 
-/// Adds the limits of an integer: read as unsigned, and read as signed.
+/// Adds attributes for the minimum and maximum of an integer, both unsigned and signed.
 static OperationDefinition &withBounds(OperationDefinition &definition,
                                        const AttributeConstraint &bound = AnyIntegerAttr) {
   for (const char *name : {"umin", "umax", "smin", "smax"})
@@ -38,7 +38,7 @@ static const Definitions bounds = [] {
       .implements("InferIntRangeInterface", {"inferResultRangesFromOptional"})
       .noMemoryEffects()
       .form("attr-dict `:` type(fakeVal)");
-  // Stores the inferred range of its operand in its attributes.
+  // This operation stores the inferred range of its operand in its attributes.
   withBounds(op("TestReflectBoundsOp", "reflect_bounds").operand("value", IntegerOrIndexOrVectorOfThem),
              optional(AnyIntegerAttr))
       .result("result", IntegerOrIndexOrVectorOfThem)
@@ -46,7 +46,7 @@ static const Definitions bounds = [] {
       .sameTypes({"value", "result"})
       .form("attr-dict value `:` type(result)");
 
-  // Value bounds, of values and of the dimensions of shaped values.
+  // Bounds of values, and of the dimensions of shaped values.
   op("TestValueWithBoundsOp", "value_with_bounds")
       .attribute("min", IndexAttr)
       .attribute("max", IndexAttr)

@@ -33,7 +33,7 @@ static const Definitions buffers = [] {
       .operand("buffer", rankedOrUnrankedMemrefOf(AnyType))
       .result("result", rankedOrUnrankedMemrefOf(AnyType))
       .pure();
-  // Also has a write effect that doesn't name a value.
+  // Reads the buffer, and has a write effect on no particular value.
   op("ReadBufferOp", "read_buffer")
       .operand("buffer", rankedOrUnrankedMemrefOf(AnyType))
       .implements("MemoryEffectOpInterface", {"getEffects"});
@@ -43,7 +43,7 @@ static const Definitions buffers = [] {
       .effect("Allocate", "memref")
       .form("attr-dict `:` type(index) `,` type(memref)");
 
-  // Tensor operations, and the buffer operations that bufferization replaces them by.
+  // Tensor operations, and the buffer operations that replace them in bufferization.
   op("TestCreateTensorOp", "create_tensor_op")
       .result("result", TensorLike)
       .implements("BufferizableOpInterface", {{"bufferizesToMemoryRead", "return true;"},
@@ -64,7 +64,7 @@ static const Definitions buffers = [] {
                                               "getBufferType"});
   op("TestDummyMemrefOp", "dummy_memref_op").operand("input", BufferLike).result("output", BufferLike);
 
-  // Memrefs whose layout maps may be normalized, or may not.
+  // Operations that forbid or allow normalizing the layout maps of their memrefs.
   const TypeConstraint buffer = memrefOf(AnyType);
   op("OpNonNorm", "op_nonnorm").operand("X", buffer).operand("Y", buffer);
   op("OpNorm", "op_norm").operand("X", buffer).operand("Y", buffer).traits(MemRefsNormalizable);

@@ -1,11 +1,11 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations that test their builders: with single values and groups, with and without given types.
+// Operations for tests of builders: with single values and groups, with and without given types.
 
 using namespace generator;
 
 static const Definitions builders = [] {
-  // These operations are registered directly behind the symbols, not in the order of their names.
+  // Registers these operations directly after `SymbolWithResultOp`, not in the order of their names.
   auto morvex = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).after("SymbolWithResultOp");
   };

@@ -6,7 +6,7 @@
 
 namespace generator {
 
-// Enumeration attributes: their text is the keyword alone, or the form of their class.
+// Enumeration attributes. The text is only the keyword (`AttributeText::Short`), or the form of the class.
 
 inline const AttributeConstraint MultiResultOpEnumAttr = enumAttr(MultiResultOpEnum);
 inline const AttributeConstraint SomeI32EnumAttr = enumAttr(SomeI32Enum);

@@ -152,7 +152,7 @@ static const Definitions controlFlow = [] {
       .traits(ReturnLike, IsTerminator)
       .form("(args^ `:` type(args))? attr-dict");
 
-  // Stores that also run a region.
+  // Operations that store to memory and also run a region.
   auto store = [](const std::string &className, const std::string &mnemonic, const Method &successors) {
     op(className, mnemonic)
         .operand("addr", memrefOf(AnyType))

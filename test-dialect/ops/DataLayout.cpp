@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Sizes of types, as a module or any operation with regions may define them.
+// Data layouts: the sizes of types, which a module or any operation with regions may define.
 
 using namespace generator;
 

@@ -1,7 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations that need certain versions of a device. A version is ten times its number, plus 3 for the letter
-// "a" or 2 for "f": "90a" is 903.
+// Operations that need certain versions of a device. A version is stored as ten times its number, plus 3 for
+// the suffix "a" or 2 for "f": "90a" is 903.
 
 using namespace generator;
 

@@ -5,7 +5,7 @@
 using namespace generator;
 
 static const Definitions effects = [] {
-  // States no effects, so it may have any effect.
+  // An operation that states no effects may have any effect.
   op("BlackHoleOp", "blackhole").operand("operand", AnyType);
   op("TestEffectsRead", "op_with_memread").result("result", AnyInteger).effect("Read");
   op("TestEffectsWrite", "op_with_memwrite").effect("Write");

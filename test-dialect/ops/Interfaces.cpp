@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Interfaces that are implemented optionally, or attached from outside.
+// Operations for tests of interfaces that only some operations implement, or that are attached later.
 
 using namespace generator;
 

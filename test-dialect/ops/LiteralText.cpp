@@ -1,7 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations with hand-written text in behaviour/LiteralText.cpp, and custom directives. Forms and their
-// elements are tested in ops/syntax/.
+// Operations whose text is read and printed by hand-written functions in behaviour/LiteralText.cpp, and
+// operations with custom directives. The operations in ops/syntax/ test forms and their elements.
 
 using namespace generator;
 
@@ -29,7 +29,7 @@ static const Definitions text = [] {
       .attribute("attr", optional(I1Attr))
       .form("attr-dict (custom OptionalCustomParser(attr)^)? : (`bar`)");
 
-  // Custom directives that refer to elements which the form has read before them.
+  // Custom directives that refer to earlier elements of the form.
   op("TestOpWithRegionRef", "dummy_op_with_region_ref")
       .region("region")
       .traits(NoTerminator)

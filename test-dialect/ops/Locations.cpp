@@ -1,13 +1,13 @@
 #include "test-dialect/ops/Constraints.h"
 
-// An operation with a location as attribute, and operations whose locations patterns set.
+// An operation with a location as attribute, and operations for patterns that set locations.
 
 using namespace generator;
 
 static const Definitions locations = [] {
   op("TestLocationAttrOp", "op_with_loc_attr").attribute("loc_attr", LocationAttr).form("loc_attr attr-dict");
 
-  // Patterns give new operations the location of what they match, or another one.
+  // Patterns replace "src" by "dst" operations, and choose the location of each new operation.
   op("TestLocationSrcOp", "loc_src").operand("", I32).result("", I32);
   op("TestLocationDstOp", "loc_dst")
       .operand("input", I32)

@@ -39,7 +39,7 @@ static const Definitions naming = [] {
       .region("body")
       .implements("OpAsmOpInterface")
       .form("regions attr-dict-with-keyword");
-  // An operation without its own names.
+  // An operation that suggests no names itself.
   op("AsmDialectInterfaceOp", "asm_dialect_interface_op").result("", AnyType);
 
   // Inside its region, the names of the dialect's operations are printed without the prefix "test.".

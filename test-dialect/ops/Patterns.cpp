@@ -39,7 +39,7 @@ static const Definitions patterns = [] {
   chainLink("OpCrashShort", "op_crash_short", 0);
   op("OpFuncRef", "op_funcref");
 
-  // Operations with one to three results, which patterns replace by each other.
+  // For patterns that replace operations with one to three results.
   op("OneResultOp1", "one_result1").attribute("kind", MultiResultOpEnumAttr).result("result1", F32);
   op("OneResultOp2", "one_result2").attribute("kind", MultiResultOpEnumAttr).result("result1", I32);
   op("OneResultOp3", "one_result3").operand("", F32).result("result1", I32);
@@ -128,7 +128,7 @@ static const Definitions patterns = [] {
   twoToTwo("OpNativeCodeCall6", "native_code_call6");
   chainLink("OpNativeCodeCall7", "native_code_call7", 1);
 
-  // Values that rules use several times, match in either order, or ignore.
+  // For rules that reuse or ignore values, or match them in either order.
   chainLink("OpSymbolBindingA", "symbol_binding_a", 1).attribute("attr", I64Attr);
   chainLink("OpSymbolBindingB", "symbol_binding_b", 1);
   chainLink("OpSymbolBindingC", "symbol_binding_c", 1);

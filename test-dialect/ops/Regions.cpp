@@ -25,7 +25,7 @@ static const Definitions regions = [] {
       .implements("RegionKindInterface", {{"getRegionKind", "return RegionKind::Graph;"}})
       .form("attr-dict-with-keyword region");
 
-  // Blocks with a terminator, with one that the text leaves out, and without one.
+  // Blocks with a terminator, with a terminator that the text omits, and without a terminator.
   op("SingleBlockImplicitTerminatorOp", "SingleBlockImplicitTerminator")
       .region("region", oneBlock)
       .traits(SingleBlock, implicitTerminator("TerminatorOp"));

@@ -4,8 +4,8 @@
 
 using namespace generator;
 
-/// Operands and results are paired in reverse order and have the same sizes. `methods` says which of the
-/// interface's methods computes them.
+/// Defines an operation whose results have the sizes of its operands, in reverse order. `methods` are the
+/// interface methods that compute the sizes.
 static void reifiesSizes(const std::string &className, const std::string &name,
                          const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint tensor = rankedTensorOf(AnyType);
@@ -17,7 +17,7 @@ static void reifiesSizes(const std::string &className, const std::string &name,
       .implements("ReifyRankedShapedTypeOpInterface", methods, location);
 }
 
-/// The result is a matrix of which only the first size can be computed.
+/// Defines an operation whose result is a matrix. Only the first size of the matrix can be computed.
 static void unreifiable(const std::string &className, const std::string &name,
                         const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint matrix = tensorOfRank({2}, AnyType);

@@ -48,7 +48,7 @@ static const Definitions structuredOperations = [] {
   };
   structured("TestLinalgConvOp", "linalg_conv_op").implements("ConvolutionOpInterface");
   structured("TestLinalgFillOp", "linalg_fill_op").implements("FillOpInterface");
-  // Operations with the same interfaces, except LinalgOp: they describe no loop nest.
+  // Operations with the interfaces of those above, except LinalgOp, because they describe no loop nest.
   op("TestLinalgConvOpNotLinalgOp", "conv_op_not_linalg_op")
       .operand("", AnyType)
       .operand("", AnyType)

@@ -6,7 +6,7 @@
 using namespace generator;
 
 static const Definitions typeRelations = [] {
-  // By a trait, for all operands and results.
+  // Relations between all operands and results, required by a trait.
   auto sameOfAll = [](std::string className, std::string name,
                       const TypeConstraint &type) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).operand("", variadic(type)).result("", variadic(type));
@@ -60,7 +60,7 @@ static const Definitions typeRelations = [] {
       .traits(SameOperandsAndResultShape)
       .form("operand attr-dict `:` function-type(operands, results)");
 
-  // For single operands and results, which the definition names.
+  // Relations between some operands and results, which the definition names.
   auto twoToOne = [](std::string className, std::string name,
                      const TypeConstraint &type) -> OperationDefinition & {
     return op(std::move(className), std::move(name))
@@ -96,7 +96,7 @@ static const Definitions typeRelations = [] {
       .sameTypes({"attr", "result"})
       .form("attr `->` type(result) attr-dict");
 
-  // Conditions that are given as a C++ expression.
+  // Relations that are written as C++ expressions.
   op("ArgAndResHaveFixedElementTypesOp", "arg_and_res_have_fixed_element_types")
       .operand("x", shapedOf(AnyType))
       .operand("y", shapedOf(AnyType))

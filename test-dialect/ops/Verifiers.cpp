@@ -1,6 +1,6 @@
 #include "test-dialect/ops/Constraints.h"
 
-// What the verifier checks, and in which order.
+// Operations that show what the verifier checks, and in which order.
 
 using namespace generator;
 

@@ -4,7 +4,7 @@
 
 #include "pyxo/rewrite/DialectConversion.h"
 
-// The patterns of "test-legalize-patterns", by family, and a short way to write such patterns.
+// The patterns of the pass "test-legalize-patterns", in groups, and a short way to write such patterns.
 
 namespace test {
 
@@ -30,9 +30,9 @@ void addConversions(pyxo::RewritePatternSet &patterns, dosk::ArrayRef<Conversion
 /// Emits a remark on each operation: "op", then the verdict, such as "is legalizable".
 void remarkOn(const dosk::SetVector<pyxo::Operation *> &operations, dosk::StringRef verdict);
 
-/// Patterns that change regions, blocks and operations in place. The conversion has to undo most of them.
+/// Patterns that change regions, blocks and operations in place. The conversion has to undo most changes.
 void addRegionConversions(pyxo::RewritePatternSet &patterns);
-/// Patterns that replace operations and change types. Only the last one uses the converter.
+/// Patterns that replace operations and change types. Only the last pattern uses the converter.
 void addReplacementConversions(pyxo::RewritePatternSet &patterns, const pyxo::TypeConverter &converter);
 /// Patterns that replace one value by none or by several.
 void addOneToManyConversions(pyxo::RewritePatternSet &patterns, const pyxo::TypeConverter &converter);

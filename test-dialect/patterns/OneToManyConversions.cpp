@@ -27,7 +27,7 @@ static LogicalResult convertAndDropRegion(Operation *op, Operands, const TypeCon
 
 static LogicalResult dropOperands(Operation *op, Operands, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
-  // The new operation is a terminator.
+  // The new operation is a terminator, so it must come last.
   if (op->getNextNode())
     return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, ValueRange());
@@ -69,8 +69,8 @@ static LogicalResult doubleResultsTwice(Operation *op, OperandRanges, const Type
   return success();
 }
 
-/// Replaces the first operand's value by two values, which are both the second operand's value: for all
-/// users, or only for marked ones.
+/// Replaces each use of the first operand's value by two uses of the second operand's value. If `op` has the
+/// attribute `conditional`, only replaces uses in operations with the attribute `replace_uses`.
 static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConverter *,
                                   ConversionPatternRewriter &rewriter) {
   if (op->getNumOperands() < 2)
@@ -119,7 +119,8 @@ struct TestTypeConsumerOpPattern : OpConversionPattern<TestTypeConsumerOp> {
   }
 };
 
-/// Replaces each argument of the first block by two arguments, or by two uses of the operand.
+/// Replaces each argument of the first block by two arguments, or by the operand of the operation, taken
+/// twice.
 struct TestConvertBlockArgs : OpConversionPattern<ConvertBlockArgsOp> {
   using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;

@@ -2,7 +2,7 @@
 
 namespace test {
 
-// Each function is defined in the file with its name.
+// `registerTestTraitFolder` is defined in TestTraitFolder.cpp, and so on.
 void registerTestTraitFolder();
 void registerTestReturnTypeDriver();
 void registerTestDerivedAttributeDriver();

@@ -29,8 +29,8 @@ static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const T
   return success();
 }
 
-/// The state of an operation with another name and the same operands and results. Its region takes over the
-/// blocks of `op`.
+/// Returns the state of an operation that can replace `op`. It has the given name and operands, the result
+/// types of `op`, and a region with the blocks of `op`.
 static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> operands, dosk::StringRef name,
                                         ConversionPatternRewriter &rewriter) {
   OperationState state(op->getLoc(), name);
@@ -40,7 +40,7 @@ static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> ope
   return state;
 }
 
-/// Converts all arguments of the first block to f64, while its region belongs to no operation.
+/// Converts all arguments of the first block to f64, while the block's region belongs to no operation.
 static LogicalResult convertDetachedSignature(Operation *op, dosk::ArrayRef<Value> operands,
                                               const TypeConverter *, ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() != 1 || op->getRegion(0).empty())

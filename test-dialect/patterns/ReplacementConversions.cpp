@@ -17,7 +17,7 @@ static Type getFirstResultType(Operation *op) {
   return op->getNumResults() == 0 ? Type() : op->getResult(0).getType();
 }
 
-/// Returns all values that an f32 operand was converted to.
+/// Passes all values that replace the f32 operand to `test.return`.
 static LogicalResult splitReturnType(Operation *op, OperandRanges operands, const TypeConverter *,
                                      ConversionPatternRewriter &rewriter) {
   if (op->getNumOperands() != 1 || !isa<Float32Type>(op->getOperand(0).getType()))
@@ -137,7 +137,7 @@ static LogicalResult replaceWithValidConsumer(Operation *op, Operands operands,
 
 static LogicalResult consumeAll(Operation *op, OperandRanges operands, const TypeConverter *,
                                 ConversionPatternRewriter &rewriter) {
-  // The new operation is a terminator.
+  // The new operation is a terminator, so it must be the last one in its block.
   if (op->getNumOperands() != 1 || isa<TokenType>(op->getOperand(0).getType()) || op->getNextNode())
     return failure();
   rewriter.replaceOpWithNewOp<TestValidOp>(op, operands[0]);

@@ -68,8 +68,8 @@ static bool canEndBlock(Operation *last, Operation *holder) {
 
 bool canEndBlockBefore(Operation *op) {
   Operation *last = op->getPrevNode();
-  // The previous operation becomes the last one. It must not have successors, because it would then be a
-  // branch.
+  // The previous operation would become the last one. It must not have successors: at the end of a block, it
+  // would branch to them.
   return canEndBlock(last, op->getParentOp()) && !(last && last->hasSuccessors());
 }
 

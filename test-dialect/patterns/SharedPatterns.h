@@ -12,7 +12,7 @@ void populateWithGenerated(pyxo::RewritePatternSet &patterns);
 /// Adds only the rule that replaces "test.op_a" by "test.op_b".
 void addTestNamedPatternRule(pyxo::RewritePatternSet &patterns);
 
-/// Increments "attr" if it is below 3.
+/// Increments the attribute "attr" if it is below 3.
 dosk::LogicalResult incrementIntAttribute(AnyAttrOfOp op, pyxo::PatternRewriter &rewriter);
 
 /// Inserts a copy before an operation. The copy is marked, so that it isn't copied again.
@@ -23,10 +23,10 @@ dosk::LogicalResult moveBeforeParentOp(pyxo::Operation *op, pyxo::PatternRewrite
 /// "create_erase_op".
 dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter &rewriter);
 
-/// Whether an operation should be copied: it isn't a copy itself, and not too many nested operations would be
-/// copied, too. The number of copies doubles with each level.
+/// Whether an operation should be copied. It must not be a copy, or contain too many levels of operations
+/// that are copied too, because each level doubles the number of copies.
 bool isToBeCloned(pyxo::Operation *op);
-/// Whether an operation is the terminator of its block, or may be it.
+/// Whether an operation is, or may be, the terminator of its block.
 bool endsItsBlock(pyxo::Operation *op);
 /// Whether the blocks of `region` can be moved into a region of `holder`.
 bool canHoldBlocks(pyxo::Operation *holder, pyxo::Region &region);

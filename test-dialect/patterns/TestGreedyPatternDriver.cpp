@@ -36,7 +36,8 @@ LogicalResult castConstantAtBlockStart(TestCastOp op, PatternRewriter &rewriter)
   return success();
 }
 
-/// Works only if the operands of commutative operations are sorted: constants come last.
+/// If the first operand is the result of another `TestCommutative2Op` whose second operand is a constant,
+/// replaces `op` by this constant. Only matches after the operands were sorted, with constants last.
 LogicalResult useInnerConstant(TestCommutative2Op op, PatternRewriter &rewriter) {
   auto inner = dyn_cast<TestCommutative2Op>(op->getOperand(0).getDefiningOp());
   if (!inner || !matchPattern(inner->getOperand(1), m_Constant()))
@@ -46,7 +47,7 @@ LogicalResult useInnerConstant(TestCommutative2Op op, PatternRewriter &rewriter)
   return success();
 }
 
-/// Moves the operation whose result the region returns in front of the region's operation, if it is marked.
+/// If the operation that defines the returned value of the region is marked, moves it in front of `op`.
 LogicalResult hoistEligibleOps(OneRegionOp op, PatternRewriter &rewriter) {
   Region &region = op->getRegion(0);
   Operation *terminator = region.empty() || region.front().empty() ? nullptr : &region.front().back();

@@ -13,7 +13,8 @@ using dosk::LogicalResult;
 using dosk::success;
 using Operands = dosk::ArrayRef<Value>;
 
-/// Whether the first region begins with two blocks, and the first can pass the arguments of the second.
+/// Whether the first region begins with two blocks, and the last operation of the first block has an operand
+/// for each argument of the second.
 static bool hasTwoBlocks(Operation *op) {
   if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())
     return false;
@@ -89,7 +90,7 @@ struct TestMergeBlocksPatternDriver : TestPass<TestMergeBlocksPatternDriver> {
     dosk::SetVector<Operation *> unlegalized;
     ConversionConfig config;
     config.unlegalizedOps = &unlegalized;
-    // The result is reported for each operation, so the pass itself always succeeds.
+    // The pass succeeds even if the conversion fails. Remarks show what isn't legal.
     static_cast<void>(applyPartialConversion(getOperation(), target, patterns, config));
     remarkOn(unlegalized, "is not legalizable");
     return success();

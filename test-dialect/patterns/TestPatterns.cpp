@@ -100,7 +100,7 @@ Argument i32Constant(const char *name) {
   });
 }
 
-// Properties that are computed from others. Integers wrap around.
+// Functions that compute properties of new operations. Integers wrap around.
 
 TestPropPatternOp1 getInner(Rewrite &rewrite) { return TestPropPatternOp1(rewrite.match.operations.back()); }
 Attribute getTag(Rewrite &rewrite) { return rewrite.getBuilder().getStringAttr(getInner(rewrite).getTag()); }
@@ -117,7 +117,7 @@ Attribute joinTags(Rewrite &rewrite) {
   return rewrite.getBuilder().getStringAttr(tag);
 }
 
-// Locations.
+// Functions that compute locations of new operations.
 
 Location getRootLocation(Rewrite &rewrite) { return rewrite.getRoot()->getLoc(); }
 Location fuseInnerLocations(Rewrite &rewrite) {

@@ -63,7 +63,7 @@ struct TestRemappedValue : TestPass<TestRemappedValue> {
   void runOnOperation() override {
     TypeConverter converter;
     converter.addConversion([](Float32Type type) -> Type { return Float64Type::get(type.getContext()); });
-    // Converts each type to itself. This rule is tried first, so the other one is never used.
+    // Keeps every type. The rule added last is tried first, so the rule above is never used.
     converter.addConversion([](Type type) { return type; });
 
     RewritePatternSet patterns(getContext());

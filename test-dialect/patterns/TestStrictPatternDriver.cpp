@@ -16,8 +16,8 @@ using dosk::success;
 
 namespace {
 
-/// Whether all branches to `from` could go to `to` instead: the arguments must have the same types, and all
-/// used values must still be defined before their uses.
+/// Whether all branches to `from` could go to `to` instead: both blocks must have arguments of the same
+/// types, and all used values must still be defined before their uses.
 bool canGoTo(Block *to, Block *from) {
   dosk::SmallVector<BlockOperand *, 4> uses;
   for (BlockOperand &use : from->getUses()) {
@@ -39,7 +39,7 @@ bool canGoTo(Block *to, Block *from) {
   return result != WalkResult::Interrupt;
 }
 
-/// Redirects everything that branches to the operation's first successor to its second successor.
+/// Makes all branches to the operation's first successor go to its second successor instead.
 LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() < 2 || op->getSuccessor(0) == op->getSuccessor(1))
     return failure();
@@ -54,14 +54,14 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Whether copies of the region's blocks can be inserted before `block`, which contains the region's
-/// operation.
+/// Whether copies of the region's blocks can be inserted before `block`. The operation that has the region is
+/// in `block`.
 bool canStandBefore(Region &region, Block *block) {
   if (!canHoldBlocks(block->getParentOp(), region))
     return false;
   if (region.empty() || !block->isEntryBlock() || !block->getParentOp()->isRegistered())
     return true;
-  // `block` is an entry block, and the first copy takes its place. So both need the same arguments.
+  // The first copy becomes the entry block in place of `block`, so both must have the same arguments.
   DominatorTree tree(region);
   return region.getArgumentTypes() == block->getArgumentTypes() &&
          !needsValuesOfParent(region.getParentOp()) &&
@@ -91,8 +91,8 @@ LogicalResult eraseMatch(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Changes the first successor to the operation's own block. Depending on its strictness, the driver then
-/// visits other operations as well.
+/// Replaces the operation's first successor by the block that contains the operation. Depending on its
+/// strictness, the driver then visits other operations as well.
 LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() == 0 || op->getSuccessor(0) == op->getBlock())
     return failure();
@@ -115,7 +115,7 @@ LogicalResult inlineBlocksIntoParent(Operation *op, PatternRewriter &rewriter) {
   return success(changed);
 }
 
-/// Inserts a copy of an operation. Marks both, so that neither is copied again.
+/// Inserts a copy of an operation. Marks the operation and the copy, so that neither is copied again.
 LogicalResult insertSameOp(Operation *op, PatternRewriter &rewriter) {
   if (op->hasAttr("skip"))
     return failure();
@@ -153,8 +153,8 @@ constexpr StrictPattern strictPatterns[] = {
     {"test.split_block_here", splitBlockHere},
 };
 
-/// Applies patterns to a list of operations. The option `strictness` says which other operations may be
-/// changed.
+/// Applies patterns to a list of operations. The option `strictness` says which operations outside of the
+/// list may be changed.
 struct TestStrictPatternDriver : TestPass<TestStrictPatternDriver, func::FuncOp> {
   static constexpr const char *argument = "test-strict-pattern-driver";
   static constexpr const char *description = "Test strict mode of pattern driver";

@@ -59,7 +59,7 @@ public:
                                       : Type();
     });
     addConversion([](IndexType type) -> Type { return type; });
-    // Converts all other integer types to nothing.
+    // Keeps i1 and i38, and converts all other integer types to nothing.
     addConversion([](IntegerType type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
       if (type.getWidth() == 1 || type.getWidth() == 38)
         results.push_back(type);
@@ -87,7 +87,7 @@ private:
     for (Type outer : underWay)
       if (outer == type)
         return SimpleAType::get(type.getContext());
-    // The verifier accepts recursive types that became too deep later, see `deepestNesting`.
+    // Fails if the types are nested too deeply. The verifier may miss such types, see `deepestNesting`.
     if (underWay.size() == pyxo::detail::deepestNesting)
       return Type();
     underWay.push_back(type);
@@ -160,7 +160,7 @@ struct TestSignatureConversionUndo : OpConversionPattern<TestSignatureConversion
   }
 };
 
-/// Converts a signature with its own converter. The conversion knows no converter for this pattern.
+/// Converts a signature with a type converter that the conversion doesn't know.
 class TestTestSignatureConversionNoConverter
     : public OpConversionPattern<TestSignatureConversionNoConverterOp> {
 public:
@@ -201,7 +201,6 @@ static LogicalResult replaceOtherProducer(TestAnotherTypeProducerOp op, PatternR
 
 namespace {
 
-/// Tests conversions of types.
 struct TestTypeConversionDriver : TestPass<TestTypeConversionDriver> {
   static constexpr const char *argument = "test-legalize-type-conversion";
   static constexpr const char *description =

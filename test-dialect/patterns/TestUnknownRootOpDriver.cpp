@@ -19,7 +19,7 @@ struct RemoveTestDialectOps : RewritePattern {
   }
 };
 
-/// Makes a whole dialect illegal. The pattern matches any operation.
+/// Runs a conversion in which the whole dialect `test` is illegal, with a pattern that matches any operation.
 struct TestUnknownRootOpDriver : TestPass<TestUnknownRootOpDriver> {
   static constexpr const char *argument = "test-legalize-unknown-root-patterns";
   static constexpr const char *description =

@@ -30,7 +30,7 @@ static const Definitions checkedTypes = [] {
       .predicate("count must match number of elements", "count == elements.size()")
       .form("`<` count `,` `[` elements `]` `,` elementType `>`");
 
-  // Parameters of many C++ types.
+  // Types whose parameters have various C++ types.
   type("TestTypeWithFormatType", "type_with_format")
       .parameter("one", "int64_t")
       .parameter("two", "std::string")

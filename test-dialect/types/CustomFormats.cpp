@@ -14,7 +14,7 @@ static const Definitions customFormatTypes = [] {
       .parameter("a", "dosk::APFloat", {.parser = "parseFloatOrZero", .printer = "printFloatUnlessZero"})
       .form("`<` a `>`");
 
-  // The first parameter is the number of integers that the second directive skips.
+  // `FillersAndInt` skips `a` integers, then reads `b`.
   type("TestTypeCustomType", "custom_type")
       .parameter("a", "int")
       .parameter("b", optionalInt)
@@ -27,7 +27,7 @@ static const Definitions customFormatTypes = [] {
       .parameter("foo", "dosk::StringRef")
       .form("`<` custom RawQuotedString(foo) custom EchoedKeyword(ref(foo)) `>`");
 
-  // The anchor is in the second branch, so the parser looks for the first branch, a literal.
+  // The second branch has the anchor (`^`). The parser takes the first branch if the text has a "?".
   type("TestTypeElseAnchorType", "else_anchor").parameter("a", optionalInt).form("`<` (`?`)? : (a^) `>`");
   type("TestTypeElseAnchorStructType", "else_anchor_struct")
       .parameter("a", optionalInt)

@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions interfaceTypes = [] {
-  // The dialect's own interfaces and trait.
+  // Types with the dialect's own interfaces and trait.
   type("TestType", "test_type")
       .implements("test::TestBaseTypeInterfacePrintTypeA")
       .implements("test::TestBaseTypeInterfacePrintTypeB")
@@ -22,7 +22,7 @@ return AliasResult::FinalAlias;)"}});
       .implements("OpAsmTypeInterface", {{"getAlias", R"(stream << "op_asm_type_interface_korvid_default";
 return AliasResult::OverridableAlias;)"}});
 
-  // Data layout.
+  // Types with a data layout, and types for the elements of memrefs and dense attributes.
   type("TestTypeWithLayoutType", "test_type_with_layout")
       .parameter("key", "unsigned")
       .implements("DataLayoutTypeInterface",

@@ -66,8 +66,7 @@ public:
   template <class X, class... Parameters>
   void probe() {
     static_assert(requires(ImplicitLocOpBuilder & located) { X::create(located, make<Parameters>()...); });
-    // With a list of attributes, the caller sets the sizes of the operand groups. So these sizes are not
-    // checked.
+    // Doesn't check the sizes of the operand groups if the caller must set them in a list of attributes.
     constexpr bool isGrouped = X::template hasTrait<OpTrait::AttrSizedOperandSegments>() &&
                                !(std::is_same_v<Parameters, dosk::ArrayRef<NamedAttribute>> || ...);
     check(X::create(builder, location, make<Parameters>()...), X::getOperationName(),
@@ -92,7 +91,8 @@ private:
   ValueRange groups[3] = {};
 };
 
-/// Whether the class has exactly this `build`, and the two matching `create` functions.
+/// Whether the class has a `build` function with exactly these parameters, and the two matching `create`
+/// functions.
 template <class X, class... Parameters>
 constexpr bool isBuiltFrom = requires {
   static_cast<void (*)(OpBuilder &, OperationState &, Parameters...)>(&X::build);
@@ -103,7 +103,7 @@ template <class X>
 constexpr bool isBuiltFromLists = isBuiltFrom<X, TypeRange, ValueRange, dosk::ArrayRef<NamedAttribute>>
     &&isBuiltFrom<X, TypeRange, ValueRange, const typename X::Properties &, dosk::ArrayRef<NamedAttribute>>;
 
-// Builders that patterns and other programs call with these types.
+// Patterns and other programs call these builders, so the parameter types must stay exactly the same.
 using namespace test;
 static_assert(isBuiltFrom<TerminatorOp> && isBuiltFrom<TestReturnOp> &&
               isBuiltFrom<TestReturnOp, ValueRange>);

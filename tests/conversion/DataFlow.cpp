@@ -4,10 +4,11 @@
 
 namespace pyxo::tests {
 
-/// If a value is built from more parts, its name is only "much". Otherwise, the name would be too long.
+/// The largest number of parts in a name. A value with more parts is named "much", because its full name
+/// would be too long.
 constexpr size_t mostParts = 50;
 
-/// Returns the names of the parts: "a" and "{b,c}:0/2" for "a,{b,c}:0/2", and "b" and "c" for "{b,c}".
+/// Splits a name at commas outside braces. Braces around the whole name are removed first.
 static std::vector<std::string> split(std::string name) {
   if (name.front() == '{' && name.back() == '}')
     name = name.substr(1, name.size() - 2);
@@ -32,7 +33,7 @@ std::string ValueNames::join(const std::vector<std::string> &groups) {
     return "much";
   for (const std::string &part : parts) {
     joined.push_back(part);
-    // Joins "a:0/2" and "a:1/2" to "a".
+    // If the name lists all parts of a value, as in "a:0/2,a:1/2", replaces them by "a".
     while (true) {
       const std::string &last = joined.back();
       size_t colon = last.rfind(':'), slash = last.rfind('/');
@@ -80,7 +81,7 @@ std::string ValueNames::find(Value value) {
     Operation *holder = argument.getOwner()->getParentOp();
     if (holder && holder->getName().getStringRef() == "r.call")
       return get(holder->getOperand(argument.getArgNumber()));
-    // The arguments that replace an argument have the same location.
+    // If several arguments replace one argument, all of them keep its location.
     size_t part = 0, count = 0;
     for (BlockArgument other : argument.getOwner()->getArguments())
       if (other.getLoc() == argument.getLoc()) {
@@ -95,15 +96,16 @@ std::string ValueNames::find(Value value) {
     return cast<StringAttr>(names[number]).getValue().str();
   OperandRange inputs = op->getOperands();
   if (op->getName().getStringRef() == "r.call")
-    // During a conversion, the body may already have been moved out of the call, or a pattern may have split
-    // it, so that only the last block has the terminator.
+    // During a conversion, the call may have lost its body. If a pattern has split the body into several
+    // blocks, only the last block has the terminator.
     return op->getRegion(0).empty() ? "nothing"
                                     : get(op->getRegion(0).back().getTerminator()->getOperand(number));
   std::vector<std::string> parts;
   for (Value input : inputs)
     parts.push_back(get(input));
   std::string whole = join(parts);
-  // If several values are split together, each part has the names of all, as in "{a,b}:0/2".
+  // If an operation combines several values and has several results, the name of each result contains the
+  // names of all these values, as in "{a,b}:0/2".
   if (op->getNumResults() > 1 && whole.find(',') != whole.npos)
     whole = "{" + whole + "}";
   return getPart(whole, number, op->getNumResults());

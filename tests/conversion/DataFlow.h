@@ -29,7 +29,7 @@ private:
   std::unordered_map<const void *, std::string> known;
 };
 
-/// The names of the operands of all operations, by the attribute "id" of the operation.
+/// Records the names of each operation's operands. Finds the operation again by its attribute "id".
 class DataFlow {
 public:
   explicit DataFlow(Operation *root);

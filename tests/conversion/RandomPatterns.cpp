@@ -390,7 +390,7 @@ public:
 
   /// Moves the operation into a new scope.
   LogicalResult outline(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
-    // Operations in such a scope are not moved again.
+    // Operations that were already moved into a new scope are not moved again.
     if (!op->use_empty() || op->getParentOp()->getAttr("outlined"))
       return failure();
     OperationState state(op->getLoc(), "r.scope");

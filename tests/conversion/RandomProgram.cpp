@@ -90,7 +90,7 @@ private:
     return op;
   }
 
-  /// Replaces a scope by an operation without a definition, so that the order of its blocks is unknown.
+  /// Replaces a scope by an unknown operation, in which uses may precede definitions.
   void hideScope(Operation *scope) {
     OperationState state(scope->getLoc(), "x.hold");
     state.addRegion()->takeBody(scope->getRegion(0));
@@ -107,7 +107,7 @@ private:
     }
   }
 
-  /// Ends a block with a "cf.br". It must still pass the right operands after its successor was converted.
+  /// Ends a block with a "cf.br". Its operands must fit the successor's arguments, also once converted.
   void addBranch(Block *successor) {
     dosk::SmallVector<Value, 4> operands;
     for (Type type : successor->getArgumentTypes())
@@ -132,7 +132,7 @@ private:
       builder.setInsertionPointToEnd(block);
       for (size_t operations = dice.roll(5); operations > 0; --operations)
         addOperation(depth);
-      // In an orderly program, each block can be reached.
+      // An orderly program has no unreachable blocks: each block can branch to the next.
       Block *next = isOrderly ? block->getNextNode() : nullptr;
       if (name == "r.scope" && dice.roll(8) == 0) {
         addBranch(next ? next : dice.choose(blocks));
@@ -143,8 +143,8 @@ private:
         successors.push_back(next);
       for (size_t i = dice.roll(3); i > 0 && blocks.size() > 1; --i)
         successors.push_back(blocks[1 + dice.roll(blocks.size() - 1)]);
-      // If the block has several successors, there is no place for a cast between the terminator's result and
-      // all its users.
+      // A terminator's result can only be cast in a successor. With several successors, no place for the cast
+      // precedes all users.
       bool mayHaveResult = isOrderly ? successors.size() == 1 : !successors.empty();
       create("x.br", isCall ? holder->getNumResults() : dice.roll(3), mayHaveResult ? dice.roll(2) : 0, 0,
              BlockRange(successors));

@@ -7,9 +7,9 @@
 
 namespace pyxo::tests {
 
-/// Operations with a region, for random programs. "r.scope" has one or more blocks, which can branch to each
-/// other. The operations in "r.graph" can use each other in any order. "r.call" has one block: its arguments
-/// are the operands of the call, and its terminator has the results.
+/// The dialect "r": operations with a region, for random programs. "r.scope" has one or more blocks, which
+/// can branch to each other. The operations in "r.graph" can use each other in any order. "r.call" has one
+/// block: its arguments are the operands of the call, and its terminator has the results.
 class ScopeDialect : public Dialect {
 public:
   explicit ScopeDialect(PYXOContext *context);

@@ -4,13 +4,13 @@
 #include "pyxo/ir/Builders.h"
 #include "tests/instances/RandomValues.h"
 
-// The classes that are generated from definitions. tests/unverified/ListAccessors.cpp writes the two lists.
+// The classes that are generated from definitions. tests/unverified/ListAccessors.cpp writes both lists.
 
 namespace pyxo::tests {
 
 struct OperationClass {
   const OperationDescription *description;
-  /// The name of the terminator of its blocks. Empty if it isn't always the same operation.
+  /// The name of the operation's implicit terminator. Empty if it has none.
   dosk::StringRef terminator = {};
 };
 extern const std::vector<OperationClass> operationClasses;
@@ -53,7 +53,7 @@ bool isMissing(const T &value) {
     return std::is_base_of_v<AsmDialectResourceHandle, T>;
 }
 
-/// The first parameter is only used to infer the types of the others.
+/// Creates an `X` with random parameters. The first argument is only used to infer their types.
 template <class X, class Result, class... Parameters>
 Attribute makeValue(Result (*)(PYXOContext *, Parameters...), PYXOContext *context, RandomValues &values,
                     Dice &dice) {

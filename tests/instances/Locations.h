@@ -15,7 +15,7 @@ public:
   /// Returns "FILE:LINE" for a class. `name` is its name in IR: "test.pair", "#test.cmpnd_a" or
   /// "!test.cmpnd_a". Returns an empty string if there is no such class.
   std::string find(dosk::StringRef name) const;
-  /// A file with definitions that has changed since the last build; empty if there is none.
+  /// The path of a definition file that has changed since the last build. Empty if no such file has changed.
   const std::string &getChangedFile() const { return changedFile; }
 
 private:

@@ -46,7 +46,8 @@ public:
       return makeOther(std::type_identity<Plain>(), dice);
   }
 
-  /// Chooses a literal in at least half of all cases. Otherwise, literals would be rare among all the others.
+  /// Chooses a literal in at least half of all cases. Otherwise, literals would be rare, because there are
+  /// many more other attributes.
   Attribute chooseAttribute(Dice &dice) const {
     return attributes[dice.roll(dice.roll(2) ? literalCount : attributes.size())];
   }
@@ -96,7 +97,7 @@ private:
   std::optional<Inner> makeOther(std::type_identity<std::optional<Inner>>, Dice &dice) {
     return dice.roll(2) ? std::optional<Inner>(make<Inner>(dice)) : std::nullopt;
   }
-  /// A parameter class that is written by hand.
+  /// Creates a parameter whose C++ class is written by hand.
   template <class T>
   T makeOther(std::type_identity<T>, Dice &dice) {
     if constexpr (requires { T{dosk::StringRef(), Type()}; })
@@ -111,7 +112,7 @@ private:
 
   std::vector<std::string> texts = {"",       "a",       "two words", "1",       "true",
                                     "a\"b\\", "tab\t\n", "a>, b",     "\xc3\xa4"};
-  /// Keeps the lists alive: parameters only refer to them.
+  /// Owns the elements of lists, because parameters only refer to them.
   std::vector<std::shared_ptr<void>> storage;
 };
 

@@ -32,7 +32,7 @@ public:
   OperationMaker(const OperationClass &what, PYXOContext *context, RandomValues &values, Dice &dice)
       : what(what), description(*what.description), values(values), dice(dice), builder(context) {}
 
-  /// Returns a module that contains the operation, among operations without a definition.
+  /// Returns a module that contains the operation, together with operations that have no definition.
   OwnedOperation make() {
     OwnedOperation module = host::read(builder.getContext(), std::string(surroundings), "around");
     Region &region = module->getRegion(0).front().front().getRegion(0);
@@ -216,8 +216,8 @@ class Trials {
 public:
   Trials() : context(host::makeContext()), values(context.get()) {
     context->getOrLoadDialect<terse::TerseDialect>();
-    // Adds instances of all classes to `values`, because some classes have them as parameters. Several rounds
-    // are needed, because these instances may have parameters of this kind, too.
+    // Adds instances of all attribute and type classes to `values`, because some classes need them as
+    // parameters. Several rounds are needed, because a parameter may need such parameters itself.
     Dice dice(0);
     for (int round = 0; round < 3; ++round)
       for (uint64_t number = 0; number < valueClasses.size(); ++number)
@@ -239,7 +239,7 @@ public:
     return (number < valueClasses.size() ? valueClasses[number].sigil : "") + getName(number).str();
   }
 
-  /// Returns "FILE:LINE: error: NAME", which editors can follow.
+  /// Returns "FILE:LINE: error: NAME", so that editors can jump to the definition.
   std::string beginError(uint64_t number) const {
     std::string name = getFullName(number);
     return locations.find(name) + ": error: " + name;

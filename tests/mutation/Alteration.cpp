@@ -13,7 +13,7 @@ void Alteration::borrow(Handle value) {
     types.push_back(value);
   else
     attributes.push_back(value);
-  // A recursive type contains itself. The recursion then ends when the lists are full.
+  // If a type contains itself, this recursion ends when the lists are full.
   value.walkImmediateSubElements([&](Attribute nested) { borrow(nested); },
                                  [&](Type nested) { borrow(nested); });
 }
@@ -113,8 +113,8 @@ void Alteration::alterRegion(Operation *op) {
     region.front().addArgument(chooseType(), op->getLoc());
     return;
   case 3:
-    // Clones the last operation. A second terminator is invalid; elsewhere, the clone may be something that
-    // the text omits.
+    // Clones the last operation. If it is a terminator, the program becomes invalid. Otherwise, the clone may
+    // be something that the text omits.
     if (!region.front().empty())
       region.front().push_back(region.front().back().clone());
     return;

@@ -143,7 +143,7 @@ void Mutator::damageTokens(std::string &text, Dice &dice) const {
     break;
   }
   case 7: {
-    // Repeats a token, rarely very often, since that makes long texts.
+    // Repeats a token: usually three times, but rarely up to 20,000 times, to make the text long.
     constexpr size_t longestText = 1 << 20;
     size_t count = dice.roll(20) == 0 ? std::min<size_t>(20'000, longestText / (token.size() + 1)) : 3;
     std::string once = token;

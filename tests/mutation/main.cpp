@@ -62,8 +62,8 @@ public:
         texts(getTexts()),
         mutator(texts) {}
 
-  /// Every fourth input is bytecode, if the case can be written as bytecode. Every fourth goes through a pass
-  /// that its case doesn't use.
+  /// Every fourth input is bytecode, if the case can be written as bytecode. Another fourth goes through a
+  /// pass that the case doesn't use.
   Seed makeInput(uint64_t number) const {
     Dice dice(number);
     Seed seed = dice.choose(seeds);
@@ -92,7 +92,7 @@ public:
 
   void tryInput(uint64_t number) const {
     Seed seed = makeInput(number);
-    // The context, and the results that a short text may name by their number.
+    // Memory for the context, and for the results that a short text may declare, as in `%a:65536`.
     constexpr size_t always = 12 << 20, bytesPerByte = 1000;
     // A pattern that applies endlessly may create attributes until the driver stops it.
     size_t rewrites = runsPass(seed) ? 100 << 20 : 0;
@@ -167,7 +167,7 @@ private:
     return isFound;
   }
 
-  /// Half of the texts come from cases of the pass, since they contain operations that it changes.
+  /// Half of the texts come from cases of the pass, since these contain operations that the pass changes.
   std::vector<std::string> chooseTextsFor(dosk::StringRef option, Dice &dice) const {
     dosk::StringRef pass = option.split('=').first;
     std::vector<std::string> chosen;
@@ -247,7 +247,8 @@ private:
       return;
     std::unique_ptr<PYXOContext> otherContext = makeSilentContext();
     OwnedOperation copy = host::read(otherContext.get(), bytecode.str().str(), "input");
-    // An invalid operation may lack something that its properties need, so only valid programs must be equal.
+    // The bytecode must give the same program. Only an invalid program may be refused instead, because it may
+    // lack something that its properties need.
     if (copy ? printGeneric(copy.get()) == printed : failed(verify(module.get())))
       return;
     std::fprintf(stderr, "%s\nbecomes in bytecode:\n%s\n", printed.c_str(),
@@ -299,7 +300,7 @@ void show(const std::string &text) {
     std::printf("... (%zu bytes)", text.size());
 }
 
-/// The first lines of a text. Reports of the sanitizers have all the important information there.
+/// Returns the first lines of a text. In the report of a sanitizer, they contain all important information.
 std::string takeLines(const std::string &text, size_t count) {
   size_t end = 0;
   while (count-- != 0 && end != std::string::npos)

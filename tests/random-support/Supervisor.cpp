@@ -27,10 +27,10 @@ double getSeconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-/// A process that runs every `step`th input. The supervisor reads this memory as well.
+/// The state of a process that runs every `step`th input, in memory that it shares with the supervisor.
 struct Worker {
   pid_t process;
-  /// The position of the current or next input, counted from the first one.
+  /// The index of the current or next input. The first input has the index 0.
   uint64_t index;
   /// Whether all inputs are done. The process then only looks for memory leaks.
   bool isDone;
@@ -81,7 +81,7 @@ private:
       // Deletes the messages of earlier inputs.
       (void)!ftruncate(STDERR_FILENO, 0);
       lseek(STDERR_FILENO, 0, SEEK_SET);
-      // Limits the processor time of an input, so that a busy machine makes no difference.
+      // Limits the processor time of an input, not the elapsed time, which also depends on other processes.
       itimerval timer = {.it_interval = {}, .it_value = {.tv_sec = mostSecondsPerInput, .tv_usec = 0}};
       setitimer(ITIMER_PROF, &timer, nullptr);
       tryInput(limits.firstInput + worker.index);

@@ -11,11 +11,11 @@
 
 namespace pyxo::tests {
 
-/// The end of a process that failed.
+/// Describes how a process failed.
 struct Death {
-  /// Unset if the process failed at its end, because of memory leaks.
+  /// The input that failed. Unset if the process failed after its last input, because of memory leaks.
   std::optional<uint64_t> input;
-  /// "signal 11", "exit status 1" or "still at it after 10 seconds".
+  /// For example "signal 11", "exit status 1" or "still at it after 10 seconds".
   std::string reason;
   /// The text that the process wrote to standard error.
   std::string words;
@@ -28,13 +28,13 @@ struct Supervision {
   uint64_t mostSeconds = UINT64_MAX;
 };
 
-/// Reads arguments such as `--seconds=10` into the numbers with these names. Prints `usage` and ends the
-/// process for any other argument.
+/// Reads arguments such as `--seconds=10`. `numbers` maps "--seconds" to the variable that gets the 10. For
+/// any other argument, prints `usage` and ends the process.
 void readNumbers(int argumentCount, char **arguments, const std::map<dosk::StringRef, uint64_t *> &numbers,
                  const char *usage);
 
-/// Calls `tryInput` for each number, in one process for each core. After a crash, a new process continues
-/// with the next input. Returns the failures, and sets `tried` to the number of inputs.
+/// Calls `tryInput` with the number of each input, in one process for each core. After a crash, a new process
+/// continues with the next input. Returns the failures, and sets `tried` to the number of tested inputs.
 std::vector<Death> superviseInputs(const Supervision &limits, const std::function<void(uint64_t)> &tryInput,
                                    uint64_t &tried);
 

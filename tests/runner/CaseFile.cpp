@@ -24,7 +24,7 @@ std::string showBytes(const std::string &text) {
   return shown;
 }
 
-/// The inverse of `showBytes`.
+/// Replaces escapes such as "\x{00}" by the bytes that they stand for.
 static std::string readBytes(std::string shown) {
   for (size_t start = 0; (start = shown.find("\\x{", start)) != std::string::npos; ++start)
     shown.replace(start, 6, 1,

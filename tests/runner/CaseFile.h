@@ -10,7 +10,7 @@ namespace pyxo::tests {
 /// A test case: IR and options, and the expected output.
 struct Case {
   std::string name;
-  /// The line of the case's name in the file.
+  /// The number of the line that contains the name of the case.
   size_t line;
   /// The text behind "-- options".
   std::string options;
@@ -19,9 +19,9 @@ struct Case {
   std::string expected;
 };
 
-/// A file of cases. README.md describes the format.
+/// A file of test cases. tests/README.md describes the format.
 struct CaseFile {
-  /// Relative to tests/cases.
+  /// The path of the file, relative to tests/cases.
   std::string path;
   /// The text before the first case. A line with options in it applies to every case.
   std::string head;
@@ -38,7 +38,7 @@ std::string getFullPath(const std::string &path);
 /// Reads all files in tests/cases, in alphabetical order, then the examples in the documents.
 std::vector<CaseFile> readCaseFiles();
 
-/// Writes bytes that editors don't show as escapes: NUL becomes "\x{00}".
+/// Returns the text with escapes for bytes that editors don't show: a zero byte becomes "\x{00}".
 std::string showBytes(const std::string &text);
 
 /// The text without line breaks at its end.

@@ -15,9 +15,9 @@ constexpr const char *inputName = "input";
 struct HostRun {
   bool hasSucceeded = false;
   std::string printed;
-  /// The diagnostics, each written as a section of a case.
+  /// The diagnostics and the standard output, written as sections of a case.
   std::string said;
-  /// What the printed text loses, as found by `findLoss`.
+  /// Describes what is missing in the printed text, as found by `findLoss`. Empty if nothing is.
   std::string loss;
 };
 
@@ -111,7 +111,9 @@ static bool isAboutPrinting(const std::string &option) {
   return option.starts_with("--emit=") || option == "--locations";
 }
 
-/// Writes and reads bytecode. Passes run before writing, since their results may not be expressible as text.
+/// Runs the host on `input`, writes the result as bytecode and reads it back. Describes how its text then
+/// differs from `printed`; empty if it doesn't. Doesn't start from `printed`, since text might not express
+/// all results of passes.
 static std::string findBytecodeFault(const std::string &input, const std::vector<std::string> &options,
                                      const std::string &printed) {
   std::vector<std::string> writeOptions = {"--emit=bytecode"}, printOptions;

@@ -24,8 +24,8 @@ bool isSame(Handle left, Handle right) {
   return left && right && text.str().contains("#test.e1di64_elements<");
 }
 
-/// The properties, without lists of empty dictionaries for arguments and results, which mean the same as no
-/// list.
+/// The properties of the operation. For functions, omits lists that contain only empty dictionaries, because
+/// they mean the same as no list.
 Attribute getProperties(Operation *op) {
   DictionaryAttr properties = dyn_cast<DictionaryAttr>(op->getPropertiesAsAttribute());
   if (!properties || !isa<FunctionOpInterface>(op))
@@ -45,7 +45,7 @@ Attribute getProperties(Operation *op) {
 
 bool loses(Operation *op, Loss loss) { return isMeantToLose(op->getName().getStringRef(), loss); }
 
-/// If a class omits added attributes, its text may also omit those of the operations in its regions.
+/// Whether the operation's text, or the text of the operation around it, omits discardable attributes.
 bool leavesOutAttributes(Operation *op) {
   return loses(op, Loss::AddedAttributes) ||
          (op->getParentOp() && loses(op->getParentOp(), Loss::AddedAttributes));

@@ -6,8 +6,8 @@
 
 namespace pyxo::tests {
 
-/// Describes the first difference between two programs in the same context, ignoring locations. Empty if
-/// there is none.
+/// Returns a description of the first difference between two programs in the same context, or an empty string
+/// if there is none. Ignores locations.
 std::string findDifference(Operation *left, Operation *right);
 
 /// Prints the operation in its own form and in the generic form, reads both texts, and compares the programs.

@@ -46,7 +46,8 @@ static void prepareThread() {
 static void prepareProcess() {
   for (int signal : {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL}) {
     struct sigaction action = {};
-    // Raises the signal again: the handler is installed for one call only, so the default action follows.
+    // Raises the signal again. The handler is installed for one call only, so the second signal ends the
+    // process.
     action.sa_handler = [](int number) {
       writeNote();
       raise(number);

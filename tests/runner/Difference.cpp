@@ -6,7 +6,8 @@
 
 namespace pyxo::tests {
 
-/// For each pair of positions: the length of the longest common subsequence of the remaining lines.
+/// Returns a table. For a position in each text, it contains the length of the longest common subsequence of
+/// the lines from there to the end.
 static std::vector<std::vector<unsigned>> countCommonLines(const std::vector<dosk::StringRef> &left,
                                                            const std::vector<dosk::StringRef> &right) {
   std::vector<std::vector<unsigned>> common(left.size() + 1, std::vector<unsigned>(right.size() + 1));
@@ -20,7 +21,7 @@ static std::vector<std::vector<unsigned>> countCommonLines(const std::vector<dos
 std::string describeDifference(const std::string &expected, const std::string &actual) {
   std::vector<dosk::StringRef> left = dosk::splitAtEach(expected, "\n");
   std::vector<dosk::StringRef> right = dosk::splitAtEach(actual, "\n");
-  // Comparing longer texts would take more time than reading them.
+  // For more pairs of lines, the comparison would take too long.
   constexpr size_t mostPairs = 4'000'000;
   if (left.size() * right.size() > mostPairs)
     return "expected:\n" + expected + "\nactual:\n" + actual + "\n";

@@ -18,15 +18,15 @@ static const KnownLoss knownLosses[] = {
       "test.parse_integer_literal", "test.parse_wrapped_keyword", "test.polyfor",
       "test.pretty_printed_region", "test.region_if", "test.single_no_terminator_custom_asm_op",
       "test.wrapping_region"}},
-    // "test.typed_attr" replaces an attribute's type by the written one. "test.switch_with_no_break" omits
-    // cases without a region.
+    // The parser gives the attribute of "test.typed_attr" the type that its other attribute names.
+    // "test.switch_with_no_break" omits cases without a region.
     {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
 
-    // Strings are printed without quotes.
+    // Strings are printed without quotes, so the parser might reject them.
     {Loss::Parts,
      {"test.struct", "test.custom_type_string", "test.custom_float", "test.parse_wrapped_keyword",
       "test.parse_custom_operation_name_api"}},
-    // The text needs either all optional parts or none.
+    // The text is only complete if the optional parts are all present or all absent.
     {Loss::Parts,
      {"test.all_optional_params", "test.region_if", "test.format_optional_result_a_op",
       "test.format_optional_result_b_op", "test.format_optional_result_c_op",

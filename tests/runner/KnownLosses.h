@@ -4,13 +4,13 @@
 
 namespace pyxo::tests {
 
-/// What the text of a class loses on purpose.
+/// The parts of an operation, attribute or type that its text deliberately omits.
 enum class Loss {
   /// Discardable attributes.
   AddedAttributes,
   /// Inherent attributes.
   OwnAttributes,
-  /// Other parts. The text may even be unreadable.
+  /// Other parts. The parser may even reject the text.
   Parts,
 };
 

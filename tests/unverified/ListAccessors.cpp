@@ -50,7 +50,7 @@ Scope readScope(const std::string &text, size_t &at) {
   return scope;
 }
 
-/// Searches each declaration for the expression, and returns its first captured group.
+/// Returns the first captured group of the expression for each declaration that matches it.
 std::vector<std::string> findNames(const Scope &scope, const std::regex &expression) {
   std::vector<std::string> names;
   std::smatch match;

@@ -25,9 +25,9 @@ namespace pyxo::tests {
 struct Question {
   std::string words;
   void (*ask)(Operation *op);
-  /// The only operation that has the accessor. Empty for all operations.
+  /// The operation whose accessor is called. Empty if every operation has the accessor.
   dosk::StringRef operationName = {};
-  /// The interface that the method belongs to. Null for accessors.
+  /// The interface whose method is called. Null if an accessor is called.
   TypeID interface = {};
 };
 extern const std::vector<Question> accessorQuestions;
@@ -66,7 +66,7 @@ class Arguments {
 public:
   explicit Arguments(Operation *op) : op(op), rewriter(op->getContext()) { rewriter.setInsertionPoint(op); }
 
-  /// Whether the operation has the part that an argument of this type stands for.
+  /// False if an argument of type `T` must be a part of the operation, and the operation has no such part.
   template <class T>
   bool has() {
     using Plain = std::remove_cvref_t<T>;
@@ -139,7 +139,7 @@ private:
     return keep(slot);
   }
 
-  /// One element for each operand, if the type allows it.
+  /// Returns one element for each operand, or an empty array for other element types.
   template <class Element>
   dosk::ArrayRef<Element> getOther(std::type_identity<dosk::ArrayRef<Element>>) {
     if constexpr (std::is_same_v<Element, Attribute> || std::is_same_v<Element, IntegerValueRange>)
@@ -176,14 +176,14 @@ private:
   }
 
   Operation *op;
-  /// Whether the current method has a parameter for a memory slot. The values that it gets are then values
-  /// stored in the slot.
+  /// Whether the current method has a parameter for a memory slot. If so, its parameters for values get
+  /// values that are stored in the slot.
   bool isAboutSlot = false;
   PatternRewriter rewriter;
   std::vector<std::shared_ptr<void>> storage;
 };
 
-/// Parameters for bytecode. Methods with such parameters are tested with whole files.
+/// Whether a parameter is for bytecode. Methods with such parameters are tested elsewhere, with whole files.
 template <class T>
 constexpr bool isBytecode =
     std::is_same_v<T, DialectBytecodeReader &> || std::is_same_v<T, DialectBytecodeWriter &>;
@@ -213,7 +213,7 @@ void callEntry(Operation *op, const void *, Result (*method)(Args...)) {
   callWithArguments(op, std::type_identity<Result(Args...)>(), method);
 }
 
-/// A question that calls a method of an interface.
+/// Returns a question that calls a method of an interface.
 template <class Interface, auto entry>
 Question ask(const char *words) {
   auto call = [](Operation *op) {

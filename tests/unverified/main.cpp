@@ -1,5 +1,6 @@
 // Calls every accessor and interface method on operations that have not been verified and lack parts that
-// their class needs. This is what a program does that reads a file and walks over its operations.
+// their class needs. A program does the same if it reads a file and inspects the operations before it
+// verifies them.
 //
 // Each call has a number. With this number as its argument, the program makes only that call, for use in a
 // debugger.
@@ -25,7 +26,8 @@ struct Shape {
   const char *words;
   /// Adds operands, results, regions and successors. `block` will contain the operation.
   void (*fill)(OperationState &state, Block *block);
-  /// Creates the attribute that all inherent attributes are set to. Null if they stay unset.
+  /// Creates the attribute to which all inherent attributes are set. If this pointer is null, they stay
+  /// unset.
   Attribute (*makeAttribute)(Builder &builder) = nullptr;
 };
 
@@ -118,7 +120,7 @@ const std::vector<Question> hooks = {
     {"canonicalization", [](Operation *op) { runPass("canonicalize", op->getBlock()->getParentOp()); }},
 };
 
-/// A question for an operation, created with one of the shapes.
+/// One call: creates an operation with the parts that `shape` adds, and calls the function in `question`.
 struct Trial {
   OperationName name;
   const Shape *shape;

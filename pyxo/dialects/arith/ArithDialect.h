@@ -4,7 +4,7 @@
 
 namespace pyxo::arith {
 
-/// Constants.
+/// The dialect `arith`. Its only operation is `arith.constant`.
 class PYXO_EXPORT ArithDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "arith"; }

@@ -12,7 +12,7 @@ namespace pyxo::bufferization {
 
 BufferizationDialect::BufferizationDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<BufferizationDialect>()) {
-  // Loads the dialects whose operations patterns create.
+  // Loads these dialects, so that bufferization can create their operations.
   context->getOrLoadDialect<cf::ControlFlowDialect>();
   context->getOrLoadDialect<func::FuncDialect>();
   context->getOrLoadDialect<linalg::LinalgDialect>();

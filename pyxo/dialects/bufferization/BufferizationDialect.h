@@ -4,8 +4,8 @@
 
 namespace pyxo::bufferization {
 
-/// Bufferization, which converts tensors to buffers in memory. The dialect has no operations; its interfaces
-/// are in pyxo/interfaces.
+/// The dialect of bufferization, which converts tensors to buffers in memory. The dialect has no operations;
+/// its interfaces are in pyxo/interfaces.
 class PYXO_EXPORT BufferizationDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "bufferization"; }

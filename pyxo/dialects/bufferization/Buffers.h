@@ -11,8 +11,8 @@
 namespace pyxo::bufferization {
 
 struct BufferizationOptions {
-  /// The buffer type for a tensor type in a memory space; null if there is none. A null memory space means the
-  /// default one.
+  /// Returns the buffer type for a tensor type and a memory space, or null if there is no such buffer type.
+  /// If `memorySpace` is null, the buffer is in the default memory space.
   std::function<BufferLikeType(TensorLikeType type, Attribute memorySpace,
                                const BufferizationOptions &options)>
       convertTensorType;
@@ -25,7 +25,8 @@ class BufferizationState {};
 PYXO_EXPORT dosk::FailureOr<Value> getBuffer(RewriterBase &rewriter, Value value,
                                              const BufferizationOptions &options,
                                              const BufferizationState &state);
-/// The type that the buffer of a value will have. The operation that defines the value decides first.
+/// Returns the type that the buffer of a value will have. If the operation that defines the value implements
+/// BufferizableOpInterface, it chooses the type.
 PYXO_EXPORT dosk::FailureOr<BufferLikeType> getBufferType(Value value, const BufferizationOptions &options,
                                                           const BufferizationState &state);
 /// Replaces an operation by the buffers of its results.

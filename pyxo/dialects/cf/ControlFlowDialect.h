@@ -4,7 +4,7 @@
 
 namespace pyxo::cf {
 
-/// Branches between blocks.
+/// The dialect `cf`: branches between blocks.
 class PYXO_EXPORT ControlFlowDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "cf"; }

@@ -32,7 +32,7 @@ PYXO_DECLARE_EXPLICIT_TYPE_ID(pyxo::DLTIDialect)
 
 namespace pyxo {
 
-/// An entry of a specification. Its key is a type, which stands for all types of its class, or a name.
+/// An entry of a layout specification. Its key is a name or a type. A type stands for all types of its class.
 class PYXO_EXPORT DataLayoutEntryAttr
     : public AttributeBase<DataLayoutEntryAttr, detail::DataLayoutEntryAttrStorage,
                            DataLayoutEntryInterface::Trait> {
@@ -52,8 +52,8 @@ public:
   void print(AsmPrinter &printer) const;
 };
 
-/// The layout inside the operation that has this attribute. If several entries have the same key, the first
-/// one is used.
+/// Specifies the memory layout of types inside the operation that has this attribute. If several entries have
+/// the same key, the first one is used.
 class PYXO_EXPORT DataLayoutSpecAttr
     : public AttributeBase<DataLayoutSpecAttr, detail::DataLayoutSpecAttrStorage,
                            DataLayoutSpecInterface::Trait> {

@@ -35,7 +35,7 @@ public:
   void print(AsmPrinter &printer) const;
 };
 
-/// Types for the generation of C code.
+/// The dialect `emitc`: types for the generation of C code.
 class PYXO_EXPORT EmitCDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "emitc"; }

@@ -4,7 +4,7 @@
 
 namespace pyxo::memref {
 
-/// Loads and stores.
+/// The dialect of `memref.load` and `memref.store`.
 class PYXO_EXPORT MemRefDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "memref"; }

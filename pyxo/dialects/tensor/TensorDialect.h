@@ -4,7 +4,7 @@
 
 namespace pyxo::tensor {
 
-/// Creates tensors and asks for their sizes.
+/// Creating tensors and getting their sizes.
 class PYXO_EXPORT TensorDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "tensor"; }

@@ -2,7 +2,8 @@
 
 #include "generator/interfaces/Definitions.h"
 
-// The interfaces of the framework. Each function is defined in the file of its family.
+// These functions define the interfaces of the framework. `defineTypeInterfaces` is in TypeInterfaces.cpp,
+// and so on.
 
 void defineAttributeInterfaces(generator::InterfaceSet &interfaces);
 void defineTypeInterfaces(generator::InterfaceSet &interfaces);

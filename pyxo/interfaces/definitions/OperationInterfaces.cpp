@@ -2,7 +2,8 @@
 
 using generator::Parameter;
 
-/// The parameters of all functions that infer result types: the parts of an operation that may not exist yet.
+/// The parameters of every function that infers result types: the parts of an operation, which might not have
+/// been created yet.
 static std::vector<Parameter> inferenceParameters() {
   return {{"PYXOContext *", "context"},
           {"std::optional<Location>", "location"},

@@ -3,7 +3,8 @@
 using namespace generator;
 
 static const Definitions operandSyntax = [] {
-  // The same two operands in different forms. The type of the first follows from its constraint.
+  // Operations with the same two operands, but different forms. The type of `buildable` is inferred from its
+  // constraint.
   auto twoOperands = [](std::string className, std::string name) -> OperationDefinition & {
     return op(className, name).operand("buildable", I64).operand("operand", memrefOf(AnyType));
   };

@@ -21,7 +21,7 @@ static const Definitions optionalAttributeSyntax = [] {
       .attribute("attr", optional(SomeI64EnumAttr))
       .form("(attr^)? attr-dict");
 
-  // Printed only if they differ from their defaults.
+  // Attributes that are printed only if they differ from their defaults.
   op("FormatOptionalDefaultAttrs", "format_optional_default_attrs")
       .attribute("str", StringAttr.withDefault("\"default\""))
       .attribute("sym", SymbolNameAttr.withDefault("\"default\""))

@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions resultSyntax = [] {
-  // The same two results in different forms. The type of the first follows from its constraint.
+  // The same two results in different forms. The constraint of the first result allows only one type.
   auto twoResults = [](std::string className, std::string name) -> OperationDefinition & {
     return op(className, name).result("buildable_res", I64).result("result", memrefOf(AnyType));
   };

@@ -3,7 +3,7 @@
 using namespace generator;
 
 static const Definitions typeInferenceSyntax = [] {
-  // Types that the class infers by a function.
+  // Types that a function of the class infers.
 
   const Method inferI16 = {"inferReturnTypes", "return inferAs(IntegerType::get(context, 16), types);"};
   op("FormatInferTypeOp", "format_infer_type")

@@ -90,7 +90,7 @@ ValueRange Match::operator[](StringRef name) const {
 }
 
 bool Match::isConsistent() {
-  // Begins with the last operand: messages number the operands of the same name from there.
+  // Checks the last operand first: messages count operands of the same name from the end.
   for (size_t i = bindings.size(); i-- > 0;) {
     const Binding &binding = bindings[i];
     ValueRange first = (*this)[binding.name];
@@ -157,8 +157,7 @@ AttributeTest integerOf(unsigned width) {
           }};
 }
 
-/// Matches an attribute that passes the condition. If the attribute is optional and missing, fails without a
-/// reason.
+/// Matches an attribute that passes the condition. If an optional attribute is missing, fails silently.
 static Argument testAttribute(StringRef name, std::string summary,
                               std::function<bool(Attribute, Match &)> accepts) {
   Argument argument(0, [=](Match &match, const MatchedOperands &operands) {
@@ -256,7 +255,7 @@ Argument either(Argument first, Argument second) {
     MatchedOperands next = operands;
     ++next.group;
     next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
-    // Swaps the operands, but not the group numbers: messages show the position in the rule.
+    // Swaps the operands, but not the group numbers: messages show those in the order of the rule.
     MatchedOperands swapped = operands, swappedNext = next;
     std::swap(swapped.operands, swappedNext.operands);
     return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||

@@ -49,7 +49,7 @@ public:
   Match(pyxo::Operation *root, pyxo::PatternRewriter &rewriter) : rewriter(rewriter), operations({root}) {}
 
   pyxo::PatternRewriter &rewriter;
-  /// The root first. Each other operation comes after the operations that define its operands.
+  /// The matched operations, the root first. Others come after the operations that define their operands.
   dosk::SmallVector<pyxo::Operation *, 4> operations;
 
   pyxo::Operation *getRoot() const { return operations.front(); }
@@ -63,7 +63,7 @@ public:
   /// Runs a test. If the test fails, removes the names and operations that it added.
   bool attempt(dosk::function_ref<bool()> test);
 
-  /// Returns false. `writeReason` is only called if a listener wants the reason.
+  /// Always returns false. Calls `writeReason` only if a listener wants the reason.
   bool fail(pyxo::Operation *where, WriteText writeReason);
   bool failConstraint(pyxo::Operation *where, dosk::StringRef summary, WriteText writeSubject);
 
@@ -81,7 +81,7 @@ private:
 struct MatchedOperands {
   pyxo::Operation *op;
   const OperationClass &operationClass;
-  /// The distance from the root.
+  /// The distance of `op` from the root: 1 if it defines an operand of the root.
   unsigned depth;
   unsigned group = 0;
   pyxo::ValueRange operands = {};
@@ -107,9 +107,9 @@ struct AttributeTest {
   std::string summary;
   std::function<bool(pyxo::Attribute)> accepts;
 };
-/// A case of an enumeration, given by its integer.
+/// Accepts only the enumeration case with this integer.
 AttributeTest enumCase(const char *name, int64_t value);
-/// A signless integer of this width.
+/// Accepts signless integer attributes of this width.
 AttributeTest integerOf(unsigned width);
 
 /// An attribute in a rule, with an optional value. Without a value: in `match`, the attribute must exist; in
@@ -124,10 +124,10 @@ AttributeArgument<T> attr(const char *name, T value = {}) {
   return {name, std::move(value)};
 }
 
-/// The number of values that each name stands for. Unset if it differs from match to match.
+/// Maps each name to the number of its values. The number is unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
 
-/// A test of an operation: of its next operands, or of an attribute.
+/// A test of an operation's next operands, or of one of its attributes.
 struct Argument {
   using Test = std::function<bool(Match &, const MatchedOperands &)>;
   /// Adds the names that the test binds. `isSingle` says that the test gets exactly one operand.
@@ -152,7 +152,7 @@ struct Argument {
 
 /// Matches any operands.
 Argument any();
-/// Matches a signless integer of this width.
+/// Matches an operand whose type is a signless integer of this width, if `next` matches it as well.
 Argument typed(unsigned width, Argument next = any());
 /// Matches a variadic group with exactly these operands.
 Argument group(std::vector<Argument> elements);
@@ -177,7 +177,7 @@ public:
       : operationClass(operationClass), arguments(std::move(arguments)) {}
   const OperationClass &getClass() const { return operationClass; }
   bool matches(Match &match, pyxo::Operation *op, unsigned depth = 0) const;
-  /// Refuses arguments that the operation doesn't have, and adds the names of the others.
+  /// Adds the names that the arguments bind. Ends the process if the operation can't have these arguments.
   void addNames(NameSizes &names) const;
 
 private:
@@ -187,7 +187,7 @@ private:
   std::vector<Argument> arguments;
 };
 
-/// Matches an operand that is defined by such an operation.
+/// Matches an operand whose defining operation matches `source`.
 Argument from(Source source);
 template <class OpT, class... Args>
 Argument from(Args &&...arguments) {

@@ -62,7 +62,7 @@ Make &&Make::unlisted() && {
   return std::move(*this);
 }
 
-/// Sets an attribute, or a property of another type, which is converted from an attribute.
+/// Stores `value` in an attribute, or converts it into a property of another type.
 static void setProperty(const OperationClass &operationClass, void *properties, StringRef name,
                         Attribute value) {
   auto fieldOf = [&](const auto &member) { return static_cast<char *>(properties) + member.offset; };
@@ -78,7 +78,7 @@ static void setProperty(const OperationClass &operationClass, void *properties, 
 
 Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   const OperationDescription &description = *operationClass.description;
-  // The operands may be new operations, which are inserted before this one.
+  // Operands that are new operations are created first, so that they are inserted before this operation.
   OperationState state(location ? location(rewrite) : rewrite.location, description.name);
   const PropertyTable *table = description.properties;
   void *properties = table ? table->lifetime->getOrAdd(state) : nullptr;
@@ -107,14 +107,14 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   return rewrite.getBuilder().create(state);
 }
 
-/// The types of the root's results that an operation with these result groups will replace.
+/// The types of the matched operation's results that a new one with these groups replaces.
 static TypeRange getReplacedTypes(const Rewrite &rewrite, dosk::ArrayRef<ValueGroup> groups) {
   TypeRange rest = TypeRange(rewrite.getRoot()->getResultTypes()).drop_front(rewrite.replacements.size());
   return areAllSingle(groups) ? rest.take_front(std::min(groups.size(), rest.size())) : rest;
 }
 
-/// Creates an operation, or looks up a name. Binds the results if they have names; otherwise, they replace
-/// the next results of the root.
+/// Replaces the next results of the matched operation by those of a new one, or by existing values. If the
+/// new operation's results have names, only binds the names.
 static void applyReplacement(const ValueSource &replacement, Rewrite &rewrite) {
   const Make *made = replacement.operation.get();
   if (made && !made->getResultNames().empty()) {
@@ -150,8 +150,8 @@ Compute<Location> name(const char *text) {
 
 // Checks of a rule, before it is used.
 
-/// Refuses a number of operands or results that the groups can't have. An unknown number needs a variadic
-/// group.
+/// Ends the process if the groups can't have `count` operands or results. If the count is unknown, one of the
+/// groups must be variadic.
 static void checkCount(const OperationClass &operationClass, dosk::ArrayRef<ValueGroup> groups,
                        std::optional<size_t> count, const std::string &what) {
   size_t singles = countSingles(groups);

@@ -30,9 +30,9 @@ struct Rewrite {
 template <class T>
 using Compute = std::function<T(Rewrite &)>;
 
-/// The attribute of the root with this name.
+/// The root's attribute with this name.
 Compute<pyxo::Attribute> given(const char *name);
-/// The value of a constant operand.
+/// The value of the operand with this name, which must be a constant.
 Compute<pyxo::Attribute> constantOf(const char *name);
 Compute<pyxo::Type> integerType(unsigned width);
 Compute<pyxo::Type> typeOf(const char *name);
@@ -45,7 +45,7 @@ struct RuleScope {
   NameSizes names = {};
 };
 
-/// Values that a rule uses: those of a name, or the results of a new operation.
+/// Values that a rule uses: the existing values with a name, or the results of a new operation.
 struct ValueSource {
   ValueSource(const char *name) : name(name) {}
   ValueSource(class Make operation);
@@ -58,11 +58,11 @@ struct ValueSource {
   std::shared_ptr<const Make> operation = nullptr;
 };
 
-/// A new operation. Its attributes are given by name. Its operands are given by group: each group is a name
-/// or a new operation, whose results it takes.
+/// A new operation. Its attributes are given by name, its operands by group. Each group is the name of
+/// existing values, or another new operation, whose results become the operands.
 ///
-/// Results that replace results of the root have their types. Other types are inferred, unless they are given
-/// by `types`.
+/// A result that replaces a result of the root gets the type of that result. Other types are inferred, unless
+/// `types` gives them.
 class Make {
 public:
   struct Argument {
@@ -74,7 +74,7 @@ public:
     Argument(AttributeArgument<Function> attribute)
         : attributeName(attribute.name), getAttribute(attribute.value) {}
 
-    /// Unset for an attribute.
+    /// Empty if the argument is an attribute.
     std::optional<ValueSource> operands;
     dosk::StringRef attributeName;
     /// Empty if the attribute is copied from the root.
@@ -85,18 +85,19 @@ public:
 
   Make &&types(std::vector<Compute<pyxo::Type>> types) &&;
   Make &&at(Compute<pyxo::Location> newLocation) &&;
-  /// Binds the results to names. They don't replace results of the root then.
+  /// Gives names to the results. Results with names don't replace results of the root.
   Make &&as(std::vector<const char *> names) &&;
   /// Leaves the operation out of the list of operations that the pattern declares to create.
   Make &&unlisted() &&;
 
   const OperationClass &getClass() const { return operationClass; }
   dosk::ArrayRef<const char *> getResultNames() const { return resultNames; }
-  /// The names of this operation and of those created for its operands, except unlisted ones.
+  /// The names of this operation and of the operations that are created for its operands. Leaves out
+  /// operations that are `unlisted`.
   const std::vector<dosk::StringRef> &getOperations() const { return operations; }
   /// `replacedTypes` are the types of the root's results that the operation replaces.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
-  /// Like `ValueSource::check`, for the results.
+  /// Does the same as `ValueSource::check`; the values are the results of this operation.
   std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced) const;
 
 private:
@@ -133,7 +134,7 @@ public:
     return std::move(*this);
   }
   Rule &&benefit(unsigned value) &&;
-  /// Ends and checks the rule. The name is the class name that the pattern reports.
+  /// Completes and checks the rule. The pattern reports `name` as its class name.
   NamedRule named(const char *name, std::source_location newLocation = std::source_location::current()) &&;
 
   const Source &getSource() const { return source; }
@@ -155,7 +156,7 @@ private:
   std::vector<Condition> conditions;
   std::vector<ValueSource> replacements;
   unsigned patternBenefit = 1;
-  /// Where the rule ends, for messages.
+  /// The place where `named` was called, for messages.
   std::source_location location;
 };
 

@@ -5,7 +5,7 @@ using namespace generator;
 // Forms that can't print everything that their operations may contain.
 
 static const Definitions forms = [] {
-  // If an optional part isn't printed, the text lacks everything in it.
+  // Without its anchor (`^`), an optional group prints nothing.
   op("AttributesInGroup", "attributes_in_group")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(I64Attr))
@@ -64,7 +64,7 @@ static const Definitions forms = [] {
       .operand("c", optional(I64))
       .form("clause-set(`a` a `,` b | `c` c) attr-dict");
 
-  // The text doesn't show the number of results, although their type is known.
+  // The type of the results is fixed, but the text doesn't show their number.
   op("CountedResults", "counted_results")
       .operand("several", variadic(I32))
       .result("copies", variadic(I32))

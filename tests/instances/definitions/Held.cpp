@@ -11,7 +11,7 @@ static const Definitions held = [] {
       .parameter("content", "std::optional<terse::InnerAttr>")
       .parameter("lining", "std::optional<terse::HeldType>")
       .form("`<` (`with` content^)? (`in` lining^)? `>`");
-  // Defaults are any C++ expressions.
+  // The default value of a parameter is a C++ expression.
   type("BoxType", "box")
       .parameter("sizes", "dosk::ArrayRef<int64_t>", {.defaultValue = "{1, 2}"})
       .parameter("bits", "int", {.defaultValue = "2 | 8"})

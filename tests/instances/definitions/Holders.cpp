@@ -21,7 +21,7 @@ static const Definitions holders = [] {
 static const Definitions texts = [] {
   const EnumerationName rights = {"terse::Rights", "rights"};
   enumeration(rights, 64).bits(',').value("Read", 1).value("Own", uint64_t(1) << 63);
-  // The text can't express an empty set of rights, since it has no keyword.
+  // The text can't express an empty set of rights, because there is no keyword for the empty set.
   op("RightsHolder", "rights_holder")
       .property("a", enumProperty(rights))
       .property("b", optional(enumProperty(rights)))
@@ -33,7 +33,7 @@ static const Definitions texts = [] {
       .selfType("builder.getI1Type()")
       .implements("TypedAttr")
       .form("`<` numbers `>`");
-  // A type that follows more than brackets.
+  // The type of this attribute comes after the optional group, not directly after the brackets.
   attribute("WeightAttr", "weight")
       .parameter("number", "int")
       .parameter("unit", "std::string", {.defaultValue = "\"\""})

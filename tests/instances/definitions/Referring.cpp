@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// ShortTexts.cpp and this file each need a complete class from the other.
+// Classes from this file and from ShortTexts.cpp use each other.
 
 static const Definitions referring = [] {
   attribute("ReferredAttr", "referred").parameter("layer", "terse::LayerType").form("`<` layer `>`");

@@ -15,8 +15,8 @@ static const Definitions shortTexts = [] {
       .traits(AttrSizedOperandSegments)
       .form("(a^ `:` type(a) `,`)? `[` b `]` attr-dict `:` type(b) `->` type(c)");
 
-  // These texts begin with another type or attribute. Without prefix and mnemonic, the parser would read only
-  // that.
+  // The body of these classes begins with another type or attribute. Without the prefix and mnemonic before
+  // the body, the parser would read only this inner one.
   type("LayerType", "layer").parameter("below", "pyxo::Type").blankAfterMnemonic().form("below `on` `top`");
   attribute("NoteAttr", "note").parameter("about", "pyxo::Attribute").blankAfterMnemonic().form("about");
   op("Layers", "layers")
@@ -24,7 +24,8 @@ static const Definitions shortTexts = [] {
       .attribute("b", dialectAttr("terse::NoteAttr"))
       .form("a `,` b attr-dict `to` type(a)");
 
-  // A text that ends in a string, which would take the type behind the ":" for its own.
+  // The text of this attribute ends in a string. The parser must not take the type after the ":" for the type
+  // of this string.
   attribute("LabelAttr", "label").parameter("text", "pyxo::StringAttr").blankAfterMnemonic().form("text");
   op("LabelledType", "labelled_type")
       .attribute("a", dialectAttr("terse::LabelAttr"))
@@ -35,7 +36,7 @@ static const Definitions shortTexts = [] {
       .attribute("a", dialectAttr("terse::ReferredAttr"))
       .form("a attr-dict");
 
-  // A constraint that combines others needs the headers of all of them.
+  // If a constraint combines others, the generated code must include the headers of all of them.
   op("EitherType", "either_type")
       .operand("a", anyTypeOf({colour, dialectType("terse::HeldType")}))
       .operand("b", anyTypeOf({TensorLike, tensorOf(dialectType("terse::HeldType")), BufferLike}))

@@ -2,7 +2,7 @@
 
 using namespace generator;
 
-// A trait that needs a header of its own, which nothing else here includes.
+// Tests a trait whose header is only included because this definition uses the trait.
 
 static const Definitions traits = [] {
   op("Names", "names").region("body").traits(SymbolTable, NoTerminator).form("body attr-dict");

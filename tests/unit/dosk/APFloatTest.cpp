@@ -52,7 +52,7 @@ TEST(APFloat, RoundsDoublesToTheNearestHalf) {
   std::uniform_real_distribution<double> exponents(-27, 17);
   for (int i = 0; i < 100000; ++i) {
     double value = std::exp2(exponents(random)) * (random() % 2 ? 1 : -1);
-    // The smallest numbers all have the same exponent.
+    // Subnormal f16 numbers all have the exponent -14.
     int exponent = std::max(std::ilogb(value), -14);
     double step = std::ldexp(1, exponent - 10);
     // Half of the numbers are the exact middle between two neighbouring f16 numbers, or the next `double`
@@ -127,8 +127,8 @@ TEST(APFloat, ComparesAsNumbersAndAsBits) {
   EXPECT_TRUE(signalling.convert(APFloat::semIEEEdouble).bitwiseIsEqual(signalling));
 }
 
-/// Input may contain 80-bit patterns that mean no number. They are treated as NaN: printed as a number, they
-/// would read back as other bits.
+/// Some 80-bit patterns represent no number. They are treated as NaN, because they would read back as other
+/// bits if they were printed as numbers.
 TEST(APFloat, InvalidExtendedBitsAreNaN) {
   struct {
     uint16_t high;

@@ -203,8 +203,8 @@ TEST(ProcessDeathTest, NoOutputIsLostAtTheEnd) {
 
 TEST(ProcessDeathTest, FatalErrorsSayWhy) {
   auto fail = [] {
-    // EXPECT_EXIT reads only standard error. Redirects standard output there, to check that no output is
-    // lost.
+    // EXPECT_EXIT reads only standard error. So this redirects standard output to standard error, to check
+    // that no output is lost.
     dup2(STDERR_FILENO, STDOUT_FILENO);
     outs() << "before\n";
     report_fatal_error("Arguments are not equal", true);

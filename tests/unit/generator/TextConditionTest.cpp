@@ -7,7 +7,8 @@
 
 using namespace generator;
 
-/// The parser adds a block to each region that is written, but an "else" may be missing.
+/// The parser creates a block for each written region, so "then" must have a block. The optional "else" may
+/// be empty.
 TEST(TextCondition, LetsRegionsInOptionalPartsBeEmpty) {
   const LibraryDescription library = {.dialect = "test", .nameSpace = "test"};
   std::deque<DefinitionFile> files;

@@ -224,7 +224,7 @@ TEST_F(BuiltinAttributesTest, AttributeListsReplaceEntriesAndFindDuplicates) {
   EXPECT_EQ(entries.erase(a), a);
   EXPECT_EQ(entries.get("a"), b);
 
-  // Names with the same text are the same name, even if one of them has a type.
+  // Names with the same text count as equal, even if one of them has a type.
   StringAttr typed = StringAttr::get("a", i32);
   EXPECT_EQ(entries.set(typed, a), b);
   entries.append(typed, b);
@@ -306,8 +306,8 @@ TEST_F(BuiltinAttributesTest, TrueBecomesOneInWiderTypes) {
             parse("dense<1> : tensor<2xi32>"));
 }
 
-/// An attribute or type that is rebuilt from its own parts is the same again. If it is rebuilt from changed
-/// parts, it contains these.
+/// If all parts are replaced by themselves, the result is equal. Otherwise, the result contains the new parts
+/// in the given order.
 TEST_F(BuiltinAttributesTest, SubElementsAreReplacedInTheOrderOfTheWalk) {
   const char *texts[] = {
       "[1 : i32, \"a\", unit]",

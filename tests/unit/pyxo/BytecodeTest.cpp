@@ -281,7 +281,7 @@ TEST_F(BytecodeTest, AliasesCountForEachOperationThatSharesThem) {
       values.writeByte(header);
       values.writeString(text);
     }
-    // The users follow each other in the region of the outermost operation.
+    // All operations that use the long type are in the region of the outermost operation.
     std::vector<uint64_t> operations = {0, 1, 0, count}, locations = {2 << 2 | 1};
     operations.resize(operations.size() + count, 1);
     locations.resize(1 + count, 2);

@@ -8,8 +8,8 @@
 
 namespace pyxo {
 
-/// Collects the texts of a context's diagnostics. While it exists, handlers that were registered earlier
-/// don't receive them.
+/// Collects the texts of a context's diagnostics. While this object exists, handlers that were registered
+/// earlier don't receive them.
 class CollectedErrors : public std::vector<std::string> {
 public:
   explicit CollectedErrors(PYXOContext &context)

@@ -13,8 +13,8 @@ TEST(ConstantFoldingTest, FoldsFloatsToIntegers) {
   PYXOContext context;
   auto isNegative = [](const APFloat &value) { return APInt(32, value.isNegative()); };
   auto isLess = [](const APFloat &left, const APFloat &right) { return APInt(1, left.compare(right) < 0); };
-  // With a right operand, computes whether the left operand is less. Otherwise, computes whether the left
-  // operand is negative.
+  // If `right` is set, the case computes whether `left` is less than `right`. Otherwise, it computes whether
+  // `left` is negative.
   struct {
     const char *left, *right, *type, *result;
   } cases[] = {

@@ -141,8 +141,8 @@ TEST_F(ControlFlowTest, LoopsPassOnAsManyValuesAsTheyReceive) {
               test.complaint);
 }
 
-/// The interface methods of these operations read the first block. So the verifier must not call them without
-/// blocks.
+/// The interface methods of these loops read the first block of the body. So the verifier must not call the
+/// methods if the body has no blocks.
 TEST_F(ControlFlowTest, LoopsMayHaveNoBlocks) {
   builder.setInsertionPointToEnd(&top);
   EXPECT_EQ(getComplaint(builder.create<Loop>(location, TypeRange(), ValueRange(), 1)), "");

@@ -15,7 +15,7 @@ struct Scope : SmallOp<Scope, HasDefaultDLTIDataLayout, DataLayoutOpInterface::T
 };
 
 /// A data layout model for `index`: the width comes from the layout entry, and is 16 bits without an entry.
-/// An inner scope may not have a smaller width than the outer scope.
+/// The width in an inner scope must not be smaller than in the outer scope.
 struct IndexModel : DataLayoutTypeInterface::Defaults {
   static uint64_t getBits(DataLayoutEntryListRef entries) {
     return entries.empty() ? 16 : cast<IntegerAttr>(entries.front().getValue()).getUInt();

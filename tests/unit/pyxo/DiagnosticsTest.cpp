@@ -105,7 +105,7 @@ TEST_F(DiagnosticsTest, OmitsAttributesThatAreTooLong) {
   dosk::raw_buffer_ostream message;
   Diagnostic(FusedLoc::get(&context, {here}, doubled), DiagnosticSeverity::Error).print(message);
   EXPECT_EQ(message.str(), "<<too large>>: error: \n");
-  // Only diagnostics have this limit. `print` writes the whole text.
+  // Only diagnostics omit large attributes. `print` writes the whole text.
   dosk::raw_buffer_ostream stream;
   cases[1].value.print(stream);
   EXPECT_EQ(stream.str().size(), 602'000u);

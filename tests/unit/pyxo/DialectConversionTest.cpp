@@ -57,8 +57,9 @@ struct SignatureDialect : Dialect {
   static dosk::StringRef getDialectNamespace() { return "s"; }
 };
 
-/// Converts integer types to f32, and inserts "x.cast" where a value has the other type. The rule for values
-/// checks that each value has a block, because such rules may read where a value is defined.
+/// Converts integer types to f32, and inserts "x.cast" where a user expects another type than the value has.
+/// The rule for values checks that each value has a block, because such rules may read where a value is
+/// defined.
 struct CastingConverter : TypeConverter {
   CastingConverter() {
     addConversion([](Type type) { return type; });
@@ -130,8 +131,8 @@ protected:
         });
   }
 
-  /// Keeps all types. If a value was replaced by several values or by another type, "x.join" creates a value
-  /// of the original type.
+  /// Keeps all types. If a value was replaced by several values or by a value of another type, "x.join"
+  /// creates a value of the original type.
   struct SplittingConverter : TypeConverter {
     SplittingConverter() {
       addConversion([](Type type) { return type; });
@@ -384,7 +385,7 @@ TEST_F(DialectConversionTest, StopsPatternsThatNeverEnd) {
     if (goesOn) {
       EXPECT_EQ(print(), before);
     }
-    // In the next round, the target has no rule for these operations, so they may stay.
+    // In the next round, the target has no rule for the operations of dialect "x", so they may stay.
     target.setDialectAction({"x"}, Action::Dynamic);
   }
   EXPECT_EQ(find("count")->getAttrOfType<IntegerAttr>("n").getInt(), 5);
@@ -423,8 +424,8 @@ TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   EXPECT_EQ(outline(), "for{for{for{}}}");
 }
 
-/// Each application of the pattern creates the first iteration and a loop for the others, which uses the
-/// converted value again.
+/// Each application of the pattern replaces a loop by its first iteration and a shorter loop, which uses the
+/// converted result of that iteration.
 TEST_F(DialectConversionTest, PeelsLoops) {
   constexpr int64_t count = 9'000;
   struct Peeling : ConversionPattern {
@@ -552,8 +553,8 @@ TEST_F(DialectConversionTest, RefusesReplacementsDefinedAfterTheirUses) {
   }
 }
 
-/// An operation that a pattern moves to a new block is not treated as new again. Otherwise patterns that
-/// convert blocks and copy the operations around them would never end.
+/// If a pattern moves an operation to a new block, the conversion doesn't treat the operation as new.
+/// Otherwise patterns that convert blocks and copy the operations around them would never end.
 TEST_F(DialectConversionTest, TriesPatternsOnceForEachNewOperation) {
   parse(R"("x.holder"() ({ "x.first"() : () -> ()  "x.second"() : () -> () }) : () -> ())");
   addRenaming("x.first", "x.made");
@@ -690,7 +691,8 @@ TEST_F(DialectConversionTest, ExplainsFrequentMistakes) {
   }
 }
 
-/// A type converter may have functions on values. They also decide about the arguments of blocks.
+/// The functions of a type converter may take a value instead of a type. They also set the types of block
+/// arguments.
 TEST_F(DialectConversionTest, ConvertsArgumentsByTheirValues) {
   TypeConverter converter;
   converter.addConversion([](Type type) { return type; });
@@ -708,7 +710,7 @@ TEST_F(DialectConversionTest, ConvertsArgumentsByTheirValues) {
   EXPECT_EQ(find("new")->getOperand(0).getType(), Float32Type::get(&context));
 }
 
-/// Each case is a pattern that uses its converted operands in another way, with the expected program.
+/// Each case has a pattern and the expected program. Each pattern uses its converted operands differently.
 TEST_F(DialectConversionTest, CreatesTheNecessaryCasts) {
   using Function = FunctionConversion::Function;
   auto markDone = [](Operation *op, PatternRewriter &rewriter) {
@@ -1238,8 +1240,8 @@ TEST_F(DialectConversionTest, CopiesCopies) {
   EXPECT_EQ(outline(), "root{new cast user new cast user new cast user new cast user}");
 }
 
-/// The results of pending casts also have a place in the program, so that a pattern can insert operations
-/// behind them.
+/// The result of a pending cast belongs to a block, like other values. So a pattern can insert operations
+/// behind the cast.
 TEST_F(DialectConversionTest, PendingCastsHaveAPlaceInTheProgram) {
   CastingConverter converter;
   parse(R"("x.holder"() ({
@@ -1263,7 +1265,7 @@ TEST_F(DialectConversionTest, PendingCastsHaveAPlaceInTheProgram) {
 }
 
 /// If the user of a value is erased, pending casts between the value's replacements may stay for a while. All
-/// their inputs have a place too, since patterns may look at all operations.
+/// their inputs must belong to a block, too, since patterns may look at all operations.
 TEST_F(DialectConversionTest, InputsOfUnusedPendingCastsHaveAPlace) {
   SplittingConverter converter;
   parse(R"(%a = "x.value"() : () -> i64
@@ -1384,7 +1386,7 @@ TEST_F(DialectConversionTest, CopiesAndEmptiesConvertedRegions) {
   EXPECT_EQ(outline(), "");
 }
 
-/// The time grows linearly with the program, not quadratically.
+/// The time of a conversion grows linearly with the size of the program, not quadratically.
 TEST_F(DialectConversionTest, TakesLinearTime) {
   constexpr unsigned count = 50'000;
   std::string bodies, blocks;
@@ -1630,7 +1632,8 @@ TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
   }
 }
 
-/// An earlier conversion has left a cast of the argument to the type that the argument gets now.
+/// An earlier conversion left a cast of the argument from i32 to i64. This conversion changes the argument
+/// itself to i64, so the cast must disappear.
 TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
   struct Widening : TypeConverter {
     Widening() {
@@ -1664,7 +1667,8 @@ TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
   }
 }
 
-/// In a graph region, a value may be replaced by a value that was made of the first one.
+/// In a graph region, patterns may replace a value by values that are computed from it. The conversion then
+/// fails and undoes all changes.
 TEST_F(DialectConversionTest, ReportsValuesMadeOfThemselves) {
   SplittingConverter converter;
   parse(R"("x.graph"() ({
@@ -1682,8 +1686,8 @@ TEST_F(DialectConversionTest, ReportsValuesMadeOfThemselves) {
   EXPECT_EQ(print(), before);
 }
 
-/// The end of a loop is legal until the loop is converted. The conversion must then convert the end, too,
-/// even if a pattern has created it.
+/// The last operation of a loop is legal until the loop is converted. The conversion must then convert this
+/// operation, too, even if a pattern has created it.
 TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
   SplittingConverter converter;
   target.setOpAction("x.loop", Action::Illegal);
@@ -1712,7 +1716,7 @@ TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
     EXPECT_EQ(find("loop")->getRegion(0).front().front().getName().getStringRef(), "y.end");
   }
 
-  // Only the last link is illegal, so each erased link makes the previous one illegal.
+  // At first, only the last link is illegal. When a link is erased, the previous link becomes illegal.
   std::string links;
   for (int i = 0; i < 1000; ++i)
     links += "\"x.link\"() : () -> ()\n";
@@ -1727,8 +1731,8 @@ TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
   EXPECT_EQ(outline(), "last");
 }
 
-/// A pattern moves a region, and passes the outer values that the region uses as arguments. One is a pair,
-/// the other a part of this pair.
+/// A pattern moves a region, and passes the outer values that the region uses as arguments. One of these
+/// values is a pair, the other is a part of the pair.
 TEST_F(DialectConversionTest, CapturesValuesAndTheirParts) {
   SplittingConverter converter;
   for (bool isPartFirst : {false, true}) {

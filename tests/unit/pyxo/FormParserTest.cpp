@@ -6,7 +6,7 @@
 
 using namespace pyxo;
 
-/// Otherwise, the operation would be read without the attribute that "also" announces.
+/// A day must follow "also". Otherwise, the operation would be read without the attribute for that day.
 TEST(FormParser, RequiresTheCaseAfterAKeyword) {
   PYXOContext context;
   context.getOrLoadDialect<terse::TerseDialect>();

@@ -96,7 +96,7 @@ TEST_F(GreedyPatternDriverTest, StopsPatternsThatNeverEnd) {
     EXPECT_TRUE(failed(applyPatternsGreedily(body(), takePatterns(), config, &changed)));
     EXPECT_TRUE(changed);
     EXPECT_EQ(reasons.last, test.reason);
-    // The program must stay valid. Only endless nesting gets too deep for the verifier.
+    // The program must stay valid, except that endless nesting gets too deep for the verifier.
     CollectedErrors errors(context);
     EXPECT_TRUE(succeeded(verify(module.get())) ||
                 errors.front() == "'x.holder' op has regions that are nested too deeply");
@@ -166,8 +166,8 @@ TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
     }
 }
 
-/// In one run, all operations of the list get the mark, because after each change the driver visits the
-/// users.
+/// One run of the driver marks all operations in `ops`, because the driver visits the users of each changed
+/// operation.
 TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfChangedOperations) {
   parse(R"(
     %0 = "x.a"() {mark} : () -> i32
@@ -222,8 +222,8 @@ TEST_F(GreedyPatternDriverTest, MovesUsesDirectlyToTheirFinalValue) {
   }
 }
 
-/// An operation with many operands waits until the operations that define them were visited. So the operation
-/// itself and its users fold only a few times.
+/// The driver visits an operation with many operands only after the operations that define the operands. So
+/// the operation itself and its users fold only a few times.
 TEST_F(GreedyPatternDriverTest, FoldsEachOperationOnlyAFewTimes) {
   constexpr unsigned many = 200;
   auto repeat = [](dosk::StringRef text, dosk::StringRef separator = "\n") {
@@ -268,7 +268,7 @@ TEST_F(GreedyPatternDriverTest, CreatesNoConstantsForWaitingOperations) {
   EXPECT_EQ(outline(), "constant constant a user");
 }
 
-/// Each split makes the next one possible. The driver must not visit all moved operations each time.
+/// Each split of a block makes the next one possible. The driver must not revisit all moved operations.
 TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   constexpr size_t length = 50'000;
   std::string text;
@@ -285,7 +285,7 @@ TEST_F(GreedyPatternDriverTest, SplitsLongBlocksAgainAndAgain) {
   EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns())));
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   EXPECT_EQ(body().size(), length);
-  module.reset();  // The fixture would verify it, but the blocks have no terminators.
+  module.reset();  // The fixture would verify the module, but its blocks have no terminators.
 }
 
 /// Each merge moves all operations that earlier merges collected. Moving them one by one would take quadratic
@@ -436,7 +436,8 @@ TEST_F(GreedyPatternDriverTest, RewritesOnlyOperationsInTheScope) {
   EXPECT_EQ(rewrite("outer", "", "other"), "a outer{a inner{a}} other{a}");
 }
 
-/// The greedy driver starts at the end of the region, the walk at the beginning.
+/// A pattern moves both "x.a" out of the region. Before that, the greedy driver renames the last "x.a", and
+/// the walk renames the first one. The other "x.a" must keep its name after the move.
 TEST_F(GreedyPatternDriverTest, IgnoresOperationsMovedOutOfTheRegion) {
   for (bool isGreedy : {false, true}) {
     parse(R"("x.holder"() ({ "x.a"() : () -> () "x.out"() : () -> () "x.a"() : () -> () }) : () -> ())");

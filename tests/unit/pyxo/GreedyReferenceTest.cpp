@@ -100,7 +100,7 @@ private:
     static const std::vector<std::string> unary = {"t.copy",    "t.again", "t.again",   "t.parts",
                                                    "x.through", "x.mark",  "x.look_up", "x.old"};
     for (size_t count = 1 + dice.roll(7); count > 0; --count) {
-      // The first values have many uses.
+      // Prefers the first values, so that they get many uses.
       const std::string &value = values[dice.roll(1 + dice.roll(values.size()))];
       switch (dice.roll(8)) {
       case 0:
@@ -165,7 +165,7 @@ private:
 
 class GreedyReferenceTest : public RewritingTest {
 protected:
-  /// The final program doesn't depend on the order in which these patterns are applied.
+  /// Adds patterns that lead to the same final program in whatever order they are applied.
   void addPatterns() {
     addRenaming("x.old", "x.new");
     addPattern("x.through", [](Operation *op, PatternRewriter &rewriter) {

@@ -58,7 +58,7 @@ struct Strict : SmallOp<Strict, InferIntRangeInterface::Trait> {
   }
 };
 
-/// Forgets to implement the interface.
+/// Has the interface, but doesn't implement its method.
 struct Vague : SmallOp<Vague, InferIntRangeInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.vague"; }

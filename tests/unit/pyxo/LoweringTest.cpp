@@ -41,8 +41,8 @@ struct ControlFlowPattern : ConversionPattern {
     return after;
   }
 
-  /// Replaces a terminator by a branch with the same operands. With a condition as the first operand, the
-  /// branch is conditional.
+  /// Replaces a terminator by a branch with the same operands. If `isConditional` is set, the first operand
+  /// is the condition of the branch.
   static void branch(Operation *end, bool isConditional, ArrayRef<Block *> successors,
                      ConversionPatternRewriter &rewriter) {
     rewriter.setInsertionPoint(end);
@@ -163,7 +163,7 @@ TEST_F(LoweringTest, LowersNestedControlFlow) {
     for (Value operand : op->getOperands())
       EXPECT_FALSE(operand.getType() == i32);
   });
-  // No operation is left that only converts types.
+  // No casts are left.
   EXPECT_EQ(counts, (std::map<dosk::StringRef, int>{{"builtin.module", 1},
                                                     {"func.func", 1},
                                                     {"low.add", 1 + depth / 2},
@@ -196,7 +196,7 @@ TEST_F(LoweringTest, ReplacesTerminatorsWithResults) {
     }
   };
   // A later conversion may replace the unregistered "x.hold" by an operation whose region has SSA dominance.
-  // So the casts must be in the right places there, too.
+  // So each cast must precede its users in "x.hold", too.
   for (std::string holder : {"func.func @f() {", "\"x.hold\"() ({"}) {
     parse(holder + R"(
         %a = "high.number"() : () -> i32

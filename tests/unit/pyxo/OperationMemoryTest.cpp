@@ -110,8 +110,8 @@ TEST_F(OperationMemoryTest, BlocksOutliveTheArenaWithTheirArguments) {
   EXPECT_EQ(block->getArgument(0).getOwner(), block.get());
 }
 
-/// A file of a few hundred megabytes can describe such large operations. The test only computes the layout,
-/// and allocates no memory.
+/// A file of a few hundred megabytes can describe an operation that needs several gigabytes of memory. The
+/// test only computes the layout of such an operation, and allocates no memory.
 TEST_F(OperationMemoryTest, TheSizeOfAnOperationIsNeverTruncated) {
   constexpr size_t count = UINT32_MAX;
   OperationLayout layout = OperationLayout::compute(count, count, count, count, 8);

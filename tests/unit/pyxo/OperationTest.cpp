@@ -157,7 +157,8 @@ TEST_F(OperationTest, DetachedOperationsAreInNoRegion) {
   value->destroy();
 }
 
-/// Replaced operands move within the operation. The use lists of their values must stay correct.
+/// If operands are replaced by more or fewer values, the operands after them move. The use lists of all
+/// values must stay correct.
 TEST_F(OperationTest, AnyNumberOfOperandsCanBeReplaced) {
   OwnedOperation module = parse(
       "%v:9 = \"x.values\"() : () -> (i32, i32, i32, i32, i32, i32, i32, i32, i32)\n"
@@ -169,7 +170,7 @@ TEST_F(OperationTest, AnyNumberOfOperandsCanBeReplaced) {
   for (int round = 0; round < 1000; ++round) {
     unsigned start = static_cast<unsigned>(random() % (expected.size() + 1));
     unsigned length = static_cast<unsigned>(random() % (expected.size() - start + 1));
-    // Some of the new values are the operation's own operands.
+    // In about half of the rounds, the new values are the operation's own operands.
     std::vector<Value> fresh(random() % 4, values->getResult(random() % 9));
     unsigned ownCount = expected.size() > 20 ? 0 : static_cast<unsigned>(random() % (expected.size() + 1));
     bool isOwn = random() % 2 == 0;

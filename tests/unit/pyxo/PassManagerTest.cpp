@@ -12,7 +12,7 @@ using namespace pyxo;
 
 namespace {
 
-/// A minimal operation class, on which a pass can be anchored.
+/// A minimal operation class, to which a pass can be restricted.
 struct Inner {
   static dosk::StringRef getOperationName() { return "t.inner"; }
   explicit Inner(Operation *op) : op(op) {}
@@ -155,7 +155,7 @@ TEST_F(PassManagerTest, RefusesPassesWithoutArgumentOrWithDuplicateOptions) {
   EXPECT_DEATH(Repetitive(), "a pass has two options with the name 'loud'");
 }
 
-/// After a parse error, a caller may pass the null operation on.
+/// After a parse error, a caller might run the passes on the null operation.
 TEST_F(PassManagerTest, FailsOnANullOperation) {
   PassManager passes;
   passes.addPass(std::make_unique<Visit>());

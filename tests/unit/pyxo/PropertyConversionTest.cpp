@@ -10,8 +10,8 @@ namespace {
 
 class PropertyConversionTest : public testing::Test {
 protected:
-  /// Reads an attribute into `storage`. Returns an empty text, or the error behind the caller's prefix "for
-  /// `x`: ".
+  /// Reads an attribute into `storage`. Returns the error message, which begins with "for `x`: ", or an empty
+  /// text on success.
   template <class T>
   std::string read(T &&storage, Attribute attribute) {
     std::string message;

@@ -135,7 +135,7 @@ protected:
   }
   Region &body() { return module->getRegion(0); }
 
-  /// Returns the first operation with this name, which has no dialect prefix.
+  /// Returns the first operation with this name. `name` is given without the dialect prefix.
   Operation *find(dosk::StringRef name) {
     Operation *found = nullptr;
     module->walk([&](Operation *op) {
@@ -174,7 +174,7 @@ protected:
   static Operation *makeLike(Operation *op, dosk::StringRef name, OpBuilder &builder) {
     return builder.create(op->getLoc(), name, op->getOperands(), op->getResultTypes());
   }
-  /// Lets a pattern do the same as a fold of "t.mark".
+  /// Copies the attribute "mark" as the fold of "t.mark" does, but in a pattern.
   static dosk::LogicalResult takeMark(Operation *op, Operation *from, PatternRewriter &rewriter) {
     if (!MarkOp::takeMark(op, from))
       return dosk::failure();

@@ -8,7 +8,8 @@
 
 namespace pyxo {
 
-/// The base of operation classes in tests. They have any operands, results and regions, and no properties.
+/// The base of operation classes in tests. Their operations can have any number of operands, results and
+/// regions, but no properties.
 template <class Concrete, template <class> class... Traits>
 struct SmallOp : Op<Concrete, Traits...> {
   using Op<Concrete, Traits...>::Op;

@@ -11,7 +11,8 @@ struct Leaf : SmallOp<Leaf> {
   static dosk::StringRef getOperationName() { return "t.plain"; }
 };
 
-/// The last operand is the init. The maps and iterator types come from attributes, which may be missing.
+/// An operation whose last operand is the initial value of its result. Its maps and iterator types come from
+/// attributes, which might be missing.
 template <class Concrete, template <class> class... Traits>
 struct NestOp : SmallOp<Concrete, Traits...> {
   using SmallOp<Concrete, Traits...>::SmallOp;
@@ -40,7 +41,7 @@ struct Nest : NestOp<Nest, DestinationStyleOpInterface::Trait, IndexingMapOpInte
   using NestOp::NestOp;
   static dosk::StringRef getOperationName() { return "t.nest"; }
 };
-/// Lists LinalgOp before its base interfaces.
+/// Like `Nest`, but lists LinalgOp before the other interfaces.
 struct Reversed : NestOp<Reversed, linalg::LinalgOp::Trait, IndexingMapOpInterface::Trait,
                          DestinationStyleOpInterface::Trait> {
   using NestOp::NestOp;
@@ -64,8 +65,7 @@ protected:
     builder.create<Leaf>(location, TypeRange(), ValueRange(body->getArguments().take_back(1)));
   }
 
-  /// Returns the map `(d0, d1, d2) -> (first, second)`, where both results are given by the index of a
-  /// dimension.
+  /// Returns the map `(d0, d1, d2) -> (dA, dB)`, where A is `first` and B is `second`.
   Attribute makeMap(unsigned first, unsigned second) {
     return AffineMapAttr::get(AffineMap::get(&context, 3, 0, 2, {{0, first, 1}, {1, second, 1}}));
   }

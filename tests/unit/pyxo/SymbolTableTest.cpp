@@ -17,7 +17,7 @@ struct Named : SmallOp<Named> {
   static dosk::StringRef getOperationName() { return "t.named"; }
 };
 
-/// Checks that the symbol in its attribute "ref" exists, and counts these checks.
+/// An operation that checks whether the symbol in its attribute "ref" exists. `asked` counts these checks.
 struct User : SmallOp<User, SymbolUserOpInterface::Trait> {
   using SmallOp::SmallOp;
   static dosk::StringRef getOperationName() { return "t.user"; }
@@ -123,7 +123,7 @@ TEST_F(SymbolTableTest, RefusesRenamingsThatChangeTheMeaningOfUses) {
   }
 }
 
-/// The first part of a reference selects the table. So the symbol in the table may have the same name.
+/// In the reference @b::@b, the first @b is the table, and the second @b is a symbol in this table.
 TEST_F(SymbolTableTest, ATableAndItsSymbolMayShareAName) {
   std::tuple<Operation *, const char *, SymbolRefAttr> renamings[] = {{inner, "b", refer("b", "b")},
                                                                       {inner, "y", refer("y", "b")},

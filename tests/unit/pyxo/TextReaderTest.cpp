@@ -94,7 +94,7 @@ dosk::ParseResult parseShadowing(OpAsmParser &parser, OperationState &state) {
 
 dosk::ParseResult failSilently(OpAsmParser &, OperationState &) { return dosk::failure(); }
 
-/// Ignores the failure if the number doesn't fit, as a hook may do.
+/// Returns success even if `parseInteger` reported an error, as a careless dialect might.
 dosk::ParseResult parseStubbornly(OpAsmParser &parser, OperationState &) {
   int8_t number = 0;
   (void)parser.parseInteger(number);
@@ -182,8 +182,8 @@ public:
   mutable unsigned reads = 0;
 };
 
-/// If a caller forgot the "&", the call would expect the word that the variable contains. So such a call must
-/// not compile.
+/// `parseKeyword(&word)` reads a word into the variable. Without the "&", the call would expect the word that
+/// the variable contains, so such a call must not compile.
 template <class Parser>
 constexpr bool takesVariables = requires(Parser &parser, dosk::StringRef word) {
   parser.parseKeyword(word);
@@ -224,7 +224,7 @@ TEST_F(TextReaderTest, OptionalPartsDontConsumeTheNextOperation) {
       {"demo.parts", "", 1},
       {"demo.parts 5 \"x\" {}", "number text region ", 1},
       {"%v = \"t.v\"() : () -> i32 demo.parts %v, %v", "operands ", 2},
-      // The next operation follows.
+      // The optional parts end where the next operation begins.
       {"demo.parts \"t.op\"() : () -> ()", "", 2},
       {"demo.parts %a, %b:2 = \"t.op\"() : () -> (i32, i32, i32)", "", 2},
       {"demo.parts %a = \"t.op\"() : () -> i32", "", 2},
@@ -297,7 +297,7 @@ TEST_F(TextReaderTest, ShadowedNamesMeanTheArgumentsInside) {
   ASSERT_EQ(operations.size(), 4u) << errors;
   Operation &use = operations[2]->getRegion(0).front().back();
   EXPECT_EQ(use.getOperand(0), Value(operations[2]->getRegion(0).getArgument(0)));
-  // A name that is not defined inside means the outer value.
+  // `%b` is not an argument of the region, so it means the outer value.
   EXPECT_EQ(use.getOperand(1), Value(operations[1]->getResult(0)));
   EXPECT_EQ(operations[3]->getOperand(0), Value(operations[0]->getResult(0)));
 }

@@ -23,7 +23,7 @@ struct Counted {
   int value;
 };
 
-/// A storage class that doesn't use `ParametricStorage`, but also has a member `parameters`.
+/// A storage class that has a member `parameters`, but is not derived from `ParametricStorage`.
 struct CountedStorage : AttributeStorage {
   using KeyTy = Counted;
   explicit CountedStorage(Counted &&counted) : parameters(std::move(counted)) {}
@@ -47,7 +47,7 @@ struct CountedAttr
   }
 };
 
-/// Identified by its name. The body is set once, after the type was created.
+/// The storage of a type that is identified by its name. The body is set once, after the type was created.
 struct RecursiveStorage : TypeStorage {
   using KeyTy = dosk::StringRef;
   explicit RecursiveStorage(dosk::StringRef name) : name(name) {}
@@ -73,7 +73,7 @@ struct RecursiveType : detail::StorageUserBase<RecursiveType, Type, RecursiveSto
   Type getBody() const { return getImpl()->body; }
 };
 
-/// Refers to text at different depths of its parameters.
+/// A storage whose parameters contain strings at different depths.
 struct FieldsStorage
     : ParametricStorage<FieldsStorage, TypeStorage, dosk::ArrayRef<std::pair<dosk::StringRef, Type>>,
                         std::optional<dosk::ArrayRef<dosk::StringRef>>> {};
@@ -84,7 +84,7 @@ struct FieldsType : TypeBase<FieldsType, FieldsStorage> {
   dosk::StringRef getNote() const { return getImpl()->get<1>()->front(); }
 };
 
-/// Contains an attribute and types, but defines no function that visits them.
+/// A storage that contains an attribute and types, but defines no function that visits them.
 struct HolderStorage : ParametricStorage<HolderStorage, AttributeStorage, StringAttr, std::vector<Type>,
                                          dosk::ArrayRef<TypeID>, dosk::ArrayRef<Type>> {};
 struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
@@ -92,7 +92,7 @@ struct HolderAttr : AttributeBase<HolderAttr, HolderStorage> {
   using Base::Base;
 };
 
-/// Identified by an attribute. The body is set after the type was created.
+/// The storage of a type that is identified by an attribute. The body is set after the type was created.
 struct ObjectStorage : ParametricStorage<ObjectStorage, TypeStorage, StringAttr> {
   dosk::LogicalResult mutate(StorageUniquer::StorageAllocator &, Type newBody) {
     body = newBody;

@@ -123,8 +123,8 @@ TEST_F(VerifierTest, EndsWhenVerifiersVerifyEachOther) {
   EXPECT_EQ(lab.log, "a b c /c /b /a c a b /b /a /c ");
 }
 
-/// Each verifier also verifies the nested operation, which is verified on its own, too. If all these calls
-/// ran, a hundred levels would take 2^100 steps.
+/// The verifier of each operation also verifies the nested operation, which the framework verifies anyway. If
+/// all these calls ran, a hundred levels would take 2^100 steps.
 TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   std::string text = "\"lab.op\"() {label = \"innermost\"} : () -> ()";
   for (int i = 0; i < 100; ++i)
@@ -141,8 +141,8 @@ TEST_F(VerifierTest, EndsWhenVerifiersRepeatEachOther) {
   EXPECT_EQ(getErrors(module.get()), "'lab.op' op fails");
 }
 
-/// `other` is not in the verified program, so only these calls verify it. Each of them must really do so,
-/// even after very many calls.
+/// `other` is not in the verified program, so only the hook verifies it. Each call of `verify` must run the
+/// verifier of `other`, even after very many calls.
 TEST_F(VerifierTest, VerifiesOutsideOperationsOnEveryCall) {
   constexpr int count = 110'000;
   std::string text;

@@ -210,7 +210,8 @@ TEST_F(AttributeTest, AliasesHaveTheSameNestingLimitAsText) {
   auto readLevels = [&](int count) {
     std::string text = "!a0 = !test.smpla\n";
     for (int i = 1; i <= count; ++i) {
-      // Writes each definition twice, because the parser may remember the result for an equal text.
+      // Writes each definition twice. The parser may reuse the result of the first, but the limit must still
+      // hold.
       std::string value = " = (!a" + std::to_string(i - 1) + ") -> i32\n";
       text += "!b" + std::to_string(i) + value + "!a" + std::to_string(i) + value;
     }
@@ -248,8 +249,7 @@ TEST_F(AttributeTest, RecursiveTypesHaveTheSameNestingLimitAsText) {
   EXPECT_EQ(readLevels(10'000), "text is nested too deeply");
 }
 
-/// A text of a few megabytes. Without the alias, which is a few hundred characters long, the text would be
-/// twenty times as long.
+/// The text has a few megabytes. With the type in place of each alias, it would be twenty times as long.
 TEST_F(AttributeTest, AliasesMayBeUsedOften) {
   std::string text = "!a = tuple<i32";
   for (int i = 1; i < 120; ++i)
@@ -296,8 +296,8 @@ TEST_F(AttributeTest, AliasesKeepPrintedTextAndBytecodeShort) {
   };
   EXPECT_EQ(getType(copy), getType(program));
 
-  // Older formats have no aliases, so this type would be too large. A long string is allowed, because it
-  // needs as much memory as text.
+  // Older formats have no aliases, so this type would be too large. A long string is allowed, because it is
+  // as large in memory as in the file.
   BytecodeWriterOptions options;
   options.formatVersion = 6;
   EXPECT_TRUE(failed(writeBytecode(program.get(), bytecode, options)));
@@ -346,8 +346,6 @@ TEST_F(AttributeTest, TraitsAreThoseOfTheClass) {
   EXPECT_TRUE(Attribute(AttrWithTraitAttr::get(&context)).hasTrait<AttributeTrait::TestAttrTrait>());
   EXPECT_FALSE(Attribute(SimpleAAttr::get(&context)).hasTrait<AttributeTrait::TestAttrTrait>());
 }
-
-// Enumerations.
 
 TEST(EnumerationTest, CasesConvertToAndFromKeywordsAndNumbers) {
   EXPECT_EQ(stringifyTestEnum(TestEnum(3)), "");

@@ -89,7 +89,7 @@ TEST(BufferizationTest, WholeProgramsAreBufferized) {
 TEST(BufferizationTest, OperationsNestedInReplacedOperationsAreSkipped) {
   PYXOContext context;
   context.getOrLoadDialect<test::TestDialect>();
-  // The verifier would refuse the region. Bufferization must accept it all the same.
+  // Bufferization must accept the region, although the verifier would reject it.
   OwnedOperation module = parseSourceText(&context, "test", R"(
     %0 = "test.create_tensor_op"() ({
       %1 = "test.create_tensor_op"() : () -> tensor<2xf32>

@@ -35,7 +35,7 @@ protected:
 TEST_F(DialectInterfaceTest, LoadsOnceWithItsDependencies) {
   Dialect *dialect = context.getOrLoadDialect("test");
   EXPECT_EQ(context.getOrLoadDialect("test"), dialect);
-  // The dialects whose operations patterns and region builders create without loading the dialect first.
+  // Patterns and region builders create operations of these dialects, but don't load the dialects first.
   for (const char *name : {"dlti", "bufferization", "arith", "cf", "emitc", "func", "linalg", "tensor"})
     EXPECT_TRUE(context.getLoadedDialect(name)) << name;
 }

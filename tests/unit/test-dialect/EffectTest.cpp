@@ -87,7 +87,7 @@ TEST(EffectTest, FollowsFromTheAttributes) {
   EXPECT_EQ(
       listed(R"([{effect = "read", on_result, on_reference = @a}, {effect = "read", on_reference = @a}])"),
       "read result 0, read @a");
-  // No value can point into such a resource.
+  // No value can point into a non-addressable resource, so the effect doesn't refer to the result.
   EXPECT_EQ(listed(R"([{effect = "read", on_result, test_nonaddressable_resource_a}])"),
             "read in <TestNonAddressableA>");
   EXPECT_EQ(listed(R"([{effect = "look"}, 5, {effect = 5, on_result}])"), "write, write, write result 0");

@@ -18,8 +18,8 @@ std::optional<size_t> countConstructors(std::string_view library) {
   return std::nullopt;
 }
 
-/// A static library could lose global objects that register themselves, and each program that links the
-/// library would start more slowly.
+/// Global constructors would slow down the start of each program that links the library. In a static library,
+/// objects that register themselves could also be lost.
 TEST(LoadingTest, LibrariesHaveNoGlobalConstructors) {
   for (const char *library : {"libtest.so", "libpyxo.so", "libdosk.so"})
     // The compiler adds one function to each library.

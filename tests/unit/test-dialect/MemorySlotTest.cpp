@@ -253,7 +253,7 @@ memref.store %1, %0 : memref<i32>
   EXPECT_EQ(promote(circle, 0), circle);
 }
 
-/// Lists its slot even after the slot was promoted.
+/// An allocation that still lists its slot after the slot was promoted.
 struct StubbornOp : Op<StubbornOp, PromotableAllocationOpInterface::Trait> {
   using Op::Op;
   static dosk::StringRef getOperationName() { return "own.stubborn"; }

@@ -33,7 +33,7 @@ struct NumberType {
     return value >= (sign == 'u' ? 0 : -half) && value < (sign == 's' ? half : 2 * half);
   }
   Wide getBits(Wide value) const { return value & ((Wide(1) << width) - 1); }
-  /// The number that an attribute with these bits returns.
+  /// The number that an attribute of this type returns if it stores `value`.
   Wide getMeaning(Wide value) const {
     bool canBeNegative = sign == 's' || (!sign && width != 1);
     Wide bits = getBits(value);
@@ -121,7 +121,7 @@ TEST_F(NumbersTest, AttributesKeepNumbersThatFit) {
   });
 }
 
-/// Checks that a property accepts and stores a number exactly if the number fits.
+/// Checks that a property accepts and stores a number if it fits, and refuses it otherwise.
 template <class T, class Get>
 void checkProperty(const char *name, NumberType type, Wide value, Operation *op, Get get) {
   // An unsigned property reads a signless number as unsigned.

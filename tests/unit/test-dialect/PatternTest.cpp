@@ -99,7 +99,7 @@ TEST_F(PatternTest, NumberOperationsInTheOrderOfRewriting) {
 
 struct FailureCase {
   const char *pattern;
-  /// The pattern is tried on the last operation that has the name of the pattern's root.
+  /// The IR. The pattern is tried on the last operation whose name it matches.
   const char *text;
   std::vector<std::string> lines;
 };

@@ -12,7 +12,7 @@
 #include "test-dialect/ops/Symbols.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Tests operations with constraints on promised interfaces, and a symbol with a fixed visibility.
+// Tests constraints that also accept an interface that is attached later, and a symbol that stays private.
 
 using namespace pyxo;
 using namespace test;

@@ -29,7 +29,7 @@ protected:
     EXPECT_EQ(isConverted, errors.empty()) << text;
     return errors.empty() ? "" : errors.front();
   }
-  /// Like `convert`, for new properties and a dictionary in the custom form of an operation.
+  /// Converts a dictionary in the way that the custom form of `OpT` does. Returns the same as `convert`.
   template <class OpT>
   std::string convertParsed(dosk::StringRef text) {
     typename OpT::Properties properties;

@@ -41,7 +41,7 @@ struct OwnDialect : Dialect {
   void printType(Type, DialectAsmPrinter &) const override {}
 };
 
-/// Each `getOverloadedValue` returns the number of its arguments behind the type.
+/// Each overload of `getOverloadedValue` returns the number of its arguments, not counting the type.
 struct CountingModel {
   static unsigned getBitwidthPlusArg(Type type, unsigned argument) {
     return type.getIntOrFloatBitWidth() + argument;

@@ -64,7 +64,7 @@ TEST_F(TypeTest, ABodyIsSetOnce) {
 TEST_F(TypeTest, RecursiveTypesThatBecomeTooDeepAreRefusedWhenWritten) {
   auto writeChain = [&]<class RecursiveType>(RecursiveType, const std::string &prefix, size_t length) {
     auto outermost = RecursiveType::get(&context, prefix + "0");
-    // Exists before the types inside it get their bodies, so it doesn't count their levels.
+    // The tuple is created before the types inside get their bodies, so its depth doesn't include the bodies.
     Type holder = TupleType::get(&context, {Type(outermost)});
     RecursiveType type = outermost;
     for (size_t i = 1; i < length; ++i) {
