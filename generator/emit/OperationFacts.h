@@ -27,7 +27,7 @@ public:
 
   /// How result types are inferred.
   enum class Inference {
-    /// They are not inferred.
+    /// The caller gives the result types.
     None,
     /// Each constraint allows only one type.
     Built,

@@ -15,7 +15,7 @@ inline Type getFirstType(TypeRange types) { return types.empty() ? Type() : type
 PYXO_EXPORT void printOperandGroups(OpAsmPrinter &printer, const OperandRangeRange &groups);
 PYXO_EXPORT void printOperandGroupTypes(OpAsmPrinter &printer, const OperandRangeRange &groups);
 
-/// What the parser of the form adds to a region itself, so that the printer may omit it.
+/// The parts of a region that the printer may omit, because the parser of the form adds them.
 enum class RegionText {
   /// The parser adds nothing.
   Full,

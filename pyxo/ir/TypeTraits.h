@@ -12,7 +12,7 @@ class IsMutable {};
 namespace pyxo::AttributeTrait {
 
 /// Marks attribute classes that infer an attribute's type from its content if the text has no type. So
-/// they print even the type `none`, which others leave out.
+/// these classes always print the type `none`. Other classes omit it.
 template <class Concrete>
 class HasImpliedType {};
 

@@ -272,7 +272,7 @@ private:
   AliasesAndResources ownNames;
   AliasesAndResources *names = &ownNames;
   /// The angle brackets that the last search has found, as pairs of positions, sorted by the opening bracket.
-  /// They are stored so that nested attributes don't search the same text again.
+  /// Thanks to this list, nested attributes don't search the same text again.
   std::vector<std::pair<const char *, const char *>> brackets;
   /// Maps the position of an attribute's body to the type suffix behind it. Only for bodies without brackets.
   std::unordered_map<const char *, TypeSuffix> knownSuffixes;

@@ -24,8 +24,8 @@ bool isSame(Handle left, Handle right) {
   return left && right && text.str().contains("#test.e1di64_elements<");
 }
 
-/// The properties of the operation. For functions, omits lists that contain only empty dictionaries, because
-/// they mean the same as no list.
+/// The properties of the operation. For functions, omits lists that contain only empty dictionaries: such a
+/// list means the same as no list.
 Attribute getProperties(Operation *op) {
   DictionaryAttr properties = dyn_cast<DictionaryAttr>(op->getPropertiesAsAttribute());
   if (!properties || !isa<FunctionOpInterface>(op))
