@@ -26,7 +26,7 @@ void splitNearStart(benchmark::State &state) {
   }
 }
 
-/// Inserts operations before the last one. Their order numbers must fit between those of its neighbours.
+/// Inserts operations before the last one. Each needs an order number between those of its two neighbours.
 void insertBeforeLast(benchmark::State &state) {
   std::unique_ptr<PYXOContext> context = host::makeContext();
   for (auto _ : state) {

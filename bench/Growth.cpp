@@ -1,5 +1,6 @@
-// Measures reading, verifying, printing and walking, as text and as bytecode, and the memory of an operation.
-// Each kind of module grows in one way, such as deeper nesting. The time per operation should stay the same.
+// Measures how fast modules are read, verified, printed and walked, and how much memory an operation needs.
+// Modules are read and printed both as text and as bytecode. Each kind of module grows in one way, such as
+// deeper nesting. The time per operation should stay the same.
 
 #include <benchmark/benchmark.h>
 

@@ -54,8 +54,7 @@ BENCHMARK_CAPTURE(writeOperations, attributes, "\"test.op\"(<, ~) {a = 1 : i32, 
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(writeOperations, custom, "arith.constant 7 : i32")->Unit(benchmark::kMillisecond);
 
-/// For comparison: writes the text of the plain operations directly, with a string and three numbers for each
-/// line.
+/// For comparison with the benchmark `plain`: writes similar lines, but without IR and printer.
 void writeTextAlone(benchmark::State &state) {
   for (auto _ : state) {
     std::string text;

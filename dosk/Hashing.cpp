@@ -32,7 +32,7 @@ uint64_t hashBytes(const void *data, size_t size) {
     left -= 16;
     bytes += 16;
   }
-  // Avoids a loop by reading some bytes twice. This is faster for short names, and most texts are.
+  // Reads some bytes twice to avoid a loop. This is faster for short texts, and most texts are short.
   uint64_t first = 0, last = 0;
   if (left >= 8) {
     first = read(0);

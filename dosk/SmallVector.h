@@ -13,7 +13,7 @@ namespace dosk {
 
 namespace detail {
 
-/// Returns memory for at least `needed` elements and twice the capacity `room`, and updates `room`. `old` is
+/// Returns memory for at least `needed` elements. `room` is the capacity, which at least doubles. `old` is
 /// null or came from this function; it is extended or freed. Ends the process if memory is exhausted.
 DOSK_EXPORT void *reallocateElements(void *old, size_t &room, size_t needed, size_t elementSize);
 
@@ -234,7 +234,8 @@ private:
 
 namespace detail {
 
-/// The default inline capacity: as many elements as fit into 48 bytes, but at least one. For bytes, it is 40.
+/// The default inline capacity: 40 elements of one byte, or as many larger ones as fit into 48 bytes, but at
+/// least one.
 template <class T>
 constexpr size_t defaultInlineCount = sizeof(T) == 1   ? 40
                                       : sizeof(T) > 48 ? 1

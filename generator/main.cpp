@@ -25,8 +25,8 @@ static std::string writeBuilderProbe(const std::deque<DefinitionFile> &files,
   return includes.str() + "\n" + calls.str();
 }
 
-/// Lists the file and line of each definition, for the messages of tests. Writes the file even if nothing has
-/// changed: a definition that is newer than this file hasn't been built yet.
+/// Lists the file and line of each definition, for the messages of tests. Always writes the file, so that its
+/// time is that of the last build: tests then know which definitions have changed since.
 static void writeLocations(const std::filesystem::path &path, const std::deque<DefinitionFile> &files,
                            const LibraryDescription &library) {
   std::ofstream out(path);

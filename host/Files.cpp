@@ -19,8 +19,8 @@
 namespace pyxo::host {
 
 static dosk::LogicalResult fail(const std::string &name, dosk::StringRef problem = {}) {
-  // Reads `errno` first: if the name contains a line break, `errs()` writes the line, which may change
-  // `errno`.
+  // Reads `errno` first, because `errs()` may change it: if the name contains a line break, the text up to
+  // there is written immediately.
   dosk::StringRef reason = std::strerror(errno);
   dosk::errs() << name << ": error: " << problem << reason << '\n';
   return dosk::failure();

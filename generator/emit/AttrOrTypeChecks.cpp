@@ -64,7 +64,8 @@ private:
     std::string fault = findNameFault(parameter.cppType);
     bool hasOwnText =
         !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
-    // If the definition names a header, this header may declare how the type is parsed and printed.
+    // Headers that the definition names may declare functions that parse and print the C++ type. So the type
+    // is only checked if there are no such headers.
     if (fault.empty() && !hasOwnText && parameter.options.header.empty() && definition.headers.empty())
       fault = findTextFault(parameter.cppType, classes);
     if (!fault.empty())

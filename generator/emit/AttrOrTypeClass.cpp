@@ -385,10 +385,10 @@ private:
     }
   }
 
-  std::string readEntries(const FormElement &directive) {
-    bool isList = directive.kind == Kind::Parameters;
+  std::string readEntries(const FormElement &element) {
+    bool isList = element.kind == Kind::Parameters;
     std::vector<std::string> entries;
-    for (const auto &[parameter, custom] : listEntries(directive)) {
+    for (const auto &[parameter, custom] : listEntries(element)) {
       std::string variable = toVariable(parameter->name);
       bool isOptional = parameter->isOptional() || !parameter->options.defaultValue.empty();
       std::string presence = variable + ".isPresent()";
@@ -528,9 +528,10 @@ private:
       emitWrites(part.elements);
       flush();
     });
-    // Unlike in operations, the first branch doesn't affect the blanks of the second.
     if (part.otherwise.empty())
       return;
+    // Whether the second branch begins with a blank depends on the text before the optional part. In
+    // operations, it depends on the end of the first branch.
     blanks = before;
     out.block("", "}", [&] {
       emitWrites(part.otherwise);

@@ -260,14 +260,15 @@ private:
                         std::inserter(otherHeaders, otherHeaders.end()));
     emitIncludes(otherHeaders, others);
     std::string text = header.str();
+    // Operation classes may need complete classes of other files, so they follow after the other headers.
     for (const std::string &part : {classes.str(), others.str(), operationClasses.str()})
       if (!part.empty())
         text += "\n" + part;
     return text;
   }
 
-  /// Declares this file's classes, and those that its attributes and types use: files may use each other's
-  /// classes. Operations may need complete classes, so they follow after the headers of other files.
+  /// Declares this file's classes, and the classes of other files that its attributes and types use.
+  /// Including the other headers is not enough, because two files may use each other's classes.
   void declareClasses(SourceWriter &header) const {
     std::vector<std::string> names;
     for (const AttrOrTypeDefinition &definition : file.attributesAndTypes)

@@ -129,7 +129,7 @@ void OperationFacts::findInference() {
     for (const auto &relation : op.typeRelations)
       if (relation.isInferred)
         addRelationInference(relation);
-  // The trait says how result types are inferred, from an operand, but not whether they are.
+  // An operation with this trait needn't infer its result types. If it does, it takes them from an operand.
   if (op.hasTrait(SameOperandsAndResultType) && (declared || infersTypes()))
     inference = Inference::FromOperand;
 }
@@ -139,7 +139,7 @@ void OperationFacts::addRelationInference(const OperationDefinition::TypeRelatio
   bool namesResult = std::find(relation.names.begin(), relation.names.end(), result) != relation.names.end();
   if (!namesResult || (!relation.transform.empty() && relation.names[0] != result))
     return;
-  // Infers the type from the last operand named or, without operands, from an attribute.
+  // Infers the type from the last operand in `relation.names` or, if there is no operand, from an attribute.
   std::optional<size_t> operand, attribute;
   for (const std::string &name : relation.names) {
     if (std::optional<size_t> found = findOperand(name); found && hasFixedPlace(op.operandGroups, *found))

@@ -49,7 +49,7 @@ public:
           out.line("FormParser form(parser, state, description);");
           if (facts.hasProperties)
             out.line("[[maybe_unused]] auto &properties = state.getOrAddProperties<Properties>();");
-          // If the text leaves out a nested group, its sizes stay empty.
+          // Clears the lengths of each nested group, because the text may leave out the group.
           for (const auto &group : op.operandGroups)
             if (group.isNested())
               out.line("properties.$0 = parser.getBuilder().getDenseI32ArrayAttr({});",
@@ -105,8 +105,8 @@ private:
     case Kind::ClauseSet:
       return emitClauses(element);
     case Kind::Custom:
-      // A directive gets a statement of its own, because the operands and types that it reads are only stored
-      // at the end of the statement.
+      // A custom directive gets an `if` statement of its own: the operands and types that its function has
+      // parsed are only stored at the end of the statement, and later elements may need them.
       flush();
       addRead("readDirective(" + callDirective(element) + ")");
       flush();
@@ -281,7 +281,7 @@ private:
            (type.hasShortForm ? ", true" : "") + ")";
   }
 
-  // Directives.
+  // Custom directives.
 
   std::string callDirective(const FormElement &directive) {
     std::string call = "parse" + directive.text + "(parser";

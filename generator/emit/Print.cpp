@@ -178,7 +178,8 @@ private:
       const auto &group = groupOf(op, subject);
       if (group.isNested())
         return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
-      // If there can be several types, the parser doesn't know their class, so they are printed in full.
+      // The parser reads the types of optional and variadic groups without knowing their class, so these
+      // types are printed in full.
       if (group.isSingle() && group.values.type.hasShortForm)
         return statement("printShort(printer, cast<" + group.values.type.cppClass + ">(getFirstType(" +
                          typesOf(element) + ")));");
@@ -212,7 +213,7 @@ private:
                 "(op->getDiscardableAttrs());");
   }
 
-  // Directives.
+  // Custom directives.
 
   std::string callDirective(const FormElement &directive) {
     std::string call = "print" + directive.text + "(printer, op";

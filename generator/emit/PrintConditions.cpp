@@ -75,8 +75,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   }
 }
 
-/// Adds each element that a ":" may follow to `found`. `isColonNext` says whether one may follow the last
-/// element. Returns whether one may follow the text before the first element.
+/// Finds the elements that a ":" may follow, and adds them to `found`. `isColonNext` says whether a ":" may
+/// follow the whole list. Returns whether a ":" may follow the element before the list.
 static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
                             bool isColonNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {

@@ -33,8 +33,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element);
 Condition isFirstBranchWritten(const OperationFacts &facts, const FormElement &part,
                                const std::string &owner = {});
 
-/// Returns the element that decides whether a clause is printed: the first one that isn't a keyword. Returns
-/// null if there is none; the clause is then never printed.
+/// Returns the element that decides whether a clause of `clause-set(...)` is printed: the first one that
+/// isn't a keyword. Returns null if there is none; the clause is then never printed.
 const FormElement *findClauseAnchor(const FormElement &clause);
 
 /// Returns the elements that may be followed by a ":", directly or after elements that print nothing.

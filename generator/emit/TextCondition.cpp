@@ -73,7 +73,7 @@ private:
         addPlaces(subject, true, {path});
       return;
     case Kind::Custom:
-      // Assumes that a directive prints all its arguments. What it really prints can't be found out here.
+      // Assumes that a custom directive prints all its arguments. What its function prints isn't known here.
       for (const FormElement &parameter : element.elements)
         if (parameter.kind == Kind::Name || parameter.kind == Kind::Type)
           addPlaces(parameter.kind == Kind::Type ? parameter.elements[0] : parameter,

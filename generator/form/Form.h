@@ -32,7 +32,7 @@ struct FormElement {
     Custom,
     /// `(elements)?` or `(elements)? : (otherwise)`.
     OptionalPart,
-    /// `clause-set(elements | elements)`. Each clause is an OptionalPart.
+    /// `clause-set(elements | elements)`: clauses in any order. Each clause is an OptionalPart.
     ClauseSet,
     /// `struct(elements)`: parameters of an attribute or type, written as `name = value`. The next kind is
     /// `params`: all parameters, without names.

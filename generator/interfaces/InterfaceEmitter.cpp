@@ -79,8 +79,8 @@ private:
   bool hasDefaults() const {
     return std::any_of(definition.methods.begin(), definition.methods.end(), usesDefaults);
   }
-  /// Whether the default implementation of a method is placed in `Defaults`. A static method's default needs
-  /// the class, so it is placed in the trait.
+  /// Whether the default implementation of a method is placed in the generated class `Defaults`. If the
+  /// method is static, it is placed in the trait, which knows the class that implements the interface.
   static bool usesDefaults(const InterfaceMethod &method) {
     return method.body != InterfaceMethod::Body::Own && !method.isStatic;
   }

@@ -8,8 +8,8 @@
 
 namespace generator {
 
-/// The type that the parser expects for attributes without a type. It makes the parser leave a following ":"
-/// unread.
+/// The expected type for attributes that have no type. Because of it, the parser doesn't read a ":" after the
+/// attribute as the beginning of a type.
 inline const std::string noneType = "builder.getNoneType()";
 
 inline const AttributeConstraint AnyAttr = {};
@@ -238,7 +238,7 @@ inline AttributeConstraint enumAttr(const EnumerationName &enumeration,
           .headers = {enumeration.header}};
 }
 
-/// Returns a condition for attributes of any class: it tests the class, too.
+/// Returns a condition for an attribute whose class isn't known yet: it tests the class first.
 inline std::string testOfAnyClass(const AttributeConstraint &attribute) {
   if (attribute.storageClass == "pyxo::Attribute")
     return attribute.condition;

@@ -39,7 +39,7 @@ struct LibraryDescription {
   /// same order. Classes that are not listed follow in alphabetical order.
   std::vector<std::string> attributeOrder = {};
   std::vector<std::string> typeOrder = {};
-  /// Headers that the generated sources need, such as the header with the functions for `custom` directives.
+  /// Headers that the generated sources need, such as the header with the functions for custom directives.
   std::vector<std::string> sourceHeaders = {};
   /// Defines the library's own interfaces. `interfaceDirectory` is the folder of their headers.
   void (*defineInterfaces)(InterfaceSet &interfaces) = nullptr;

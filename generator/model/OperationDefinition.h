@@ -35,9 +35,9 @@ public:
                                  DefinitionLocation location = {});
   OperationDefinition &property(std::string name, PropertyConstraint constraint,
                                 DefinitionLocation location = {});
-  /// An attribute that is not stored, but computed on request. The C++ expression `value` computes it from
-  /// the operation `op`, as an object of the C++ class `type`. The expression `attribute` converts this
-  /// object, which it can use as `value`, to an attribute.
+  /// An attribute that is not stored, but computed on request. The C++ expression `value` computes an object
+  /// of the C++ class `type` from the operation `op`. The expression `attribute` converts this object to an
+  /// attribute; inside the expression, the object is called `value`.
   OperationDefinition &derivedAttribute(std::string name, std::string type, std::string value,
                                         std::string attribute, DefinitionLocation location = {});
   OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {},
@@ -62,8 +62,8 @@ public:
                                   DefinitionLocation location = {});
 
   /// States an effect on memory. `kind` is "Read", "Write", "Allocate" or "Free". `target` is the operand or
-  /// result with the memory, or the attribute with its symbol; it may be empty. `resource` is a resource
-  /// class; if it is empty, the default resource is used.
+  /// result that refers to the memory, or the attribute with its symbol; it may be empty. `resource` is the
+  /// C++ class of the affected resource. If it is empty, this is `DefaultResource`.
   OperationDefinition &effect(std::string kind, std::string target = {}, std::string resource = {},
                               DefinitionLocation location = {});
   OperationDefinition &noMemoryEffects();
@@ -79,8 +79,8 @@ public:
   /// The named operands, results and typed attributes must have the same type. The form needs to write only
   /// one of these types.
   OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
-  /// Computes the type of `target` from the type of `source`. The C++ expression `type` can use the type of
-  /// `source` by the name `type`.
+  /// Computes the type of `target` from the type of `source`, by the C++ expression `type`. Inside the
+  /// expression, the type of `source` is called `type`.
   OperationDefinition &typeFrom(std::string target, std::string source, std::string summary,
                                 std::string type = "type", DefinitionLocation location = {});
   /// Like `typeFrom`, but only checks the types. The text must contain both types.

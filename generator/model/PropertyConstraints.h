@@ -40,7 +40,7 @@ inline const PropertyConstraint Int64AsAttributeProp = {.summary = "int64_t",
                                                         .valueType = "int64_t"};
 inline const PropertyConstraint BoolProp = {
     .summary = "boolean", .kind = "BooleanProperty", .storage = "bool", .valueType = "bool", .isFlag = true};
-/// A flag. It is true if the form contains its keyword or prints its optional part.
+/// A flag. It is true if the text contains its keyword, or the optional part whose anchor it is.
 inline const PropertyConstraint UnitProp = {.summary = "unit property",
                                             .kind = "UnitProperty",
                                             .storage = "bool",

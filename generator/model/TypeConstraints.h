@@ -7,7 +7,7 @@
 namespace generator {
 
 inline const TypeConstraint AnyType = {.summary = "any non-token type", .condition = "!isa<TokenType>(type)"};
-/// Allows every type, including tokens.
+/// Allows every type, including `TokenType`.
 inline const TypeConstraint UncheckedType = {};
 inline const TypeConstraint Token = {.summary = "token",
                                      .condition = "isa<TokenType>(type)",

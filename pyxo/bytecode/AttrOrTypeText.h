@@ -8,8 +8,8 @@
 
 namespace pyxo::detail {
 
-/// Reads the most frequent attributes, strings and symbols without escapes. This is faster than a parser.
-/// Returns null for all other texts.
+/// Reads strings and symbols without escapes, which are the most frequent attributes. This is faster than a
+/// parser. Returns null for all other texts.
 inline Attribute readPlainText(PYXOContext *context, dosk::StringRef text) {
   if (text.starts_with('@') && isKeyword(text.drop_front()))
     return FlatSymbolRefAttr::get(context, text.drop_front());

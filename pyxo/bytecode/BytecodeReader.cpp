@@ -36,7 +36,7 @@ public:
     if (failed(readHeader(file)))
       return nullptr;
     for (uint8_t section, last = 0; !file.atEnd(); last = section) {
-      // The sections must be in order, so a second file behind the first one is an error.
+      // The sections must be in ascending order, so no section can appear twice.
       ByteCursor start = file;
       StringRef content;
       if (!file.readByte(section) || section <= last || !file.readString(content)) {
@@ -231,8 +231,8 @@ private:
     return true;
   }
 
-  /// Checks that aliases don't make the program too large; see ProgramSize. As in text, adds the size of an
-  /// attribute or type for each operation that uses it.
+  /// Checks that the program isn't too large when each alias is counted as the text that it stands for; see
+  /// ProgramSize. As in text, adds the size of an attribute or type for each operation that uses it.
   LogicalResult checkSize(Operation *top) {
     if (impliedSizes.empty())
       return success();
@@ -679,7 +679,8 @@ private:
   std::map<std::pair<const void *, const void *>, OwnedOperation> examples;
   std::vector<Shape> shapes;
   AliasesAndResources names;
-  /// Maps an attribute or type to the size that aliases add to it, unless that is 0. See `checkSize`.
+  /// Maps an attribute or type to the size that it gains if its aliases are written out. Contains no zeros.
+  /// See `checkSize`.
   PointerMap<uint64_t> impliedSizes;
   std::vector<Resource> resources;
   std::unique_ptr<LocationTable> locations;

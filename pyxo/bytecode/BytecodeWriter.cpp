@@ -207,8 +207,9 @@ private:
       section.writeString(dialect->getNamespace());
       ByteSink record;
       if (auto *interface = dialect->getInterface<BytecodeDialectInterface>()) {
-        // A reader reads the version before all attributes and types, so the version can't refer to them. An
-        // empty writer detects such references.
+        // A reader reads the version before all attributes and types, so the version can't refer to them.
+        // Writes it with a new writer, which contains attributes or types afterwards if there are such
+        // references.
         BytecodeFileWriter nothingKnown(top, options);
         DialectBytecodeWriter writer(nothingKnown, record);
         interface->writeVersion(writer);

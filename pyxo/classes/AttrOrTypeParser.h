@@ -91,8 +91,8 @@ public:
     dosk::StringRef name;
     bool isOptional;
     dosk::function_ref<dosk::ParseResult()> parse;
-    /// Only for `parseList`: whether the parameter is present, so that a comma can follow. Null if it always
-    /// is.
+    /// Only for `parseList`: whether a comma can follow the parameter that was just read. This is not the
+    /// case if the parameter is absent or has its default value. Null if a comma can always follow.
     dosk::function_ref<bool()> isPresent = nullptr;
   };
   /// Reads `name = value` entries in any order.
@@ -121,15 +121,15 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 
 // Printing.
 
-/// Prints the shortest text that reads back if the parameter's class is known. List elements are separated by
-/// ", ".
+/// Prints the shortest text that a parser can read back if it knows the parameter's class. List elements are
+/// separated by ", ".
 template <class T>
 void printParameter(AsmPrinter &printer, T value) {
   if constexpr (requires { value.has_value(); }) {
     if (!value)
       return;
-    // Prints attributes and types in full, because the parser recognises an optional one by its prefix. An
-    // attribute gets no alias here, because walks through attributes skip optional parameters.
+    // Prints attributes and types in full, because the parser recognises an optional one by its prefix.
+    // Optional attributes also have no aliases.
     if constexpr (requires { printer.printAttributeWithoutAliases(*value); })
       printer.printAttributeWithoutAliases(*value);
     else if constexpr (requires { printer.printType(*value); })
@@ -162,8 +162,8 @@ struct PrintedEntry {
 };
 /// Prints "a = 1, b = 2", without the entries that are not shown.
 PYXO_EXPORT void printStruct(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
-/// Prints "1, 2". A parameter with its default is also printed if a shown parameter follows, but without a
-/// comma behind it, as the parser expects.
+/// Prints "1, 2". A parameter with its default value is only printed if a shown parameter follows. Between
+/// the two is a blank instead of a comma, as the parser expects.
 PYXO_EXPORT void printList(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
 
 }  // namespace pyxo

@@ -250,7 +250,7 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
     OptionalParseResult result = parser.parseOptionalAttribute(text, parser.getBuilder().getNoneType());
     if (!result.has_value() || failed(*result))
       return result;
-    // An empty string is treated like a missing case.
+    // An empty string means the same as no text: there is no case.
     if (text.getValue().empty())
       return std::nullopt;
     found = detail::symbolize(enumeration, text.getValue());
@@ -286,7 +286,7 @@ ParseResult FormParser::reportInvalidProperty(SourcePosition start, StringRef na
   return parser.emitError(start) << "invalid value for property " << name << ", expected " << summary;
 }
 
-// Directives.
+// Arguments for the functions of custom directives.
 
 FormParser::OperandSlot::OperandSlot(dosk::SmallVectorImpl<UnresolvedOperand> &operands, GroupKind kind)
     : operands(operands), kind(kind) {

@@ -19,7 +19,7 @@ inline OptionalParseResult presentOnly(dosk::ParseResult result) {
 inline dosk::ParseResult acceptAbsent(OptionalParseResult result) {
   return result.has_value() ? *result : dosk::success();
 }
-/// Converts the result of a custom directive's function. If that returns `bool`, true means failure.
+/// Converts the result of a custom directive's parse function. If that returns `bool`, true means failure.
 inline dosk::ParseResult readDirective(dosk::ParseResult result) { return result; }
 inline dosk::ParseResult readDirective(OptionalParseResult result) { return acceptAbsent(result); }
 inline dosk::ParseResult readDirective(bool hasFailed) { return dosk::failure(hasFailed); }
@@ -161,8 +161,8 @@ public:
     return dosk::success();
   }
 
-  // Arguments for the functions of custom directives. They refer to the elements that the function reads, or
-  // that were read before.
+  // Arguments for the parse functions of custom directives. They refer to the elements that the function
+  // reads, or that were read before.
 
   /// Converts to a reference to one operand, to an optional operand or to a list, depending on the function's
   /// parameter. The destructor stores the changed operand.
@@ -265,7 +265,7 @@ private:
   SourcePosition attributeDictionary;
 };
 
-/// Checks that each clause of a list appears only once. The order doesn't matter.
+/// Reads `clause-set(...)`, where clauses can be in any order: checks that each clause appears only once.
 class PYXO_EXPORT ClauseSet {
 public:
   explicit ClauseSet(OpAsmParser &parser) : parser(parser) {}

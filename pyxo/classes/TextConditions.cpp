@@ -25,15 +25,16 @@ bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // The types seldom differ. If they do, parses the text again, since only the parser knows the result.
+  // The attribute seldom has another type than `type`. If it has, prints it without its type and reads the
+  // text again: only the parser knows which attribute that gives.
   std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
   detail::TextReader reader(attribute.getContext(), "attribute", text);
   Attribute read = reader.readAttribute(type);
   if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
     return false;
-  // Also accepts a result that differs only in its type, if this type is `type`. The text and the number must
-  // be the same.
+  // Also accepts an attribute that was read with the type `type` instead of its own, if its text and its
+  // number are the same.
   if (read == attribute)
     return true;
   TypedAttr typedRead = dyn_cast<TypedAttr>(read);
@@ -47,7 +48,8 @@ bool isReadableAs(Type type, Attribute attribute) {
 bool showsItsType(Attribute attribute) {
   if (TypedAttr typed = dyn_cast<TypedAttr>(attribute))
     return !isa<NoneType>(typed.getType());
-  // The text of a dialect's attribute might end with a string attribute that omits its type `none`.
+  // The text of a dialect's attribute might end with a string without a type. The parser would then read a
+  // following ":" as the beginning of this type.
   bool isBuiltin = !attribute || attribute.getDialect().getNamespace() == "builtin";
   return isBuiltin || !printWithoutType(attribute).ends_with('"');
 }

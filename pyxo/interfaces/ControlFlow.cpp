@@ -131,8 +131,8 @@ static std::string nameEnd(bool isParent, Region *region) {
   return region ? "region #" + std::to_string(region->getRegionNumber()) : "a missing region";
 }
 
-/// The values that receive the operands of a branch to `successor`. Returns no values for a region without
-/// blocks, since the operation might access the missing first block.
+/// The values that receive the operands of a branch to `successor`. If a region has no blocks, returns no
+/// values and doesn't ask the operation, because its code may need the first block.
 static ValueRange getInputs(RegionBranchOpInterface branch, RegionSuccessor successor) {
   if (!successor.isParent() && (!successor.getRegion() || successor.getRegion()->empty()))
     return {};

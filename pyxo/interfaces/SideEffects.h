@@ -104,7 +104,7 @@ public:
   EffectInstance(EffectT *effect, EffectTarget target, int stage, bool onFullRegion,
                  Resource *resource = DefaultResource::get())
       : effect(effect), resource(resource), stage(stage), onFullRegion(onFullRegion) {
-    // Ignores a null symbol, and a value if no pointer can point into the resource.
+    // Ignores a null symbol. If the resource isn't addressable, also ignores a value.
     const SymbolRefAttr *symbol = std::get_if<SymbolRefAttr>(&target);
     if (symbol ? static_cast<bool>(*symbol) : resource->isAddressable())
       this->target = target;

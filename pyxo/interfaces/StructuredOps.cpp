@@ -5,8 +5,9 @@
 #include "pyxo/interfaces/LinalgOp.h"
 #include "pyxo/ir/BuiltinTypes.h"
 
-// Implements methods of structured operations using only their inits, indexing maps and iterator types. The
-// verifier calls these methods before it has checked the attributes, so all of them accept missing entries.
+// Implements methods of structured operations using only their indexing maps, iterator types and inits: the
+// operands with the initial values of the results. The verifier calls these methods before it has checked the
+// attributes, so all of them accept missing entries.
 
 namespace pyxo {
 
@@ -258,7 +259,8 @@ LogicalResult detail::verifyStructuredOpInterface(Operation *self) {
   return dosk::success();
 }
 
-// Nothing to check: both interfaces find operands by position, and return null if an operand is missing.
+// The verifiers of ConvolutionOpInterface and FillOpInterface have nothing to check: the methods of both find
+// operands by position, and return null if an operand is missing.
 
 LogicalResult detail::verifyConvolutionInterface(Operation *) { return dosk::success(); }
 LogicalResult detail::verifyFillInterface(Operation *) { return dosk::success(); }

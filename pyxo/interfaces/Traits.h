@@ -15,8 +15,7 @@ namespace pyxo {
 
 namespace detail {
 
-/// Names the trait that has the default `refineReturnTypes`, so that a class with its own version can call
-/// the default.
+/// The trait with the default `refineReturnTypes`, which a class with its own version can call by this name.
 template <class ConcreteOp>
 using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 

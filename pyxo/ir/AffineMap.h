@@ -94,8 +94,8 @@ PYXO_EXPORT dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, AffineMap m
 /// Returns one map with the results of all `maps`. Null if `maps` is empty, or if the maps differ in their
 /// number of dimensions or symbols.
 PYXO_EXPORT AffineMap concatAffineMaps(dosk::ArrayRef<AffineMap> maps);
-/// Returns the inverse map, from the results back to the dimensions. Null if there is a dimension that no
-/// result consists of. If several results are the same dimension, the first is used.
+/// Returns the inverse map, from the results back to the dimensions. Null if the map has symbols, or if a
+/// dimension is not among the results. If several results are the same dimension, the first is used.
 PYXO_EXPORT AffineMap inversePermutation(AffineMap map);
 
 namespace detail {

@@ -81,8 +81,8 @@ public:
   /// Unlinks an operation. The caller then owns the operation.
   void remove(Operation *op);
   /// Moves the operations of `source` from `from` up to, but not including, `to` (null: up to the end) in
-  /// front of `before`. The time grows with the number of moved operations. Between two blocks, it grows with
-  /// the number of all other operations instead if these are fewer.
+  /// front of `before`. The time grows with the number of moved operations. If the blocks differ and most of
+  /// their operations are moved, it grows with the number of the others instead.
   void splice(Operation *before, Block &source, Operation *from, Operation *to);
   /// Moves the operations from `before` to the end into a new block right after this one, and returns that
   /// block.

@@ -129,8 +129,8 @@ Operation *OpBuilder::create(Location location, StringRef name, ValueRange opera
 OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef name) {
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
     return OperationState(location, *registered);
-  // Looks up the operation name. This also loads the dialect if it is recorded, but not loaded yet. If the
-  // name is registered for another class, the operation belongs to that class.
+  // Looks up the operation name. This also loads the dialect if the context knows it, but hasn't loaded it
+  // yet. If the name is registered for another class, the operation belongs to that class.
   if (OperationName known(name, context); known.isRegistered())
     return OperationState(location, known);
   dosk::report_fatal_error("building operation '" + name.str() +

@@ -243,7 +243,7 @@ ShapedType MemRefType::cloneWith(std::optional<Shape> shape, Type elementType) c
              getMemorySpace());
 }
 std::optional<dosk::MapVector<Attribute, Type>> MemRefType::getSubelementIndexMap() const {
-  // Each element becomes a variable of its own. For a larger memref, the program would get too long.
+  // If a memref is split, each element becomes a variable. A larger memref would make the program too long.
   constexpr int64_t mostElements = 16;
   if (getRank() != 1 || !hasStaticShape() || getShape()[0] > mostElements)
     return std::nullopt;

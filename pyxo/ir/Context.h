@@ -14,8 +14,8 @@ class Dialect;
 class DialectRegistry;
 class PYXOContextImpl;
 
-/// Owns everything that several programs can share: dialects, the models of their operations, attributes,
-/// types, and the source texts. So all programs must be destroyed before their context.
+/// Owns everything that several programs can share: dialects, attributes, types, source texts, and the models
+/// of operation classes. So all programs must be destroyed before their context.
 class PYXO_EXPORT PYXOContext {
 public:
   PYXOContext();

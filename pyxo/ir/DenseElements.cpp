@@ -158,7 +158,7 @@ DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<APFloat> valu
 
 DenseElementsAttr DenseElementsAttr::get(ShapedType type, ArrayRef<StringRef> values) {
   if (type.getNumElements() == 0) {
-    // An empty constant only has string elements if its element type can't be stored as bytes.
+    // Stores an empty constant as bytes if its element type allows that, otherwise as strings.
     if (hasBytes(type.getElementType()))
       return getFromRawBuffer(type, {});
     values = {};

@@ -217,14 +217,15 @@ inline InFlightDiagnostic emitRemark(Location location, dosk::StringRef text = {
   return emitDiagnostic(location, DiagnosticSeverity::Remark, text);
 }
 
-/// Reports the pieces as a single error if there is a location. Always returns failure.
+/// Reports the pieces as a single error. Reports nothing without a location. Always returns failure.
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(std::optional<Location> location, Pieces &&...pieces) {
   if (location)
     (emitError(*location) << ... << std::forward<Pieces>(pieces));
   return dosk::failure();
 }
-/// Reports the pieces as a single error, which `emitError` starts, unless it is null. Always returns failure.
+/// Reports the pieces as a single error, which `emitError` starts. Reports nothing if `emitError` is null.
+/// Always returns failure.
 template <class... Pieces>
 dosk::LogicalResult emitOptionalError(EmitErrorFn emitError, Pieces &&...pieces) {
   if (emitError)

@@ -72,8 +72,9 @@ public:
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
   /// Reads an attribute of the dialect, after "#PREFIX.". `type` is the type that follows the attribute, or
-  /// the expected type; it may be null. If the text is neither a single word nor in angle brackets, its end
-  /// is unknown at first. So if a type follows, the text is read twice: without this type, and then with it.
+  /// the expected type; it may be null. If the text is neither a single word nor in angle brackets, a type
+  /// that follows can only be found by reading the attribute. Then the function is called again, with that
+  /// type.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
   /// Reads a type of the dialect, after "!PREFIX.".

@@ -78,7 +78,7 @@ public:
 
   std::vector<unsigned> run() {
     std::vector<unsigned> dominators(graph.size(), 0);
-    // For each semidominator, a linked list of the blocks that wait until its subtree is complete.
+    // For each semidominator, a linked list of the blocks whose dominators are still to be found.
     std::vector<unsigned> firstWaiting(graph.size(), none);
     std::vector<unsigned> nextWaiting(graph.size(), none);
 
@@ -173,9 +173,9 @@ bool comesAfter(Value value, Value other) {
   Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
   if (region != otherRegion || !region)
     return region && otherRegion && otherRegion->isProperAncestor(region);
-  // Searches backward from each block, without going beyond the other block. From the earlier block, the
-  // search reaches the entry block. From the later block, it runs out of blocks. Both searches take turns, so
-  // that the shorter one decides.
+  // Finds out which block is earlier, by searching backward from both without going beyond the other one. The
+  // search from the earlier block reaches the entry block; the search from the later block runs out of
+  // blocks. Both take turns, so that the shorter search decides.
   struct Search {
     Block *stop;
     dosk::SetVector<Block *> found;

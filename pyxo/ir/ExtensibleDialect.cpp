@@ -177,7 +177,7 @@ std::unique_ptr<DynamicOpDefinition> DynamicOpDefinition::get(StringRef name, Ex
       name, dialect, std::move(verify), std::move(verifyRegions), std::move(parse), std::move(print)));
 }
 
-/// The model that registers the operation class. It calls the functions of the definition.
+/// The model of the operation class. It calls the functions of the definition.
 class DynamicOpDefinition::Model final : public PropertylessOperationModel {
 public:
   explicit Model(DynamicOpDefinition &definition)

@@ -6,7 +6,7 @@
 #include "pyxo/ir/Operation.h"
 
 // Handles for operations: `OpState` for any operation, `Op<X, Traits...>` for an operation class, and
-// `OpInterface` for an interface. Also the model that registers an operation class.
+// `OpInterface` for an interface. Also the models of operation classes.
 
 namespace pyxo {
 
@@ -351,7 +351,7 @@ inline constexpr OperationHooks operationHooks = {
 /// means that it always can.
 using TextCondition = bool (*)(Operation *op);
 
-/// The registration model of all operation classes. `OperationHooks` contains the differences between the
+/// Implements the model for all operation classes. `OperationHooks` contains the differences between the
 /// classes. For classes with properties, a derived model adds more tables; see
 /// pyxo/classes/OperationModel.cpp.
 class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {

@@ -36,9 +36,9 @@ public:
     uint32_t propertyBytes = 0;
   };
 
-  /// The registration model of an operation class. The framework calls the class only through this model. It
-  /// doesn't change after registration, and several threads may call its hooks at the same time. A name
-  /// always refers to the same model, even if the name was used before its registration.
+  /// The model of an operation class. The framework calls the class only through this model. It doesn't
+  /// change after registration, and several threads may call its hooks at the same time. A name always refers
+  /// to the same model, even if the name was used before its registration.
   class PYXO_EXPORT Impl {
   public:
     Impl(dosk::StringRef name, Dialect *dialect, TypeID typeID, detail::InterfaceMap interfaces);
