@@ -55,8 +55,8 @@ public:
 
 protected:
   const Concept *getMethods() const { return methods; }
-  /// Converts the handle to a base interface. `known` is the method table of the base interface. If it is
-  /// null, the table is looked up: the base interface may have been attached after this interface.
+  /// Converts the handle to a base interface. `known` is the method table of the base interface. It is null
+  /// if the class got the base interface after this one; then, this function looks the table up.
   template <class BaseInterface>
   BaseInterface asBase(const typename BaseInterface::Concept *known) const {
     const ValueT &value = *this;
@@ -95,7 +95,8 @@ public:
   }
 
 private:
-  /// Returns the interfaces of the class, and removes the promise to attach this interface.
+  /// Returns the interfaces of the class, to which this one is then added. If the dialect has promised to add
+  /// it, removes the promise.
   template <class Record>
   static InterfaceMap &prepareAttachment(TypeID classID, PYXOContext *context) {
     Record *record = Record::lookupMutable(classID, context);

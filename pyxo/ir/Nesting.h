@@ -7,8 +7,8 @@ namespace pyxo::detail {
 /// deeper programs, no matter how they were created. There is one exception: a type becomes deeper when a
 /// recursive type inside it gets its body later. Printers and writers report such types.
 constexpr unsigned deepestNesting = 256;
-/// The limit for readers and printers. It is higher by one, since they also count the module around a text
-/// and the dictionary around an operation's attributes.
+/// The limit for readers and printers. They count one level more: for regions, the module around the text;
+/// for attributes, the dictionary of the operation.
 constexpr unsigned mostLevels = deepestNesting + 1;
 
 }  // namespace pyxo::detail

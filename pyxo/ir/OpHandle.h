@@ -307,7 +307,7 @@ constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
                   "an operation with a 'print' of its own needs a 'parse' that reads the text back");
     return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
   } else {
-    // The class has no `print` with the right parameters, so it must not declare any other `print`.
+    // If the class declares a `print` that doesn't take an OpAsmPrinter, this is a mistake.
     using Inherited = std::integral_constant<decltype(&OpState::print), &OpState::print>;
     static_assert(
         requires {

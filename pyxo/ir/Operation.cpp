@@ -397,7 +397,7 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
     if (result == WalkResult::Interrupt)
       return result;
 
-    // Finds the next operation. Leaves the holders that have no more operations.
+    // Finds the next operation. Removes holders in which everything was visited.
     while (true) {
       if (holders.empty())
         return WalkResult::Advance;

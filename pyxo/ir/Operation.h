@@ -237,7 +237,8 @@ private:
   friend class detail::IntrusiveList<Operation>;
   friend class Region;
 
-  /// The numbers of successors and regions, if one of them is `countedElsewhere` or more.
+  /// The numbers of successors and regions. Only stored if one of them is at least `countedElsewhere`, and so
+  /// too large for `numSuccessors` or `numRegions`.
   struct PartCounts {
     uint32_t successors;
     uint32_t regions;

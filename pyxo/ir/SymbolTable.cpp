@@ -173,7 +173,7 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
       continue;
     auto prefix =
         SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
-    // If a symbol table contains the whole reference, its parts must be looked up in the same table.
+    // Looks up the prefix in the innermost table in which the whole reference leads to a symbol.
     Operation *table = searchOutwards(
         user, [&](Operation *outer) { return tables.lookupSymbolIn(outer, reference) ? outer : nullptr; });
     if ((table ? tables.lookupSymbolIn(table, prefix) : tables.lookupNearestSymbolFrom(user, prefix)) ==
@@ -247,8 +247,8 @@ static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr
 }
 
 /// Whether a reference in `from` would refer to a wrong symbol after `symbol` is renamed. If the same table
-/// already has another symbol with the new name, references to `symbol` are expected to refer to this other
-/// symbol.
+/// already has another symbol with the new name, this other symbol is the right one for references to
+/// `symbol`.
 static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newName, Operation *from,
                            SymbolTableCollection &tables) {
   Operation *home = symbol->getParentOp();

@@ -20,9 +20,9 @@ public:
 
   template <class T>
   static TypeID get();
-  /// The TypeID of a trait, which is a class template. This function must be inlined, like all functions
-  /// whose instances only differ in a trait: the linker would merge the instances for different traits with
-  /// the same name.
+  /// The TypeID of a trait, which is a class template. Must be inlined, like all functions whose template
+  /// argument is a trait. If two files have different traits of the same name in anonymous namespaces, g++
+  /// gives both functions the same symbol, and the linker would keep only one.
   template <template <class> class Trait>
   [[gnu::always_inline]] static TypeID get() {
     return get<Trait<void>>();

@@ -11,8 +11,8 @@ class IsMutable {};
 
 namespace pyxo::AttributeTrait {
 
-/// Marks attribute classes that infer an attribute's type from its content if the text has no type. So
-/// these classes always print the type `none`. Other classes omit it.
+/// Marks attribute classes that infer the type from the content if the text has no type. For these classes,
+/// the type `none` must be printed. For other classes, it is omitted.
 template <class Concrete>
 class HasImpliedType {};
 

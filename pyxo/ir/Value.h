@@ -40,8 +40,8 @@ public:
   ResultImpl(Type type, uint32_t index) : ValueImpl(type, index, /*isResult=*/true) {}
 
   uint32_t getIndex() const {
-    // For an index of `step` or more, `type` only contains `step`. The index is then computed from a result
-    // that is closer to the operation's first result.
+    // `type` also stores the index, but at most `step`. A larger index is computed from the result that is
+    // `step` places closer to the operation's first result.
     constexpr uint32_t step = decltype(type)::largestNumber;
     uint32_t distance = 0;
     while (this[distance].type.getNumber() == step)

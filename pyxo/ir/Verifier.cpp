@@ -239,7 +239,7 @@ private:
     }));
   }
 
-  /// Checks that an operation has the required traits if it creates or uses tokens.
+  /// Checks that an operation has the required traits if it defines or uses values of the token type.
   LogicalResult verifyTokens(Operation *op) {
     auto isToken = [this](Value value) { return value.getType() == tokenType; };
     auto holdsToken = [&](Region &region) {

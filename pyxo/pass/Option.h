@@ -31,7 +31,8 @@ public:
 
 protected:
   PassOptionBase(Pass &owner, dosk::StringRef name, dosk::StringRef help);
-  /// The copy isn't registered with a pass. `Pass::clone` copies the values of all options instead.
+  /// Only for copies of a pass. `Pass::clone` then registers the options of the copy, and copies their
+  /// values.
   PassOptionBase(const PassOptionBase &) = default;
   ~PassOptionBase() = default;
 

@@ -155,7 +155,8 @@ const SavedOperation &ChangeLog::save(Operation *op) {
 }
 
 void ChangeLog::putBack(const Change &change) {
-  // A region outside any operation may have been moved or destroyed: find it through the neighbouring blocks.
+  // `place.region` is null if no operation owned the region, since such a region may have been destroyed.
+  // Then the block returns to the region in which its former neighbours are now.
   const BlockPosition &place = *change.place;
   Region *region = place.region;
   for (Block *neighbour : {place.next, place.previous})

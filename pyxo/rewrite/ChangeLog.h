@@ -64,7 +64,8 @@ public:
 
   void addInserted(Operation *op, OpBuilder::InsertPoint previous);
   void addInserted(Block *block, Region *previous, Block *previousNext);
-  /// The operations from `first` to `last`, the end of block `previous`, have moved together.
+  /// The operations from `first` to `last` have moved together. Before, they were at the end of the block
+  /// `previous`.
   void addMoved(Operation *first, Operation *last, Block *previous) {
     Change &change = add(Kind::MovedRange, first);
     change.before = last;
@@ -101,7 +102,7 @@ public:
   /// Must be called before an operation is changed in place.
   const SavedOperation &save(Operation *op);
 
-  // Queries. `start` is a size of the log: only later changes count.
+  // Queries. `start` is the size that the log had at an earlier time: only changes since then count.
 
   bool isErased(const Operation *op) const {
     const Record *record = records.find(op);
@@ -124,9 +125,9 @@ public:
   bool hasChanges(size_t start) const;
   /// False if a pattern tried a change that is not allowed, or if an erased block is still a successor.
   bool checkSoundness(size_t start) const;
-  /// Operations created or modified since `start`, except erased ones. New ones precede their nested
-  /// operations. With a root: only those outside it, including moved ones and those with new operands or
-  /// successors.
+  /// Returns the operations that were created or modified since `start`, except erased ones. New ones precede
+  /// their nested operations. If `root` is given, only returns operations outside it, but also those that
+  /// were moved or got new operands or successors.
   dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
   /// Existing operations whose successors were changed in place.
   dosk::SetVector<Operation *> getWithNewSuccessors(size_t start, size_t end) const;

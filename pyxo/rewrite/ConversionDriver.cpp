@@ -14,7 +14,7 @@ using dosk::success;
 
 namespace detail {
 
-/// How many patterns may be applied in a row, each to the result of the last. Peeling loops needs thousands.
+/// How many patterns may be applied in a row, each to the result of the last. Loop peeling needs thousands.
 constexpr size_t maxPatternsInARow = 10'000;
 /// How many patterns that convert a region may be nested. Each uses native stack.
 constexpr unsigned maxRegionDepth = 500;
@@ -351,7 +351,8 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     missingCast.clear();
     if (legalize(op, legality)) {
-      // Remembers operations in regions, because the lists of outer regions contain them again.
+      // The list of an outer region also contains the operations of inner regions. So remembers that this one
+      // was converted.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
         *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;
@@ -424,8 +425,9 @@ bool ConversionDriver::makeCasts() {
     return succeeded(casts.provideOperands(op)) ? WalkResult::Advance : WalkResult::Interrupt;
   };
   bool areKept = root->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
-  // Also checks changed operations outside of the root. If several moved together, the log doesn't name each
-  // of them. So this also checks the users of pending casts and all original operations.
+  // Patterns may also have changed operations outside of the root, or moved operations there. If several
+  // moved together, the log only names the first. So this also checks the users of pending casts, and all
+  // operations that existed before the conversion.
   dosk::SetVector<Operation *> outside = log.getNewOrModified(0, root);
   for (Operation *cast : pendingCasts.getMade(0, log.size()))
     for (Operation *user : cast->getUsers())

@@ -53,7 +53,8 @@ private:
   struct Step {
     /// Null for a fold.
     const RewritePattern *pattern;
-    /// `start`, `end`: the size of the log before and after the step. `turn`: `turns` when the step began.
+    /// `start`, `end`: the size of the log before and after the step. `turn`: how many patterns had been
+    /// applied when the step began, including its own.
     size_t start, turn, end = 0;
     std::vector<Operation *> products = {};
     size_t nextProduct = 0;
@@ -69,7 +70,8 @@ private:
     std::optional<Step> step = {};
   };
 
-  /// Converts an operation, and its products without recursion. True if it is now acceptable or erased.
+  /// Converts an operation and then its products, with a stack in place of recursive calls. True if the
+  /// operation is now acceptable or erased.
   bool legalize(Operation *op, Legality legality);
   /// Returns the operations that could not be converted. The last one may have stopped the conversion.
   std::vector<Operation *> legalize(const std::vector<Operation *> &found);
@@ -135,7 +137,8 @@ private:
   std::string whyStopped;
   /// The number of patterns that were applied.
   size_t turns = 0;
-  /// How many patterns may be undone, and how many were. Failing patterns may have endless combinations.
+  /// How many patterns may be undone, and how many were. Without a limit, trying all combinations of patterns
+  /// that fail could take forever.
   size_t mostUndone = 0, undone = 0;
   /// Legalized operations that may be visited again, each with the size of the log after its conversion.
   std::vector<std::pair<size_t, Operation *>> settled;

@@ -25,7 +25,8 @@ void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
 Operation *ConversionPatternRewriter::insert(Operation *op) {
   if (getInsertionBlock() || !getInsertionOperation())
     return PatternRewriter::insert(op);
-  // Refuses to insert beside an operation that is in no block, such as the module.
+  // The insertion point is beside an operation that is in no block, such as the module. Nothing can be
+  // inserted there, so the conversion will undo the pattern.
   driver.log.addInserted(op, InsertPoint());
   driver.log.addRefused();
   return op;
@@ -71,7 +72,8 @@ void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // Only unlinks a pending cast, so that a pattern can erase operations until the block is empty.
+  // A pending cast is only removed from its block, not erased. It must leave the block, because patterns may
+  // erase operations until the block is empty.
   if (driver.pendingCasts.isPendingCast(op))
     return takeOutPendingCasts(op);
   leaveOperation(op);
@@ -131,7 +133,7 @@ Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
 }
 
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
-  // Records the new value itself if the old one is unused: a pending cast would be removed again.
+  // If the old value has no uses, records the new value directly: nothing would use a pending cast.
   bool isPlain = from.use_empty() && to.size() == 1 && to[0];
   driver.log.setReplacement(from, isPlain ? driver.log.getLatest(to[0]) : replaceValue(from, to));
 }

@@ -80,7 +80,7 @@ public:
   LogicalResult run() {
     if (config.useTopDownTraversal)
       worklist.reverse();
-    // Merges equal constants in the order of the program, so that each use moves only once.
+    // Merges equal constants in the order of the program, so that each use is changed only once.
     for (Operation *constant : constants)
       if (worklist.contains(constant) && !constant->use_empty())
         folder.mergeConstant(constant);
@@ -156,9 +156,9 @@ public:
   }
 
 private:
-  /// Whether to visit the operation only after those that define its operands. Saves time if it has many
-  /// operands, since each could cause another visit, or many uses: in a chain where each operation is
-  /// replaced by its operand, the uses would move once for each operation.
+  /// Whether to visit the operation only after those that define its operands. This saves time if it has many
+  /// operands, since each could cause another visit. It also saves time if it has many uses: if the operation
+  /// is replaced by its operand, and the operand is replaced later, all these uses change twice.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;

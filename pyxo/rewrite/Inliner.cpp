@@ -252,8 +252,8 @@ private:
     return true;
   }
 
-  /// Whether the hook replaces each result of the call by a value of the correct type. The arguments of
-  /// `results` represent the results.
+  /// Whether the hook replaces each result of the call by a value of the correct type. For this test, the
+  /// arguments of the block `results` take the place of the call's results.
   bool canReplaceResults(DialectInlinerInterface *own, Operation &terminator, Block &results) const {
     OpBuilder builder(call->getContext());
     builder.setInsertionPointToEnd(&results);
@@ -313,8 +313,8 @@ private:
     call->erase();
   }
 
-  /// Replaces the call by several blocks. Control enters the first one, and returns to `after` with the
-  /// operations behind the call.
+  /// Replaces the call by several blocks. Control enters the first one, and continues in `after`, which
+  /// contains the operations behind the call.
   void replaceByBlocks(Block *before, dosk::ArrayRef<Block *> inlined, Block *after) {
     SmallVector<Value, 4> returned;
     for (BlockArgument input : results.getInputs())
@@ -344,10 +344,11 @@ private:
   SmallVector<Value, 4> newResults;
 };
 
-/// Collects the calls nested in an operation, except those in operations whose dialect excludes them. The
-/// calls are inlined in this order. If a function returns its argument, all uses of the call's result move to
-/// the operand. In reverse order, this operand could be the result of a call that is inlined next, so the
-/// same uses would move again for each call.
+/// Collects the calls nested in an operation, except those in operations whose dialect excludes them.
+///
+/// The calls are inlined from first to last. If a function returns its argument, all uses of the call's
+/// result are changed to the operand. From last to first, this operand could be the result of the call that
+/// is inlined next, so the same uses would change again for each call.
 void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   DialectInlinerInterface *inliner = getInliner(op);
   if (inliner && !inliner->shouldAnalyzeRecursively(op))

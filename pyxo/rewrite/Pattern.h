@@ -80,7 +80,8 @@ protected:
 
 namespace detail {
 
-/// Casts a matched operation to `OpT`. A fatal error if it has the name of this class, but not the class.
+/// Casts a matched operation to `OpT`. A fatal error if it has the name of `OpT`, but no loaded dialect has
+/// registered this class.
 template <class OpT>
 OpT castRoot(Operation *op) {
   if (!isa<OpT>(op))

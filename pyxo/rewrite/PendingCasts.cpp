@@ -116,7 +116,7 @@ void PendingCasts::placeUsed(size_t start) {
     if (cast->getBlock() || cast->use_empty())
       continue;
     placeForUsers(cast);
-    // An input that only this cast uses had no place before, so the loop visits it again.
+    // An input that only this cast uses could not be placed until now, so the loop must visit it again.
     for (Value input : cast->getOperands())
       if (cast->getBlock() && input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
         hold(input.getDefiningOp());
@@ -188,7 +188,7 @@ void PendingCasts::endTurn(size_t turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // `holders` also counts outer turns, which may still need the cast.
+    // Patterns that are still running around this one may also need the cast. `holders` counts them, too.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
       continue;
@@ -237,7 +237,7 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
   if (!value)
     return failure();
   value = log.getLatest(value);
-  // Fails if `endTurn` found the pending cast unused, and removed its operands.
+  // Fails if the value comes from a pending cast that was unused: `endTurn` has removed its operands.
   Operation *source = value.getDefiningOp();
   if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
@@ -264,7 +264,7 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
     types = *own->types;
   else if (failed(converter.convertType(value, types)))
     return failure();
-  // If a pattern without a converter made the stand-in, this converter makes the real cast.
+  // If the pending cast that defines `value` has no converter yet, this one will make the real cast.
   if (own && !own->converter)
     own->converter = &converter;
 
@@ -302,7 +302,8 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
       if (made && isPendingCast(made.getDefiningOp()))
         makers.insert(made.getDefiningOp());
   };
-  // Only searches if a pending cast uses the value, because stand-ins may have long chains of inputs.
+  // Collects the casts that compute `replacements`, but only if a pending cast uses the value: with a long
+  // chain of stand-ins, this takes long.
   auto users = value.getUsers();
   if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPendingCast(user); }))
     addMakers(replacements);
@@ -367,7 +368,8 @@ void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
   Operation *copy = mapping.lookupOrNull(original);
   if (!copy)
     return;
-  // If the inputs of a pending cast outside of the operation are mapped, the copy uses a copy of that cast.
+  // If an operand comes from a pending cast whose inputs are mapped, the copied operation needs a copy of
+  // this cast.
   for (OpOperand &operand : original->getOpOperands())
     if (operand.get() && isPendingCast(operand.get().getDefiningOp()))
       copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping));

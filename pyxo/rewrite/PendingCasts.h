@@ -42,7 +42,8 @@ public:
   }
   bool isPendingCast(const Operation *op) const { return getInfo(op) != nullptr; }
 
-  // A turn is one application of a pattern. Turns may nest. `countInUse` at its start identifies a turn.
+  // A turn is one application of a pattern. Turns may nest. A turn is identified by the value that
+  // `countInUse` had when it began.
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
@@ -67,8 +68,8 @@ public:
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
   /// Returns the mapped value. Copies a pending cast if its inputs are mapped.
   Value getCopy(Value value, IRMapping &mapping);
-  /// The value, and the corresponding results of the copies that `getCopy` made of its pending cast in this
-  /// turn. Former users of the value may use a copy now.
+  /// Returns the value. If a pending cast defines it, also returns the same result of each copy that
+  /// `getCopy` made of this cast in this turn: former users of the value may use a copy now.
   dosk::SetVector<Value> getWithCopies(Value value) const;
   Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
   /// Completes the copy of an operation: copies of pending casts are pending casts too.

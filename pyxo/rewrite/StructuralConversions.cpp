@@ -40,7 +40,8 @@ public:
       : ConversionPattern(converter, MatchAnyOpTypeTag(), benefit, context) {}
 
   using ConversionPattern::matchAndRewrite;
-  /// Checks for a function first, to save converting the operands of other operations.
+  /// Checks first whether the operation is a function. Otherwise, the operands of all other operations would
+  /// be converted for nothing.
   LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const final {
     return isa<FunctionOpInterface>(op) ? ConversionPattern::matchAndRewrite(op, rewriter) : failure();
   }

@@ -30,7 +30,8 @@ public:
 
   /// The parameter of `function` is a `Type`, one class of types, or a `Value` if it only converts values. It
   /// returns a type (null means failure) or an optional type, or fills a list and returns a
-  /// `ConversionResult`. During a conversion, a cast in the same region may represent a replaced value.
+  /// `ConversionResult`. In place of a value that was replaced, `function` may get the result of a pending
+  /// cast in the same region.
   template <class Function>
   void addConversion(Function function) {
     registerConversion(

@@ -41,8 +41,8 @@ public:
 
   /// The alias with its prefix, as in `#name` or `!name`. Empty if the attribute or type is printed in full.
   ///
-  /// While `user` prints the body of a recursive type, types that refer to this recursive type get no alias.
-  /// Otherwise, the definition of the alias would contain the recursive type, and so the alias itself.
+  /// `user` is the writer that needs the alias. While it prints the body of a recursive type, types that
+  /// contain this recursive type get no alias: the alias would occur in its own definition.
   dosk::StringRef find(Attribute attribute, TextWriter &user) { return findAlias(attribute, '#', user); }
   dosk::StringRef find(Type type, TextWriter &user) { return findAlias(type, '!', user); }
 

@@ -145,8 +145,8 @@ public:
   /// Reads any keyword.
   dosk::ParseResult parseKeyword(dosk::StringRef *keyword);
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef *keyword);
-  /// Deleted to find calls with a forgotten "&": they would expect the word that the variable contains,
-  /// instead of reading a word into the variable. To expect this word, make the variable const.
+  /// Deleted because a call without "&" is probably a mistake: it would check for the word that the variable
+  /// contains, not read a word into the variable. If the check is intended, make the variable const.
   dosk::ParseResult parseKeyword(dosk::StringRef &) = delete;
   dosk::ParseResult parseOptionalKeyword(dosk::StringRef &) = delete;
   /// Only reads the keyword if it is one of the allowed words.
@@ -166,7 +166,8 @@ public:
     if (read.has_value())
       return *read;
     reportMissingInteger();
-    // This constant shows the compiler that callers don't use `result` after an error.
+    // Returns a constant, not the result of a call: this shows the compiler that callers don't use `result`
+    // after an error.
     return dosk::failure();
   }
   /// Reads an integer of a signless type: for eight bits, 255 and -1 are the same.

@@ -320,7 +320,8 @@ static DictionaryAttr readEntries(TextReader &reader) {
 }
 
 static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
-  // Most dictionaries contain no other dictionary, so they end at the first closing brace.
+  // `readOnce` finds a dictionary again by its text up to the first closing brace. Most dictionaries end
+  // there, since few contain another one.
   return reader.readOnce<DictionaryAttr>('}', 256, [&] { return readEntries(reader); });
 }
 
@@ -364,7 +365,8 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
 
 ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   attribute = reader.readAttribute(Type());
-  // If a function type follows, it usually belongs to the operation: the dictionary lacks its closing brace.
+  // A function type behind the attribute usually belongs to the operation. Then a closing brace or bracket is
+  // missing before it, which the caller reports.
   if (!attribute || !reader.isNext(TokenKind::Colon) ||
       reader.lookAhead().next().is(TokenKind::LeftParenthesis))
     return success(static_cast<bool>(attribute));

@@ -16,8 +16,8 @@ namespace {
 
 /// The maximum width of integers in attributes. It is limited because reading digits takes quadratic time.
 constexpr unsigned widestValue = 65536;
-/// Integers up to this width are at most 100 times as large as their text. Wider ones count towards the size
-/// of the program, see ProgramSize.
+/// Wider integers count towards the size of the program, see ProgramSize. Otherwise, a short text with a few
+/// digits for each could fill the memory.
 constexpr unsigned widestUncountedValue = 4096;
 
 /// Reads the elements into one of four lists, depending on their type.

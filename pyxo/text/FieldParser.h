@@ -93,7 +93,7 @@ requires(std::same_as<T, std::string> ||
     std::string text;
     if (parser.parseOptionalString(text))
       return std::optional<T>();
-    // The result may only refer to the text. So stores the text in an attribute, which the context owns.
+    // A `StringRef` only refers to a text. So the text is stored in an attribute, which the context keeps.
     return std::optional<T>(StringAttr::get(parser.getContext(), text).getValue());
   }
 };

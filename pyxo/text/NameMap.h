@@ -67,8 +67,8 @@ private:
   [[gnu::noinline]] void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    // Searches for the empty name, to get a free slot without comparing names: all names in the map are
-    // different.
+    // All names in the map are different, so each needs a free slot. Searching for the empty name finds one
+    // without comparing names.
     for (Slot moved : old)
       if (moved.index != none)
         findSlot({}, moved.hash) = moved;

@@ -25,8 +25,8 @@ public:
 
   // The results that the text names in front of the operation.
 
-  /// Must be called if a number in the text determines how many results an operation has. If the program gets
-  /// too large for so short a text, reports an error at `position` and fails.
+  /// Must be called if a number in the text determines how many results an operation has. Reports an error at
+  /// `position` and fails if the program would need far too much memory for the length of its text.
   dosk::ParseResult countResults(uint64_t count, SourcePosition position);
   /// The number of results that the text names, for operations whose own text doesn't contain this number.
   /// Also calls `countResults`.
@@ -97,8 +97,8 @@ public:
   dosk::FailureOr<OperationName> parseCustomOperationName();
 
   /// Fails if the line continues with text that can't follow an operation. Must be called after the last
-  /// element of a form and before operands and types are compared: otherwise, an error could report a missing
-  /// type although the text contains it.
+  /// element of a form and before operands and types are compared. Otherwise, if a wrong token precedes a
+  /// type, the error would say that the type is missing.
   dosk::ParseResult verifyEnd();
 
   /// Verifies the inherent attributes of the dictionary that was read last. Without this call, only the
@@ -107,8 +107,8 @@ public:
 
 private:
   friend class detail::OperationReader;
-  /// Verifies the attribute dictionary if the operation couldn't store all of its attributes, because the
-  /// verifier of the operation sees only stored attributes.
+  /// If `op` couldn't store an inherent attribute from the text, verifies the attribute dictionary: the
+  /// verifier of `op` only sees stored attributes.
   dosk::ParseResult verifyHeldAttributes(Operation *op, OperationState &state);
   detail::OperationReader &getReader() const;
 };

@@ -311,8 +311,8 @@ ParseResult OperationReader::readResultGroups(dosk::SmallVectorImpl<ResultGroup>
       SourcePosition start = getPosition();
       if (AsmParser(*this).parseInteger(group.count))
         return failure();
-      // Some operations create as many results as the text names, so the number must be limited. An operation
-      // can have more results than its text has bytes.
+      // Some operations create as many results as the text names, so the length of the text limits this
+      // number. But even in a short text, `alwaysPossible` results are allowed.
       constexpr size_t alwaysPossible = 1 << 16;
       if (group.count == 0 || group.count > std::max(getText().size(), alwaysPossible))
         return emitError(start, "impossible number of results");
@@ -476,7 +476,8 @@ FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
   if (expect(TokenKind::Colon))
     return FunctionType();
   SourcePosition typeStart = getPosition();
-  // The type usually ends with the line. Long types usually differ in their first 48 bytes.
+  // `readOnce` finds a type again by the beginning of its text. The type usually ends with the line, and long
+  // types usually differ in their first 48 bytes.
   FunctionType type = readOnce<FunctionType>('\n', 48, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))

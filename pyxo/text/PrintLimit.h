@@ -17,8 +17,8 @@ public:
   dosk::StringRef enter(uint64_t textLength) {
     if (++levels > mostLevels)
       return failure = "<<nested too deeply>>";
-    // Counts only parts of parts: they can be shared, so the text may contain far more of them than the
-    // memory. Each direct part has its own entry in memory.
+    // Doesn't count direct parts: each takes memory of its own, so there can't be too many. Deeper parts can
+    // be shared, and are then printed many times.
     values += levels > 2;
     return values > mostValues || textLength > mostText ? failure = "<<too large>>" : dosk::StringRef();
   }

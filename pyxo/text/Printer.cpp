@@ -15,7 +15,8 @@ void printOperation(Operation *op, dosk::raw_ostream &stream, const PrintOptions
   checkedOptions.isVerified = options.isVerified || detail::holdsInvariants(op);
   detail::PrintedDocument document(op->getContext(), checkedOptions, /*usesAliases=*/true);
 
-  // Prints the operation first, since the definitions of the aliases that it uses come before it.
+  // The definitions of aliases come first in the text, but only printing the operation shows which aliases it
+  // uses. So the operation is printed to a buffer.
   dosk::raw_buffer_ostream body;
   detail::TextWriter writer(body, &document);
   OpAsmPrinter printer(writer);

@@ -8,8 +8,8 @@ namespace pyxo::detail {
 /// Limits the size of a program in proportion to its text or bytecode file. Without this limit, a few lines
 /// with aliases or counts could produce a program that doesn't fit into memory.
 ///
-/// The size doesn't include aliases that the host would also define when it writes the program. So the host
-/// can read every file that it has written, even if a large program contains many repetitions.
+/// Uses of an alias don't count if the host also writes an alias for the same attribute or type. Otherwise,
+/// it could refuse a file that it has written, if a large program contains many repetitions.
 struct ProgramSize {
   static constexpr uint64_t getLargest(uint64_t fileSize) {
     // Programs that people write stay far below both limits.

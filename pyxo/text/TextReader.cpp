@@ -40,8 +40,8 @@ std::string getSpelling(TokenKind kind) {
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
     : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
-  // Small texts need only small tables. For large texts, tables of one entry would be too small: the
-  // benchmark `read/attributes` takes twice as long with them.
+  // How many results `readOnce` can remember. For a small text, one is enough. For large texts, more save
+  // time: with only one, the benchmark `read/attributes` takes twice as long.
   size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
   std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
   ownNames.size.fileSize = text.size();
@@ -121,8 +121,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether the text of the attribute or type is complete, whatever text follows. This is uncertain for a
-/// function type whose only result is a type of another dialect, since the text of the result may continue.
+/// Whether the text always means this attribute or type, whatever follows. This is uncertain for a function
+/// type whose only result is a type of another dialect: in `() -> !a.b<1>`, the text `() -> !a.b` goes on.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();

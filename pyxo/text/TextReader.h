@@ -123,7 +123,7 @@ public:
     if (word.is(TokenKind::Keyword))
       missingType = {word.begin, word.begin};
   }
-  /// Whether nothing was read since a type was found to be absent. If nothing else can read the next token,
+  /// Whether nothing was read since an optional type was found to be absent. If the next token is unexpected,
   /// the type is missing or misspelled.
   bool isTypeMissing() const { return token.begin == missingType.unread; }
   [[gnu::cold]] dosk::ParseResult reportMissingType() {
@@ -170,8 +170,9 @@ public:
                                                               SourcePosition position);
 
   /// Counts a level of nesting as long as the object exists. Each attribute, type and list in a text creates
-  /// one, so that no text can exhaust the stack. Bodies without prefix are counted separately:
-  /// `readTypeSuffix` must not take them for enclosing attributes.
+  /// one, so that no text can exhaust the stack. Bodies that are written without a prefix such as `#test.`
+  /// have a counter of their own, because `readTypeSuffix` uses `depth` to find out whether it is inside an
+  /// attribute.
   class NestedLevel {
   public:
     explicit NestedLevel(TextReader &reader, bool isBody = false)

@@ -193,8 +193,9 @@ ValueNames::Scope ValueNames::open(Region &region) {
   bool isIsolated = asksHooks && op && op->getName().getFacts().isIsolatedFromAbove;
   Scope scope{names.openScope(isIsolated), nextNumber, isIsolated};
   if (isIsolated) {
-    // Arguments that were printed before the region, as for functions, used the first numbers. No other value
-    // in the outer region uses these numbers, so they become free again.
+    // If the arguments were printed before the region, as for functions, they got the next numbers of the
+    // outer region. No other value there has these numbers, so the outer region uses them again after this
+    // one.
     if (lastArguments.region == &region && lastArguments.first + lastArguments.count == nextNumber)
       scope.nextNumber = lastArguments.first;
     nextNumber = 0;

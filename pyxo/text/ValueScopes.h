@@ -14,8 +14,9 @@ namespace pyxo::detail {
 /// The names of values that are visible at the current position.
 ///
 /// A name belongs to a region and is visible in nested regions. A region that is isolated from above may
-/// define an outer name again; if it doesn't, the name means the outer value. A value that is used before its
-/// definition gets a placeholder, which the definition replaces.
+/// define an outer name again. If it uses the name without defining it, the name means the outer value, and
+/// the verifier reports the error. A value that is used before its definition gets a placeholder, which the
+/// definition replaces.
 class ValueScopes {
 public:
   using Operand = OpAsmParser::UnresolvedOperand;

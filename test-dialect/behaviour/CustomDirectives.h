@@ -33,7 +33,8 @@ TEST_EXPORT void printCustomDirectiveResults(pyxo::OpAsmPrinter &printer, pyxo::
                                              pyxo::Type type, pyxo::Type optionalType,
                                              pyxo::TypeRange variadicTypes);
 
-/// `type_refs_capture` and text such as `: i32, i64 -> (f32, f64)`, with the types that were read before.
+/// The keyword `type_refs_capture` and text such as `: i32, i64 -> (f32, f64)`, which must repeat the given
+/// types.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveWithTypeRefs(
     pyxo::OpAsmParser &parser, pyxo::Type type, pyxo::Type optionalType,
     const dosk::SmallVectorImpl<pyxo::Type> &variadicTypes);

@@ -51,7 +51,8 @@ void printFloatUnlessZero(AsmPrinter &printer, const dosk::APFloat &value) {
   if (value == dosk::APFloat(0.0))
     return;
   printer.printFloat(value);
-  // Without a type, digits are read as f64, and the bits of an infinity as an integer.
+  // Only a finite f64 needs no type. Without a type, the parser reads a number as f64, but an infinity as an
+  // integer, because it is printed in hexadecimal digits.
   if (&value.getSemantics() != &dosk::APFloat::semIEEEdouble || !value.isFinite())
     printer << " : " << getWordForFormat(value.getSemantics());
 }

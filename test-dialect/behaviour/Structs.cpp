@@ -52,7 +52,7 @@ dosk::ParseResult parseIntegerOrArray(AsmParser &parser, ArrayAttr &array) {
   return *read;
 }
 void printIntegerOrArray(AsmPrinter &printer, ArrayAttr array) {
-  // Prints only a single i64 without the array: the parser reads a number without a type as i64.
+  // Only an i64 can be printed without brackets: the parser gives such a number this type.
   IntegerAttr only = array.size() == 1 ? dyn_cast<IntegerAttr>(array[0]) : IntegerAttr();
   if (only && only.getType().isSignlessInteger(64))
     printer << only.getInt();

@@ -11,7 +11,8 @@ namespace test {
 dosk::ParseResult parseIntArray(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
 void printIntArray(pyxo::AsmPrinter &printer, dosk::ArrayRef<int> integers);
 
-/// Omits the prefix and mnemonic of each element, unless its type differs from the type of its number.
+/// Prints each element without its prefix and mnemonic, as in `1 : i32`. If an element has another type than
+/// the integer in it, prints the element in full.
 void printTypedIntegers(pyxo::AsmPrinter &printer, dosk::ArrayRef<AttrWithTypeBuilderAttr> integers);
 
 /// A dynamic index is written as "?", and stored as the smallest `int64_t`.

@@ -3,8 +3,8 @@
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
 
-// `verify` checks the operand's operation, `verifyRegions` those in the region. Each emits a remark on
-// success.
+// `verify` checks the operation that defines the operand, `verifyRegions` the operations in the region. Each
+// emits a remark on success.
 
 using namespace pyxo;
 

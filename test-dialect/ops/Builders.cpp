@@ -5,7 +5,7 @@
 using namespace generator;
 
 static const Definitions builders = [] {
-  // Registers these operations directly after `SymbolWithResultOp`, not in the order of their names.
+  // Defines an operation that is registered directly after `SymbolWithResultOp`, not in alphabetical order.
   auto morvex = [](std::string className, std::string name) -> OperationDefinition & {
     return op(std::move(className), std::move(name)).after("SymbolWithResultOp");
   };

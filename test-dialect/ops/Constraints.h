@@ -6,7 +6,8 @@
 
 namespace generator {
 
-// Enumeration attributes. The text is only the keyword (`AttributeText::Short`), or the form of the class.
+// Enumeration attributes. In the form of an operation, their text is only the keyword or, with
+// `AttributeText::Short`, what their own class prints, such as `<read, write>`.
 
 inline const AttributeConstraint MultiResultOpEnumAttr = enumAttr(MultiResultOpEnum);
 inline const AttributeConstraint SomeI32EnumAttr = enumAttr(SomeI32Enum);

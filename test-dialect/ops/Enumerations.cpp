@@ -29,8 +29,8 @@ static const Definitions enumerations = [] {
       .property("value", enumProperty(SimpleEnum16))
       .form("value attr-dict");
   op("OpWithEnumProp", "op_with_enum_prop").property("value", enumProperty(TestEnum)).form("value attr-dict");
-  // The property dictionary of both operations accepts `#test.enum second` as well as `1`. The second
-  // operation also prints the attribute.
+  // The next two operations accept `#test.enum second` as well as `1` in the property dictionary. The first
+  // one prints `1 : i32`, the second `#test.enum second`.
   op("OpWithEnumPropAttrForm", "op_with_enum_prop_attr_form")
       .property("value", enumProperty(TestEnum, "EnumOrAttributeProperty<$, test::TestEnumAttr>"))
       .form("prop-dict attr-dict");

@@ -1,7 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Memory slots: allocations that can be replaced by the stored values, and operations that give a slot
-// another pointer.
+// Memory slots: allocations that can be replaced by the stored values, and operations whose result is another
+// pointer to a slot.
 
 using namespace generator;
 

@@ -81,7 +81,7 @@ static LogicalResult replaceValue(Operation *op, OperandRanges, const TypeConver
   auto isChosen = [&](OpOperand &use) { return !isConditional || use.getOwner()->hasAttr("replace_uses"); };
   Dominance dominance;
   bool comesInTime = true;
-  // This call replaces nothing. It only visits the uses, since the rewriter knows which uses it would
+  // Replaces nothing, since the function always returns false. Only asks the rewriter which uses it would
   // replace.
   rewriter.replaceUsesWithIf(replaced, ValueRange(twice), [&](OpOperand &use) {
     comesInTime &= !isChosen(use) || dominance.isDefined(twice[0], use.getOwner());

@@ -17,7 +17,7 @@ static Type getFirstResultType(Operation *op) {
   return op->getNumResults() == 0 ? Type() : op->getResult(0).getType();
 }
 
-/// Passes all values that replace the f32 operand to `test.return`.
+/// Creates a `test.return` with all the values that replace the f32 operand.
 static LogicalResult splitReturnType(Operation *op, OperandRanges operands, const TypeConverter *,
                                      ConversionPatternRewriter &rewriter) {
   if (op->getNumOperands() != 1 || !isa<Float32Type>(op->getOperand(0).getType()))

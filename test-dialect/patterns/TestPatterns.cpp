@@ -348,7 +348,8 @@ dosk::ArrayRef<NamedRule> getRules() {
           .benefit(3)
           .named("GeneratedConvert51"),
 
-      // Small graphs of operations, with types from different sources.
+      // Small graphs of operations. The types of their results are given, or copied from `x` or from the
+      // replaced result.
       match<SourceOp>("x", attr("tag", i32(11)))
           .becomes(make<OpX>(make<OpX>("x").types({integerType(32)})))
           .named("GeneratedConvert52"),

@@ -83,7 +83,7 @@ private:
   Type convertRecursive(TestRecursiveType type) {
     if (isConverted(type))
       return type;
-    // If the type contains itself, its inner occurrence becomes a simple type.
+    // Inside itself, the type becomes a `SimpleAType`, so that the conversion ends.
     for (Type outer : underWay)
       if (outer == type)
         return SimpleAType::get(type.getContext());

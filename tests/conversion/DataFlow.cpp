@@ -4,8 +4,8 @@
 
 namespace pyxo::tests {
 
-/// The largest number of parts in a name. A value with more parts is named "much", because its full name
-/// would be too long.
+/// The name of a value that was combined from others lists their names, separated by commas. If there are
+/// more than this, the name is "much", because the full one would be too long.
 constexpr size_t mostParts = 50;
 
 /// Splits a name at commas outside braces. Braces around the whole name are removed first.
@@ -62,7 +62,7 @@ std::string ValueNames::join(const std::vector<std::string> &groups) {
 }
 
 std::string ValueNames::get(Value value) {
-  // During a conversion, the terminator of a call may have null operands.
+  // During a conversion, the terminator in the body of an "r.call" may have null operands.
   if (!value)
     return "nothing";
   auto [name, isNew] = known.insert({value.getAsOpaquePointer(), "nothing"});
@@ -96,8 +96,9 @@ std::string ValueNames::find(Value value) {
     return cast<StringAttr>(names[number]).getValue().str();
   OperandRange inputs = op->getOperands();
   if (op->getName().getStringRef() == "r.call")
-    // During a conversion, the call may have lost its body. If a pattern has split the body into several
-    // blocks, only the last block has the terminator.
+    // The results of an "r.call" are the operands of the terminator in its body. During a conversion, the
+    // body may be missing. If a pattern has split it into several blocks, only the last block has the
+    // terminator.
     return op->getRegion(0).empty() ? "nothing"
                                     : get(op->getRegion(0).back().getTerminator()->getOperand(number));
   std::vector<std::string> parts;

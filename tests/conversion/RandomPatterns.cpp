@@ -441,7 +441,7 @@ public:
     return rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter());
   }
 
-  /// Replaces the arguments of a random block by random numbers of new arguments, or by other values.
+  /// Replaces each argument of a random block by up to two new arguments, or by another value.
   LogicalResult changeSignature(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Dice dice = getDice(op);
     std::vector<Block *> blocks;
@@ -695,8 +695,8 @@ private:
     return success();
   }
 
-  /// Whether the operation is the terminator of a call. The number of its operands must be the number of the
-  /// call's results.
+  /// Whether the operation is the terminator in the body of an "r.call". It must have one operand for each
+  /// result of the "r.call".
   static bool endsCall(Operation *op) {
     return op->getParentOp()->getName().getStringRef() == "r.call" && !op->getNextNode();
   }

@@ -9,8 +9,8 @@
 namespace pyxo::tests {
 
 /// Converts types at random: keeps, changes, splits or drops them. Creates casts named "x.cast" in all
-/// allowed ways or, if `leavesCasts`, unrealized casts for the next conversion. Tells `flow` which block
-/// arguments it drops.
+/// allowed ways. If `leavesCasts`, creates `UnrealizedConversionCastOp`s instead, for the next conversion.
+/// Tells `flow` which block arguments it drops.
 class RandomConverter : public TypeConverter {
 public:
   RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts);

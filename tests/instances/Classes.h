@@ -4,7 +4,8 @@
 #include "pyxo/ir/Builders.h"
 #include "tests/instances/RandomValues.h"
 
-// The classes that are generated from definitions. tests/unverified/ListAccessors.cpp writes both lists.
+// Two lists of the classes that are generated from definitions: operations, and attributes and types.
+// tests/unverified/ListAccessors.cpp writes both.
 
 namespace pyxo::tests {
 

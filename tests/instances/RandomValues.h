@@ -46,8 +46,8 @@ public:
       return makeOther(std::type_identity<Plain>(), dice);
   }
 
-  /// Chooses a literal in at least half of all cases. Otherwise, literals would be rare, because there are
-  /// many more other attributes.
+  /// In at least half of all cases, chooses a literal: an attribute that RandomValues.cpp lists as text.
+  /// Otherwise, literals would be rare, because the test adds many more attributes.
   Attribute chooseAttribute(Dice &dice) const {
     return attributes[dice.roll(dice.roll(2) ? literalCount : attributes.size())];
   }

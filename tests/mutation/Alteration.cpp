@@ -113,8 +113,8 @@ void Alteration::alterRegion(Operation *op) {
     region.front().addArgument(chooseType(), op->getLoc());
     return;
   case 3:
-    // Clones the last operation. If it is a terminator, the program becomes invalid. Otherwise, the clone may
-    // be something that the text omits.
+    // Clones the last operation. A second terminator makes the program invalid. Any other clone shows whether
+    // the text contains all operations of the region.
     if (!region.front().empty())
       region.front().push_back(region.front().back().clone());
     return;

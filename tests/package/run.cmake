@@ -17,11 +17,12 @@ endfunction()
 must_run(${CMAKE_COMMAND} --install ${BUILD} --prefix ${scratch}/installed)
 
 # Includes all headers in one file, in reverse order, so that no header can rely on others in front of it.
-# This is only tested in the tree without sanitizers.
+# This is only tested in the build without the sanitizers.
 if(NOT CXX_FLAGS)
   set(folder ${scratch}/installed/include/pyxo)
   file(GLOB_RECURSE headers RELATIVE ${folder} ${folder}/*.h)
-  # A header outside these folders could have the same path as a file in a user's project.
+  # All headers must be in the folders of the libraries. Elsewhere, a header could have the same path as a
+  # file in a user's project.
   set(others ${headers})
   list(FILTER others EXCLUDE REGEX "^(dosk|pyxo|test-dialect)/")
   if(others)

@@ -18,8 +18,8 @@ static const KnownLoss knownLosses[] = {
       "test.parse_integer_literal", "test.parse_wrapped_keyword", "test.polyfor",
       "test.pretty_printed_region", "test.region_if", "test.single_no_terminator_custom_asm_op",
       "test.wrapping_region"}},
-    // The parser gives the attribute of "test.typed_attr" the type that its other attribute names.
-    // "test.switch_with_no_break" omits cases without a region.
+    // "test.typed_attr" prints its attribute `attr` without the type. The parser takes the type from the
+    // attribute `type`. "test.switch_with_no_break" omits cases without a region.
     {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
 
     // Strings are printed without quotes, so the parser might reject them.
@@ -33,7 +33,7 @@ static const KnownLoss knownLosses[] = {
       "test.format_infer_type_all_types_two_operands", "test.format_types_match_optional"}},
     // The text of these operations has at most two regions or successors.
     {Loss::Parts, {"test.format_custom_directive_regions", "test.format_custom_directive_successors"}},
-    // The text depends on the value of an integer.
+    // "test.custom_type" prints `b` only if `a` isn't negative, "test.custom_anchor" only whether `b` is 0.
     {Loss::Parts, {"test.custom_type", "test.custom_anchor"}},
 };
 

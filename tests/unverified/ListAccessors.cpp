@@ -1,6 +1,6 @@
-// Reads generated headers and writes C++ for tests. "accessors": calls of every accessor of every operation
-// class and its adaptors, and a list of all interface methods. "classes": a list of the classes of
-// operations, attributes and types.
+// Reads generated headers and writes C++ for tests. With the argument "accessors", writes calls of every
+// accessor of every operation class and its adaptors, and a list of all interface methods. With "classes",
+// writes a list of the classes of operations, attributes and types.
 
 #include <algorithm>
 #include <fstream>

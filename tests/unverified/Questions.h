@@ -139,7 +139,7 @@ private:
     return keep(slot);
   }
 
-  /// Returns one element for each operand, or an empty array for other element types.
+  /// If the elements describe operands, returns one for each operand. Otherwise, returns an empty array.
   template <class Element>
   dosk::ArrayRef<Element> getOther(std::type_identity<dosk::ArrayRef<Element>>) {
     if constexpr (std::is_same_v<Element, Attribute> || std::is_same_v<Element, IntegerValueRange>)

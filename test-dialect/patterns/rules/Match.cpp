@@ -90,7 +90,8 @@ ValueRange Match::operator[](StringRef name) const {
 }
 
 bool Match::isConsistent() {
-  // Checks the last operand first: messages count operands of the same name from the end.
+  // Checks the last operand first, because messages number the operands of a name from the end: `x0` is the
+  // last `x`.
   for (size_t i = bindings.size(); i-- > 0;) {
     const Binding &binding = bindings[i];
     ValueRange first = (*this)[binding.name];
@@ -255,7 +256,8 @@ Argument either(Argument first, Argument second) {
     MatchedOperands next = operands;
     ++next.group;
     next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
-    // Swaps the operands, but not the group numbers: messages show those in the order of the rule.
+    // Each argument tests the operands of the other, but keeps its own group number: messages show the
+    // numbers that the arguments have in the rule.
     MatchedOperands swapped = operands, swappedNext = next;
     std::swap(swapped.operands, swappedNext.operands);
     return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||

@@ -49,7 +49,8 @@ public:
   Match(pyxo::Operation *root, pyxo::PatternRewriter &rewriter) : rewriter(rewriter), operations({root}) {}
 
   pyxo::PatternRewriter &rewriter;
-  /// The matched operations, the root first. Others come after the operations that define their operands.
+  /// The matched operations. The root comes first. The others follow, each after those that define its
+  /// operands.
   dosk::SmallVector<pyxo::Operation *, 4> operations;
 
   pyxo::Operation *getRoot() const { return operations.front(); }
@@ -76,8 +77,7 @@ private:
   dosk::SmallVector<Binding, 8> bindings;
 };
 
-/// The part of an operation that an argument of a rule is tested on: a group of operands, or one operand of a
-/// group.
+/// The operands that an argument of a rule tests: a group of operands, or one operand of a group.
 struct MatchedOperands {
   pyxo::Operation *op;
   const OperationClass &operationClass;
@@ -127,7 +127,8 @@ AttributeArgument<T> attr(const char *name, T value = {}) {
 /// Maps each name to the number of its values. The number is unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
 
-/// A test of an operation's next operands, or of one of its attributes.
+/// An argument of a rule. Tests an attribute of the operation, or the operand groups that follow those of the
+/// previous argument.
 struct Argument {
   using Test = std::function<bool(Match &, const MatchedOperands &)>;
   /// Adds the names that the test binds. `isSingle` says that the test gets exactly one operand.

@@ -107,7 +107,8 @@ Operation *Make::create(Rewrite &rewrite, TypeRange replacedTypes) const {
   return rewrite.getBuilder().create(state);
 }
 
-/// The types of the matched operation's results that a new one with these groups replaces.
+/// A new operation with these groups of results replaces some results of the matched operation. Returns the
+/// types of the replaced results.
 static TypeRange getReplacedTypes(const Rewrite &rewrite, dosk::ArrayRef<ValueGroup> groups) {
   TypeRange rest = TypeRange(rewrite.getRoot()->getResultTypes()).drop_front(rewrite.replacements.size());
   return areAllSingle(groups) ? rest.take_front(std::min(groups.size(), rest.size())) : rest;

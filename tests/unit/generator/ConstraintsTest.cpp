@@ -5,7 +5,8 @@
 
 namespace generator {
 
-/// Without parentheses around the second condition, 3 would be allowed, because `value > 2` would be enough.
+/// The second condition contains "||". Without parentheses around it, `value > 2` alone would satisfy the
+/// whole constraint, so 3 would be allowed.
 TEST(PropertyConstraint, CombinedConditionsAreParenthesized) {
   PropertyConstraint both = Int64Prop.where("value != 3", "").where("value < 0 || value > 2", "");
   EXPECT_EQ(both.condition, "(value != 3) && (value < 0 || value > 2)");

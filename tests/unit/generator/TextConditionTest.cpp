@@ -3,12 +3,12 @@
 #include "generator/Definitions.h"
 #include "generator/Generation.h"
 
-// Tests when an operation is printed in its own form.
+// Tests in which cases an operation is printed in its own form, not in generic form.
 
 using namespace generator;
 
-/// The parser creates a block for each written region, so "then" must have a block. The optional "else" may
-/// be empty.
+/// The parser creates a block for each region in the text. So if "then" has no block, the operation must be
+/// printed in generic form. The optional "else" may be empty, because the text then omits it.
 TEST(TextCondition, LetsRegionsInOptionalPartsBeEmpty) {
   const LibraryDescription library = {.dialect = "test", .nameSpace = "test"};
   std::deque<DefinitionFile> files;

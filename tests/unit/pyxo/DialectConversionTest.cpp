@@ -58,8 +58,8 @@ struct SignatureDialect : Dialect {
 };
 
 /// Converts integer types to f32, and inserts "x.cast" where a user expects another type than the value has.
-/// The rule for values checks that each value has a block, because such rules may read where a value is
-/// defined.
+/// The function that takes a `Value` checks that the value is in a block, because such functions may look up
+/// where a value is defined.
 struct CastingConverter : TypeConverter {
   CastingConverter() {
     addConversion([](Type type) { return type; });
@@ -554,7 +554,8 @@ TEST_F(DialectConversionTest, RefusesReplacementsDefinedAfterTheirUses) {
 }
 
 /// If a pattern moves an operation to a new block, the conversion doesn't treat the operation as new.
-/// Otherwise patterns that convert blocks and copy the operations around them would never end.
+/// Otherwise, a pattern that copies an operation and moves its converted blocks into the copy would never
+/// end.
 TEST_F(DialectConversionTest, TriesPatternsOnceForEachNewOperation) {
   parse(R"("x.holder"() ({ "x.first"() : () -> ()  "x.second"() : () -> () }) : () -> ())");
   addRenaming("x.first", "x.made");
@@ -815,8 +816,8 @@ TEST_F(DialectConversionTest, CreatesTheNecessaryCasts) {
   }
 }
 
-/// Replacing a value affects all its users: those that wait for a cast to their type, those that were already
-/// converted with a value of another type, and those that use the value directly.
+/// Replacing a value affects all its users: those that wait for a cast to their type, those whose pattern
+/// already got the value converted to another type, and those that use the value directly.
 TEST_F(DialectConversionTest, ReplacesConvertedValuesForAllUsers) {
   const char *loop = R"("x.root"() ({ ^0(%i: i32): "x.user"(%i) : (i32) -> () }) : () -> ())";
   const char *value = R"(%a = "x.value"() : () -> i32 "x.root"(%a) : (i32) -> () "x.user"(%a) : (i32) -> ())";
@@ -1264,8 +1265,8 @@ TEST_F(DialectConversionTest, PendingCastsHaveAPlaceInTheProgram) {
   EXPECT_EQ(outline(), "holder{new cast made made user}");
 }
 
-/// If the user of a value is erased, pending casts between the value's replacements may stay for a while. All
-/// their inputs must belong to a block, too, since patterns may look at all operations.
+/// If a value was replaced several times and its user is erased, the pending casts that the user needed may
+/// stay for a while. All their inputs must belong to a block, too, since patterns may look at all operations.
 TEST_F(DialectConversionTest, InputsOfUnusedPendingCastsHaveAPlace) {
   SplittingConverter converter;
   parse(R"(%a = "x.value"() : () -> i64
@@ -1731,8 +1732,9 @@ TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
   EXPECT_EQ(outline(), "last");
 }
 
-/// A pattern moves a region, and passes the outer values that the region uses as arguments. One of these
-/// values is a pair, the other is a part of the pair.
+/// A pattern moves a region to a new operation. The outer values that the region uses become operands of this
+/// operation, and the region gets an argument for each. One of these values is a pair, the other is a part of
+/// the pair.
 TEST_F(DialectConversionTest, CapturesValuesAndTheirParts) {
   SplittingConverter converter;
   for (bool isPartFirst : {false, true}) {

@@ -6,7 +6,8 @@
 
 using namespace pyxo;
 
-/// A day must follow "also". Otherwise, the operation would be read without the attribute for that day.
+/// In "terse.day_set", a day must follow the keyword "also". Otherwise, the operation would be read without
+/// the attribute for that day.
 TEST(FormParser, RequiresTheCaseAfterAKeyword) {
   PYXOContext context;
   context.getOrLoadDialect<terse::TerseDialect>();

@@ -186,9 +186,9 @@ TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfChangedOperations) {
     EXPECT_EQ(op.hasAttr("mark"), op.getNextNode() != nullptr);
 }
 
-/// Each operation folds to the previous one, in its own block or another, and the last operation folds to all
-/// of them. The driver starts at the last operation, and must not move each use step by step along the whole
-/// chain.
+/// Each operation takes the result of the previous one, in its own block or another, and folds to it. The
+/// last operation takes all these results, and each of its own results folds to one of them. The driver
+/// starts at the last operation, and must not move each use step by step along the whole chain.
 TEST_F(GreedyPatternDriverTest, MovesUsesDirectlyToTheirFinalValue) {
   constexpr unsigned length = 2'000;
   for (bool foldsToConstantToo : {false, true}) {
@@ -436,8 +436,9 @@ TEST_F(GreedyPatternDriverTest, RewritesOnlyOperationsInTheScope) {
   EXPECT_EQ(rewrite("outer", "", "other"), "a outer{a inner{a}} other{a}");
 }
 
-/// A pattern moves both "x.a" out of the region. Before that, the greedy driver renames the last "x.a", and
-/// the walk renames the first one. The other "x.a" must keep its name after the move.
+/// A pattern moves both "x.a" out of the region. Before that, `applyPatternsGreedily` renames the last "x.a",
+/// but `walkAndApplyPatterns` the first one. The "x.a" that was not renamed yet must keep its name after the
+/// move.
 TEST_F(GreedyPatternDriverTest, IgnoresOperationsMovedOutOfTheRegion) {
   for (bool isGreedy : {false, true}) {
     parse(R"("x.holder"() ({ "x.a"() : () -> () "x.out"() : () -> () "x.a"() : () -> () }) : () -> ())");

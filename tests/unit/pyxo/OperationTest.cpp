@@ -339,7 +339,8 @@ TEST_F(OperationTest, LongBlocksTakeLinearTime) {
     builder.setInsertionPointAfter(first);
     ASSERT_TRUE(first->isBeforeInBlock(builder.create(location, "x.op", {})));
   }
-  // Splits the block behind each first operation, as the lowering of loops does.
+  // Splits the block behind its first operation, then the rest in the same way, as the lowering of loops
+  // does.
   std::vector<Block *> blocks = {block};
   while (&blocks.back()->front() != &blocks.back()->back()) {
     blocks.push_back(blocks.back()->splitBlock(blocks.back()->front().getNextNode()));

@@ -111,7 +111,7 @@ TEST_F(SymbolTableTest, RefusesRenamingsThatChangeTheMeaningOfUses) {
   Operation *outerC = make<Named>(outer, "c");
   users[1]->setAttr("up", refer("c"));
   std::pair<Operation *, const char *> cases[] = {
-      {outerC, "b"},  // A use of @c is in a table where @b is another symbol.
+      {outerC, "b"},  // The use of @c in @inner would then mean the inner @b.
       {innerB, "c"},  // A new inner @c would hide the outer @c, which is used there.
   };
   for (auto [symbol, newName] : cases) {

@@ -6,8 +6,9 @@ using namespace pyxo;
 
 namespace {
 
-/// The converter drops i8, splits i16 into two i1, refuses i32, and keeps other integer types. For f32, it
-/// returns the same type as for i64. A rule for values converts i64 values to i5. There is no rule for f64.
+/// The converter drops i8, splits i16 into two i1, refuses i32, and keeps other integer types. It converts
+/// f32 to i64. Although it keeps the type i64, it converts values of this type to i5, by a function that
+/// takes a `Value`. There is no function for f64.
 class TypeConverterTest : public testing::Test {
 protected:
   using List = dosk::SmallVector<Type>;

@@ -111,7 +111,7 @@ TEST_F(VerifierTest, EndsWhenVerifiersVerifyEachOther) {
     "lab.free"() ({ "lab.op"() {label = "b"} : () -> () }) {label = "a"} : () -> ()
     "lab.op"() {label = "c"} : () -> ()
   )");
-  // The verifier of b verifies a, which contains b, and then c. The verifier of c verifies a, and so b again.
+  // a contains b. The verifiers of b and c both verify a, and so b again, and then c.
   Operation *a = &module->getRegion(0).front().front();
   Operation *c = a->getNextNode();
   lab.verifyHook = [=](Operation *op) {

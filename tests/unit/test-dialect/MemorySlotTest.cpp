@@ -103,7 +103,8 @@ TEST_F(MemorySlotTest, OnlyUsedElementsGetTheirOwnAllocation) {
 )");
 }
 
-/// Asks the alias for its slots, and converts a value to the type of each slot and back.
+/// An alias is an operation whose result is another pointer to a slot. Asks it for these pointers, and
+/// converts a value to the type behind each of them and back.
 TEST_F(MemorySlotTest, AliasesCastValuesWhereNecessary) {
   auto project = [&](const std::string &alias) {
     auto op = read<PromotableAliaserInterface>(R"(

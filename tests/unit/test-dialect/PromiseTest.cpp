@@ -12,7 +12,8 @@
 #include "test-dialect/ops/Symbols.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
-// Tests constraints that also accept an interface that is attached later, and a symbol that stays private.
+// Tests constraints that accept a class although its interface is attached later. Also tests a symbol that
+// stays private.
 
 using namespace pyxo;
 using namespace test;

@@ -113,7 +113,8 @@ test.format_attr_op 5 {x}
 test.format_optional_unit_attribute is_optional {x}
 )");
 
-  // A single list doesn't show where a group ends, so all groups are empty.
+  // If all operands are passed as one list, the builder doesn't know the lengths of the groups, and stores 0
+  // for each.
   auto sized = FormatCustomDirectiveOperands::create(builder, location, TypeRange(), ValueRange{a, b});
   EXPECT_EQ(sized.getVarOperands().size(), 0u);
   auto results = FormatCustomDirectiveResults::create(builder, location, TypeRange{builder.getI32Type()});
