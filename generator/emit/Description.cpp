@@ -178,8 +178,12 @@ private:
   std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
     std::vector<std::string> result;
     std::map<std::string, unsigned> bound;
-    if (hasElement(form, FormElement::Kind::PropertyDictionary))
+    if (hasElement(form, FormElement::Kind::PropertyDictionary)) {
       bound = countWritten(form);
+      for (const auto &group : op.operandGroups)
+        if (group.isNested())
+          ++bound[group.values.sizes];
+    }
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Attribute && !bound.count(op.attributes[index].name))
         result.push_back(std::to_string(facts.sortedPosition(index)));

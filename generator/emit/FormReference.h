@@ -112,6 +112,16 @@ public:
   bool containsSeparately(const FormReference &subject) const {
     return std::find(subjects.begin(), subjects.end(), subject) != subjects.end();
   }
+  /// For SameOperandsAndResultType: the operands or results from whose type the parser takes all types that
+  /// the text omits. Prefers single values, because other groups may be empty.
+  FormReference findShared(const OperationDefinition &op) const {
+    FormReference found;
+    for (const FormReference &subject : subjects)
+      if (subject.isValue() &&
+          (!found.isValue() || groupOf(op, subject).isSingle() || !groupOf(op, found).isSingle()))
+        found = subject;
+    return found;
+  }
   auto begin() const { return subjects.begin(); }
   auto end() const { return subjects.end(); }
 

@@ -506,8 +506,7 @@ private:
       bool isResult = subject.kind == FormReference::Kind::Result;
       // A shared type is not enough for a variadic result: the parser wouldn't know the number of results.
       bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
-                      std::any_of(written.begin(), written.end(),
-                                  [](const FormReference &other) { return other.isValue(); });
+                      written.findShared(op).isValue();
       if (written.contains(subject) || hasKnownType(op, subject) || (isResult && areInferred) || isShared ||
           follows(group.name, written))
         return;

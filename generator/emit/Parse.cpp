@@ -445,12 +445,10 @@ private:
 
   /// For SameOperandsAndResultType: one written type is the type of all operands and results.
   void emitTraitTypes() {
-    std::string source;
-    for (const FormReference &subject : typed)
-      if (subject.isValue())
-        source = typeList(subject);
-    if (source.empty())
+    FormReference shared = typed.findShared(op);
+    if (!shared.isValue())
       return;
+    std::string source = typeList(shared);
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
       if (!typed.contains({FormReference::Kind::Operand, i}))
         out.line("form.deriveType(form.operandTypes($0), $1);", std::to_string(i), source);

@@ -27,6 +27,7 @@ public:
       if (element.kind == Kind::Name)
         requireEqualGroups(findReference(facts, element));
     });
+    requireSharedType(WrittenTypes(facts, form));
     if (op.hasForm && !hasElement(form, Kind::PropertyDictionary))
       for (const auto &property : op.propertyMembers)
         addPlaces({Kind::Name, property.name}, false, {});
@@ -102,24 +103,32 @@ private:
     return path;
   }
 
+  static bool writesAttribute(const FormElement &element, const FormReference &subject) {
+    return (element.kind == Kind::Name || element.kind == Kind::Qualified) &&
+           subject.kind == FormReference::Kind::Attribute;
+  }
+
   /// Requires that an attribute that may be missing is not a location: the parser would take it for the
   /// location of the operation.
   void excludeLocation(const FormElement &element) {
     FormReference subject = findReference(facts, element);
-    if (element.kind != Kind::Name || subject.kind != FormReference::Kind::Attribute)
+    if (!writesAttribute(element, subject))
       return;
-    const AttributeConstraint &constraint = op.attributes[subject.number].constraint;
-    if (constraint.presence != Presence::Required && constraint.text == AttributeText::Plain &&
-        testOfAnyClass(constraint).empty())
-      add("!isa<LocationAttr>(op.get" + toCamelCase(element.text) + "Attr())");
+    const auto &[name, constraint, location] = op.attributes[subject.number];
+    bool isAttributeText = constraint.text == AttributeText::Plain || constraint.text == AttributeText::Short;
+    // Of the framework's own classes, only these two can hold locations.
+    bool mayBeLocation = !constraint.storageClass.starts_with("pyxo::") ||
+                         constraint.storageClass == "pyxo::Attribute" ||
+                         constraint.storageClass == "pyxo::LocationAttr";
+    if (constraint.presence != Presence::Required && isAttributeText && mayBeLocation)
+      add("!isa<LocationAttr>(op.get" + toCamelCase(name) + "Attr())");
   }
 
   /// If an optional part is printed, its attributes and flags must be present: the parser requires the
   /// attributes, and sets the flags to true.
   void requirePresence(const FormElement &element, const Path &path, bool isFirst) {
     FormReference subject = findReference(facts, element);
-    bool isAttribute = (element.kind == Kind::Name || element.kind == Kind::Qualified) &&
-                       subject.kind == FormReference::Kind::Attribute;
+    bool isAttribute = writesAttribute(element, subject);
     bool isAsked = isAttribute || isFirst || isImplied(facts, element);
     if (subject.kind == FormReference::Kind::None || !isAsked || isAlwaysThere(facts, element))
       return;
@@ -158,6 +167,23 @@ private:
         !(isOperand ? facts.hasOperandSizes : facts.hasResultSizes))
       add(format("op->getNum$0() % $1 == $2", {isOperand ? "Operands" : "Results", std::to_string(others),
                                                std::to_string(single % others)}));
+  }
+
+  /// For SameOperandsAndResultType: if omitted types follow from the type of a group, this group must not be
+  /// empty.
+  void requireSharedType(const WrittenTypes &types) {
+    FormReference shared = types.findShared(op);
+    if (!op.hasTrait(SameOperandsAndResultType) || !shared.isValue() || groupOf(op, shared).isSingle())
+      return;
+    auto isOmitted = [&](FormReference::Kind kind, size_t count) {
+      for (size_t i = 0; i < count; ++i)
+        if (!types.contains({kind, i}) && !hasKnownType(op, {kind, i}))
+          return true;
+      return false;
+    };
+    if (isOmitted(FormReference::Kind::Operand, op.operandGroups.size()) ||
+        isOmitted(FormReference::Kind::Result, op.resultGroups.size()))
+      require(isPresent(facts, {Kind::Name, groupOf(op, shared).name}, "op."), {});
   }
 
   /// Adds the condition that `fact` is true whenever the conditions in `path` are true.

@@ -138,8 +138,12 @@ struct ListText {
     return parseSquareList(parser, [&] { return Element::parse(parser, elements.emplace_back()); });
   }
   static OptionalParseResult parseOptional(AsmParser &parser, List &elements) {
-    elements.clear();
-    return parseOptionalSquareList(parser, [&] { return Element::parse(parser, elements.emplace_back()); });
+    List read;
+    OptionalParseResult result =
+        parseOptionalSquareList(parser, [&] { return Element::parse(parser, read.emplace_back()); });
+    if (result.has_value())
+      elements = std::move(read);
+    return result;
   }
   static void print(AsmPrinter &printer, const List &elements) {
     printer << "[";
@@ -229,12 +233,14 @@ struct OptionalProperty {
     return result.has_value() ? *result : dosk::failure();
   }
   static OptionalParseResult parseOptional(AsmParser &parser, Storage &value) {
-    value.reset();
-    if (succeeded(parser.parseOptionalKeyword("none")))
-      return dosk::success();
-    OptionalParseResult result = Inner::parseOptional(parser, value.emplace());
-    if (!result.has_value())
+    if (succeeded(parser.parseOptionalKeyword("none"))) {
       value.reset();
+      return dosk::success();
+    }
+    typename Inner::Storage read{};
+    OptionalParseResult result = Inner::parseOptional(parser, read);
+    if (result.has_value())
+      value = std::move(read);
     return result;
   }
   static void print(AsmPrinter &printer, const Storage &value) {
@@ -258,9 +264,10 @@ struct DelimitedOptionalProperty : OptionalProperty<Inner> {
     return parser.emitError(parser.getCurrentLocation(), "expected 'none' or 'some<prop>'");
   }
   static OptionalParseResult parseOptional(AsmParser &parser, Storage &value) {
-    value.reset();
-    if (succeeded(parser.parseOptionalKeyword("none")))
+    if (succeeded(parser.parseOptionalKeyword("none"))) {
+      value.reset();
       return dosk::success();
+    }
     if (failed(parser.parseOptionalKeyword("some")))
       return std::nullopt;
     if (parser.parseLess() || Inner::parse(parser, value.emplace()) || parser.parseGreater())

@@ -88,4 +88,33 @@ static const Definitions forms = [] {
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(StringAttr))
       .form("`a` `=` a `b` `=` b attr-dict");
+  op("PropertiesWithoutKeyword", "properties_without_keyword")
+      .property("a", arrayOf(Int64Prop).withDefault("{1, 2}"))
+      .property("b", optional(Int64Prop).withDefault("5"))
+      .property("c", delimitedOptional(StringProp).withDefault("\"c\""))
+      .form("(a^)? (b^)? (c^)? attr-dict");
+
+  // The parser takes a location at the end of an operation for the location of the operation itself.
+  attribute("PlaceAttr", "place")
+      .base("pyxo::LocationAttr")
+      .parameter("number", "int")
+      .form("`<` number `>`");
+  op("AbsentLocations", "absent_locations")
+      .attribute("a", optional(LocationAttr))
+      .attribute("b", optional(dialectAttr("terse::PlaceAttr")))
+      .attribute("c", optional(LocationAttr))
+      .form("a `,` b `,` qualified(c) `,` attr-dict");
+
+  op("GroupsAndDictionary", "groups_and_dictionary")
+      .operand("a", variadicOfVariadic(I32, "sizes"))
+      .attribute("sizes", DenseI32ArrayAttr)
+      .attribute("b", I32Attr)
+      .form("a prop-dict attr-dict");
+  // The type of the operands is also that of the result. Without operands, the text doesn't contain it.
+  op("SharedType", "shared_type")
+      .operand("a", variadic(AnyType))
+      .operand("b", optional(AnyType))
+      .result("c", AnyType)
+      .traits(AttrSizedOperandSegments, SameOperandsAndResultType)
+      .form("a `and` b attr-dict `:` type(a)");
 };
