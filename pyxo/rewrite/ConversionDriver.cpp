@@ -4,7 +4,6 @@
 
 #include "pyxo/interfaces/BranchOpInterface.h"
 #include "pyxo/ir/BuiltinOps.h"
-#include "pyxo/ir/Folding.h"
 
 namespace pyxo {
 
@@ -145,32 +144,23 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
 }
 
 bool ConversionDriver::fold(Operation *op) {
-  size_t start = log.size();
-  const SavedOperation &saved = log.save(op);
-  dosk::SmallVector<OpFoldResult, 4> answers;
-  if (failed(foldWithConstants(op, answers)) || (answers.empty() && saved.isUnchanged()))
-    return false;
-  if (answers.empty()) {
-    rewriter.finalizeOpModification(op);
-    return target.getLegality(op) == Legality::Legal;
+  // Repeats folds in place, because an operation may only fold to a constant after changing itself.
+  for (size_t i = 0; i < maxPatternsInARow; ++i) {
+    size_t start = log.size(), turn = pendingCasts.beginTurn(op);
+    const SavedOperation &saved = log.save(op);
+    rewriter.setInsertionPoint(op);
+    dosk::SmallVector<Value, 4> values;
+    if (succeeded(rewriter.tryFold(op, values)))
+      rewriter.replaceOp(op, ValueRange(values));
+    else if (!saved.isUnchanged())
+      rewriter.finalizeOpModification(op);
+    pendingCasts.endTurn(turn);
+    if ((!log.isErased(op) && saved.isUnchanged()) || !log.checkSoundness(start))
+      return undo(start) || i > 0;
+    if (log.isErased(op) || target.getLegality(op) == Legality::Legal)
+      return true;
   }
-
-  rewriter.setInsertionPoint(op);
-  dosk::SmallVector<Value, 4> values;
-  for (unsigned i = 0; i < answers.size(); ++i) {
-    Value value = answers[i].getValue();
-    if (!value) {
-      Operation *constant = makeFoldedConstant(op, answers[i].getAttribute(), op->getResult(i).getType());
-      if (!constant)
-        return false;
-      value = rewriter.insert(constant)->getResult(0);
-    }
-    values.push_back(value);
-  }
-  size_t turn = pendingCasts.beginTurn(op);
-  rewriter.replaceOp(op, ValueRange(values));
-  pendingCasts.endTurn(turn);
-  return log.checkSoundness(start);
+  return false;
 }
 
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {

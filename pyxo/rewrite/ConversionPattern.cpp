@@ -14,7 +14,10 @@ using dosk::LogicalResult;
 using dosk::SmallVector;
 using dosk::success;
 
-void ConversionPatternRewriter::startOpModification(Operation *op) { driver.log.save(op); }
+void ConversionPatternRewriter::startOpModification(Operation *op) {
+  driver.pendingCasts.useOperands(op);
+  driver.log.save(op);
+}
 
 void ConversionPatternRewriter::finalizeOpModification(Operation *op) {
   driver.log.addModified(op);
@@ -63,7 +66,7 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
 void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
   op->walk([&](Operation *nested) {
     if (!driver.pendingCasts.isPendingCast(nested))
-      return;
+      return driver.pendingCasts.useOperands(nested);
     leaveOperation(nested);
     driver.pendingCasts.takeOut(nested);
   });
@@ -80,8 +83,7 @@ void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
   size_t start = driver.pendingCasts.countInUse();
-  if (op->getNumRegions() != 0)
-    takeOutPendingCasts(op);
+  takeOutPendingCasts(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     replaceAllUsesWith(result, ValueRange());
@@ -105,6 +107,7 @@ void ConversionPatternRewriter::eraseBlock(Block *block) {
 }
 
 Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {
+  driver.pendingCasts.use(from, {});
   SmallVector<Value, 2> values;
   for (Value value : to)
     if (value)

@@ -47,6 +47,11 @@ public:
 
   size_t beginTurn(Operation *op);
   void endTurn(size_t turn);
+  /// Must be called before an operation may lose operands. At the end of the turn, removes the pending casts
+  /// that have no other users.
+  void useOperands(Operation *op);
+  /// Keeps the pending cast that defines the value, if any, and inserts it if it is unlinked.
+  void use(Value value, OpBuilder::InsertPoint point);
   /// Unlinks a pending cast, before the operation or block around it is erased.
   void takeOut(Operation *cast);
   /// Unlinks a pending cast whose new operand is defined behind it. `placeUsed` inserts it again.
@@ -100,8 +105,6 @@ private:
   /// The innermost region that contains all users; null if no user is in a region.
   Region *findRegionOfUsers(Operation *cast) const;
   void placeForUsers(Operation *cast);
-  /// Keeps the pending cast that defines the value, if any, and inserts it if it is unlinked.
-  void use(Value value, OpBuilder::InsertPoint point);
   /// Converts `parts`, the values that replaced `value`, to the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);

@@ -951,6 +951,73 @@ TEST_F(DialectConversionTest, CountsUsersThatWaitForACast) {
     }
 }
 
+/// An operation is not a user any more after it lost its operand, even if it read the operand through a
+/// pending cast. Here "other" loses its operand when it folds, or when the pattern for "root" changes it.
+TEST_F(DialectConversionTest, CountsNoFormerUsers) {
+  struct {
+    const char *other;
+    std::function<void(Operation *other, PatternRewriter &)> change;
+  } cases[] = {
+      {"t.drop", [](Operation *, PatternRewriter &) {}},
+      {"x.other", [](Operation *other, PatternRewriter &rewriter) { rewriter.eraseOp(other); }},
+      {"x.other",
+       [](Operation *other, PatternRewriter &rewriter) {
+         rewriter.modifyOpInPlace(other, [&] { other->setOperands(ValueRange()); });
+       }},
+      {"x.other",
+       [](Operation *other, PatternRewriter &rewriter) {
+         rewriter.setInsertionPoint(other);
+         Value operand = other->getOperand(0);
+         Operation *value = rewriter.create(other->getLoc(), "x.new", {}, operand.getType());
+         rewriter.replaceAllUsesWith(operand, value->getResult(0));
+       }},
+  };
+  SplittingConverter converter;
+  for (auto &[other, change] : cases) {
+    parse(R"(%a = "x.value"() : () -> i64
+      %b = "x.copy"(%a) : (i64) -> i32
+      %c = ")" +
+          std::string(other) + R"("(%b) : (i32) -> i32
+      "x.root"(%c) : (i32) -> ()
+      "x.user"(%a) : (i64) -> ())");
+    patterns.add<FunctionConversion>(converter, &context, "x.copy",
+                                     [](Operation *op, auto operands, auto &rewriter) {
+                                       rewriter.replaceOp(op, operands[0]);
+                                       return success();
+                                     });
+    addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+      Operation *producer = getProducer(op);
+      rewriter.eraseOp(op);
+      change(producer, rewriter);
+      return success();
+    });
+    bool isOnlyUser = false;
+    addPattern("x.user", [&](Operation *op, PatternRewriter &) {
+      isOnlyUser = op->getOperand(0).hasOneUse();
+      return failure();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_TRUE(isOnlyUser) << print();
+  }
+}
+
+/// If an operation that folds in place is still illegal, it is folded again, or converted by a pattern.
+TEST_F(DialectConversionTest, ContinuesAfterFoldsInPlace) {
+  target.setOpAction("t.drop", Action::Illegal);
+  addPattern("t.drop", [](Operation *op, PatternRewriter &rewriter) {
+    if (op->getNumOperands() != 0)
+      return failure();
+    rewriter.replaceOp(op, makeLike(op, "x.new", rewriter));
+    return success();
+  });
+  parse(R"(%a = "x.value"() : () -> i32
+    %b = "t.drop"(%a) {value = 1 : i32} : (i32) -> i32
+    %c = "t.drop"(%a) : (i32) -> i32
+    "x.user"(%b, %c) : (i32, i32) -> ())");
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value constant new user");
+}
+
 /// A pattern may ask for the replacement of a value that it read before other patterns ran.
 TEST_F(DialectConversionTest, RemapsReplacedArguments) {
   CastingConverter converter;

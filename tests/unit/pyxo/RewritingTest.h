@@ -99,6 +99,20 @@ struct MarkOp : SmallOp<MarkOp> {
   }
 };
 
+/// First folds in place: drops its operands. Then folds to the constant in its attribute "value", if it has
+/// one.
+struct DropOp : SmallOp<DropOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.drop"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) {
+    Operation *op = getOperation();
+    if (op->getNumOperands() == 0)
+      return op->getAttr("value");
+    op->setOperands(ValueRange());
+    return op->getResult(0);
+  }
+};
+
 /// The base of tests that rewrite a program. The program may contain any operation; the operations of dialect
 /// "t" fold.
 class RewritingTest : public testing::Test {
@@ -108,7 +122,7 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp>();
+      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp, DropOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
