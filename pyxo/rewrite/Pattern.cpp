@@ -34,9 +34,6 @@ struct FrozenRewritePatternSet::Impl {
 };
 
 FrozenRewritePatternSet::FrozenRewritePatternSet() : impl(std::make_shared<Impl>()) {}
-FrozenRewritePatternSet::~FrozenRewritePatternSet() = default;
-FrozenRewritePatternSet::FrozenRewritePatternSet(const FrozenRewritePatternSet &) = default;
-FrozenRewritePatternSet &FrozenRewritePatternSet::operator=(const FrozenRewritePatternSet &) = default;
 
 FrozenRewritePatternSet::FrozenRewritePatternSet(RewritePatternSet &&patterns) {
   auto frozen = std::make_shared<Impl>();
@@ -45,16 +42,13 @@ FrozenRewritePatternSet::FrozenRewritePatternSet(RewritePatternSet &&patterns) {
   std::vector<const RewritePattern *> sorted;
   for (const auto &pattern : frozen->patterns)
     sorted.push_back(pattern.get());
-  std::stable_sort(sorted.begin(), sorted.end(), [](const RewritePattern *left, const RewritePattern *right) {
-    return left->getBenefit() > right->getBenefit();
-  });
+  std::ranges::stable_sort(sorted, std::ranges::greater(), &RewritePattern::getBenefit);
 
   auto select = [&](std::optional<OperationName> root) {
     std::vector<const RewritePattern *> selected;
-    std::copy_if(sorted.begin(), sorted.end(), std::back_inserter(selected),
-                 [&](const RewritePattern *pattern) {
-                   return !pattern->getRootKind() || pattern->getRootKind() == root;
-                 });
+    std::ranges::copy_if(sorted, std::back_inserter(selected), [&](const RewritePattern *pattern) {
+      return !pattern->getRootKind() || pattern->getRootKind() == root;
+    });
     return selected;
   };
   frozen->forAny = select(std::nullopt);

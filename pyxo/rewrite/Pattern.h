@@ -190,9 +190,6 @@ class PYXO_EXPORT FrozenRewritePatternSet {
 public:
   FrozenRewritePatternSet();
   FrozenRewritePatternSet(RewritePatternSet &&patterns);
-  ~FrozenRewritePatternSet();
-  FrozenRewritePatternSet(const FrozenRewritePatternSet &);
-  FrozenRewritePatternSet &operator=(const FrozenRewritePatternSet &);
 
   /// The patterns for operations with this name, and those for any operation. They are sorted by benefit,
   /// then by the order in which they were added.

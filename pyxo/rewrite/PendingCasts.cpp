@@ -207,7 +207,7 @@ void PendingCasts::endTurn(size_t turn) {
   }
 }
 
-bool PendingCasts::findNewest(Value value, Values &newest, bool &isShared) const {
+bool PendingCasts::findNewest(Value value, Values &newest) const {
   Values waiting = {value};
   for (size_t steps = 0; !waiting.empty(); ++steps) {
     if (steps > maxValues)
@@ -218,7 +218,6 @@ bool PendingCasts::findNewest(Value value, Values &newest, bool &isShared) const
       newest.push_back(next);
       continue;
     }
-    isShared |= !next.hasOneUse();
     OperandRange inputs = next.getDefiningOp()->getOperands();
     for (size_t i = inputs.size(); i-- > 0;)
       if (inputs[i])
@@ -229,11 +228,23 @@ bool PendingCasts::findNewest(Value value, Values &newest, bool &isShared) const
 
 PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
   Values inputs;
-  bool isShared = false;
   for (Value operand : cast->getOperands())
-    if (!findNewest(operand, inputs, isShared))
+    if (!findNewest(operand, inputs))
       return Values(cast->getOperands());
   return inputs;
+}
+
+/// Whether the only use of the value is a cast whose results have several uses, directly or by more casts.
+static bool hasSharedCast(Value value) {
+  Operation *user = value.hasOneUse() ? *value.getUsers().begin() : nullptr;
+  // The limit ends the loop if casts form a cycle, as they may in a graph region.
+  for (size_t i = 0; i < PendingCasts::maxValues && user && isa<UnrealizedConversionCastOp>(user); ++i)
+    for (Operation *other : std::exchange(user, nullptr)->getUsers()) {
+      if (user && (user != other || !isa<UnrealizedConversionCastOp>(user)))
+        return true;
+      user = other;
+    }
+  return false;
 }
 
 LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter, InsertPoint point,
@@ -247,15 +258,14 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
     return failure();
   use(value, point);
   Values parts;
-  bool isShared = false;
-  if (!findNewest(value, parts, isShared) || (converter && failed(adapt(value, parts, *converter, point))))
+  if (!findNewest(value, parts) || (converter && failed(adapt(value, parts, *converter, point))))
     return failure();
   for (Value part : parts) {
     results.push_back(part);
     use(part, point);
   }
   // Adds a use that represents the unconverted users, since patterns may check whether a value has one use.
-  if (isShared && std::any_of(parts.begin(), parts.end(), [](Value part) { return part.hasOneUse(); }))
+  if (std::any_of(parts.begin(), parts.end(), hasSharedCast))
     insert(make(value.getLoc(), ValueRange(parts), {}, {}), point);
   return success();
 }

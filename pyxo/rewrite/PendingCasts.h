@@ -108,9 +108,8 @@ private:
   /// Converts `parts`, the values that replaced `value`, to the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
-  /// Follows stand-ins to the latest values. Sets `isShared` if a stand-in has several uses. Fails after
-  /// `maxValues` steps.
-  bool findNewest(Value value, Values &newest, bool &isShared) const;
+  /// Follows stand-ins to the latest values. Fails after `maxValues` steps.
+  bool findNewest(Value value, Values &newest) const;
 
   ChangeLog &log;
   OperationName name;

@@ -951,6 +951,24 @@ TEST_F(DialectConversionTest, CountsUsersThatWaitForACast) {
     }
 }
 
+/// An earlier conversion left a cast with two users. So the input of the cast has two users, too.
+TEST_F(DialectConversionTest, CountsUsersOfEarlierCasts) {
+  TypeConverter converter;
+  converter.addConversion([](Type type) { return IntegerType::get(type.getContext(), 64); });
+  parse(R"(%a = "x.value"() : () -> i64
+    %b = "builtin.unrealized_conversion_cast"(%a) : (i64) -> i32
+    "x.user"(%b) : (i32) -> ()
+    "x.other"(%b) : (i32) -> ())");
+  bool isOnlyUser = true;
+  patterns.add<FunctionConversion>(converter, &context, "x.user", [&](Operation *, auto operands, auto &) {
+    EXPECT_EQ(operands[0][0], find("value")->getResult(0));
+    isOnlyUser = operands[0][0].hasOneUse();
+    return failure();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_FALSE(isOnlyUser);
+}
+
 /// An operation is not a user any more after it lost its operand, even if it read the operand through a
 /// pending cast. Here "other" loses its operand when it folds, or when the pattern for "root" changes it.
 TEST_F(DialectConversionTest, CountsNoFormerUsers) {
