@@ -1,5 +1,7 @@
 #include "pyxo/rewrite/ConversionCasts.h"
 
+#include <algorithm>
+
 #include "pyxo/ir/BuiltinOps.h"
 
 namespace pyxo::detail {
@@ -69,48 +71,52 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
       waiting.pop_back();
       continue;
     }
+    visited.insert(cast);
+    size_t count = waiting.size();
+    bool isCycle = false;
+    // Replaces the results of other pending casts. Returns false if one of them must be visited first.
+    auto replaceCasts = [&](Values &values) {
+      for (Value &value : values) {
+        Operation *definition = value.getDefiningOp();
+        if (const Values *found = results.find(definition)) {
+          value = (*found)[OpResult::castFrom(value).getResultNumber()];
+        } else if (pendingCasts.isPendingCast(definition)) {
+          // In a graph region, pending casts may form a cycle.
+          isCycle |= visited.contains(definition);
+          waiting.push_back(definition);
+        }
+      }
+      return waiting.size() == count;
+    };
     Values inputs = pendingCasts.getInputs(cast);
     Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
     Values &values = source.empty() ? inputs : source;
-    bool isFirstVisit = visited.insert(cast), isBehindInputs = true;
-    size_t count = waiting.size();
-    for (Value &value : values) {
-      isBehindInputs &= isDefined(value, cast);
-      Operation *definition = value.getDefiningOp();
-      const Values *found = results.find(definition);
-      if (found)
-        value = (*found)[OpResult::castFrom(value).getResultNumber()];
-      else if (isFirstVisit && pendingCasts.isPendingCast(definition))
-        waiting.push_back(definition);
-      // In a graph region, pending casts may form a cycle.
-      else if (pendingCasts.isPendingCast(definition))
-        return (void)reportUndefined(use, /*isCycle=*/true), nullptr;
-    }
-    if (waiting.size() != count)
-      continue;
-    waiting.pop_back();
+    bool isBehindInputs = std::ranges::all_of(values, [&](Value value) { return isDefined(value, cast); });
+    bool isReady = replaceCasts(values);
     // In unreachable code, a pending cast might be before one of its inputs. If so, moves it before its user.
-    if (!isBehindInputs) {
+    if (isReady && !isBehindInputs) {
       for (Value value : values)
         if (!isDefined(value, use.getOwner()))
           return (void)reportUndefined(use), nullptr;
       nextBehind.erase(cast);
       pendingCasts.insert(cast, {use.getOwner()->getBlock(), use.getOwner()});
     }
-    if (!source.empty()) {
+    if (isReady && source.empty()) {
+      source = makeCastOnce(cast, ValueRange(inputs));
+      if (source.empty()) {
+        InFlightDiagnostic error = emitError(cast->getLoc());
+        error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
+              << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
+        error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
+        return nullptr;
+      }
+      // A materialization may return an operand of an operation that still uses a pending cast.
+      isReady = replaceCasts(source);
+    }
+    if (isCycle)
+      return (void)reportUndefined(use, /*isCycle=*/true), nullptr;
+    if (isReady)
       results.insert(cast, source);
-      continue;
-    }
-
-    const Values &real = makeCastOnce(cast, ValueRange(inputs));
-    if (real.empty()) {
-      InFlightDiagnostic error = emitError(cast->getLoc());
-      error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
-            << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
-      error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
-      return nullptr;
-    }
-    results.insert(cast, real);
   }
   return results.find(first);
 }

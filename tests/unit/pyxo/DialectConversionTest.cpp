@@ -1772,6 +1772,34 @@ TEST_F(DialectConversionTest, ReportsValuesMadeOfThemselves) {
   EXPECT_EQ(print(), before);
 }
 
+/// A materialization may return the operand of an earlier cast. In a graph region, that operand may itself
+/// still need a materialization.
+TEST_F(DialectConversionTest, MaterializationsMayReturnOperandsOfCasts) {
+  struct FoldingConverter : TypeConverter {
+    explicit FoldingConverter(Type converted) {
+      addConversion([converted](Type) { return converted; });
+      addTargetMaterialization(materialize);
+      addSourceMaterialization(materialize);
+    }
+    static Value materialize(OpBuilder &builder, Type type, ValueRange inputs, Location location) {
+      Operation *earlier = inputs[0].getDefiningOp();
+      return earlier->getName().stripDialect() == "cast" && earlier->getOperand(0).getType() == type
+                 ? earlier->getOperand(0)
+                 : builder.create(location, "x.cast", inputs, type)->getResult(0);
+    }
+  } toFloat(Float32Type::get(&context)), toBit(IntegerType::get(&context, 1));
+  parse(R"("x.graph"() ({
+    "x.user"(%b) : (i64) -> ()
+    %b = "x.cast"(%a) : (i1) -> i64
+    %a = "x.value"() : () -> i1
+  }) : () -> ())");
+  addConversion(toFloat, "x.value", "x.new");
+  addConversion(toBit, "x.user", "x.done");
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "graph{done cast new cast}");
+  EXPECT_EQ(find("done")->getOperand(0), find("cast")->getOperand(0));
+}
+
 /// The last operation of a loop is legal until the loop is converted. The conversion must then convert this
 /// operation, too, even if a pattern has created it.
 TEST_F(DialectConversionTest, ConvertsOperationsThatBecomeIllegal) {
