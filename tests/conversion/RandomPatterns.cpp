@@ -15,19 +15,30 @@ using dosk::SmallVector;
 using dosk::success;
 
 std::string getSuccessorName(const std::string &name) {
-  static const std::map<std::string, std::string> successors = {
-      {"x.old", "x.new"}, {"x.new", "x.newer"}, {"x.br", "x.goto"}, {"x.goto", "x.jump"}};
+  static const std::map<std::string, std::string> successors = {{"x.old", "x.new"},
+                                                                {"x.new", "x.newer"},
+                                                                {"x.br", "x.goto"},
+                                                                {"x.goto", "x.jump"},
+                                                                {"r.fold", "x.new"}};
   auto found = successors.find(name);
   return found == successors.end() ? name : found->second;
 }
 
 // Types.
 
-/// Creates the cast. `way` decides which other operations are created with it.
-static Operation *makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
-                           size_t way, bool leavesCasts) {
-  if (leavesCasts)
-    return UnrealizedConversionCastOp::create(builder, location, types, inputs);
+/// Returns the results of a new cast, or the input of an earlier cast that the new one would undo. `way`
+/// decides which other operations are created. Casts for the next conversion get the attribute "keep".
+static SmallVector<Value> makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
+                                   size_t way, bool leavesCasts) {
+  if (leavesCasts) {
+    Operation *cast = UnrealizedConversionCastOp::create(builder, location, types, inputs);
+    cast->setAttr("keep", builder.getUnitAttr());
+    return SmallVector<Value>(cast->getResults());
+  }
+  Operation *earlier = way >= 4 && way < 8 && inputs.size() == 1 ? inputs[0].getDefiningOp() : nullptr;
+  if (earlier && earlier->getName().getStringRef() == "x.cast" && earlier->getNumResults() == 1 &&
+      earlier->getNumOperands() == 1 && earlier->getOperands().getTypes() == types)
+    return {earlier->getOperand(0)};
   OpBuilder::InsertPoint place = builder.saveInsertionPoint();
   Operation *helper = way < 2 ? builder.create(location, "x.helper", inputs, types) : nullptr;
   OperationState state(location, "x.cast");
@@ -45,7 +56,7 @@ static Operation *makeCast(OpBuilder &builder, Location location, TypeRange type
     builder.setInsertionPointToStart(cast->getBlock());
     builder.create(location, "x.elsewhere", {});
   }
-  return cast;
+  return SmallVector<Value>(cast->getResults());
 }
 
 /// Fails if the value is in no block. Patterns may ask for the block of each value that they get.
@@ -85,7 +96,24 @@ static void expectOrder(Operation *op) {
   });
 }
 
-RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts) {
+/// Fails if a pending cast without users is left, because patterns may count the users of the cast's inputs.
+static void expectNoUnusedCasts(Operation *op) {
+  while (op->getParentOp())
+    op = op->getParentOp();
+  unsigned count = 0;
+  op->walk([&](Operation *user) {
+    if (++count > 1000)
+      return WalkResult::Interrupt;
+    if (!user->use_empty() || !isa<UnrealizedConversionCastOp>(user) || user->hasAttr("keep"))
+      return WalkResult::Advance;
+    std::fputs("an unused pending cast is left\n", stderr);
+    user->dump();
+    op->dump();
+    std::abort();
+  });
+}
+
+RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts, bool looksAtValues) {
   // All decisions about a type depend only on the type and the seed.
   auto getDice = [seed](Type type) { return Dice(seed * 1000 + type.getIntOrFloatBitWidth()); };
   addConversion([=](Type type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
@@ -101,27 +129,31 @@ RandomConverter::RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts
         results.push_back(makeRandomType(type.getContext(), dice));
     return success();
   });
-  addConversion([this, &flow](Value value, dosk::SmallVectorImpl<Type> &) -> ConversionResult {
+  addConversion([=, this, &flow](Value value, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
     expectPlace(value);
+    Operation *definition = value.getDefiningOp();
+    Attribute number = definition ? definition->getAttr("value") : Attribute();
+    Dice dice(seed + value.getType().getIntOrFloatBitWidth() +
+              (number ? static_cast<uint64_t>(cast<IntegerAttr>(number).getInt()) : 0));
+    if (looksAtValues && (!definition || number) && dice.roll(3) == 0) {
+      results.push_back(makeRandomType(value.getType().getContext(), dice));
+      return success();
+    }
     SmallVector<Type, 2> types;
-    if (isa<BlockArgument>(value) && succeeded(convertType(value.getType(), types)) && types.empty())
+    if (!definition && succeeded(convertType(value.getType(), types)) && types.empty())
       flow.addDropped(ValueNames().get(value));
     return std::nullopt;
   });
   bool isPicky = Dice(seed).roll(4) == 0;
   addSourceMaterialization([=](OpBuilder &builder, Type type, ValueRange inputs, Location location) {
     size_t way = getDice(type).roll(isPicky ? 16 : 15);
-    return way == 15 ? Value() : makeCast(builder, location, type, inputs, way, leavesCasts)->getResult(0);
+    return way == 15 ? Value() : makeCast(builder, location, type, inputs, way, leavesCasts)[0];
   });
-  addTargetMaterialization(
-      [=](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location, Type originalType) {
-        SmallVector<Value> values;
-        size_t way = getDice(originalType).roll(isPicky ? 12 : 11);
-        if (way != 11)
-          for (OpResult result : makeCast(builder, location, types, inputs, way, leavesCasts)->getResults())
-            values.push_back(result);
-        return values;
-      });
+  addTargetMaterialization([=](OpBuilder &builder, TypeRange types, ValueRange inputs, Location location,
+                               Type originalType) {
+    size_t way = getDice(originalType).roll(isPicky ? 12 : 11);
+    return way == 11 ? SmallVector<Value>() : makeCast(builder, location, types, inputs, way, leavesCasts);
+  });
 }
 
 // Patterns.
@@ -146,6 +178,15 @@ public:
   }
 
   using ConversionPattern::matchAndRewrite;
+  LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+    // While a pattern converts a region, its own pending casts may still be unused.
+    static unsigned depth = 0;
+    if (depth++ == 0)
+      expectNoUnusedCasts(op);
+    LogicalResult result = ConversionPattern::matchAndRewrite(op, rewriter);
+    --depth;
+    return result;
+  }
   LogicalResult matchAndRewrite(Operation *op, Operands operands,
                                 ConversionPatternRewriter &rewriter) const override {
     Dice dice = getDice(op);
@@ -191,7 +232,10 @@ public:
   /// Creates the same operation with other result types, which may have to be converted again.
   LogicalResult rebuild(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
     std::string name = op->getName().getStringRef().str();
-    return rebuildAs(getDice(op).roll(4) ? getSuccessorName(name) : name, op, operands, rewriter);
+    size_t choice = getDice(op).roll(16);
+    if (choice < 3 && op->getNextNode())
+      return rebuildAs("r.fold", op, operands, rewriter);
+    return rebuildAs(choice < 12 ? getSuccessorName(name) : name, op, operands, rewriter);
   }
 
   /// Replaces the operation by one with the same name, up to five times in a row.
@@ -244,6 +288,8 @@ public:
     rebuilt->setAttr("id", op->getAttr("id"));
     rebuilt->setAttr("names", rewriter.getArrayAttr(names));
     rebuilt->setAttr("counts", countOperands(op, operands));
+    if (Attribute value = op->getAttr("value"))
+      rebuilt->setAttr("value", value);
     SmallVector<ValueRange, 4> replacements;
     ValueRange rest(rebuilt->getResults());
     for (size_t count : resultCounts) {
@@ -618,6 +664,15 @@ public:
     return success();
   }
 
+  LogicalResult fold(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
+    SmallVector<Value, 4> values;
+    rewriter.startOpModification(op);
+    if (failed(rewriter.tryFold(op, values)))
+      return failure();
+    rewriter.replaceOp(op, ValueRange(values));
+    return success();
+  }
+
   LogicalResult clone(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Operation *copy = rewriter.clone(*op);
     copy->setAttr("done", rewriter.getUnitAttr());
@@ -784,6 +839,16 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"r.scope", &P::hoistInvariants},
       {"x.hold", &P::capture},
       {"x.hold", &P::unroll},
+      {"r.fold", &P::rebuild},
+      {"r.fold", &P::rebuild},
+      {"r.fold", &P::update},
+      {"r.fold", &P::repeat},
+      {"r.fold", &P::putBehind},
+      {"r.fold", &P::renewProducer},
+      {"r.fold", &P::takeProducer},
+      {"r.fold", &P::fold},
+      {"r.constant", &P::rebuild},
+      {"r.constant", &P::update},
   };
   PYXOContext *context = patterns.getContext();
   for (const Choice &choice : choices) {

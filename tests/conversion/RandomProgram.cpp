@@ -28,6 +28,91 @@ struct GraphOp : HolderOp<GraphOp, RegionKindInterface::Trait, OpTrait::HasOnlyG
   static dosk::StringRef getOperationName() { return "r.graph"; }
 };
 
+/// A constant. Its result is named after the number in its attribute "value".
+struct ConstantOp : HolderOp<ConstantOp, OpTrait::ConstantLike> {
+  using HolderOp::HolderOp;
+  static dosk::StringRef getOperationName() { return "r.constant"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) { return getOperation()->getAttr("value"); }
+
+  static std::string getResultName(Attribute value) {
+    return "c" + std::to_string(cast<IntegerAttr>(value).getInt());
+  }
+};
+
+/// Folds in place, or to constants, to its operands and to operands of other folding operations. The
+/// attribute "id" determines how.
+struct FoldOp : HolderOp<FoldOp> {
+  using HolderOp::HolderOp;
+  struct FoldAdaptor {
+    FoldAdaptor(dosk::ArrayRef<Attribute>, FoldOp) {}
+  };
+  static dosk::StringRef getOperationName() { return "r.fold"; }
+
+  dosk::LogicalResult fold(FoldAdaptor, dosk::SmallVectorImpl<OpFoldResult> &results) {
+    Operation *op = getOperation();
+    auto id = op->getAttrOfType<IntegerAttr>("id");
+    Dice dice(id ? static_cast<uint64_t>(id.getInt()) : 0);
+    if (dice.roll(3) == 0 && !op->hasAttr("folded"))
+      return changeInPlace(op, dice);
+    if (dice.roll(4) == 0 || op->getNumResults() == 0)
+      return dosk::failure();
+    DataFlow &flow = *static_cast<ScopeDialect *>(op->getDialect())->flow;
+    std::vector<Value> sources = findSources(op, flow);
+    ValueNames names;
+    for (OpResult result : op->getResults()) {
+      std::vector<Value> fitting;
+      std::copy_if(sources.begin(), sources.end(), std::back_inserter(fitting),
+                   [&](Value source) { return source.getType() == result.getType(); });
+      std::string name = names.get(result), replacement;
+      if (fitting.empty() || dice.roll(3) == 0) {
+        results.push_back(Builder(op).getI64IntegerAttr(static_cast<int64_t>(dice.roll(20))));
+        replacement = ConstantOp::getResultName(results.back().getAttribute());
+      } else {
+        results.push_back(dice.choose(fitting));
+        replacement = names.get(results.back().getValue());
+      }
+      // If one of the values is only a part of another value, its users get names that can't be predicted.
+      if ((name + replacement).find_first_of(":,") == name.npos)
+        flow.addReplacement(name, replacement);
+      else
+        flow.addDropped(name);
+    }
+    return dosk::success();
+  }
+
+private:
+  /// Adds attributes, and may remove the last operand.
+  static dosk::LogicalResult changeInPlace(Operation *op, Dice &dice) {
+    Builder builder(op);
+    op->setAttr("folded", builder.getUnitAttr());
+    if (dice.roll(2))
+      op->setAttr("done", builder.getUnitAttr());
+    if (dice.roll(2) || op->hasAttr("counts") || op->getNumOperands() == 0)
+      return dosk::success();
+    dosk::SmallVector<Attribute, 4> counts(op->getNumOperands(), builder.getI64IntegerAttr(1));
+    counts.back() = builder.getI64IntegerAttr(0);
+    op->setAttr("counts", builder.getArrayAttr(counts));
+    op->setOperands(op->getOperands().drop_back());
+    return dosk::success();
+  }
+
+  static std::vector<Value> findSources(Operation *op, const DataFlow &flow) {
+    // In a graph and in unreachable code, the operands may be computed from the results.
+    bool mayUseItself = !flow.isOrderly;
+    for (Operation *holder = op->getParentOp(); holder; holder = holder->getParentOp())
+      mayUseItself |= isa<GraphOp>(holder);
+    std::vector<Value> sources;
+    if (mayUseItself)
+      return sources;
+    for (Value operand : op->getOperands()) {
+      sources.push_back(operand);
+      if (FoldOp producer = operand.getDefiningOp<FoldOp>())
+        sources.insert(sources.end(), producer->getOperands().begin(), producer->getOperands().end());
+    }
+    return sources;
+  }
+};
+
 class ProgramMaker {
 public:
   ProgramMaker(PYXOContext *context, Dice &dice, bool isOrderly)
@@ -80,6 +165,10 @@ private:
     state.addSuccessors(successors);
     Operation *op = builder.create(state);
     op->setAttr("id", builder.getI64IntegerAttr(nextId++));
+    if (name == "r.constant") {
+      op->setAttr("value", builder.getI64IntegerAttr(static_cast<int64_t>(dice.roll(20))));
+      names[0] = builder.getStringAttr(ConstantOp::getResultName(op->getAttr("value")));
+    }
     if (resultCount != 0 && name != "x.copy" && name != "r.call")
       op->setAttr("names", builder.getArrayAttr(names));
     if (dice.roll(4) == 0)
@@ -153,14 +242,21 @@ private:
 
   void addOperation(unsigned depth) {
     constexpr unsigned deepest = 2;
-    switch (dice.roll(depth < deepest ? 8 : 6)) {
+    switch (dice.roll(depth < deepest ? 11 : 9)) {
     case 0:
     case 1:
       create("x.copy", 1, 1);
       return;
-    case 6:
+    case 2:
+    case 3:
+      create("r.fold", dice.roll(4), dice.roll(3));
+      return;
+    case 4:
+      create("r.constant", 0, 1);
+      return;
+    case 9:
       return addHolder("r.call", depth + 1);
-    case 7:
+    case 10:
       return addHolder(dice.roll(4) ? "r.scope" : "r.graph", depth + 1);
     default:
       create("x.old", dice.roll(4), dice.roll(3));
@@ -181,7 +277,18 @@ private:
 
 ScopeDialect::ScopeDialect(PYXOContext *context)
     : Dialect(getDialectNamespace(), context, TypeID::get<ScopeDialect>()) {
-  addOperations<ScopeOp, CallOp, GraphOp>();
+  addOperations<ScopeOp, CallOp, GraphOp, ConstantOp, FoldOp>();
+}
+
+Operation *ScopeDialect::materializeConstant(OpBuilder &builder, Attribute value, Type type,
+                                             Location location) {
+  // This dialect has no constant 0, so some operations can't be folded.
+  if (cast<IntegerAttr>(value).getInt() == 0)
+    return nullptr;
+  Operation *constant = builder.create(location, "r.constant", {}, type);
+  constant->setAttr("value", value);
+  constant->setAttr("names", builder.getArrayAttr({builder.getStringAttr(ConstantOp::getResultName(value))}));
+  return constant;
 }
 
 OwnedOperation makeRandomProgram(PYXOContext *context, Dice &dice, bool isOrderly) {

@@ -6,6 +6,7 @@
 
 #include "dosk/Stream.h"
 #include "pyxo/dialects/cf/ControlFlowDialect.h"
+#include "pyxo/dialects/cf/ControlFlowOps.h"
 #include "pyxo/ir/BuiltinOps.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "pyxo/ir/Verifier.h"
@@ -39,22 +40,57 @@ std::string print(Operation *op) {
 }
 
 /// A listener that reads everything that it is notified of, so that the sanitizers find objects that no
-/// longer exist.
+/// longer exist. Also checks that it is notified of all changes.
 class Witness : public RewriterBase::Listener {
 public:
   /// `mayHearOfCasts`: whether the program may contain casts that an earlier conversion has left.
-  explicit Witness(bool mayHearOfCasts) : mayHearOfCasts(mayHearOfCasts) {}
+  Witness(Operation *module, bool mayHearOfCasts) : mayHearOfCasts(mayHearOfCasts) {
+    module->walk([&](Operation *op) { original[op] = dosk::SmallVector<Value>(op->getOperands()); });
+  }
 
-  void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint) override { look(op); }
-  void notifyBlockInserted(Block *block, Region *, Block *) override { seen += block->getNumArguments(); }
-  void notifyBlockErased(Block *block) override { seen += block->getNumArguments(); }
-  void notifyOperationModified(Operation *op) override { look(op); }
+  void notifyOperationInserted(Operation *op, OpBuilder::InsertPoint) override {
+    look(op);
+    addAll(inserted, op);
+  }
+  void notifyBlockInserted(Block *block, Region *, Block *) override {
+    seen += block->getNumArguments();
+    for (Operation &op : *block)
+      addAll(inserted, &op);
+  }
+  void notifyBlockErased(Block *block) override {
+    seen += block->getNumArguments();
+    for (Operation &op : *block)
+      addAll(erased, &op);
+  }
+  void notifyOperationModified(Operation *op) override {
+    look(op);
+    modified.insert(op);
+  }
   void notifyOperationReplaced(Operation *op, ValueRange values) override {
     look(op);
     for (Value value : values)
       seen += value.getType().getIntOrFloatBitWidth();
   }
-  void notifyOperationErased(Operation *op) override { look(op); }
+  void notifyOperationErased(Operation *op) override {
+    look(op);
+    addAll(erased, op);
+  }
+
+  /// Fails if the listener was not notified of a difference between the converted program and the original
+  /// one.
+  void check(Operation *module) {
+    std::set<Operation *> left;
+    module->walk([&](Operation *op) {
+      left.insert(op);
+      bool isNew = original.count(op) == 0;
+      if (isNew ? !inserted.count(op) && !isa<UnrealizedConversionCastOp>(op)
+                : !modified.count(op) && !(op->getOperands() == ValueRange(original[op])))
+        fail("the listener was not notified of a change of " + print(op), module);
+    });
+    for (auto &[op, operands] : original)
+      if (!left.count(op) && !erased.count(op))
+        fail("the listener was not notified that an operation was erased", module);
+  }
 
 private:
   void look(Operation *op) {
@@ -65,6 +101,13 @@ private:
       seen += operand.getType().getIntOrFloatBitWidth();
   }
 
+  static void addAll(std::set<Operation *> &operations, Operation *op) {
+    op->walk([&](Operation *nested) { operations.insert(nested); });
+  }
+
+  /// The operations that existed before the conversion, with their operands.
+  std::map<Operation *, dosk::SmallVector<Value>> original;
+  std::set<Operation *> inserted, modified, erased;
   bool mayHearOfCasts;
   size_t seen = 0;
 };
@@ -76,22 +119,25 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
   errors.clear();
   uint64_t seed = dice.roll(1u << 30);
   bool leavesCasts = dice.roll(3) == 0;
-  RandomConverter first(seed, flow, leavesCasts), second(seed + 1, flow, leavesCasts);
+  bool looksAtValues = dice.roll(2);
+  RandomConverter first(seed, flow, leavesCasts, looksAtValues),
+      second(seed + 1, flow, leavesCasts, looksAtValues);
   RewritePatternSet patterns(module->getContext());
   addRandomPatterns(patterns, {&first, &second}, flow, dice, isSecond);
   ConversionTarget target(module->getContext());
   if (dice.roll(4))
     cf::populateCFStructuralTypeConversionsAndLegality(first, patterns, target);
   auto isDone = [](Operation *op) { return op->hasAttr("done"); };
-  for (const char *name : {"x.old", "x.copy", "x.br", "x.hold", "r.scope", "r.call"})
+  for (const char *name : {"x.old", "x.copy", "x.br", "x.hold", "r.scope", "r.call", "r.fold", "r.constant"})
     if (dice.roll(3))
       target.addDynamicallyLegalOp(isSecond ? getSuccessorName(name) : name, isDone);
   target.setOpAction("x.illegal", ConversionTarget::LegalizationAction::Illegal);
-  Witness witness(/*mayHearOfCasts=*/isSecond || leavesCasts);
+  Witness witness(module, /*mayHearOfCasts=*/isSecond || leavesCasts);
   ConversionConfig config;
   config.listener = &witness;
   config.allowPatternRollback = dice.roll(8) != 0;
   config.buildMaterializations = dice.roll(8) != 0;
+  config.foldingMode = static_cast<DialectConversionFoldingMode>(dice.roll(3));
 
   // The conversion may start at any operation with regions. Its patterns can also change the operations
   // around it.
@@ -120,13 +166,17 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
       fail("a failed conversion changed the program; before:\n" + before, module);
     return false;
   }
+  witness.check(module);
   std::string complaints = std::exchange(errors, "");
   if (failed(verify(module)))
     fail(errors, module);
   bool isIllegal = false;
-  start->walk(
-      [&](Operation *op) { isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal; });
-  if (succeeds == isIllegal)
+  start->walk([&](Operation *op) {
+    // The rules for values may ask to convert a new argument again, and so call its branches illegal.
+    if (!looksAtValues || !isa<cf::BranchOp>(op))
+      isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal;
+  });
+  if (succeeds ? isIllegal : !isIllegal && !looksAtValues)
     fail(isIllegal ? "the conversion succeeded, but an illegal operation is left"
                    : "the conversion failed, but no illegal operation is left: " + complaints,
          module);
@@ -140,7 +190,7 @@ void convertProgram(uint64_t number, bool isVerbose) {
   Dice dice(number);
   PYXOContext context;
   context.allowUnregisteredDialects();
-  context.getOrLoadDialect<ScopeDialect>();
+  ScopeDialect *dialect = context.getOrLoadDialect<ScopeDialect>();
   context.getOrLoadDialect<cf::ControlFlowDialect>();
   std::string errors;
   context.getDiagEngine().registerHandler([&](Diagnostic &diagnostic) {
@@ -156,9 +206,15 @@ void convertProgram(uint64_t number, bool isVerbose) {
     fail("the random program is not valid: " + errors, module.get());
   DataFlow flow(module.get());
   flow.isOrderly = isOrderly;
+  dialect->flow = &flow;
   if (!convert(module.get(), flow, dice, /*isSecond=*/false, errors, isVerbose))
     return;
-  module->walk([](Operation *op) { op->removeAttr("done"); });
+  module->walk([](Operation *op) {
+    op->removeAttr("done");
+    // The next conversion may leave these casts unused, unlike its own.
+    if (isa<UnrealizedConversionCastOp>(op))
+      op->setAttr("keep", UnitAttr::get(op->getContext()));
+  });
   convert(module.get(), flow, dice, /*isSecond=*/true, errors, isVerbose);
 }
 
