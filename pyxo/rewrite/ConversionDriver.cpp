@@ -146,7 +146,7 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
 bool ConversionDriver::fold(Operation *op) {
   // Repeats folds in place, because an operation may only fold to a constant after changing itself.
   for (size_t i = 0; i < maxPatternsInARow; ++i) {
-    size_t start = log.size(), turn = pendingCasts.beginTurn(op);
+    size_t start = log.size(), turn = pendingCasts.useOperands(op);
     const SavedOperation &saved = log.save(op);
     rewriter.setInsertionPoint(op);
     dosk::SmallVector<Value, 4> values;
@@ -165,7 +165,7 @@ bool ConversionDriver::fold(Operation *op) {
 
 bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
   for (size_t i = 0; i < maxPatternsInARow; ++i) {
-    size_t start = log.size(), turn = pendingCasts.beginTurn(op);
+    size_t start = log.size(), turn = pendingCasts.useOperands(op);
     rewriter.setInsertionPoint(op);
     rewriter.converter = nullptr;
     notifyPatternBegin(pattern, op);
@@ -394,7 +394,7 @@ void ConversionDriver::removeRoundTrips() {
         UnrealizedConversionCastOp::findOriginals(cast->getOperands(), cast->getResultTypes());
     // An undone pattern may have left the insertion point at an operation that no longer exists.
     rewriter.setInsertionPoint(cast);
-    size_t turn = pendingCasts.beginTurn(cast);
+    size_t turn = pendingCasts.useOperands(cast);
     if (!source.empty())
       rewriter.replaceOp(cast, ValueRange(source));
     pendingCasts.endTurn(turn);

@@ -65,8 +65,9 @@ void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destinat
 
 void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
   op->walk([&](Operation *nested) {
+    driver.pendingCasts.useOperands(nested);
     if (!driver.pendingCasts.isPendingCast(nested))
-      return driver.pendingCasts.useOperands(nested);
+      return;
     leaveOperation(nested);
     driver.pendingCasts.takeOut(nested);
   });

@@ -39,20 +39,18 @@ FrozenRewritePatternSet::FrozenRewritePatternSet(RewritePatternSet &&patterns) {
   auto frozen = std::make_shared<Impl>();
   frozen->patterns = std::move(patterns.getNativePatterns());
 
-  std::vector<const RewritePattern *> sorted;
-  for (const auto &pattern : frozen->patterns)
-    sorted.push_back(pattern.get());
-  std::ranges::stable_sort(sorted, std::ranges::greater(), &RewritePattern::getBenefit);
+  std::ranges::stable_sort(frozen->patterns, std::ranges::greater(),
+                           [](const auto &pattern) { return pattern->getBenefit(); });
 
   auto select = [&](std::optional<OperationName> root) {
     std::vector<const RewritePattern *> selected;
-    std::ranges::copy_if(sorted, std::back_inserter(selected), [&](const RewritePattern *pattern) {
-      return !pattern->getRootKind() || pattern->getRootKind() == root;
-    });
+    for (const auto &pattern : frozen->patterns)
+      if (!pattern->getRootKind() || pattern->getRootKind() == root)
+        selected.push_back(pattern.get());
     return selected;
   };
   frozen->forAny = select(std::nullopt);
-  for (const RewritePattern *pattern : sorted)
+  for (const auto &pattern : frozen->patterns)
     if (std::optional<OperationName> root = pattern->getRootKind();
         root && !frozen->byName.find(root->getImpl()))
       frozen->byName.insert(root->getImpl(), select(root));

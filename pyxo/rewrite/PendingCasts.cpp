@@ -174,16 +174,12 @@ void PendingCasts::use(Value value, InsertPoint point) {
     insert(cast, point);
 }
 
-size_t PendingCasts::beginTurn(Operation *op) {
+size_t PendingCasts::useOperands(Operation *op) {
   size_t turn = inUse.size();
-  useOperands(op);
-  return turn;
-}
-
-void PendingCasts::useOperands(Operation *op) {
   for (Value operand : op->getOperands())
     if (operand)
-      use(operand, InsertPoint(op->getBlock(), op));
+      use(operand, {});
+  return turn;
 }
 
 void PendingCasts::endTurn(size_t turn) {

@@ -45,11 +45,10 @@ public:
   // A turn is one application of a pattern. Turns may nest. A turn is identified by the value that
   // `countInUse` had when it began.
 
-  size_t beginTurn(Operation *op);
+  /// Must be called when a turn begins, and before an operation may lose operands. At the end of the turn,
+  /// the operands' pending casts are removed if they have no users. Returns the value of `countInUse` before.
+  size_t useOperands(Operation *op);
   void endTurn(size_t turn);
-  /// Must be called before an operation may lose operands. At the end of the turn, removes the pending casts
-  /// that have no other users.
-  void useOperands(Operation *op);
   /// Keeps the pending cast that defines the value, if any, and inserts it if it is unlinked.
   void use(Value value, OpBuilder::InsertPoint point);
   /// Unlinks a pending cast, before the operation or block around it is erased.
