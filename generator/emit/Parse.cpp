@@ -200,7 +200,7 @@ private:
     std::string field = "properties." + toIdentifier(name);
     bool isOptional = constraint.presence != Presence::Required && !isInOptionalPart;
     if (isOptional)
-      return "acceptAbsent(" + readOptionalAttribute(index) + ")";
+      return "acceptAbsent(" + readOptionalAttribute(index, isQualified) + ")";
     std::string type = constraint.expectedType.empty() ? "" : ", " + expectedType(constraint);
     if (isQualified)
       return "parser.parseAttribute(" + field + type + ")";
@@ -221,12 +221,12 @@ private:
     return "parser.parseAttribute(" + field + type + ")";
   }
 
-  std::string readOptionalAttribute(size_t index) {
+  std::string readOptionalAttribute(size_t index, bool isQualified) {
     const auto &[name, constraint, location] = op.attributes[index];
     std::string field = "properties." + toIdentifier(name);
-    if (constraint.text == AttributeText::Keyword)
+    if (constraint.text == AttributeText::Keyword && !isQualified)
       return "form.parseOptionalCase(" + quote(name) + ", " + field + ")";
-    if (constraint.text == AttributeText::SymbolName)
+    if (constraint.text == AttributeText::SymbolName && !isQualified)
       return "presentOnly(parser.parseOptionalSymbolName(" + field + "))";
     std::string type = constraint.expectedType.empty() ? "" : ", " + expectedType(constraint);
     return "parser.parseOptionalAttribute(" + field + type + ")";
@@ -333,7 +333,7 @@ private:
     case FormReference::Kind::Operand:
       return "form.parseOptionalOperands(" + group + ")";
     case FormReference::Kind::Attribute:
-      return readOptionalAttribute(subject.number);
+      return readOptionalAttribute(subject.number, element.kind == Kind::Qualified);
     case FormReference::Kind::Property:
       return op.propertyMembers[subject.number].constraint.kind + "::parseOptional(parser, properties." +
              toIdentifier(op.propertyMembers[subject.number].name) + ")";

@@ -84,6 +84,13 @@ static const Definitions forms = [] {
       .attribute("b", optional(dialectAttr("terse::InnerAttr")))
       .attribute("c", optional(dialectAttr("terse::InnerAttr")))
       .form("(`a` a^ qualified(b))? `c` `=` qualified(c) attr-dict");
+  const EnumerationName colour = {"terse::Colour", "a colour"};
+  op("QualifiedKeywords", "qualified_keywords")
+      .attribute("a", optional(enumAttr(colour)))
+      .attribute("b", optional(SymbolNameAttr))
+      .attribute("c", optional(enumAttr(colour)))
+      .attribute("d", optional(SymbolNameAttr))
+      .form("qualified(a) `,` qualified(b) `,` (qualified(c)^)? `,` (qualified(d)^)? attr-dict");
   op("AbsentAttribute", "absent_attribute")
       .attribute("a", optional(I64Attr))
       .attribute("b", optional(StringAttr))
