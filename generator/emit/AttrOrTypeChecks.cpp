@@ -39,6 +39,7 @@ public:
       return;
     checkWritten();
     checkStart();
+    checkRequiredType();
   }
 
 private:
@@ -62,6 +63,8 @@ private:
 
   void checkType(const Parameter &parameter) {
     std::string fault = findNameFault(parameter.cppType);
+    if (definition.storageClass.empty() && parameter.cppType == "dosk::ArrayRef<std::string>")
+      fault = "the generated storage can't hold such a list; use dosk::ArrayRef<dosk::StringRef>";
     bool hasOwnText =
         !definition.hasForm || (!parameter.options.parser.empty() && !parameter.options.printer.empty());
     // Headers that the definition names may declare functions that parse and print the C++ type. So the type
@@ -90,6 +93,10 @@ private:
     if (element.kind == Kind::Name && !definition.findParameter(element.text))
       report("the form contains \"" + element.text + "\", which is no parameter; correct the name");
     for (const FormElement &inner : element.elements) {
+      const Parameter *parameter = definition.findParameter(inner.text);
+      if (element.kind == Kind::Qualified && parameter && isPlainData(parameter->cppType))
+        report("qualified(...) needs a type or an attribute, and \"" + inner.text +
+               "\" is neither; write it without qualified(...)");
       if (element.kind == Kind::Struct && inner.kind == Kind::Custom && inner.elements.empty())
         report("custom " + inner.text + " has no argument; name the parameter that it prints");
       checkElement(element.kind == Kind::Custom && inner.kind == Kind::Reference ? inner.elements[0] : inner);
@@ -118,6 +125,17 @@ private:
               report("\"" + inner.text +
                      "\" is lost if the optional part around it isn't printed; move it out of that part");
           });
+  }
+
+  /// If an attribute needs its type, the parser reads the type first. It finds the type only behind a text in
+  /// angle brackets.
+  void checkRequiredType() {
+    auto isLiteral = [](const FormElement &element, const char *text) {
+      return element.kind == Kind::Literal && element.text == text;
+    };
+    bool needsType = definition.hasSelfType && definition.selfTypeValue.empty();
+    if (needsType && !form.empty() && !(isLiteral(form.front(), "<") && isLiteral(form.back(), ">")))
+      report("the parser can't find the type that requiredSelfType() needs; enclose the form in `<` and `>`");
   }
 
   /// Reports a form that begins with a word: the word would directly follow the mnemonic and extend it.

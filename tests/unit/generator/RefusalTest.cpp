@@ -273,6 +273,12 @@ static const Refusal refusals[] = {
            .form("operands attr-dict");
      },
      {"X: `operands` doesn't show the parser where each group ends; name the groups instead"}},
+    {[] {
+       x().operand("a", variadicOfVariadic(I32, "b"))
+           .attribute("b", DenseI32ArrayAttr)
+           .form("operands attr-dict");
+     },
+     {"X: `operands` doesn't show the parser where each group ends; name the groups instead"}},
     {[] { x().operand("a", optional(I32)).form("(`[` a^ `[`)? `]` attr-dict"); },
      {"X: an optional part of the form ends with `[`; put the closing bracket into it, too"}},
 
@@ -298,6 +304,18 @@ static const Refusal refusals[] = {
      {R"(XAttr: the parameter "a" can't be used: the type Type has no namespace; write it as in pyxo::Type)"}},
     {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<float>").form("`<` a `>`"); },
      {R"(XAttr: the parameter "a" can't be used: the generator can't parse and print the C++ type dosk::ArrayRef<float>; set the parameter's options `parser` and `printer`)"}},
+    {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<std::string>").ownText(); },
+     {R"(XAttr: the parameter "a" can't be used: the generated storage can't hold such a list; use dosk::ArrayRef<dosk::StringRef>)"}},
+    {[] { type("XType", "x").parameter("a", "dosk::StringRef").form("`<` qualified(a) `>`"); },
+     {R"(XType: qualified(...) needs a type or an attribute, and "a" is neither; write it without qualified(...))"}},
+    {[] {
+       attribute("XAttr", "x")
+           .parameter("a", "std::optional<int>")
+           .requiredSelfType("pyxo::ShapedType")
+           .form("`<` `a` `>` (`b` a^)?");
+     },
+     {"XAttr: the parser can't find the type that requiredSelfType() needs; enclose the form in `<` and "
+      "`>`"}},
     {[] { attribute("XAttr", "x").selfType().form("type"); },
      {R"(XAttr: the type of an attribute is printed automatically; remove "type" from the form)"}},
     {[] { type("XType", "x").implements("CallOpInterface"); },
