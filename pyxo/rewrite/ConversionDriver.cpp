@@ -200,7 +200,7 @@ bool ConversionDriver::beginNextProduct(Step &step) {
     Legality legality = isNestedInLegal(op) ? Legality::Legal : target.getLegality(op);
     if (legality == Legality::Legal)
       continue;
-    if (step.pattern && attempts.size() == maxPatternsInARow)
+    if (step.pattern && attempts.size() >= maxPatternsInARow)
       return stopEndless(*step.pattern, maxPatternsInARow);
     attempts.push_back({op, legality});
     return true;

@@ -391,6 +391,27 @@ TEST_F(DialectConversionTest, StopsPatternsThatNeverEnd) {
   EXPECT_EQ(find("count")->getAttrOfType<IntegerAttr>("n").getInt(), 5);
 }
 
+/// The pattern and the fold undo each other. The conversion stops them, whichever of them comes first.
+TEST_F(DialectConversionTest, StopsPatternsThatUndoFolds) {
+  struct Unfolding : RewritePattern {
+    explicit Unfolding(PYXOContext *context) : RewritePattern("t.constant", 1, context) {
+      setHasBoundedRewriteRecursion();
+    }
+    LogicalResult matchAndRewrite(Operation *op, PatternRewriter &rewriter) const override {
+      rewriter.replaceOp(op,
+                         rewriter.create(op->getLoc(), "t.drop", {}, op->getResultTypes(), op->getAttrs()));
+      return success();
+    }
+  };
+  target.setDialectAction({"t"}, Action::Illegal);
+  for (const char *name : {"constant", "drop"}) {
+    parse("%a = \"t." + std::string(name) + "\"() {value = 1 : i32} : () -> i32");
+    patterns.add<Unfolding>(&context);
+    EXPECT_TRUE(failed(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), name);
+  }
+}
+
 /// A pattern with bounded recursion may create its own root operation again, also inside other operations.
 TEST_F(DialectConversionTest, AppliesBoundedPatternsToTheirProducts) {
   struct Peeling : RewritePattern {
