@@ -1,8 +1,17 @@
 # Chooses the files that a unity build compiles together. A new group begins at each file whose name has a
 # smaller hash than its four neighbours on either side. So a new file usually changes only one group. (CMake's
 # own groups have eight files each, so a new file would change all groups behind it.)
+#
+# The tree with the sanitizers compiles each group in reverse order. So the first and the last file of a group
+# are each compiled without another file before them in one of the trees. The global property FIRST_IN_A_TREE
+# lists these files.
 function(group_sources target)
   get_target_property(sources ${target} SOURCES)
+  if(PYXO_SANITIZE)
+    set(reversed ${sources})
+    list(REVERSE reversed)
+    set_target_properties(${target} PROPERTIES SOURCES "${reversed}")
+  endif()
   get_target_property(folder ${target} SOURCE_DIR)
   list(FILTER sources INCLUDE REGEX "\\.cpp$")
   # Four entries that are larger than any hash, so that the first file also has neighbours in front.
@@ -21,6 +30,7 @@ function(group_sources target)
   endforeach()
 
   set(group)
+  set(previous)
   set(position 0)
   foreach(file name IN ZIP_LISTS files names)
     list(SUBLIST hashes ${position} 9 neighbours)
@@ -29,10 +39,13 @@ function(group_sources target)
     list(GET neighbours 0 smallest)
     if(NOT group OR hash STREQUAL smallest)
       string(MAKE_C_IDENTIFIER ${name} group)
+      set_property(GLOBAL APPEND PROPERTY FIRST_IN_A_TREE ${previous} ${file})
     endif()
+    set(previous ${file})
     set_property(SOURCE ${file} TARGET_DIRECTORY ${target} PROPERTY UNITY_GROUP ${group})
     math(EXPR position "${position} + 1")
   endforeach()
+  set_property(GLOBAL APPEND PROPERTY FIRST_IN_A_TREE ${previous})
   set_target_properties(${target} PROPERTIES UNITY_BUILD_MODE GROUP)
 endfunction()
 
@@ -40,8 +53,8 @@ endfunction()
 function(group_all_sources folder)
   get_property(targets DIRECTORY ${folder} PROPERTY BUILDSYSTEM_TARGETS)
   foreach(target ${targets})
-    get_target_property(type ${target} TYPE)
-    if(type MATCHES "EXECUTABLE|(STATIC|SHARED|OBJECT)_LIBRARY")
+    get_target_property(unity_build ${target} UNITY_BUILD)
+    if(unity_build)
       group_sources(${target})
     endif()
   endforeach()
