@@ -339,9 +339,17 @@ ParseResult AsmParser::parseOptionalSymbolName(StringAttr &result) {
 
 /// Reads the body of an attribute or type that is written without its prefix. Returns null after an error.
 template <class Read>
-static auto readBareBody(detail::TextReader &reader, const Read &read) -> decltype(read()) {
+static auto readBareBody(AsmParser &parser, detail::TextReader &reader, const Read &read)
+    -> decltype(read(parser)) {
   detail::TextReader::NestedLevel level(reader, /*isBody=*/true);
-  return level.check() ? decltype(read())() : read();
+  if (level.check())
+    return {};
+  if (!reader.isNext(TokenKind::Less))
+    return read(parser);
+  // In angle brackets, a string or location can't belong to the operation around the body, or to the next
+  // one.
+  AsmParser inner(reader);
+  return read(inner);
 }
 
 ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
@@ -351,7 +359,8 @@ ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
   // begins with "[".
   bool isFull =
       isDenseArray ? !reader.isNext(TokenKind::LeftSquare) : reader.isNext(TokenKind::AttributeName);
-  result = isFull ? reader.readAttribute(type) : readBareBody(reader, [&] { return parseBody(*this, type); });
+  result = isFull ? reader.readAttribute(type)
+                  : readBareBody(*this, reader, [&](AsmParser &parser) { return parseBody(parser, type); });
   return success(static_cast<bool>(result));
 }
 
@@ -361,7 +370,7 @@ ParseResult AsmParser::parseTypeWithFallback(Type &result, dosk::function_ref<Ty
 }
 
 Type AsmParser::parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody) {
-  return readBareBody(reader, [&] { return parseBody(*this); });
+  return readBareBody(*this, reader, parseBody);
 }
 
 // Lists, and parts that may follow an operation.

@@ -36,6 +36,20 @@ static const Definitions shortTexts = [] {
       .attribute("a", dialectAttr("terse::ReferredAttr"))
       .form("a attr-dict");
 
+  // What these bodies contain would mean something else directly in an operation.
+  attribute("MarkAttr", "mark")
+      .parameter("place", "std::optional<pyxo::Attribute>")
+      .parameter("text", "std::optional<dosk::StringRef>")
+      .form("`<` (`at` place^)? (`text` text^)? `(` `)` `>`");
+  type("MarkedType", "marked")
+      .parameter("place", "std::optional<pyxo::LocationAttr>")
+      .parameter("more", "std::optional<pyxo::DictionaryAttr>")
+      .form("`<` (`at` place^)? (`more` more^)? `>`");
+  op("Marks", "marks")
+      .operand("a", dialectType("terse::MarkedType"))
+      .attribute("b", dialectAttr("terse::MarkAttr"))
+      .form("a `,` b attr-dict `:` type(a)");
+
   // If a constraint combines others, the generated code must include the headers of all of them.
   op("EitherType", "either_type")
       .operand("a", anyTypeOf({colour, dialectType("terse::HeldType")}))
