@@ -12,7 +12,7 @@ using namespace pyxo;
 namespace {
 
 /// Splits the block behind its first operation, and merges both parts again. Both steps move most of the
-/// operations, so `Block::splice` moves the whole list at once.
+/// operations. This is only fast if `Block::splice` doesn't move them one by one.
 void splitNearStart(benchmark::State &state) {
   std::unique_ptr<PYXOContext> context = host::makeContext();
   OwnedOperation module =

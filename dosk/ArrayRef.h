@@ -73,8 +73,8 @@ public:
   constexpr ArrayRef(std::initializer_list<T> elements) : View(elements.begin(), elements.size()) {}
   template <size_t n>
   constexpr ArrayRef(const T (&elements)[n]) : View(elements, n) {}
-  /// A view of any container with consecutive elements. The class of the elements may be derived from `T` if
-  /// it adds no members, as handles do.
+  /// A view of any container with consecutive elements. Their class is `T`, or a derived class without
+  /// members of its own: a vector of `IntegerAttr` can be viewed as an `ArrayRef<Attribute>`.
   template <class Container>
   requires(!std::is_same_v<Container, ArrayRef> && !std::is_same_v<Container, T> &&
            requires(const Container &container) {

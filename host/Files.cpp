@@ -19,8 +19,8 @@
 namespace pyxo::host {
 
 static dosk::LogicalResult fail(const std::string &name, dosk::StringRef problem = {}) {
-  // Reads `errno` first, because `errs()` may change it: if the name contains a line break, the text up to
-  // there is written immediately.
+  // `errs()` writes whenever a line is complete, which may change `errno`. The name may contain a line break,
+  // so this reads `errno` before printing it.
   dosk::StringRef reason = std::strerror(errno);
   dosk::errs() << name << ": error: " << problem << reason << '\n';
   return dosk::failure();

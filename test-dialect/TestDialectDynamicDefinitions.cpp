@@ -81,8 +81,8 @@ static dosk::ParseResult parsePair(AsmParser &parser, dosk::SmallVectorImpl<Attr
 }
 static void printPair(AsmPrinter &printer, ArrayRef<Attribute> parameters) {
   printer << "<";
-  // If the first attribute is printed without a type and the second is a type, the parser would read them as
-  // one attribute. So the type is printed.
+  // In `<"a":i32>`, the parser would take the second attribute, `i32`, for the type of the first. So the
+  // first is then printed with its own type, as in `<"a" : none:i32>`.
   TypedAttr typed = dyn_cast<TypedAttr>(parameters[0]);
   bool needsType = typed && isa<NoneType>(typed.getType()) && isa<TypeAttr>(parameters[1]);
   if (!needsType) {

@@ -530,8 +530,7 @@ private:
     });
     if (part.otherwise.empty())
       return;
-    // Whether the second branch begins with a blank depends on the text before the optional part. In
-    // operations, it depends on the end of the first branch.
+    // Only one of the branches is printed, so the second one also follows the text before the optional part.
     blanks = before;
     out.block("", "}", [&] {
       emitWrites(part.otherwise);

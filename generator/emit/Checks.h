@@ -34,8 +34,8 @@ void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<F
 void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems);
 
 /// Reports unknown interfaces, interfaces of the wrong kind, unknown methods, and methods that the class must
-/// implement, but doesn't. `members` are the other declarations of the class. `isProvided` says whether the
-/// class has a method that is not in `members`.
+/// implement, but doesn't. A method may be listed in `uses`, declared in `members`, or come from elsewhere,
+/// such as a trait. `isProvided` says whether it comes from elsewhere.
 void checkInterfaceMethods(const std::string &className, InterfaceKind kind, const InterfaceUses &uses,
                            const std::vector<std::string> &members, const InterfaceSet &interfaces,
                            const std::function<bool(const InterfaceMethod &)> &isProvided,

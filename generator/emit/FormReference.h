@@ -112,8 +112,8 @@ public:
   bool containsSeparately(const FormReference &subject) const {
     return std::find(subjects.begin(), subjects.end(), subject) != subjects.end();
   }
-  /// For SameOperandsAndResultType: the operands or results from whose type the parser takes all types that
-  /// the text omits. Prefers single values, because other groups may be empty.
+  /// For SameOperandsAndResultType: the operands or results whose type the parser also uses for all others
+  /// without a type in the text. Prefers single values, because other groups may be empty.
   FormReference findShared(const OperationDefinition &op) const {
     FormReference found;
     for (const FormReference &subject : subjects)

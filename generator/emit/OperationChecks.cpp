@@ -61,7 +61,8 @@ private:
       check(name, constraint.fault, location);
   }
 
-  /// Returns the getters that the class has besides its accessors. No accessor can have one of these names.
+  /// Returns the getters that come from the framework or an interface. The accessors of operands, attributes
+  /// and other parts can't have the same names.
   std::set<std::string> listDeclaredGetters() {
     std::set<std::string> names = {"getProperties", "getOperationName", "getAttributeNames"};
     if (facts.hasOperandSizes)
@@ -300,7 +301,7 @@ private:
                  " can have different numbers of values; make both single, both optional or both variadic");
   }
 
-  /// How many types an operand, result or attribute has.
+  /// Whether an operand, result or attribute is single, optional or variadic.
   GroupKind kindOf(const FormReference &subject) {
     if (subject.isValue())
       return groupOf(op, subject).values.kind;

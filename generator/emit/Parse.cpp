@@ -473,7 +473,8 @@ private:
   WrittenTypes typed;
   /// Whether all elements after the current one may be missing.
   bool mayEnd = true;
-  /// Whether the current element is in an optional part, where only the first element may be missing.
+  /// Whether the current element is in an optional part or a clause. If the text contains the first element
+  /// of such a part, it must contain all attributes of the part.
   bool isInOptionalPart = false;
   unsigned clauseSets = 0;
 };

@@ -117,7 +117,8 @@ private:
     }
   }
 
-  /// Writes a statement that prints an attribute, if there is one.
+  /// Writes a statement that prints an attribute. If the operation may lack the attribute, the statement
+  /// checks that first.
   void emitAttribute(const OperationDefinition::AttributeMember &attribute, const std::string &print) {
     bool mayBeAbsent = attribute.constraint.presence != Presence::Required && !isInOptionalPart;
     statement((mayBeAbsent ? "if (get" + toCamelCase(attribute.name) + "Attr())\n  " : "") + print);

@@ -75,8 +75,8 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   }
 }
 
-/// Finds the elements that a ":" may follow, and adds them to `found`. `isColonNext` says whether a ":" may
-/// follow the whole list. Returns whether a ":" may follow the element before the list.
+/// Adds to `found` the elements that may be printed directly before a ":". `isColonNext` says whether a ":"
+/// may come next at the end of the list. Returns whether it may come next at the beginning.
 static bool findBeforeColon(const OperationFacts &facts, const std::vector<FormElement> &elements,
                             bool isColonNext, std::set<const FormElement *> &found) {
   for (auto element = elements.rbegin(); element != elements.rend(); ++element) {

@@ -15,8 +15,8 @@ public:
   /// `path` is the path of the source. The name of the constants' namespace is made from it.
   explicit SourceConstants(const std::string &path);
 
-  /// Returns the name of the constant for a constraint. Returns an empty name if the constraint doesn't check
-  /// or build anything.
+  /// Returns the name of the constant for a constraint. Returns an empty name if the constraint needs no
+  /// constant, because it has neither a condition nor a type that builders can create.
   std::string refer(const TypeConstraint &constraint);
   /// Like `refer` for a type constraint. The constant also checks the attribute's class.
   std::string refer(const AttributeConstraint &constraint);

@@ -410,9 +410,8 @@ private:
                          [&](const InterfaceMethod &other) { return other.name == method.name; }) > 1;
   }
 
-  /// Chooses between the function of a class and the default. Uses the function only for an overload with
-  /// exactly the same parameters. Otherwise, C++ might convert the arguments, and call the function for
-  /// another overload, whose default should be used.
+  /// Calls the function of a class if it has exactly the parameters of the method, otherwise the default. A
+  /// simple call could convert the arguments: a class with `f(int)` would then also implement `f(bool)`.
   void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, const std::string &call,
                        const std::string &byDefault, bool isMember) {
     std::vector<std::string> types;

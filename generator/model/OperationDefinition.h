@@ -35,9 +35,9 @@ public:
                                  DefinitionLocation location = {});
   OperationDefinition &property(std::string name, PropertyConstraint constraint,
                                 DefinitionLocation location = {});
-  /// An attribute that is not stored, but computed on request. The C++ expression `value` computes an object
-  /// of the C++ class `type` from the operation `op`. The expression `attribute` converts this object to an
-  /// attribute; inside the expression, the object is called `value`.
+  /// An attribute that is not stored, but computed on request, in two steps. The C++ expression `value`, such
+  /// as `op.getSize()`, computes an object of the class `type`. The expression `attribute`, such as
+  /// `builder.getI64IntegerAttr(value)`, converts this object to an attribute.
   OperationDefinition &derivedAttribute(std::string name, std::string type, std::string value,
                                         std::string attribute, DefinitionLocation location = {});
   OperationDefinition &region(std::string name = {}, RegionConstraint constraint = {},
@@ -79,8 +79,8 @@ public:
   /// The named operands, results and typed attributes must have the same type. The form needs to write only
   /// one of these types.
   OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
-  /// Computes the type of `target` from the type of `source`, by the C++ expression `type`. Inside the
-  /// expression, the type of `source` is called `type`.
+  /// Computes the type of `target` from the type of `source`. The last argument is a C++ expression, such as
+  /// `TupleType::get(type.getContext(), {type})`, in which `type` is the type of `source`.
   OperationDefinition &typeFrom(std::string target, std::string source, std::string summary,
                                 std::string type = "type", DefinitionLocation location = {});
   /// Like `typeFrom`, but only checks the types. The text must contain both types.

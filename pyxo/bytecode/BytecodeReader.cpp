@@ -232,7 +232,7 @@ private:
   }
 
   /// Checks that the program isn't too large when each alias is counted as the text that it stands for; see
-  /// ProgramSize. As in text, adds the size of an attribute or type for each operation that uses it.
+  /// ProgramSize. An attribute or type counts once for each operation that uses it.
   LogicalResult checkSize(Operation *top) {
     if (impliedSizes.empty())
       return success();
@@ -333,9 +333,9 @@ private:
     return success();
   }
 
-  /// Moves attributes that belong to the properties of the operation's class into the properties. This needs
-  /// an example operation, which is created once for each combination of name and attributes. All shapes with
-  /// this combination then refer to the properties of the example.
+  /// `shape.discardable` may still contain inherent attributes. Moves them into the properties. Only an
+  /// operation can do this, so creates an example operation for each combination of name and attributes. All
+  /// shapes with this combination then refer to the properties of the example.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});

@@ -207,9 +207,9 @@ private:
       section.writeString(dialect->getNamespace());
       ByteSink record;
       if (auto *interface = dialect->getInterface<BytecodeDialectInterface>()) {
-        // A reader reads the version before all attributes and types, so the version can't refer to them.
-        // Writes it with a new writer, which contains attributes or types afterwards if there are such
-        // references.
+        // The version can't refer to attributes or types, because it precedes them in the file. A writer
+        // numbers each attribute and type that it refers to. So this uses a new writer, and checks that it
+        // has numbered none.
         BytecodeFileWriter nothingKnown(top, options);
         DialectBytecodeWriter writer(nothingKnown, record);
         interface->writeVersion(writer);
@@ -589,8 +589,9 @@ private:
   /// The aliases and resources of all attributes and types that are written as text.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
-  /// For format versions without aliases: compares the size of the texts with the size that they would have
-  /// with aliases. The second size is only measured if a text could be too long.
+  /// For format versions without aliases: limits the length of the texts, in proportion to the length that
+  /// they would have with aliases. `aliasedDocument` measures that length, and only exists if a text could be
+  /// too long.
   ProgramSize textSize;
   std::optional<PrintedDocument> aliasedDocument;
   /// The aliases and resources that a reader knows after reading all records that are written so far.

@@ -162,8 +162,8 @@ struct PrintedEntry {
 };
 /// Prints "a = 1, b = 2", without the entries that are not shown.
 PYXO_EXPORT void printStruct(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
-/// Prints "1, 2". A parameter with its default value is only printed if a shown parameter follows. Between
-/// the two is a blank instead of a comma, as the parser expects.
+/// Prints "1, 2". A parameter with its default value is only printed if a shown parameter follows, and then
+/// has no comma behind it, as in "1 2": the parser expects none there.
 PYXO_EXPORT void printList(AsmPrinter &printer, std::initializer_list<PrintedEntry> entries);
 
 }  // namespace pyxo

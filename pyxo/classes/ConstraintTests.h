@@ -113,8 +113,8 @@ dosk::SmallVector<Type, 1> listTypes(const T &values) {
 
 }  // namespace detail
 
-/// Whether each target type equals `compute` of the source type at the same position. A null type matches
-/// every type; but if the target type is inferred, it only matches null.
+/// Whether each target type equals `compute` of the source type at the same position. If one of the two types
+/// is null, they count as related, unless `isInferred`: then both must be null.
 template <class Source, class Target>
 bool typesRelate(const Source &source, const Target &target, Type (*compute)(Type type),
                  bool isInferred = false) {

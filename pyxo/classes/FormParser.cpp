@@ -250,7 +250,7 @@ OptionalParseResult FormParser::parseOptionalCase(const EnumerationDescription &
     OptionalParseResult result = parser.parseOptionalAttribute(text, parser.getBuilder().getNoneType());
     if (!result.has_value() || failed(*result))
       return result;
-    // An empty string means the same as no text: there is no case.
+    // An empty string counts as a missing attribute.
     if (text.getValue().empty())
       return std::nullopt;
     found = detail::symbolize(enumeration, text.getValue());
@@ -280,7 +280,8 @@ ParseResult FormParser::parseLocation(Attribute &location) {
 }
 
 ParseResult FormParser::reportInvalidProperty(SourcePosition start, StringRef name, StringRef summary) {
-  // Without a summary, the property's class reads its own text and has already reported the error.
+  // If the property's class parses the text itself, `summary` is empty, and the class has already reported
+  // the error.
   if (summary.empty())
     return failure();
   return parser.emitError(start) << "invalid value for property " << name << ", expected " << summary;
@@ -454,8 +455,8 @@ ParseResult FormParser::resolveAllOperands() {
 
 ParseResult FormParser::resolveOperands() {
   if (!areOperandsTogether && allOperands.types.isKnown) {
-    // The types were read as one list, but the operands group by group. So errors refer to the whole
-    // operation.
+    // The text has one list of types for all groups of operands. If the list has the wrong length, this can't
+    // be blamed on one group, so the error refers to the whole operation.
     for (OperandText &text : operands)
       allOperands.operands.append(text.operands);
     allOperands.location = parser.getNameLocation();

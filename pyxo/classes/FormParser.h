@@ -90,7 +90,8 @@ public:
   TypeList &resultTypes(unsigned group) { return results[group]; }
   TypeList &allOperandTypes() { return allOperands.types; }
   TypeList &allResultTypes() { return allResults; }
-  /// The list of operand types for an operation without operands. No other function uses it.
+  /// For forms that contain `type(operands)` although the operation has no operands. The parser ignores what
+  /// the text adds to this list.
   TypeList &noOperandTypes() { return unused; }
   /// Reads one function type: adds its inputs to one list and its results to the other.
   dosk::ParseResult parseFunctionType(TypeList &inputs, TypeList &outputs);

@@ -104,8 +104,8 @@ bool satisfies(Handle value, const Constraint &constraint) {
 }
 
 /// Checks that required attributes are present, then the constraints of attributes, then those of properties.
-/// `emitError` begins the error message. `trustsClasses` skips constraints that demand only the class in
-/// which the attribute is stored.
+/// `emitError` begins the error message. With `trustsClasses`, skips constraints that every attribute of the
+/// stored class satisfies.
 template <class EmitError>
 LogicalResult verifyPropertyTable(const PropertyTable &table, const void *properties, bool trustsClasses,
                                   const EmitError &emitError) {

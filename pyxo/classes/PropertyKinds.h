@@ -381,8 +381,9 @@ private:
   }
 };
 
-/// A class with its own conversions, as members or as free functions. If `Bytecode` is the operation class,
-/// that class reads and writes the bytecode.
+/// A property whose class `T` has functions that convert it to an attribute and back, as members or free
+/// functions. If the operation class has functions for the bytecode of this property, `Bytecode` is that
+/// class.
 template <class T, class Bytecode = void>
 struct StructProperty {
   using Storage = T;

@@ -25,16 +25,16 @@ bool isReadableAs(Type type, Attribute attribute) {
   TypedAttr typed = dyn_cast<TypedAttr>(attribute);
   if (!typed || typed.getType() == type)
     return true;
-  // The attribute seldom has another type than `type`. If it has, prints it without its type and reads the
-  // text again: only the parser knows which attribute that gives.
+  // In the rare case that the types differ, prints the attribute without its type, and reads the text back
+  // with `type`.
   std::string text = printWithoutType(attribute);
   DiagnosticSilence silence;
   detail::TextReader reader(attribute.getContext(), "attribute", text);
   Attribute read = reader.readAttribute(type);
   if (!read || !reader.isNext(detail::TokenKind::End) || reader.hasReportedError())
     return false;
-  // Also accepts an attribute that was read with the type `type` instead of its own, if its text and its
-  // number are the same.
+  // The attribute that was read may differ only in its type. This is accepted if the text is the same for
+  // both types, and if a float has the same value in both.
   if (read == attribute)
     return true;
   TypedAttr typedRead = dyn_cast<TypedAttr>(read);

@@ -11,7 +11,7 @@
 
 namespace pyxo {
 
-/// For a form that consists only of keywords.
+/// For a form without operands, results, regions and successors.
 inline bool hasNothingButAttributes(Operation *op) {
   return !op->getNumOperands() && !op->getNumResults() && !op->getNumRegions() && !op->getNumSuccessors();
 }

@@ -15,7 +15,8 @@ namespace pyxo {
 
 namespace detail {
 
-/// The trait with the default `refineReturnTypes`, which a class with its own version can call by this name.
+/// The trait that contains the default `refineReturnTypes`. A class that defines its own `refineReturnTypes`
+/// can still call the default as `InferTypeOpInterfaceTrait<ConcreteOp>::refineReturnTypes`.
 template <class ConcreteOp>
 using InferTypeOpInterfaceTrait = InferTypeOpInterface::Trait<ConcreteOp>;
 

@@ -16,7 +16,7 @@ enum class BoundType {
   UB,
 };
 
-/// Collects bounds that operations state for their values: comparisons with constants.
+/// Collects the bounds that operations state for their values, such as `x < 8`.
 class PYXO_EXPORT ValueBoundsConstraintSet {
 public:
   enum ComparisonOperator { LT, LE, EQ, GT, GE };

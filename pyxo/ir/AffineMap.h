@@ -47,7 +47,8 @@ private:
   dosk::ArrayRef<AffineTerm> terms;
 };
 
-/// A function from integers to integers. The inputs are the dimensions, followed by the symbols. Uniqued.
+/// A function from integers to integers. In `(d0, d1, s0) -> (d0 + 2 * s0)`, the inputs `d0` and `d1` are
+/// called dimensions, and `s0` is called a symbol. Uniqued.
 class PYXO_EXPORT AffineMap {
 public:
   AffineMap() = default;

@@ -127,9 +127,9 @@ private:
   BlockOperand *firstUse = nullptr;
   detail::IntrusiveList<Operation> operations;
   std::vector<BlockArgument> arguments;
-  /// Each operation points to an address where the pointer to its block is stored. Usually, this address is
-  /// `self`. If all operations of a block move to another block at once, only the stored pointer changes, not
-  /// each operation. That pointer is then in allocated memory instead of `self`.
+  /// Each operation stores the address `sharedBlock`, where it finds the pointer to its block. `splice` moves
+  /// all operations of a block at once by changing this pointer. Before the first such move, it puts the
+  /// pointer into allocated memory, which can outlive the block; until then, the pointer is `self`.
   Block *self = this;
   Block **sharedBlock = &self;
   /// The `sharedBlock` of operations that are in no block points to this null pointer.

@@ -130,7 +130,7 @@ OperationState OpBuilder::makeState(Location location, TypeID typeID, StringRef 
   if (std::optional<RegisteredOperationName> registered = RegisteredOperationName::lookup(typeID, context))
     return OperationState(location, *registered);
   // Looks up the operation name. This also loads the dialect if the context knows it, but hasn't loaded it
-  // yet. If the name is registered for another class, the operation belongs to that class.
+  // yet. If the name is registered, but not for the class `typeID`, the operation gets the registered class.
   if (OperationName known(name, context); known.isRegistered())
     return OperationState(location, known);
   dosk::report_fatal_error("building operation '" + name.str() +

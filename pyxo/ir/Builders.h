@@ -111,7 +111,7 @@ public:
   OpBuilder &operator=(const OpBuilder &) = delete;
   virtual ~OpBuilder() = default;
 
-  // An insertion point before an operation stays there, even if that operation moves to another block.
+  // If the insertion point is before an operation, it moves with that operation, even to another block.
 
   /// A saved point is only valid while its block and its operation exist. An `InsertionGuard` has no such
   /// restriction.

@@ -8,8 +8,9 @@ namespace pyxo::detail {
 /// `requires`, this also finds members that are private, overloaded or have the wrong parameters. So a
 /// function that the framework can't call causes an error, and isn't silently ignored.
 ///
-/// If X has such a member, the name is ambiguous in `Inherits_NAME`, which inherits from X and `Has_NAME`.
-/// Nothing can inherit from a final class, so only its accessible members are found.
+/// `Has_NAME` has a member with this name, and `Inherits_NAME` inherits from X and `Has_NAME`. If X has the
+/// member too, the name is ambiguous in `Inherits_NAME`, so it can't be used there. Nothing can inherit from
+/// a final class, so only its accessible members are found.
 #define PYXO_FIND_MEMBER(NAME)                           \
   struct Has_##NAME {                                    \
     int NAME;                                            \

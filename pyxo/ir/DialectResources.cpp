@@ -48,8 +48,8 @@ struct DialectResourceBlobManager::Impl {
   std::deque<AsmResourceBlob> blobs;
   /// Maps each key to its entry. Handles point to the entries, so this must be a map that never moves them.
   std::map<std::string, BlobEntry, std::less<>> entries;
-  /// Maps each key that was already in use to the last number that was appended to it. All lower numbers are
-  /// in use.
+  /// If a new entry has the key of another entry, a number is added to its key, as in "key_1". This maps
+  /// "key" to the last such number. All lower numbers are in use.
   std::unordered_map<std::string, unsigned, std::hash<dosk::StringRef>> lastNumbers;
 };
 

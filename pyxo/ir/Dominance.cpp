@@ -173,9 +173,9 @@ bool comesAfter(Value value, Value other) {
   Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
   if (region != otherRegion || !region)
     return region && otherRegion && otherRegion->isProperAncestor(region);
-  // Finds out which block is earlier, by searching backward from both without going beyond the other one. The
-  // search from the earlier block reaches the entry block; the search from the later block runs out of
-  // blocks. Both take turns, so that the shorter search decides.
+  // One of the blocks dominates the other, because some operation can use both values. Searches backward from
+  // each block, and stops at the other block. Only the search from the dominating block reaches the entry
+  // block; the other search ends without finding it. Both take turns, so that the shorter search decides.
   struct Search {
     Block *stop;
     dosk::SetVector<Block *> found;

@@ -307,7 +307,7 @@ constexpr auto findPrinter() -> void (*)(Operation *, OpAsmPrinter &) {
                   "an operation with a 'print' of its own needs a 'parse' that reads the text back");
     return [](Operation *op, OpAsmPrinter &printer) { X(op).print(printer); };
   } else {
-    // If the class declares a `print` that doesn't take an OpAsmPrinter, this is a mistake.
+    // Refuses classes whose `print` has the wrong parameters. Otherwise, it would be ignored.
     using Inherited = std::integral_constant<decltype(&OpState::print), &OpState::print>;
     static_assert(
         requires {
@@ -352,8 +352,8 @@ inline constexpr OperationHooks operationHooks = {
 using TextCondition = bool (*)(Operation *op);
 
 /// Implements the model for all operation classes. `OperationHooks` contains the differences between the
-/// classes. For classes with properties, a derived model adds more tables; see
-/// pyxo/classes/OperationModel.cpp.
+/// classes. For classes with properties, `ModelWithProperties` in pyxo/classes/OperationModel.cpp adds the
+/// functions that handle the properties.
 class PYXO_EXPORT ClassOperationModel : public PropertylessOperationModel {
 public:
   /// `limitsBlocks`: the class limits the number of blocks by other means than the trait `SingleBlock`.

@@ -95,7 +95,8 @@ DictionaryAttr takeInherentAttributes(Operation *op, NamedAttrList &attributes) 
       rest.push_back(entry);
     }
   }
-  // If an attribute also occurs under its old name, the entry with the current name wins.
+  // Some attributes are also accepted under an older name. If both names occur, the entry with the current
+  // name wins.
   if (tookOlder)
     for (NamedAttribute entry : attributes)
       if (isCurrent(entry))

@@ -18,9 +18,9 @@ static void __asan_poison_memory_region(const volatile void *, size_t) {}
 namespace pyxo {
 
 struct OperationArena::Chunk {
-  /// The number of objects in the chunk that still exist. While the arena adds objects, it counts the new
-  /// ones separately, which needs no atomic operations. Until `closeChunk` corrects `users`,
-  /// `usersOfOpenChunk` keeps it above 0.
+  /// The number of objects in the chunk that still exist. Only exact after `closeChunk`: while the arena adds
+  /// objects, it counts them elsewhere, which needs no atomic operations, and `users` contains
+  /// `usersOfOpenChunk` instead, so that it can't reach 0.
   std::atomic<uint32_t> users;
 
   void drop(uint32_t count) {

@@ -173,7 +173,8 @@ static std::optional<size_t> findPart(Operation *user, SymbolRefAttr reference, 
       continue;
     auto prefix =
         SymbolRefAttr::get(reference.getRootReference(), reference.getNestedReferences().take_front(i));
-    // Looks up the prefix in the innermost table in which the whole reference leads to a symbol.
+    // A nearer table may contain only the first names of the reference. So finds the table in which the whole
+    // reference leads to a symbol, and looks up `prefix` there.
     Operation *table = searchOutwards(
         user, [&](Operation *outer) { return tables.lookupSymbolIn(outer, reference) ? outer : nullptr; });
     if ((table ? tables.lookupSymbolIn(table, prefix) : tables.lookupNearestSymbolFrom(user, prefix)) ==
@@ -246,9 +247,9 @@ static SymbolRefAttr renamePart(SymbolRefAttr reference, size_t part, StringAttr
   return SymbolRefAttr::get(reference.getRootReference(), nested);
 }
 
-/// Whether a reference in `from` would refer to a wrong symbol after `symbol` is renamed. If the same table
-/// already has another symbol with the new name, this other symbol is the right one for references to
-/// `symbol`.
+/// Whether a reference in `from` would refer to a wrong symbol if all references to `symbol` got the new
+/// name. The table of `symbol` may already contain another symbol with the new name. Then it is right that
+/// the references lead to that one.
 static bool changesMeaning(Operation *symbol, StringAttr name, StringAttr newName, Operation *from,
                            SymbolTableCollection &tables) {
   Operation *home = symbol->getParentOp();

@@ -364,8 +364,8 @@ LogicalResult verifyCompatibleOperandBroadcast(Operation *op) {
   return success();
 }
 
-// These checks always succeed, because definitions combine both traits with others that check counts and
-// types.
+// Nothing is left to check for `IsIdempotent` and `IsInvolution`: definitions combine them with traits that
+// check the counts and types of operands and results.
 LogicalResult verifyIsIdempotent(Operation *) { return success(); }
 LogicalResult verifyIsInvolution(Operation *) { return success(); }
 

@@ -324,7 +324,7 @@ private:
   }
 
   Operation *root;
-  /// The run during which the verifier of an operation started this run. Null for the outermost run.
+  /// If the verifier of an operation started this run: the run that called this verifier. Otherwise null.
   Verification *previous;
   PYXOContext *context;
   bool allowsUnregisteredDialects;

@@ -11,9 +11,8 @@ namespace pyxo {
 ///
 ///   fold, func.func(count-uses, unroll{factor=4 note="by hand"})
 ///
-/// A pass without an anchor runs on the operation given to `run`. A pass in nested anchors runs on every
-/// operation of the innermost kind that is nested, at any depth, in an operation of the next outer kind, and
-/// so on.
+/// A pass without an anchor runs on the operation given to `run`. In `a(b(PASS))`, the pass runs on every `b`
+/// that is nested, at any depth, in an `a`.
 class PYXO_EXPORT PassManager {
 public:
   /// `rootName` is the kind of operation that the whole pipeline will run on.

@@ -311,7 +311,8 @@ dosk::SetVector<Operation *> ChangeLog::getNewOrModified(size_t start, Operation
   auto addMade = [&](Operation *op) {
     if (isMeant(op))
       op->walk<WalkOrder::PreOrder>([&](Operation *nested) {
-        // Without a root, skips operations that only moved into a new operation or block.
+        // A new operation or block may contain older operations that were moved into it. They only count if
+        // `root` is given.
         if (root || isMadeSince(nested, start))
           products.insert(nested);
       });

@@ -12,7 +12,8 @@
 
 namespace pyxo::detail {
 
-/// The state of an operation without its regions, except for the arguments of their first blocks.
+/// Saves the attributes, properties, operands, successors and result types of an operation, and the arguments
+/// of the first block in each of its regions.
 class SavedOperation {
 public:
   explicit SavedOperation(Operation *op);
@@ -126,8 +127,8 @@ public:
   /// False if a pattern tried a change that is not allowed, or if an erased block is still a successor.
   bool checkSoundness(size_t start) const;
   /// Returns the operations that were created or modified since `start`, except erased ones. New ones precede
-  /// their nested operations. If `root` is given, only returns operations outside it, but also those that
-  /// were moved or got new operands or successors.
+  /// their nested operations. If `root` is given, skips the operations inside it, and adds those that were
+  /// only moved, or only got new operands or successors.
   dosk::SetVector<Operation *> getNewOrModified(size_t start, Operation *root = nullptr) const;
   /// Existing operations whose successors were changed in place.
   dosk::SetVector<Operation *> getWithNewSuccessors(size_t start, size_t end) const;

@@ -110,7 +110,7 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
         error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
         return nullptr;
       }
-      // A materialization may return an operand of an operation that still uses a pending cast.
+      // A materialization function may return an existing value, which may itself come from a pending cast.
       isReady = replaceCasts(source);
     }
     if (isCycle)

@@ -341,8 +341,8 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
       continue;
     missingCast.clear();
     if (legalize(op, legality)) {
-      // The list of an outer region also contains the operations of inner regions. So remembers that this one
-      // was converted.
+      // The conversion of an outer region will visit the operations of this region again. Records that `op`
+      // is done, so that it is skipped then.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
         *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;

@@ -53,8 +53,8 @@ private:
   struct Step {
     /// Null for a fold.
     const RewritePattern *pattern;
-    /// `start`, `end`: the size of the log before and after the step. `turn`: how many patterns had been
-    /// applied when the step began, including its own.
+    /// `start`, `end`: the size of the log before and after the step. `turn`: the number of patterns applied
+    /// in the whole conversion up to and including `pattern`.
     size_t start, turn, end = 0;
     std::vector<Operation *> products = {};
     size_t nextProduct = 0;

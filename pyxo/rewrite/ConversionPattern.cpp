@@ -76,8 +76,8 @@ void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
-  // A pending cast is only removed from its block, not erased. It must leave the block, because patterns may
-  // erase operations until the block is empty.
+  // A pending cast is not erased, but taken out of its block. If it stayed there, a pattern that erases
+  // operations until the block is empty would never end.
   if (driver.pendingCasts.isPendingCast(op))
     return takeOutPendingCasts(op);
   leaveOperation(op);

@@ -346,9 +346,9 @@ private:
 
 /// Collects the calls nested in an operation, except those in operations whose dialect excludes them.
 ///
-/// The calls are inlined from first to last. If a function returns its argument, all uses of the call's
-/// result are changed to the operand. From last to first, this operand could be the result of the call that
-/// is inlined next, so the same uses would change again for each call.
+/// The calls are inlined from first to last, because a function may return its argument. If `%1` is f(%0),
+/// `%2` is f(%1) and `%3` is f(%2), all uses change to `%0` at once. From last to first, the uses of `%3`
+/// would change to `%2`, then to `%1`, and then to `%0`.
 void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   DialectInlinerInterface *inliner = getInliner(op);
   if (inliner && !inliner->shouldAnalyzeRecursively(op))

@@ -40,8 +40,8 @@ public:
   // Replacing and erasing.
 
   /// Replaces the uses of each result by the value with the same index, then erases `op`. Doesn't compare
-  /// types. If there are fewer values than results, the other results are erased; surplus values are ignored.
-  /// `values` may be operands of `op`.
+  /// types. Surplus values are ignored. If there are too few, uses of the other results get a placeholder, as
+  /// in `eraseOp`. `values` may be operands of `op`.
   virtual void replaceOp(Operation *op, ValueRange values);
   virtual void replaceOp(Operation *op, Operation *replacement);
   template <class OpT, class... Args>

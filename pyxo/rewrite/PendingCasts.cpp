@@ -116,7 +116,8 @@ void PendingCasts::placeUsed(size_t start) {
     if (cast->getBlock() || cast->use_empty())
       continue;
     placeForUsers(cast);
-    // An input that only this cast uses could not be placed until now, so the loop must visit it again.
+    // A pending cast is placed before its users, so the casts that define the inputs may have had to wait for
+    // this one. `hold` makes the loop visit them again.
     for (Value input : cast->getOperands())
       if (cast->getBlock() && input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
         hold(input.getDefiningOp());
@@ -188,7 +189,8 @@ void PendingCasts::endTurn(size_t turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // Patterns that are still running around this one may also need the cast. `holders` counts them, too.
+    // If an outer turn uses the cast too, `holders` is still above 0, and the cast stays until the end of
+    // that turn.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
       continue;
@@ -230,7 +232,8 @@ PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
   return inputs;
 }
 
-/// Whether the only use of the value is a cast whose results have several uses, directly or by more casts.
+/// Follows the chain of casts that begins at the value, as long as each has a single user. Returns whether
+/// the chain ends at a cast with several users. False if the value itself has several uses.
 static bool hasSharedCast(Value value) {
   Operation *user = value.hasOneUse() ? *value.getUsers().begin() : nullptr;
   // The limit ends the loop if casts form a cycle, as they may in a graph region.
@@ -274,7 +277,7 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
     types = *own->types;
   else if (failed(converter.convertType(value, types)))
     return failure();
-  // If the pending cast that defines `value` has no converter yet, this one will make the real cast.
+  // If the pending cast that defines `value` has no converter yet, `converter` will turn it into a real cast.
   if (own && !own->converter)
     own->converter = &converter;
 
@@ -312,8 +315,8 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
       if (made && isPendingCast(made.getDefiningOp()))
         makers.insert(made.getDefiningOp());
   };
-  // Collects the casts that compute `replacements`, but only if a pending cast uses the value: with a long
-  // chain of stand-ins, this takes long.
+  // The pending casts that compute `replacements` must keep `value` as their operand. Only searches for them
+  // if a pending cast uses `value` at all, because it can take long to follow a chain of casts.
   auto users = value.getUsers();
   if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPendingCast(user); }))
     addMakers(replacements);

@@ -72,8 +72,8 @@ public:
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
   /// Returns the mapped value. Copies a pending cast if its inputs are mapped.
   Value getCopy(Value value, IRMapping &mapping);
-  /// Returns the value. If a pending cast defines it, also returns the same result of each copy that
-  /// `getCopy` made of this cast in this turn: former users of the value may use a copy now.
+  /// Returns the value and its copies. If a pending cast defines the value, `getCopy` may have copied this
+  /// cast in the current turn, and some users of the value may now use the result of a copy.
   dosk::SetVector<Value> getWithCopies(Value value) const;
   Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
   /// Completes the copy of an operation: copies of pending casts are pending casts too.

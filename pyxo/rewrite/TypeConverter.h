@@ -50,7 +50,8 @@ public:
   void addSourceMaterialization(SourceMaterializationFn function) {
     sourceMaterializations.push_back(std::move(function));
   }
-  /// `function` may also create one value of one type. It then need not take the original type.
+  /// Instead of a `TargetMaterializationFn`, `function` may be a simpler one: it takes a single type, returns
+  /// a single value, and may lack the last parameter, the original type.
   template <class Function>
   void addTargetMaterialization(Function function) {
     if constexpr (std::is_convertible_v<Function, TargetMaterializationFn>)

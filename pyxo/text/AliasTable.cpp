@@ -71,8 +71,8 @@ dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user)
   else
     leadingOut[value.getAsOpaquePointer()] = openTypes.back().getAsOpaquePointer();
 
-  // While the body of a recursive type is printed, it isn't known yet whether this alias will be defined. So
-  // its name is only claimed when the text of the definition is complete.
+  // Inside a recursive type, `value` gets no alias if its text refers to that type. This is only known when
+  // the text is complete, so the name is not claimed before.
   std::string alias = openTypes.empty() ? sign + std::string(names.claim(wish)) : std::string();
   dosk::raw_buffer_ostream definition;
   TextWriter writer(definition, user, &document);

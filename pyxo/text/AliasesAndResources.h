@@ -17,9 +17,8 @@ namespace pyxo::detail {
 class AliasesAndResources {
 public:
   /// The attribute or type that an alias stands for. `levels` is the nesting depth of its full text. `length`
-  /// is the length of this text, or 0 if the printer also defines an alias for it. Each use of the alias adds
-  /// `length` to the size of the program: aliases can use each other, so a few lines could otherwise stand
-  /// for more text than any memory can hold.
+  /// is the size that each use of the alias adds to the program; see ProgramSize. It is 0 if the printer also
+  /// defines an alias for `value`.
   template <class Handle>
   struct Alias {
     Handle value;

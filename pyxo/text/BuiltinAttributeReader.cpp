@@ -320,8 +320,8 @@ static DictionaryAttr readEntries(TextReader &reader) {
 }
 
 static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
-  // `readOnce` finds a dictionary again by its text up to the first closing brace. Most dictionaries end
-  // there, since few contain another one.
+  // `readOnce` remembers dictionaries that were read before, and recognizes them by the text up to the first
+  // closing brace. This is the whole text of most dictionaries, since few contain another one.
   return reader.readOnce<DictionaryAttr>('}', 256, [&] { return readEntries(reader); });
 }
 
@@ -365,8 +365,8 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
 
 ParseResult readWholeAttribute(TextReader &reader, Attribute &attribute) {
   attribute = reader.readAttribute(Type());
-  // A function type behind the attribute usually belongs to the operation. Then a closing brace or bracket is
-  // missing before it, which the caller reports.
+  // In `{a = 1 : (i32) -> i32`, the type probably belongs to the operation, and the "}" before it is missing.
+  // The caller reports this.
   if (!attribute || !reader.isNext(TokenKind::Colon) ||
       reader.lookAhead().next().is(TokenKind::LeftParenthesis))
     return success(static_cast<bool>(attribute));

@@ -16,8 +16,8 @@ namespace {
 
 /// The maximum width of integers in attributes. It is limited because reading digits takes quadratic time.
 constexpr unsigned widestValue = 65536;
-/// Wider integers count towards the size of the program, see ProgramSize. Otherwise, a short text with a few
-/// digits for each could fill the memory.
+/// An element needs memory for the full width of its type, even if its text is only "0". So elements of types
+/// wider than this count towards the size of the program; see ProgramSize.
 constexpr unsigned widestUncountedValue = 4096;
 
 /// Reads the elements into one of four lists, depending on their type.

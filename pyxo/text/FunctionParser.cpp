@@ -121,7 +121,8 @@ ParseResult parseFunctionOp(OpAsmParser &parser, OperationState &state, bool all
   FunctionHead head;
   if (parseFunctionOp(parser, state, allowVariadic, buildType, head))
     return failure();
-  // Adds the parts of the head, except those whose names the attributes already contain.
+  // The attribute dictionary of the function may also contain an attribute "sym_name", "function_type" and so
+  // on. Such an entry wins over what was read before the dictionary.
   for (auto [name, value] :
        {std::pair<dosk::StringRef, Attribute>(SymbolTable::getSymbolAttrName(), head.name),
         {SymbolTable::getVisibilityAttrName(), head.visibility},

@@ -5,7 +5,7 @@
 
 namespace pyxo::function_interface_impl {
 
-/// Prints a function after its name:
+/// Prints what follows the operation name, such as `func.func`, in the text of a function:
 ///   private @name(%a: i32 {test.x}, %b: f32) -> (i32 {test.y}) attributes {test.z} { ... }
 /// A declaration has types instead of arguments. The dictionary omits the attributes that the three name
 /// parameters refer to, since the text before it already contains them.

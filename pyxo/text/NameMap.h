@@ -67,8 +67,8 @@ private:
   [[gnu::noinline]] void grow() {
     std::vector<Slot> old(slots.empty() ? 16 : slots.size() * 2);
     old.swap(slots);
-    // All names in the map are different, so each needs a free slot. Searching for the empty name finds one
-    // without comparing names.
+    // Moves each entry to a free slot. No entry has an empty name, so a search for the empty name always ends
+    // at a free slot.
     for (Slot moved : old)
       if (moved.index != none)
         findSlot({}, moved.hash) = moved;

@@ -476,8 +476,8 @@ FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
   if (expect(TokenKind::Colon))
     return FunctionType();
   SourcePosition typeStart = getPosition();
-  // `readOnce` finds a type again by the beginning of its text. The type usually ends with the line, and long
-  // types usually differ in their first 48 bytes.
+  // `readOnce` remembers types that were read before, and recognizes them by the text up to the end of the
+  // line, where most types end. 48 bytes are enough, because long types usually differ there.
   FunctionType type = readOnce<FunctionType>('\n', 48, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))

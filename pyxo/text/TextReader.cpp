@@ -121,8 +121,8 @@ bool TextReader::beginsType(const Token &first, Lexer rest) const {
   return rest.next().is(TokenKind::Arrow);
 }
 
-/// Whether the text always means this attribute or type, whatever follows. This is uncertain for a function
-/// type whose only result is a type of another dialect: in `() -> !a.b<1>`, the text `() -> !a.b` goes on.
+/// Whether the text of this attribute or type can't be the beginning of a longer one. A function type whose
+/// only result is a type of another dialect can: `() -> !a.b` is the beginning of `() -> !a.b<1>`.
 static bool isClosed(DictionaryAttr) { return true; }
 static bool isClosed(FunctionType type) {
   dosk::ArrayRef<Type> results = type.getResults();
@@ -231,8 +231,8 @@ template <class ValueT>
 TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value,
                                                    uint64_t aliasedBefore) {
   unsigned levels = std::exchange(deepestLevel, 0);
-  // If the printer also defines an alias for this attribute or type, uses of the alias don't add to the size
-  // of the program: the printed text would be as short as this text.
+  // If the printer also defines an alias for `value`, the printed program is as short as this text. So uses
+  // of the alias add nothing to the size of the program.
   if (!AliasSources(context).findWish(value).empty())
     return {value, 0, levels};
   uint64_t aliased = std::exchange(names->size.impliedSize, aliasedBefore) - aliasedBefore;
@@ -339,7 +339,8 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
     moveTo(suffix.end);
     return dosk::success();
   }
-  // Directly in an operation, a function type may be the next element of the form, not the attribute's type.
+  // A function type only belongs to the attribute inside another attribute or an alias definition. Elsewhere,
+  // it may be the next element of the operation's form.
   bool isInsideValue = !isBehindAliases || depth > 1;
   if (first.is(TokenKind::LeftParenthesis) && !isInsideValue)
     return dosk::success();

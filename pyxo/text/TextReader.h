@@ -66,8 +66,9 @@ public:
     }
     return reportMissing(kind);
   }
-  /// `others` lists alternatives for the message, for example "',' or ". If a closing bracket is missing at
-  /// the end of the text, `open` is the position of the opening one, which the message then also shows.
+  /// `others` begins the list of expected tokens in the message: with `',' or `, a missing "]" gives
+  /// "expected ',' or ']'". If a closing bracket is missing at the end of the text, `open` is the position of
+  /// the opening one, which the message then also shows.
   [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
                                                 std::optional<SourcePosition> open = std::nullopt);
 
@@ -111,7 +112,7 @@ public:
   Type readType();
   /// Returns the result of an earlier read if the same text follows again, which is frequent in programs.
   /// Otherwise, calls `read`. The text is found by a hash of its beginning, up to the character `end` but at
-  /// most `length` bytes. Only the text behind the definitions of aliases is remembered.
+  /// most `length` bytes. In alias definitions, always calls `read`.
   template <class Handle>
   Handle readOnce(char end, size_t length, dosk::function_ref<Handle()> read);
   /// Whether the next token begins an attribute or type. False for keywords that the framework doesn't
@@ -155,7 +156,8 @@ public:
   /// From now on, finds aliases and resources in `shared` and adds new ones to it. `shared` must outlive the
   /// reader.
   void useNames(AliasesAndResources &shared) { names = &shared; }
-  /// Adds to `ProgramSize::impliedSize`. Fails if the program gets too large for the text.
+  /// Adds to `ProgramSize::impliedSize`. Fails if the program is then too large in proportion to the length
+  /// of its text.
   dosk::ParseResult addImpliedSize(uint64_t size, SourcePosition position);
   /// Counts memory that an attribute needs for wide integers. Must be called inside `readStored`.
   dosk::ParseResult addStoredSize(uint64_t size, SourcePosition position) {
@@ -170,9 +172,9 @@ public:
                                                               SourcePosition position);
 
   /// Counts a level of nesting as long as the object exists. Each attribute, type and list in a text creates
-  /// one, so that no text can exhaust the stack. Bodies that are written without a prefix such as `#test.`
-  /// have a counter of their own, because `readTypeSuffix` uses `depth` to find out whether it is inside an
-  /// attribute.
+  /// one, so that no text can exhaust the stack. `isBody`: a body that is written without a prefix such as
+  /// `#test.`. It is counted in `bodyDepth` instead of `depth`, because `readTypeSuffix` takes a `depth`
+  /// above 1 to mean that it is inside another attribute.
   class NestedLevel {
   public:
     explicit NestedLevel(TextReader &reader, bool isBody = false)
@@ -203,8 +205,9 @@ private:
   template <class Handle>
   using Alias = AliasesAndResources::Alias<Handle>;
   dosk::ParseResult readAlias();
-  /// Measures the attribute or type of an alias. Must be called directly after its last token was read.
-  /// `aliasedBefore` is the implied size before the definition.
+  /// Returns the alias for `value`, with the size and the nesting depth of its text. Must be called directly
+  /// after the last token of the definition was read. `aliasedBefore` is the value of
+  /// `ProgramSize::impliedSize` before the definition.
   template <class ValueT>
   Alias<ValueT> measureAlias(dosk::StringRef alias, ValueT value, uint64_t aliasedBefore);
   /// Fails if an attribute or type with this number of levels would be nested too deeply here.

@@ -193,9 +193,9 @@ ValueNames::Scope ValueNames::open(Region &region) {
   bool isIsolated = asksHooks && op && op->getName().getFacts().isIsolatedFromAbove;
   Scope scope{names.openScope(isIsolated), nextNumber, isIsolated};
   if (isIsolated) {
-    // If the arguments were printed before the region, as for functions, they got the next numbers of the
-    // outer region. No other value there has these numbers, so the outer region uses them again after this
-    // one.
+    // The arguments of a function are printed before its region, and so got the next numbers of the outer
+    // region. The values that follow the function in the outer region get the same numbers, as if there had
+    // been no arguments.
     if (lastArguments.region == &region && lastArguments.first + lastArguments.count == nextNumber)
       scope.nextNumber = lastArguments.first;
     nextNumber = 0;

@@ -12,8 +12,8 @@ namespace pyxo::detail {
 /// The names by which values and blocks are printed.
 ///
 /// Operations suggest names for the values that they define. All suggestions in a region are used when the
-/// region is opened, before any of its text is written, so that outer names come before inner ones. All other
-/// values get a number when they are first printed.
+/// region is opened, before any of its text is written, so that an outer value gets the name if an inner one
+/// suggests the same. All other values get a number when they are first printed.
 class ValueNames {
 public:
   /// `asksHooks` decides whether operations are asked for names. Only allowed if they have been verified.
@@ -72,8 +72,8 @@ private:
     uint32_t first = 0;
     uint32_t count = 0;
   } lastArguments;
-  /// For an operation without suggested names: the number of its results plus one. Otherwise: the highest
-  /// bit, and the index of its first result in `resultNames`.
+  /// For an operation without suggested names: 4 if its results are printed as `%3`, and 0 if they have no
+  /// number yet. Otherwise: the highest bit, and the index of its first result in `resultNames`.
   OperationNumbers operations;
   std::vector<Name> resultNames;
   PointerMap<Name> arguments;

@@ -2,7 +2,7 @@
 
 #include "generator/Definitions.h"
 
-// The names of the enumerations, and the summaries that messages use for their cases.
+// The C++ name of each enumeration, and the text by which error messages describe the allowed values.
 
 namespace generator {
 

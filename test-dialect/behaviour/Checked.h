@@ -5,7 +5,7 @@
 
 namespace test {
 
-/// An integer wrapped in a class, to test a type parameter with a hand-written C++ class.
+/// An integer in a class of its own. Tests that a hand-written C++ class can be a parameter of an IR type.
 struct CustomParam {
   int value = 0;
 

@@ -286,7 +286,7 @@ void printAttrElideType(AsmPrinter &printer, Operation *, TypeAttr, Attribute at
   printer.printAttributeWithoutType(attribute);
 }
 
-// Directives that refer to an element and have no text.
+// Directives that test `ref(...)` in a form. They read and print nothing.
 
 ParseResult parseDummyRegionRef(OpAsmParser &, Region &) { return success(); }
 void printDummyRegionRef(OpAsmPrinter &, Operation *, Region &) {}

@@ -62,7 +62,8 @@ TEST_EXPORT void printCustomDirectiveRegions(pyxo::OpAsmPrinter &printer, pyxo::
 
 // Successors.
 
-/// Successors such as `^a, ^b`. A second successor is stored twice and printed once.
+/// Reads `^a`, or `^a, ^b`. The operation then has the successors `^a, ^b, ^b`. Prints only the first two of
+/// them.
 TEST_EXPORT dosk::ParseResult parseCustomDirectiveSuccessors(
     pyxo::OpAsmParser &parser, pyxo::Block *&successor,
     dosk::SmallVectorImpl<pyxo::Block *> &otherSuccessors);
@@ -130,7 +131,7 @@ TEST_EXPORT dosk::ParseResult parseAttrElideType(pyxo::AsmParser &parser, pyxo::
 TEST_EXPORT void printAttrElideType(pyxo::AsmPrinter &printer, pyxo::Operation *op, pyxo::TypeAttr type,
                                     pyxo::Attribute attribute);
 
-// Directives that refer to an element and have no text.
+// Directives that test `ref(...)` in a form. They read and print nothing.
 
 TEST_EXPORT dosk::ParseResult parseDummyRegionRef(pyxo::OpAsmParser &parser, pyxo::Region &region);
 TEST_EXPORT void printDummyRegionRef(pyxo::OpAsmPrinter &printer, pyxo::Operation *op, pyxo::Region &region);

@@ -5,8 +5,8 @@
 #include "test-dialect/ops/Folding.h"
 #include "test-dialect/ops/MemorySlots.h"
 
-// Memory slots: allocations that can be replaced by the stored values, and operations that give a slot
-// another pointer.
+// Memory slots: allocations that can be replaced by the stored values, and operations that take a pointer to
+// a slot and return further pointers to it.
 
 using namespace pyxo;
 
@@ -26,7 +26,7 @@ Value TestMultiSlotAlloca::getDefaultValue(const MemorySlot &slot, OpBuilder &bu
       ->getResult(0);
 }
 
-/// Erases `op`. A builder that inserts before `op` then inserts before `next`.
+/// Erases `op`. If this is the insertion point of `builder`, replaces the insertion point by `next`.
 static void eraseOp(Operation *op, Operation *next, OpBuilder &builder) {
   if (builder.getInsertionOperation() == op)
     builder.setInsertionPoint(op->getBlock(), next);
@@ -97,7 +97,7 @@ std::optional<DestructurableAllocationOpInterface> TestMultiSlotAlloca::handleDe
   return std::nullopt;
 }
 
-// Operations that give a slot another pointer.
+// Operations that take a pointer to a slot and return further pointers to it.
 
 void appendSlotAliases(Operation *op, OpOperand &use, dosk::SmallVectorImpl<MemorySlot> &aliases) {
   if (use.get() != op->getOperand(0))

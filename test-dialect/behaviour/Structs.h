@@ -11,8 +11,8 @@ namespace test {
 dosk::ParseResult parseIntArray(pyxo::AsmParser &parser, dosk::SmallVectorImpl<int> &integers);
 void printIntArray(pyxo::AsmPrinter &printer, dosk::ArrayRef<int> integers);
 
-/// Prints each element without its prefix and mnemonic, as in `1 : i32`. If an element has another type than
-/// the integer in it, prints the element in full.
+/// Each of the attributes contains an integer, such as `1 : i32`, and has a type. If this type is also `i32`,
+/// prints only the integer; otherwise prints the attribute in full.
 void printTypedIntegers(pyxo::AsmPrinter &printer, dosk::ArrayRef<AttrWithTypeBuilderAttr> integers);
 
 /// A dynamic index is written as "?", and stored as the smallest `int64_t`.

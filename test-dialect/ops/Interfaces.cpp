@@ -1,6 +1,7 @@
 #include "test-dialect/ops/Constraints.h"
 
-// Operations for tests of interfaces that only some operations implement, or that are attached later.
+// Operations for tests of two kinds of interfaces: each operation of a class may decide whether it implements
+// the interface, or the interface is attached to a class after its registration.
 
 using namespace generator;
 

@@ -68,8 +68,7 @@ static bool canEndBlock(Operation *last, Operation *holder) {
 
 bool canEndBlockBefore(Operation *op) {
   Operation *last = op->getPrevNode();
-  // The previous operation would become the last one. It must not have successors: at the end of a block, it
-  // would branch to them.
+  // Without `op`, the previous operation ends the block. If it has successors, it would then branch to them.
   return canEndBlock(last, op->getParentOp()) && !(last && last->hasSuccessors());
 }
 
@@ -135,7 +134,8 @@ static bool canLeaveParent(Operation *op) {
 static bool canSeeOut(Operation *parent) { return !parent->getName().getFacts().isIsolatedFromAbove; }
 
 bool canMoveAfterParent(Operation *op) {
-  // The users inside the parent would come before the operation. That is only valid in a graph region.
+  // If users of the operation stay inside the parent, they use its results before it is defined. That is only
+  // valid in a graph region.
   return canLeaveParent(op) && (op->use_empty() || (canSeeOut(op->getParentOp()) &&
                                                     !hasSSADominance(*op->getParentOp()->getParentRegion())));
 }

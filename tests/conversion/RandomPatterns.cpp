@@ -26,8 +26,9 @@ std::string getSuccessorName(const std::string &name) {
 
 // Types.
 
-/// Returns the results of a new cast, or the input of an earlier cast that the new one would undo. `way`
-/// decides which other operations are created. Casts for the next conversion get the attribute "keep".
+/// Returns the results of a new cast, or the input of an earlier cast that the new one would undo. Depending
+/// on `way`, a random number, also creates other operations, as converters may. If `leavesCasts`, the cast
+/// stays for the next conversion, and "keep" excludes it from `expectNoUnusedCasts`.
 static SmallVector<Value> makeCast(OpBuilder &builder, Location location, TypeRange types, ValueRange inputs,
                                    size_t way, bool leavesCasts) {
   if (leavesCasts) {
@@ -434,7 +435,7 @@ public:
     return rebuild(op, operands, rewriter);
   }
 
-  /// Moves the operation into a new scope.
+  /// Creates an "r.scope" in place of the operation, and moves the operation into its region.
   LogicalResult outline(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     // Operations that were already moved into a new scope are not moved again.
     if (!op->use_empty() || op->getParentOp()->getAttr("outlined"))
@@ -534,8 +535,8 @@ public:
     return markDone(op, rewriter);
   }
 
-  /// Moves the body into a new scope. If the body uses no values from outside, the new scope is placed beside
-  /// the outermost one.
+  /// Moves the body into a new "r.scope". If the body uses no values from outside, the new operation is
+  /// inserted directly in the module, otherwise before `op`.
   LogicalResult moveOut(Operation *op, Operands, ConversionPatternRewriter &rewriter) const {
     Region &body = op->getRegion(0);
     bool isClosed = true;
@@ -584,7 +585,7 @@ public:
     SmallVector<Value, 4> values;
     for (auto &[name, value] : captured)
       values.push_back(value);
-    // The body moves beside the outermost scope, as a function would, or stays where it is.
+    // Either moves the body out of all scopes, as if it became a function, or leaves it where it is.
     if (dice.roll(2)) {
       rewriter.create(op->getLoc(), "x.call", ValueRange(values));
       Operation *place = op;

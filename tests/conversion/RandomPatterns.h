@@ -8,10 +8,10 @@
 
 namespace pyxo::tests {
 
-/// Converts types at random: keeps, changes, splits or drops them. Creates casts named "x.cast" in all
-/// allowed ways. If `leavesCasts`, creates `UnrealizedConversionCastOp`s instead, for the next conversion.
-/// Tells `flow` which block arguments it drops. If `looksAtValues`, the types of block arguments and constants
-/// depend on the values.
+/// Converts types at random: keeps, changes, splits or drops them. Creates casts named "x.cast", and
+/// sometimes other operations with them. If `leavesCasts`, creates `UnrealizedConversionCastOp`s instead, for
+/// the next conversion. Tells `flow` which block arguments it drops. If `looksAtValues`, the types of block
+/// arguments and constants depend on the values.
 class RandomConverter : public TypeConverter {
 public:
   RandomConverter(uint64_t seed, DataFlow &flow, bool leavesCasts, bool looksAtValues);

@@ -28,7 +28,7 @@ struct GraphOp : HolderOp<GraphOp, RegionKindInterface::Trait, OpTrait::HasOnlyG
   static dosk::StringRef getOperationName() { return "r.graph"; }
 };
 
-/// A constant. Its result is named after the number in its attribute "value".
+/// A constant. If its attribute "value" is 5, `ValueNames` calls its result "c5".
 struct ConstantOp : HolderOp<ConstantOp, OpTrait::ConstantLike> {
   using HolderOp::HolderOp;
   static dosk::StringRef getOperationName() { return "r.constant"; }
@@ -71,7 +71,8 @@ struct FoldOp : HolderOp<FoldOp> {
         results.push_back(dice.choose(fitting));
         replacement = names.get(results.back().getValue());
       }
-      // If one of the values is only a part of another value, its users get names that can't be predicted.
+      // A conversion may replace a value by several. Their names contain ":" or ",", and can't be predicted
+      // after a fold. So `flow` then doesn't check the users of the result.
       if ((name + replacement).find_first_of(":,") == name.npos)
         flow.addReplacement(name, replacement);
       else
@@ -232,8 +233,9 @@ private:
         successors.push_back(next);
       for (size_t i = dice.roll(3); i > 0 && blocks.size() > 1; --i)
         successors.push_back(blocks[1 + dice.roll(blocks.size() - 1)]);
-      // A terminator's result can only be cast in a successor. With several successors, no place for the cast
-      // precedes all users.
+      // If a conversion needs a cast of the terminator's result, it must place the cast in a successor,
+      // because no operation can follow the terminator. With several successors, that cast might not precede
+      // all its users.
       bool mayHaveResult = isOrderly ? successors.size() == 1 : !successors.empty();
       create("x.br", isCall ? holder->getNumResults() : dice.roll(3), mayHaveResult ? dice.roll(2) : 0, 0,
              BlockRange(successors));

@@ -172,7 +172,8 @@ bool convert(Operation *module, DataFlow &flow, Dice &dice, bool isSecond, std::
     fail(errors, module);
   bool isIllegal = false;
   start->walk([&](Operation *op) {
-    // The rules for values may ask to convert a new argument again, and so call its branches illegal.
+    // With `looksAtValues`, the type of a block argument depends on the argument itself. So a new argument
+    // may need another type again, and then the branches to its block are illegal.
     if (!looksAtValues || !isa<cf::BranchOp>(op))
       isIllegal |= target.getLegality(op) == ConversionTarget::Legality::Illegal;
   });
@@ -211,7 +212,8 @@ void convertProgram(uint64_t number, bool isVerbose) {
     return;
   module->walk([](Operation *op) {
     op->removeAttr("done");
-    // The next conversion may leave these casts unused, unlike its own.
+    // The next conversion must remove its own unused casts, but not these. "keep" excludes them from that
+    // check.
     if (isa<UnrealizedConversionCastOp>(op))
       op->setAttr("keep", UnitAttr::get(op->getContext()));
   });

@@ -13,7 +13,7 @@ void Alteration::borrow(Handle value) {
     types.push_back(value);
   else
     attributes.push_back(value);
-  // If a type contains itself, this recursion ends when the lists are full.
+  // A type may contain itself. `most` also ends this recursion.
   value.walkImmediateSubElements([&](Attribute nested) { borrow(nested); },
                                  [&](Type nested) { borrow(nested); });
 }
@@ -113,8 +113,8 @@ void Alteration::alterRegion(Operation *op) {
     region.front().addArgument(chooseType(), op->getLoc());
     return;
   case 3:
-    // Clones the last operation. A second terminator makes the program invalid. Any other clone shows whether
-    // the text contains all operations of the region.
+    // Adds a copy of the last operation. If this is a terminator, the program becomes invalid. If not, the
+    // text must contain the copy, too.
     if (!region.front().empty())
       region.front().push_back(region.front().back().clone());
     return;

@@ -247,8 +247,8 @@ private:
       return;
     std::unique_ptr<PYXOContext> otherContext = makeSilentContext();
     OwnedOperation copy = host::read(otherContext.get(), bytecode.str().str(), "input");
-    // The bytecode must give the same program. Only an invalid program may be refused instead, because it may
-    // lack something that its properties need.
+    // The bytecode must give the same program. Only an invalid program may be refused instead, for example
+    // because a required property is missing.
     if (copy ? printGeneric(copy.get()) == printed : failed(verify(module.get())))
       return;
     std::fprintf(stderr, "%s\nbecomes in bytecode:\n%s\n", printed.c_str(),

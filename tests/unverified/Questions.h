@@ -213,7 +213,7 @@ void callEntry(Operation *op, const void *, Result (*method)(Args...)) {
   callWithArguments(op, std::type_identity<Result(Args...)>(), method);
 }
 
-/// Returns a question that calls a method of an interface.
+/// Returns the entry of `interfaceQuestions` for the method `entry` of an interface.
 template <class Interface, auto entry>
 Question ask(const char *words) {
   auto call = [](Operation *op) {

@@ -4,7 +4,7 @@
 
 namespace pyxo::linalg {
 
-/// Structured operations on tensors and memrefs.
+/// Contains only `linalg.yield`, the terminator of computations on the elements of tensors and memrefs.
 class PYXO_EXPORT LinalgDialect : public Dialect {
 public:
   static constexpr dosk::StringRef getDialectNamespace() { return "linalg"; }

@@ -256,8 +256,8 @@ Argument either(Argument first, Argument second) {
     MatchedOperands next = operands;
     ++next.group;
     next.operands = getOperandGroup(operands.op, *operands.operationClass.description, next.group);
-    // Each argument tests the operands of the other, but keeps its own group number: messages show the
-    // numbers that the arguments have in the rule.
+    // Exchanges only the operands, to try both orders. The group numbers stay in the order of the rule,
+    // because messages show them.
     MatchedOperands swapped = operands, swappedNext = next;
     std::swap(swapped.operands, swappedNext.operands);
     return match.attempt([&] { return first.test(match, operands) && second.test(match, next); }) ||

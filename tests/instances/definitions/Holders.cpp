@@ -33,7 +33,7 @@ static const Definitions texts = [] {
       .selfType("builder.getI1Type()")
       .implements("TypedAttr")
       .form("`<` numbers `>`");
-  // The type of this attribute comes after the optional group, not directly after the brackets.
+  // The type of this attribute is not always directly behind the ">", as in `<5> in "kg" : i32`.
   attribute("WeightAttr", "weight")
       .parameter("number", "int")
       .parameter("unit", "std::string", {.defaultValue = "\"\""})

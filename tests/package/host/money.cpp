@@ -194,7 +194,7 @@ struct ConvertPrice : ConversionPattern {
   }
 };
 
-/// Creates every other operation again, with converted operands and result types.
+/// Converts all operations except `PriceOp`: creates them again with converted operands and result types.
 struct ConvertTypes : ConversionPattern {
   ConvertTypes(const TypeConverter &converter, PYXOContext *context)
       : ConversionPattern(converter, MatchAnyOpTypeTag(), 1, context) {}

@@ -1535,8 +1535,8 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
 
-  // Each value is replaced by two values from different blocks. Each user is in its own block, in reverse
-  // order.
+  // Each value is replaced by two values from different blocks. Each value has a user in a block of its own.
+  // The first block uses the last value, and so on.
   std::string pairs, users;
   for (unsigned i = 0; i < count; ++i) {
     std::string user = std::to_string(count - 1 - i);

@@ -186,9 +186,9 @@ TEST_F(GreedyPatternDriverTest, VisitsTheUsersOfChangedOperations) {
     EXPECT_EQ(op.hasAttr("mark"), op.getNextNode() != nullptr);
 }
 
-/// Each operation takes the result of the previous one, in its own block or another, and folds to it. The
-/// last operation takes all these results, and each of its own results folds to one of them. The driver
-/// starts at the last operation, and must not move each use step by step along the whole chain.
+/// A long chain through several blocks: each operation folds to the result of the previous one, so all
+/// results can be replaced by `%0`. The last operation uses them all. The driver visits it first, and must
+/// then replace each use by `%0` at once, not by one result of the chain after another.
 TEST_F(GreedyPatternDriverTest, MovesUsesDirectlyToTheirFinalValue) {
   constexpr unsigned length = 2'000;
   for (bool foldsToConstantToo : {false, true}) {
@@ -498,7 +498,8 @@ TEST_F(GreedyPatternDriverTest, PatternsMayEraseUnvisitedOperations) {
       return success();
     });
   };
-  // The last "x.a" has a user, so a cast without inputs replaces its result.
+  // All "x.a" are erased. The result of the last one still has a user, which gets a placeholder instead: the
+  // result of a cast without inputs.
   for (bool topDown : {false, true}) {
     parse(input);
     addPatterns();

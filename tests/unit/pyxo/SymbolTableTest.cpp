@@ -111,7 +111,7 @@ TEST_F(SymbolTableTest, RefusesRenamingsThatChangeTheMeaningOfUses) {
   Operation *outerC = make<Named>(outer, "c");
   users[1]->setAttr("up", refer("c"));
   std::pair<Operation *, const char *> cases[] = {
-      {outerC, "b"},  // The use of @c in @inner would then mean the inner @b.
+      {outerC, "b"},  // A use in @inner would change from @c to @b, which is another symbol there.
       {innerB, "c"},  // A new inner @c would hide the outer @c, which is used there.
   };
   for (auto [symbol, newName] : cases) {

@@ -7,8 +7,8 @@ using namespace pyxo;
 namespace {
 
 /// The converter drops i8, splits i16 into two i1, refuses i32, and keeps other integer types. It converts
-/// f32 to i64. Although it keeps the type i64, it converts values of this type to i5, by a function that
-/// takes a `Value`. There is no function for f64.
+/// f32 to i64. For the type i64 alone, it returns i64. For a value of type i64, it returns i5, because it has
+/// another function that takes a `Value`. There is no function for f64.
 class TypeConverterTest : public testing::Test {
 protected:
   using List = dosk::SmallVector<Type>;

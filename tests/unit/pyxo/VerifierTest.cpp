@@ -111,7 +111,8 @@ TEST_F(VerifierTest, EndsWhenVerifiersVerifyEachOther) {
     "lab.free"() ({ "lab.op"() {label = "b"} : () -> () }) {label = "a"} : () -> ()
     "lab.op"() {label = "c"} : () -> ()
   )");
-  // a contains b. The verifiers of b and c both verify a, and so b again, and then c.
+  // a contains b, and c follows a. The verifiers of b and c both call `verify(a)` and then `verify(c)`, and
+  // so start each other again.
   Operation *a = &module->getRegion(0).front().front();
   Operation *c = a->getNextNode();
   lab.verifyHook = [=](Operation *op) {

@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#ifndef __SANITIZE_ADDRESS__  // The sanitizer adds constructors.
+#ifndef __SANITIZE_ADDRESS__  // With the sanitizer, every library has global constructors.
 
 namespace {
 

@@ -103,8 +103,9 @@ TEST_F(MemorySlotTest, OnlyUsedElementsGetTheirOwnAllocation) {
 )");
 }
 
-/// An alias is an operation whose result is another pointer to a slot. Asks it for these pointers, and
-/// converts a value to the type behind each of them and back.
+/// Some operations take a pointer to a slot and return further pointers to it, perhaps with other element
+/// types. For each of these pointers, the test converts a value from the slot's type to the pointer's element
+/// type, and back.
 TEST_F(MemorySlotTest, AliasesCastValuesWhereNecessary) {
   auto project = [&](const std::string &alias) {
     auto op = read<PromotableAliaserInterface>(R"(

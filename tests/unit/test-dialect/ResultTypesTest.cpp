@@ -152,7 +152,7 @@ TEST_F(ResultTypesTest, BuildersInferTypesOrUseTheGivenTypes) {
   EXPECT_EQ(build<FormatInferVariadicTypeFromNonVariadic>(builder, firstValues(2)), Types{i32});
   EXPECT_EQ(build<FormatTypesMatchOptionalOp>(builder, Type(), Value()), Types{});
 
-  // The state may already contain the attribute.
+  // `build` also infers the result type from an attribute that was added to the state before.
   OperationState state(location, FormatTypesMatchAttrOp::getOperationName());
   state.addAttribute("value", seven);
   FormatTypesMatchAttrOp::build(builder, state, ValueRange());

@@ -174,7 +174,7 @@ TEST_F(TypeTest, OnlyCheckedConstructionVerifies) {
   EXPECT_FALSE(TestTypeVerificationType::getChecked(report, &context, i64));
   EXPECT_EQ(takeMessages(),
             Messages{"failed to verify 'param': 16-bit signless integer or 32-bit signless integer"});
-  // TestIntegerType reports no reason.
+  // TestIntegerType also refuses these parameters, but without an error message.
   EXPECT_FALSE(
       TestIntegerType::getChecked(report, &context, 9, TestIntegerType::SignednessSemantics::Signed));
   EXPECT_EQ(takeMessages(), Messages());
