@@ -342,7 +342,7 @@ std::vector<Operation *> ConversionDriver::legalize(const std::vector<Operation 
     missingCast.clear();
     if (legalize(op, legality)) {
       // The conversion of an outer region will visit the operations of this region again. Records that `op`
-      // is done, so that it is skipped then.
+      // is done, so that it is skipped then. An analysis returns these records as its result.
       if (regionDepth != 0 || mode == ConversionMode::Analysis) {
         settled.push_back({log.size(), op});
         *changedWhenSettled.insert(op, false).first |= legality != Legality::Legal && log.size() > start;
