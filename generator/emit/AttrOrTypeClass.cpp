@@ -463,7 +463,9 @@ private:
     std::string function = !parameter.options.printer.empty()   ? parameter.options.printer
                            : parameter.cppType == "std::string" ? "printStoredString"
                                                                 : "printParameter";
-    std::string statement = isQualified && function == "printParameter"
+    // Optional attributes and types are always printed in full.
+    bool isOptional = parameter.cppType.starts_with("std::optional<");
+    std::string statement = isQualified && !isOptional && function == "printParameter"
                                 ? "printer << " + getter + ";"
                                 : function + "(printer, " + getter + ");";
     return parameter.options.isInSquares ? "printer << \"[\"; " + statement + " printer << \"]\";"

@@ -175,13 +175,13 @@ private:
 
   void emitTypes(const FormElement &element, bool isQualified) {
     FormReference subject = findReference(facts, element);
-    if (subject.isValue() && !isQualified) {
+    if (subject.isValue()) {
       const auto &group = groupOf(op, subject);
       if (group.isNested())
         return statement("printOperandGroupTypes(printer, " + accessor(element) + ");");
       // The parser reads the types of optional and variadic groups without knowing their class, so these
       // types are printed in full.
-      if (group.isSingle() && group.values.type.hasShortForm)
+      if (!isQualified && group.isSingle() && group.values.type.hasShortForm)
         return statement("printShort(printer, cast<" + group.values.type.cppClass + ">(getFirstType(" +
                          typesOf(element) + ")));");
     }

@@ -112,6 +112,10 @@ static const Definitions forms = [] {
       .attribute("c", optional(LocationAttr))
       .form("a `,` b `,` qualified(c) `,` attr-dict");
 
+  op("QualifiedGroups", "qualified_groups")
+      .operand("a", variadicOfVariadic(AnyType, "sizes"))
+      .attribute("sizes", DenseI32ArrayAttr)
+      .form("a attr-dict `:` qualified(type(a))");
   op("GroupsAndDictionary", "groups_and_dictionary")
       .operand("a", variadicOfVariadic(I32, "sizes"))
       .attribute("sizes", DenseI32ArrayAttr)

@@ -11,6 +11,10 @@ static const Definitions held = [] {
       .parameter("content", "std::optional<terse::InnerAttr>")
       .parameter("lining", "std::optional<terse::HeldType>")
       .form("`<` (`with` content^)? (`in` lining^)? `>`");
+  type("FullType", "full")
+      .parameter("content", "std::optional<terse::InnerAttr>")
+      .parameter("lining", "std::optional<terse::HeldType>")
+      .form("`<` qualified(content) `in` qualified(lining) `>`");
   // The default value of a parameter is a C++ expression.
   type("BoxType", "box")
       .parameter("sizes", "dosk::ArrayRef<int64_t>", {.defaultValue = "{1, 2}"})
