@@ -344,10 +344,10 @@ static auto readBareBody(AsmParser &parser, detail::TextReader &reader, const Re
   detail::TextReader::NestedLevel level(reader, /*isBody=*/true);
   if (level.check())
     return {};
-  if (!reader.isNext(TokenKind::Less))
+  if (std::none_of(std::begin(delimiters), std::end(delimiters),
+                   [&](const auto &delimiter) { return reader.isNext(delimiter.first); }))
     return read(parser);
-  // In angle brackets, a string or location can't belong to the operation around the body, or to the next
-  // one.
+  // In brackets, a string or location can't belong to the operation around the body, or to the next one.
   AsmParser inner(reader);
   return read(inner);
 }

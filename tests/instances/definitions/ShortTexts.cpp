@@ -50,6 +50,22 @@ static const Definitions shortTexts = [] {
       .attribute("b", dialectAttr("terse::MarkAttr"))
       .form("a `,` b attr-dict `:` type(a)");
 
+  // The same in other brackets.
+  attribute("RoundAttr", "round")
+      .parameter("place", "std::optional<pyxo::LocationAttr>")
+      .form("`(` (`at` place^)? `)`");
+  attribute("SquareAttr", "square")
+      .parameter("place", "std::optional<pyxo::LocationAttr>")
+      .form("`[` (`at` place^)? `]`");
+  attribute("CurlyAttr", "curly")
+      .parameter("place", "std::optional<pyxo::LocationAttr>")
+      .form("`{` (`at` place^)? `}`");
+  op("Brackets", "brackets")
+      .attribute("a", dialectAttr("terse::RoundAttr"))
+      .attribute("b", dialectAttr("terse::SquareAttr"))
+      .attribute("c", dialectAttr("terse::CurlyAttr"))
+      .form("a `,` b `,` c attr-dict");
+
   // If a constraint combines others, the generated code must include the headers of all of them.
   op("EitherType", "either_type")
       .operand("a", anyTypeOf({colour, dialectType("terse::HeldType")}))
