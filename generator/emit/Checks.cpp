@@ -84,6 +84,9 @@ void checkInterfaces(const InterfaceSet &interfaces, Problems &problems) {
       }
       if (!signatures.insert(signature).second)
         report("the method " + method.name + " is defined twice; rename or remove one");
+      if (method.name == interface.condition && mentions(method.text, interface.name))
+        report("the default of " + method.name + " casts to " + interface.name +
+               ", but onlyWhere() calls it during each such cast; remove the default");
     }
     if (!interface.condition.empty() && !signatures.count(interface.condition))
       report("onlyWhere() names " + interface.condition +

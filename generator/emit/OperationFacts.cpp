@@ -125,12 +125,13 @@ void OperationFacts::findInference() {
   if (std::all_of(op.resultGroups.begin(), op.resultGroups.end(),
                   [](auto &group) { return !group.values.type.build.empty(); }))
     inference = Inference::Built;
-  if (op.resultGroups.size() == 1)
-    for (const auto &relation : op.typeRelations)
-      if (relation.isInferred)
-        addRelationInference(relation);
-  // An operation with this trait needn't infer its result types. If it does, it takes them from an operand.
-  if (op.hasTrait(SameOperandsAndResultType) && (declared || infersTypes()))
+  if (op.resultGroups.size() != 1)
+    return;
+  for (const auto &relation : op.typeRelations)
+    if (relation.isInferred)
+      addRelationInference(relation);
+  // With this trait, the type of an operand is the last resort: there may be no operand.
+  if (!infersTypes() && declared && op.hasTrait(SameOperandsAndResultType))
     inference = Inference::FromOperand;
 }
 

@@ -382,6 +382,11 @@ TEST(Refusals, ConcernInterfacesToo) {
   withInterfaces.defineInterfaces = [](InterfaceSet &interfaces) {
     interfaces.op("test::I", "").method("Type", "getX").method("int", "get-Y").onlyWhere("isSet");
     interfaces.type("test::J", "").method("int", "f", {{"int", "new"}}).method("int", "f", {{"int", "b"}});
+    interfaces.type("test::K", "")
+        .method("int", "getSize")
+        .method("bool", "isBig")
+        .byDefault("K(self).getSize() > 9")
+        .onlyWhere("isBig");
   };
   std::vector<std::string> found;
   for (const Problem &problem : generate({}, withInterfaces).problems) {
@@ -396,6 +401,8 @@ TEST(Refusals, ConcernInterfacesToo) {
                        "I: onlyWhere() names isSet, which is no method without parameters; correct the name",
                        R"(J: "new" is a C++ keyword; choose another name)",
                        "J: the method f is defined twice; rename or remove one",
+                       "K: the default of isBig casts to K, but onlyWhere() calls it during each such cast; "
+                       "remove the default",
                    }));
 }
 
