@@ -133,7 +133,7 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
       inProgress.push_back(pattern);
     }
     Step &step = attempt.step.emplace(Step{pattern, log.size(), pattern ? ++turns : turns});
-    if (pattern ? applyPattern(attempt.op, *pattern) : fold(attempt.op)) {
+    if (apply(pattern, attempt.op)) {
       step.end = log.size();
       step.products = log.getNewOrModified(step.start).takeEntries();
       return true;
@@ -143,37 +143,31 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
   return false;
 }
 
-bool ConversionDriver::fold(Operation *op) {
-  // Repeats folds in place, because an operation may only fold to a constant after changing itself.
-  for (size_t i = 0; i < maxPatternsInARow; ++i) {
-    size_t start = log.size(), turn = pendingCasts.useOperands(op);
-    const SavedOperation &saved = log.save(op);
-    rewriter.setInsertionPoint(op);
-    dosk::SmallVector<Value, 4> values;
-    if (succeeded(rewriter.tryFold(op, values)))
-      rewriter.replaceOp(op, ValueRange(values));
-    else if (!saved.isUnchanged())
-      rewriter.finalizeOpModification(op);
-    pendingCasts.endTurn(turn);
-    if ((!log.isErased(op) && saved.isUnchanged()) || !log.checkSoundness(start))
-      return undo(start) || i > 0;
-    if (log.isErased(op) || target.getLegality(op) == Legality::Legal)
-      return true;
-  }
-  return false;
+LogicalResult ConversionDriver::fold(Operation *op) {
+  const SavedOperation &saved = log.save(op);
+  dosk::SmallVector<Value, 4> values;
+  if (succeeded(rewriter.tryFold(op, values)))
+    rewriter.replaceOp(op, ValueRange(values));
+  else if (saved.isUnchanged())
+    return failure();
+  else
+    rewriter.finalizeOpModification(op);
+  return success();
 }
 
-bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern) {
+bool ConversionDriver::apply(const RewritePattern *pattern, Operation *op) {
   for (size_t i = 0; i < maxPatternsInARow; ++i) {
     size_t start = log.size(), turn = pendingCasts.useOperands(op);
     rewriter.setInsertionPoint(op);
     rewriter.converter = nullptr;
-    notifyPatternBegin(pattern, op);
-    LogicalResult status = pattern.matchAndRewrite(op, rewriter);
-    notifyPatternEnd(pattern, status);
+    if (pattern)
+      notifyPatternBegin(*pattern, op);
+    LogicalResult status = pattern ? pattern->matchAndRewrite(op, rewriter) : fold(op);
+    if (pattern)
+      notifyPatternEnd(*pattern, status);
     pendingCasts.endTurn(turn);
     bool isSound = log.checkSoundness(start);
-    // A pattern with bounded recursion is repeated until it doesn't match any more.
+    // Folds and patterns with bounded recursion are repeated until they change nothing any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
       return true;
     if (succeeded(status) && !isSound)
@@ -182,11 +176,11 @@ bool ConversionDriver::applyPattern(Operation *op, const RewritePattern &pattern
                                            "started on, nor erase a block that is still a successor");
     if (failed(status))
       return false;
-    if (!pattern.hasBoundedRewriteRecursion() || log.isErased(op) ||
+    if ((pattern && !pattern->hasBoundedRewriteRecursion()) || log.isErased(op) ||
         target.getLegality(op) == Legality::Legal)
       return true;
   }
-  return stopEndless(pattern, maxPatternsInARow);
+  return pattern && stopEndless(*pattern, maxPatternsInARow);
 }
 
 bool ConversionDriver::beginNextProduct(Step &step) {

@@ -77,8 +77,9 @@ private:
   std::vector<Operation *> legalize(const std::vector<Operation *> &found);
   /// Applies the next fold or pattern that changes something. False if none is left.
   bool beginNextStep(Attempt &attempt);
-  bool fold(Operation *op);
-  bool applyPattern(Operation *op, const RewritePattern &pattern);
+  dosk::LogicalResult fold(Operation *op);
+  /// Applies the pattern or, if it is null, folds the operation. Returns whether that changed anything.
+  bool apply(const RewritePattern *pattern, Operation *op);
   /// Begins an attempt for the next product that is not legal. False if none is left.
   bool beginNextProduct(Step &step);
   void judgeProduct(Step &step, Operation *op, Legality before, bool isLegalized);

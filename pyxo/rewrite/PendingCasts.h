@@ -49,7 +49,8 @@ public:
   /// the operands' pending casts are removed if they have no users. Returns the value of `countInUse` before.
   size_t useOperands(Operation *op);
   void endTurn(size_t turn);
-  /// Keeps the pending cast that defines the value, if any, and inserts it if it is unlinked.
+  /// Keeps the pending cast that defines the value, if any, until the end of the turn. Inserts it at `point`,
+  /// if that is set and the cast is unlinked.
   void use(Value value, OpBuilder::InsertPoint point);
   /// Unlinks a pending cast, before the operation or block around it is erased.
   void takeOut(Operation *cast);
