@@ -339,17 +339,13 @@ ParseResult AsmParser::parseOptionalSymbolName(StringAttr &result) {
 
 /// Reads the body of an attribute or type that is written without its prefix. Returns null after an error.
 template <class Read>
-static auto readBareBody(AsmParser &parser, detail::TextReader &reader, const Read &read)
-    -> decltype(read(parser)) {
+static auto readBareBody(detail::TextReader &reader, bool isInOperation, const Read &read) {
   detail::TextReader::NestedLevel level(reader, /*isBody=*/true);
-  if (level.check())
-    return {};
-  if (std::none_of(std::begin(delimiters), std::end(delimiters),
-                   [&](const auto &delimiter) { return reader.isNext(delimiter.first); }))
-    return read(parser);
   // In brackets, a string or location can't belong to the operation around the body, or to the next one.
-  AsmParser inner(reader);
-  return read(inner);
+  bool isInBrackets = std::any_of(std::begin(delimiters), std::end(delimiters),
+                                  [&](const auto &delimiter) { return reader.isNext(delimiter.first); });
+  AsmParser parser(reader, isInOperation && !isInBrackets);
+  return level.check() ? decltype(read(parser))() : read(parser);
 }
 
 ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
@@ -359,8 +355,8 @@ ParseResult AsmParser::parseAttributeWithFallback(Attribute &result, Type type,
   // begins with "[".
   bool isFull =
       isDenseArray ? !reader.isNext(TokenKind::LeftSquare) : reader.isNext(TokenKind::AttributeName);
-  result = isFull ? reader.readAttribute(type)
-                  : readBareBody(*this, reader, [&](AsmParser &parser) { return parseBody(parser, type); });
+  auto readBody = [&](AsmParser &parser) { return parseBody(parser, type); };
+  result = isFull ? reader.readAttribute(type) : readBareBody(reader, isInOperation, readBody);
   return success(static_cast<bool>(result));
 }
 
@@ -370,7 +366,7 @@ ParseResult AsmParser::parseTypeWithFallback(Type &result, dosk::function_ref<Ty
 }
 
 Type AsmParser::parseBareType(dosk::function_ref<Type(AsmParser &)> parseBody) {
-  return readBareBody(*this, reader, parseBody);
+  return readBareBody(reader, isInOperation, parseBody);
 }
 
 // Lists, and parts that may follow an operation.
