@@ -93,10 +93,6 @@ private:
     if (element.kind == Kind::Name && !definition.findParameter(element.text))
       report("the form contains \"" + element.text + "\", which is no parameter; correct the name");
     for (const FormElement &inner : element.elements) {
-      const Parameter *parameter = definition.findParameter(inner.text);
-      if (element.kind == Kind::Qualified && parameter && isPlainData(parameter->cppType))
-        report("qualified(...) needs a type or an attribute, and \"" + inner.text +
-               "\" is neither; write it without qualified(...)");
       if (element.kind == Kind::Struct && inner.kind == Kind::Custom && inner.elements.empty())
         report("custom " + inner.text + " has no argument; name the parameter that it prints");
       checkElement(element.kind == Kind::Custom && inner.kind == Kind::Reference ? inner.elements[0] : inner);
@@ -127,15 +123,21 @@ private:
           });
   }
 
-  /// If an attribute needs its type, the parser reads the type first. It finds the type only behind a text in
-  /// angle brackets.
+  /// If an attribute needs its type, the parser reads the type first. It finds the type only behind an empty
+  /// text or one in angle brackets.
   void checkRequiredType() {
+    bool needsType = definition.hasSelfType && definition.selfTypeValue.empty();
+    if (needsType && !isInBrackets(form))
+      report("the parser can't find the type that requiredSelfType() needs; enclose the form in `<` and `>`");
+  }
+
+  static bool isInBrackets(const std::vector<FormElement> &elements) {
     auto isLiteral = [](const FormElement &element, const char *text) {
       return element.kind == Kind::Literal && element.text == text;
     };
-    bool needsType = definition.hasSelfType && definition.selfTypeValue.empty();
-    if (needsType && !form.empty() && !(isLiteral(form.front(), "<") && isLiteral(form.back(), ">")))
-      report("the parser can't find the type that requiredSelfType() needs; enclose the form in `<` and `>`");
+    if (elements.size() == 1 && elements[0].kind == Kind::OptionalPart)
+      return isInBrackets(elements[0].elements) && isInBrackets(elements[0].otherwise);
+    return elements.empty() || (isLiteral(elements.front(), "<") && isLiteral(elements.back(), ">"));
   }
 
   /// Reports a form that begins with a word: the word would directly follow the mnemonic and extend it.

@@ -463,11 +463,8 @@ private:
     std::string function = !parameter.options.printer.empty()   ? parameter.options.printer
                            : parameter.cppType == "std::string" ? "printStoredString"
                                                                 : "printParameter";
-    // Optional attributes and types are always printed in full.
-    bool isOptional = parameter.cppType.starts_with("std::optional<");
-    std::string statement = isQualified && !isOptional && function == "printParameter"
-                                ? "printer << " + getter + ";"
-                                : function + "(printer, " + getter + ");";
+    bool isFull = isQualified && function == "printParameter";
+    std::string statement = function + "(printer, " + getter + (isFull ? ", true);" : ");");
     return parameter.options.isInSquares ? "printer << \"[\"; " + statement + " printer << \"]\";"
                                          : statement;
   }

@@ -34,17 +34,13 @@ static std::string unwrap(const std::string &type, const std::string &wrapper) {
   return isWrapped ? type.substr(wrapper.size() + 1, type.size() - wrapper.size() - 2) : type;
 }
 
-bool isPlainData(const std::string &type) {
-  std::string element = unwrap(unwrap(type, "dosk::ArrayRef"), "std::optional");
-  return isInteger(element) || element == "std::string" || element == "dosk::StringRef";
-}
-
 std::string findTextFault(const std::string &type, const KnownClasses &classes) {
   std::string element = unwrap(unwrap(type, "dosk::ArrayRef"), "std::optional");
   bool isFramework =
       element.starts_with("pyxo::") && element.find('<') == std::string::npos &&
       (element.ends_with("Attr") || element.ends_with("Attribute") || element.ends_with("Type"));
-  if (isPlainData(type) || isFramework || classes.count(element))
+  if (isInteger(element) || element == "std::string" || element == "dosk::StringRef" || isFramework ||
+      classes.count(element))
     return "";
   return "the generator can't parse and print the C++ type " + type +
          "; set the parameter's options `parser` and `printer`";

@@ -10,8 +10,6 @@ namespace generator {
 
 /// Checks that each class name has its namespace, which generated headers need.
 std::string findNameFault(const std::string &type);
-/// Whether a parameter of this type is an integer, a string, or a list of these.
-bool isPlainData(const std::string &type);
 /// Checks that generated code can parse and print a parameter of this type.
 std::string findTextFault(const std::string &type, const KnownClasses &classes);
 

@@ -121,10 +121,10 @@ dosk::ParseResult parseNamedCase(AsmParser &parser, E &value) {
 
 // Printing.
 
-/// Prints the shortest text that a parser can read back if it knows the parameter's class. List elements are
-/// separated by ", ".
+/// Prints the shortest text that a parser can read back if it knows the parameter's class. With
+/// `isQualified`, prints attributes and types in full. List elements are separated by ", ".
 template <class T>
-void printParameter(AsmPrinter &printer, T value) {
+void printParameter(AsmPrinter &printer, T value, bool isQualified = false) {
   if constexpr (requires { value.has_value(); }) {
     if (!value)
       return;
@@ -140,11 +140,12 @@ void printParameter(AsmPrinter &printer, T value) {
                        !std::is_base_of_v<Attribute, T>) {
     printer.printString(value);
   } else if constexpr (std::is_base_of_v<Attribute, T> || std::is_base_of_v<Type, T>) {
-    printShort(printer, value);
+    isQualified ? void(printer << value) : printShort(printer, value);
   } else if constexpr (std::is_base_of_v<AsmDialectResourceHandle, T>) {
     printer.printResourceHandle(value);
   } else if constexpr (requires { value.begin(); }) {
-    detail::printJoined(value, printer, [&](const auto &element) { printParameter(printer, element); });
+    detail::printJoined(value, printer,
+                        [&](const auto &element) { printParameter(printer, element, isQualified); });
   } else {
     printer << value;
   }

@@ -14,7 +14,13 @@ static const Definitions held = [] {
   type("FullType", "full")
       .parameter("content", "std::optional<terse::InnerAttr>")
       .parameter("lining", "std::optional<terse::HeldType>")
-      .form("`<` qualified(content) `in` qualified(lining) `>`");
+      .parameter("layers", "dosk::ArrayRef<terse::HeldType>")
+      .parameter("label", "dosk::StringRef")
+      .form("`<` qualified(content) `in` qualified(lining) `of` qualified(layers) `as` qualified(label) `>`");
+  attribute("CountedAttr", "counted")
+      .parameter("count", "std::optional<int>")
+      .requiredSelfType("pyxo::ShapedType")
+      .form("(`<` count^ `>`)?");
   // The default value of a parameter is a C++ expression.
   type("BoxType", "box")
       .parameter("sizes", "dosk::ArrayRef<int64_t>", {.defaultValue = "{1, 2}"})

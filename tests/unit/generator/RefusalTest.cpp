@@ -306,8 +306,6 @@ static const Refusal refusals[] = {
      {R"(XAttr: the parameter "a" can't be used: the generator can't parse and print the C++ type dosk::ArrayRef<float>; set the parameter's options `parser` and `printer`)"}},
     {[] { attribute("XAttr", "x").parameter("a", "dosk::ArrayRef<std::string>").ownText(); },
      {R"(XAttr: the parameter "a" can't be used: the generated storage can't hold such a list; use dosk::ArrayRef<dosk::StringRef>)"}},
-    {[] { type("XType", "x").parameter("a", "dosk::StringRef").form("`<` qualified(a) `>`"); },
-     {R"(XType: qualified(...) needs a type or an attribute, and "a" is neither; write it without qualified(...))"}},
     {[] {
        attribute("XAttr", "x")
            .parameter("a", "std::optional<int>")
