@@ -1,5 +1,5 @@
 #include "generator/emit/Emitters.h"
-#include "generator/emit/FormQueries.h"
+#include "generator/emit/FormReference.h"
 
 namespace generator {
 
@@ -178,12 +178,8 @@ private:
   std::vector<std::string> listDictionary(const std::vector<FormElement> &form) {
     std::vector<std::string> result;
     std::map<std::string, unsigned> bound;
-    if (hasElement(form, FormElement::Kind::PropertyDictionary)) {
-      bound = countWritten(form);
-      for (const auto &group : op.operandGroups)
-        if (group.isNested())
-          ++bound[group.values.sizes];
-    }
+    if (hasElement(form, FormElement::Kind::PropertyDictionary))
+      bound = countWritten(op, form);
     for (const auto &[kind, index] : op.arguments) {
       if (kind == Kind::Attribute && !bound.count(op.attributes[index].name))
         result.push_back(std::to_string(facts.sortedPosition(index)));

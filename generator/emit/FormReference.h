@@ -88,6 +88,16 @@ inline bool isImplied(const OperationFacts &facts, const FormElement &element) {
           facts.op.propertyMembers[subject.number].constraint.isFlag);
 }
 
+/// Like `countWritten(form)`, but a nested group also writes the attribute with its sizes.
+inline std::map<std::string, unsigned> countWritten(const OperationDefinition &op,
+                                                    const std::vector<FormElement> &form) {
+  std::map<std::string, unsigned> written = countWritten(form);
+  for (const auto &group : op.operandGroups)
+    if (group.isNested())
+      ++written[group.values.sizes];
+  return written;
+}
+
 /// The operands and results whose types the form writes.
 class WrittenTypes {
 public:

@@ -349,11 +349,11 @@ private:
 
   /// If groups have different lengths, the parser can't find out from a single list where each group ends.
   void checkSizesOfForm() {
-    bool hasInnerGroups = std::any_of(op.operandGroups.begin(), op.operandGroups.end(),
+    bool hasNestedGroup = std::any_of(op.operandGroups.begin(), op.operandGroups.end(),
                                       [](const auto &group) { return group.isNested(); });
     forEachElement(form, [&](const FormElement &element) {
       bool areTypes = element.kind == Kind::Type || element.kind == Kind::FunctionType;
-      if (element.kind == Kind::Name && (facts.hasOperandSizes || hasInnerGroups) &&
+      if (element.kind == Kind::Name && (facts.hasOperandSizes || hasNestedGroup) &&
           findReference(facts, element).kind == FormReference::Kind::AllOperands)
         report(op.formLocation,
                "`operands` doesn't show the parser where each group ends; name the groups instead");

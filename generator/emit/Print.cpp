@@ -193,14 +193,11 @@ private:
   /// Returns the names that dictionaries leave out, because other elements write them.
   std::string listWrittenNames(bool areAttributes) {
     std::vector<std::string> names;
-    for (const auto &[name, count] : countWritten(form)) {
+    for (const auto &[name, count] : countWritten(op, form)) {
       FormReference::Kind kind = findReference(facts, name).kind;
       if (kind == FormReference::Kind::Attribute || (kind == FormReference::Kind::Property && !areAttributes))
         names.push_back(quote(name));
     }
-    for (const auto &group : op.operandGroups)
-      if (group.isNested())
-        names.push_back(quote(group.values.sizes));
     return "{" + joinTexts(names) + "}";
   }
 

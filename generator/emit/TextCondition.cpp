@@ -20,7 +20,7 @@ public:
   explicit ConditionFinder(const OperationFacts &facts) : facts(facts), op(facts.op) {}
 
   std::vector<std::string> find(const std::vector<FormElement> &form) {
-    written = countWritten(form);
+    written = countWritten(op, form);
     beforeColon = findBeforeColon(facts, form);
     visit(form, {});
     forEachElement(form, [&](const FormElement &element) {
