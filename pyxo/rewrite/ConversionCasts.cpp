@@ -65,59 +65,58 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
   // Casts whose inputs are still to be made. A stack, because long chains would need too much recursion.
   std::vector<Operation *> waiting = {first};
   dosk::SetVector<Operation *> visited;
-  while (!waiting.empty()) {
+  bool isCycle = false;
+  // Replaces the results of other pending casts. Returns false if one of them must be visited first.
+  auto replaceCasts = [&](Values &values) {
+    size_t count = waiting.size();
+    for (Value &value : values) {
+      Operation *definition = value.getDefiningOp();
+      if (const Values *found = results.find(definition)) {
+        value = (*found)[OpResult::castFrom(value).getResultNumber()];
+      } else if (pendingCasts.isPendingCast(definition)) {
+        // In a graph region, pending casts may form a cycle.
+        isCycle |= visited.contains(definition);
+        waiting.push_back(definition);
+      }
+    }
+    return waiting.size() == count;
+  };
+  while (!waiting.empty() && !isCycle) {
     Operation *cast = waiting.back();
     if (results.find(cast)) {
       waiting.pop_back();
       continue;
     }
     visited.insert(cast);
-    size_t count = waiting.size();
-    bool isCycle = false;
-    // Replaces the results of other pending casts. Returns false if one of them must be visited first.
-    auto replaceCasts = [&](Values &values) {
-      for (Value &value : values) {
-        Operation *definition = value.getDefiningOp();
-        if (const Values *found = results.find(definition)) {
-          value = (*found)[OpResult::castFrom(value).getResultNumber()];
-        } else if (pendingCasts.isPendingCast(definition)) {
-          // In a graph region, pending casts may form a cycle.
-          isCycle |= visited.contains(definition);
-          waiting.push_back(definition);
-        }
-      }
-      return waiting.size() == count;
-    };
     Values inputs = pendingCasts.getInputs(cast);
     Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(inputs), cast->getResultTypes());
     Values &values = source.empty() ? inputs : source;
     bool isBehindInputs = std::ranges::all_of(values, [&](Value value) { return isDefined(value, cast); });
-    bool isReady = replaceCasts(values);
+    if (!replaceCasts(values))
+      continue;
     // In unreachable code, a pending cast might be before one of its inputs. If so, moves it before its user.
-    if (isReady && !isBehindInputs) {
+    if (!isBehindInputs) {
       for (Value value : values)
         if (!isDefined(value, use.getOwner()))
           return (void)reportUndefined(use), nullptr;
       nextBehind.erase(cast);
       pendingCasts.insert(cast, {use.getOwner()->getBlock(), use.getOwner()});
     }
-    if (isReady && source.empty()) {
+    if (source.empty())
       source = makeCastOnce(cast, ValueRange(inputs));
-      if (source.empty()) {
-        InFlightDiagnostic error = emitError(cast->getLoc());
-        error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
-              << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
-        error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
-        return nullptr;
-      }
-      // A materialization function may return an existing value, which may itself come from a pending cast.
-      isReady = replaceCasts(source);
+    if (source.empty()) {
+      InFlightDiagnostic error = emitError(cast->getLoc());
+      error << "the conversion still needs " << Materializer::describe(cast->getResultTypes())
+            << ", and can't make it from " << Materializer::describe(ValueRange(inputs).getTypes());
+      error.attachNote(use.getOwner()->getLoc()) << "'" << use.getOwner()->getName() << "' needs it";
+      return nullptr;
     }
-    if (isCycle)
-      return (void)reportUndefined(use, /*isCycle=*/true), nullptr;
-    if (isReady)
+    // A materialization function may return an existing value, which may itself come from a pending cast.
+    if (replaceCasts(source))
       results.insert(cast, source);
   }
+  if (isCycle)
+    return (void)reportUndefined(use, /*isCycle=*/true), nullptr;
   return results.find(first);
 }
 
