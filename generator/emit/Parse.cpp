@@ -202,9 +202,7 @@ private:
     if (isOptional)
       return "acceptAbsent(" + readOptionalAttribute(index, isQualified) + ")";
     std::string type = constraint.expectedType.empty() ? "" : ", " + expectedType(constraint);
-    if (isQualified)
-      return "parser.parseAttribute(" + field + type + ")";
-    switch (constraint.text) {
+    switch (isQualified ? AttributeText::Plain : constraint.text) {
     case AttributeText::Short:
       return "parser.parseCustomAttributeWithFallback(" + field + ")";
     case AttributeText::Keyword:
@@ -224,9 +222,10 @@ private:
   std::string readOptionalAttribute(size_t index, bool isQualified) {
     const auto &[name, constraint, location] = op.attributes[index];
     std::string field = "properties." + toIdentifier(name);
-    if (constraint.text == AttributeText::Keyword && !isQualified)
+    AttributeText text = isQualified ? AttributeText::Plain : constraint.text;
+    if (text == AttributeText::Keyword)
       return "form.parseOptionalCase(" + quote(name) + ", " + field + ")";
-    if (constraint.text == AttributeText::SymbolName && !isQualified)
+    if (text == AttributeText::SymbolName)
       return "presentOnly(parser.parseOptionalSymbolName(" + field + "))";
     std::string type = constraint.expectedType.empty() ? "" : ", " + expectedType(constraint);
     return "parser.parseOptionalAttribute(" + field + type + ")";
