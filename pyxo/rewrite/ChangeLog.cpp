@@ -274,14 +274,10 @@ bool ChangeLog::isOutside(Operation *op, const Operation *root) const {
 }
 
 bool ChangeLog::hasChanges(size_t start) const {
-  for (const Change &change : getChanges(start, changes.size())) {
-    bool isNone = change.kind == Kind::Replacement ||
-                  (change.kind == Kind::Saved && change.saved->isUnchanged()) ||
-                  (change.op && !records.find(change.op));
-    if (!isNone)
-      return true;
-  }
-  return false;
+  return std::ranges::any_of(getChanges(start, changes.size()), [&](const Change &change) {
+    return change.kind != Kind::Replacement && (!change.op || records.find(change.op)) &&
+           !(change.kind == Kind::Saved && change.saved->isUnchanged());
+  });
 }
 
 bool ChangeLog::checkSoundness(size_t start) const {

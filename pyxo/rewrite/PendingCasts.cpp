@@ -116,10 +116,13 @@ void PendingCasts::placeUsed(size_t start) {
     if (cast->getBlock() || cast->use_empty())
       continue;
     placeForUsers(cast);
+    // A cast gets no place if only the unused casts of an erased region use it.
+    if (!cast->getBlock())
+      continue;
     // A pending cast is placed before its users, so the casts that define the inputs may have had to wait for
     // this one. `hold` makes the loop visit them again.
     for (Value input : cast->getOperands())
-      if (cast->getBlock() && input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
+      if (input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
         hold(input.getDefiningOp());
     for (OpResult result : cast->getResults())
       for (OpOperand &use : result.getUses())
@@ -317,8 +320,7 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
   };
   // The pending casts that compute `replacements` must keep `value` as their operand. Only searches for them
   // if a pending cast uses `value` at all, because it can take long to follow a chain of casts.
-  auto users = value.getUsers();
-  if (std::any_of(users.begin(), users.end(), [&](Operation *user) { return isPendingCast(user); }))
+  if (std::ranges::any_of(value.getUsers(), [&](Operation *user) { return isPendingCast(user); }))
     addMakers(replacements);
   for (size_t i = 0; i < makers.size(); ++i)
     addMakers(makers[i]->getOperands());

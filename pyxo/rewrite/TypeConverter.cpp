@@ -18,13 +18,10 @@ LogicalResult TypeConverter::convert(Type type, Value value, SmallVectorImpl<Typ
   size_t start = results.size();
   for (size_t i = conversions.size(); i-- > 0;) {
     ConversionResult result = conversions[i](type, value, results);
-    if (!result) {
+    if (!result || failed(*result))
       results.truncate(start);
-      continue;
-    }
-    if (failed(*result))
-      results.truncate(start);
-    return *result;
+    if (result)
+      return *result;
   }
   return failure();
 }

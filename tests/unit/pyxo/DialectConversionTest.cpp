@@ -1401,6 +1401,31 @@ TEST_F(DialectConversionTest, InputsOfUnusedPendingCastsHaveAPlace) {
   EXPECT_EQ(outline(), "value");
 }
 
+/// An erased region leaves unused pending casts. Their inputs may come from inside and outside of the region.
+TEST_F(DialectConversionTest, ErasesConvertedRegions) {
+  SplittingConverter converter;
+  parse(R"(%a = "y.value"() : () -> i32
+    "x.root"() ({
+      %b = "x.invoke"()[^1] : () -> i32
+    ^1:
+      %c = "x.pair"(%b, %a) : (i32, i32) -> i64
+      %d = "x.copy"(%c) : (i64) -> i16
+      "y.user"(%d) : (i16) -> ()
+    }) : () -> ())");
+  patterns.add<FunctionConversion>(converter, &context, "x.root", [&](Operation *op, auto, auto &rewriter) {
+    Operation *invoke = find("invoke"), *pair = find("pair"), *copy = find("copy");
+    rewriter.setInsertionPoint(invoke);
+    rewriter.replaceOp(invoke, rewriter.create(op->getLoc(), "y.invoke", {}, rewriter.getF32Type(), {},
+                                               BlockRange(invoke->getSuccessors())));
+    rewriter.replaceOpWithMultiple(pair, {ValueRange(pair->getOperands())});
+    rewriter.replaceOp(copy, copy->getOperand(0));
+    rewriter.eraseOp(op);
+    return success();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(outline(), "value");
+}
+
 /// Each copy of the loop body starts with the last value of the previous copy, although the types were
 /// converted.
 TEST_F(DialectConversionTest, UnrollsConvertedLoops) {
