@@ -61,6 +61,14 @@ inline PropertyConstraint integerListProperty(const std::string &type) {
 inline const PropertyConstraint Int64ListProp = integerListProperty("int64_t");
 inline const PropertyConstraint Int32ListProp = integerListProperty("int32_t");
 
+/// Returns why a list or an optional property can't contain `inner`; empty if it can.
+inline std::string findInnerFault(const PropertyConstraint &inner) {
+  bool isWrittenByHand = inner.kind.starts_with("StructProperty<");
+  return isWrittenByHand ? inner.storage + " is written by hand, so it can't be optional or in a list; write a "
+                                           "class that contains the list or std::optional"
+                         : inner.fault;
+}
+
 /// A list of properties that satisfy `element`. Each of them is converted to an attribute of its own.
 inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
   return {.summary = "array of " + element.summary,
@@ -71,7 +79,7 @@ inline PropertyConstraint arrayOf(const PropertyConstraint &element) {
                            ? ""
                            : "testAll(value, [](const auto &value) { return " + element.condition + "; })",
           .headers = element.headers,
-          .fault = element.fault};
+          .fault = findInnerFault(element)};
 }
 
 /// Returns the constraint of a list with the condition that the list is not empty.
@@ -93,7 +101,7 @@ inline PropertyConstraint optional(const PropertyConstraint &inner) {
           .defaultValue = "std::nullopt",
           .headers = inner.headers,
           .isOptional = true,
-          .fault = inner.fault};
+          .fault = findInnerFault(inner)};
 }
 /// Like `optional`, for kinds whose own text could begin with "none": a property that is present is written
 /// as "some<...>".

@@ -99,6 +99,8 @@ static const Refusal refusals[] = {
     // Constraints.
     {[] { x().property("a", optional(arrayOf(integerProperty("float")))); },
      {R"(X: the constraint of "a" can't be used: the type float is not one of int8_t, int16_t, int32_t, int64_t, uint8_t, uint16_t, uint32_t, uint64_t)"}},
+    {[] { x().property("a", optional(structProperty("test::S", "S.h"))); },
+     {R"(X: the constraint of "a" can't be used: test::S is written by hand, so it can't be optional or in a list; write a class that contains the list or std::optional)"}},
     {[] { x().attribute("a", increasing(I32Attr)); },
      {R"(X: the constraint of "a" can't be used: isIncreasing(attribute) only works for dense arrays)"}},
 
