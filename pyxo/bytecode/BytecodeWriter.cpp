@@ -590,9 +590,9 @@ private:
   PrintedDocument document;
   size_t writtenDefinitions = 0;
   /// For format versions without aliases: limits the length of the texts, in proportion to the length that
-  /// they would have with aliases. `aliasedDocument` measures that length, and only exists if a text could be
-  /// too long.
+  /// they would have with aliases.
   ProgramSize textSize;
+  /// Measures the length with aliases. Empty as long as no text could be too long.
   std::optional<PrintedDocument> aliasedDocument;
   /// The aliases and resources that a reader knows after reading all records that are written so far.
   AliasesAndResources names;

@@ -4,8 +4,8 @@
 
 using namespace generator;
 
-/// Defines an operation whose first result has the sizes of its second operand, and whose second result has
-/// those of its first operand. `methods` are the interface methods that compute the sizes.
+/// Defines an operation with two operands and two results, whose sizes are exchanged: the first result has the
+/// sizes of the second operand, and the other way round. `methods` compute the sizes.
 static void reifiesSizes(const std::string &className, const std::string &name,
                          const std::vector<Method> &methods, DefinitionLocation location = {}) {
   const TypeConstraint tensor = rankedTensorOf(AnyType);

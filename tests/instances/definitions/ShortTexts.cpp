@@ -36,7 +36,8 @@ static const Definitions shortTexts = [] {
       .attribute("a", dialectAttr("terse::ReferredAttr"))
       .form("a attr-dict");
 
-  // What these bodies contain would mean something else directly in an operation.
+  // These texts contain strings and locations. Directly in an operation, the same strings and locations would
+  // belong to the operation.
   attribute("MarkAttr", "mark")
       .parameter("place", "std::optional<pyxo::Attribute>")
       .parameter("text", "std::optional<dosk::StringRef>")
