@@ -108,8 +108,8 @@ private:
            subject.kind == FormReference::Kind::Attribute;
   }
 
-  /// Requires that an attribute that may be missing is not a location: the parser would take it for the
-  /// location of the operation.
+  /// For an attribute that the text may leave out: requires that its value is not a location. The parser
+  /// would take a location for that of the operation.
   void excludeLocation(const FormElement &element) {
     FormReference subject = findReference(facts, element);
     if (!writesAttribute(element, subject))

@@ -16,7 +16,7 @@ struct AttributeConstraint {
   /// Is called with attributes of any class, but never with null.
   bool (*accepts)(Attribute attribute);
   dosk::StringRef summary = {};
-  /// Whether the constraint accepts every attribute of the class that the properties can store.
+  /// Whether the constraint tests only the C++ class of the attribute.
   bool asksForClassAlone = false;
 };
 

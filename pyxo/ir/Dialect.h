@@ -72,9 +72,9 @@ public:
   virtual Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type, Location location);
 
   /// Reads an attribute of the dialect, after "#PREFIX.". `type` is the type that follows the attribute, or
-  /// the expected type; it may be null. The reader needs the end of the attribute's text to find a type that
-  /// follows. It only knows the end of a single word, or of a text in angle brackets. For other texts, it
-  /// calls this function to find the end, and calls it again if a type follows.
+  /// the expected type; it may be null. The reader must find the end of the attribute to see whether a type
+  /// follows. If the attribute is more than a word or a text in angle brackets, the reader calls this
+  /// function twice: first to find the end, then with the type that follows.
   virtual Attribute parseAttribute(DialectAsmParser &parser, Type type) const;
   virtual void printAttribute(Attribute attribute, DialectAsmPrinter &printer) const;
   /// Reads a type of the dialect, after "!PREFIX.".

@@ -347,8 +347,8 @@ private:
 /// Collects the calls nested in an operation, except those in operations whose dialect excludes them.
 ///
 /// The calls are inlined from first to last, because a function may return its argument. If `%1` is f(%0),
-/// `%2` is f(%1) and `%3` is f(%2), all uses change to `%0` at once. From last to first, the uses of `%3`
-/// would change to `%2`, then to `%1`, and then to `%0`.
+/// `%2` is f(%1) and `%3` is f(%2), each use changes only once, to `%0`. From last to first, the uses of `%3`
+/// would change three times: to `%2`, to `%1` and to `%0`.
 void collectCalls(Operation *op, std::vector<Operation *> &calls) {
   DialectInlinerInterface *inliner = getInliner(op);
   if (inliner && !inliner->shouldAnalyzeRecursively(op))

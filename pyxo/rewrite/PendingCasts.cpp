@@ -116,11 +116,11 @@ void PendingCasts::placeUsed(size_t start) {
     if (cast->getBlock() || cast->use_empty())
       continue;
     placeForUsers(cast);
-    // A cast gets no place if only the unused casts of an erased region use it.
+    // The cast has no place if all its users are casts of an erased region.
     if (!cast->getBlock())
       continue;
-    // A pending cast is placed before its users, so the casts that define the inputs may have had to wait for
-    // this one. `hold` makes the loop visit them again.
+    // A pending cast is placed before its users. So casts that define the inputs can only be placed now.
+    // `hold` adds them to this loop again.
     for (Value input : cast->getOperands())
       if (input && !input.getParentBlock() && isPendingCast(input.getDefiningOp()))
         hold(input.getDefiningOp());
@@ -192,8 +192,7 @@ void PendingCasts::endTurn(size_t turn) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // If an outer turn uses the cast too, `holders` is still above 0, and the cast stays until the end of
-    // that turn.
+    // The cast stays if a turn that began earlier also uses it. `holders` counts these turns.
     bool isHeld = --infos.find(cast)->holders > 0;
     if (isHeld || !cast->use_empty())
       continue;
@@ -266,7 +265,8 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
     results.push_back(part);
     use(part, point);
   }
-  // Adds a use that represents the unconverted users, since patterns may check whether a value has one use.
+  // Patterns may check whether a value has only one use. Users that are not converted yet still use the old
+  // value, so this adds a use for them.
   if (std::any_of(parts.begin(), parts.end(), hasSharedCast))
     insert(make(value.getLoc(), ValueRange(parts), {}, {}), point);
   return success();
@@ -293,7 +293,7 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
     // patterns may count uses.
     Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
     CastInfo *given = infos.find(answer);
-    // The place behind `value` is also behind all parts, even if `value` stands for several.
+    // The place behind `value` is also behind all `parts`, the values that replace it.
     InsertPoint place = getPlaceBehind(value);
     if (!place.isSet() && point.getOperation() && value.getParentRegion())
       place = getStart(findBlock(value.getParentRegion(), point.getOperation()));

@@ -50,7 +50,7 @@ public:
   dosk::StringRef getDefinitions() const { return definitions; }
 
 private:
-  /// The index for an attribute or type without an alias, also while its definition is being printed.
+  /// The index for an attribute or type without an alias, or whose alias is just being defined.
   static constexpr uint32_t none = 0;
 
   template <class ValueT>

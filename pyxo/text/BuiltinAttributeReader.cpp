@@ -23,8 +23,8 @@ namespace {
 
 // Literals. `AsmParser::parseAttribute` describes how the expected type is used.
 
-/// Finds the type of a literal: the type behind it, or else `expected`, or else null. If the literal can't
-/// have a type, `expected` is ignored, and a type behind the literal is an error.
+/// Finds the type of a literal: the type that is written after it, or else `expected`, or else null. If the
+/// literal can't have a type, `expected` is ignored, and a type after the literal is an error.
 ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_ref<bool(Type)> canHave,
                             Type &type) {
   bool isTaken = expected && !isa<NoneType>(expected) && canHave(expected);

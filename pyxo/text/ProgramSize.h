@@ -8,8 +8,8 @@ namespace pyxo::detail {
 /// Limits the size of a program in proportion to its text or bytecode file. Without this limit, a few lines
 /// with aliases or counts could produce a program that doesn't fit into memory.
 ///
-/// Uses of an alias don't count if the host also writes an alias for the same attribute or type. Otherwise,
-/// it could refuse a file that it has written, if a large program contains many repetitions.
+/// The host itself writes aliases for some attributes and types. Uses of these aliases don't count, because
+/// the host must be able to read each file that it has written.
 struct ProgramSize {
   static constexpr uint64_t getLargest(uint64_t fileSize) {
     // Programs that people write stay far below both limits.

@@ -231,8 +231,8 @@ template <class ValueT>
 TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT value,
                                                    uint64_t aliasedBefore) {
   unsigned levels = std::exchange(deepestLevel, 0);
-  // If the printer also defines an alias for `value`, the printed program is as short as this text. So uses
-  // of the alias add nothing to the size of the program.
+  // If the printer also writes an alias for `value`, uses of the alias don't count towards the size of the
+  // program, see ProgramSize.
   if (!AliasSources(context).findWish(value).empty())
     return {value, 0, levels};
   uint64_t aliased = std::exchange(names->size.impliedSize, aliasedBefore) - aliasedBefore;
@@ -339,8 +339,8 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
     moveTo(suffix.end);
     return dosk::success();
   }
-  // A function type only belongs to the attribute inside another attribute or an alias definition. Elsewhere,
-  // it may be the next element of the operation's form.
+  // In the text of an operation, a function type after the attribute may be the next element of the form. It
+  // is the attribute's type only if the attribute is nested in another one or in an alias definition.
   bool isInsideValue = !isBehindAliases || depth > 1;
   if (first.is(TokenKind::LeftParenthesis) && !isInsideValue)
     return dosk::success();

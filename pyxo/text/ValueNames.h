@@ -72,8 +72,9 @@ private:
     uint32_t first = 0;
     uint32_t count = 0;
   } lastArguments;
-  /// For an operation without suggested names: 4 if its results are printed as `%3`, and 0 if they have no
-  /// number yet. Otherwise: the highest bit, and the index of its first result in `resultNames`.
+  /// For an operation without suggested names: 0 if its results have no number yet, otherwise their number
+  /// plus one (4 for `%3`). For others: the index of the first result in `resultNames`, with the highest bit
+  /// set.
   OperationNumbers operations;
   std::vector<Name> resultNames;
   PointerMap<Name> arguments;

@@ -59,7 +59,7 @@ public:
                                       : Type();
     });
     addConversion([](IndexType type) -> Type { return type; });
-    // Keeps i1 and i38, and converts all other integer types to nothing.
+    // Keeps i1 and i38. Values of other integer types are replaced by no value.
     addConversion([](IntegerType type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
       if (type.getWidth() == 1 || type.getWidth() == 38)
         results.push_back(type);

@@ -13,7 +13,7 @@ void Alteration::borrow(Handle value) {
     types.push_back(value);
   else
     attributes.push_back(value);
-  // A type may contain itself. `most` also ends this recursion.
+  // A type may contain itself. The recursion ends because the number of collected values is limited.
   value.walkImmediateSubElements([&](Attribute nested) { borrow(nested); },
                                  [&](Type nested) { borrow(nested); });
 }
@@ -114,7 +114,7 @@ void Alteration::alterRegion(Operation *op) {
     return;
   case 3:
     // Adds a copy of the last operation. If this is a terminator, the program becomes invalid. If not, the
-    // text must contain the copy, too.
+    // printed program must contain the copy.
     if (!region.front().empty())
       region.front().push_back(region.front().back().clone());
     return;

@@ -16,7 +16,7 @@ struct ProbedOp : SmallOp<ProbedOp> {
   static dosk::StringRef getOperationName() { return "t.op"; }
 };
 
-/// Lets a test write and read one record, which is stored as the dialect's version.
+/// Lets a test write and read any data. They are stored where bytecode has the version of a dialect.
 struct Probe : BytecodeDialectInterface {
   using BytecodeDialectInterface::BytecodeDialectInterface;
   void writeVersion(DialectBytecodeWriter &writer) const override { write(writer); }

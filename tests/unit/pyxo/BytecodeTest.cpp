@@ -149,8 +149,8 @@ TEST_F(BytecodeTest, LocationsAreFoundInAnyOrder) {
   OwnedOperation copy = read(write(module.get()));
   ASSERT_TRUE(copy) << errors.front();
 
-  // Writes the operations again in reverse order. Usually, the search for a location continues where the
-  // previous one ended. Here, each search must begin again.
+  // Writes the operations again in reverse order. To find the location of an operation, the reader continues
+  // after the location of the previous one. Here, it must begin again each time.
   Block &block = copy->getRegion(0).front();
   Operation *end = &block.back();
   while (&block.front() != end)

@@ -39,7 +39,7 @@ protected:
     builder.setInsertionPointToEnd(&body);
   }
 
-  /// Prints the operations behind "some.values", whose results are printed as "%0#0" to "%0#2".
+  /// Prints the operations that follow "some.values", whose results are printed as "%0#0" to "%0#2".
   std::string getText() {
     dosk::raw_buffer_ostream stream;
     printOperation(module.get(), stream);
