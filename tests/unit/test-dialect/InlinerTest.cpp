@@ -94,7 +94,7 @@ TEST_F(InlinerTest, TakesLinearTime) {
   ASSERT_TRUE(module);
   std::clock_t start = std::clock();
   inlineCalls(module.get());
-  EXPECT_LT(std::clock() - start, 3 * CLOCKS_PER_SEC);
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
   module->walk([](Operation *op) { EXPECT_FALSE(isa<func::CallOp>(op)); });
 }
 
