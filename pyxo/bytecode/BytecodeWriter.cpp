@@ -589,8 +589,7 @@ private:
   /// The aliases and resources of all attributes and types that are written as text.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
-  /// For format versions without aliases: limits the length of the texts, in proportion to the length that
-  /// they would have with aliases.
+  /// For format versions without aliases: limits how many times longer the texts may be than with aliases.
   ProgramSize textSize;
   /// Measures the length with aliases. Empty as long as no text could be too long.
   std::optional<PrintedDocument> aliasedDocument;
