@@ -21,9 +21,9 @@
 
 PYXO_DEFINE_EXPLICIT_TYPE_ID(test::TestDialect)
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 // Loading the dialect.
 

@@ -10,9 +10,9 @@
 #include "test-dialect/ops/Versions.h"
 #include "test-dialect/types/Compound.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 namespace {
 

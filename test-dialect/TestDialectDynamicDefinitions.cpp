@@ -6,9 +6,9 @@
 
 // Operations, attributes and types that the dialect defines at run time, without C++ classes.
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 using dosk::ArrayRef;
 using dosk::LogicalResult;
 

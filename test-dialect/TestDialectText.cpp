@@ -7,9 +7,9 @@
 #include "test-dialect/types/Compound.h"
 #include "test-dialect/types/Recursive.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 // Converts the dialect's types to those of the dialect emitc.
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 namespace {
 

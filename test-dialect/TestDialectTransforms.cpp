@@ -8,9 +8,9 @@
 #include "test-dialect/ops/Conversions.h"
 #include "test-dialect/ops/Regions.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 namespace {
 

@@ -89,7 +89,7 @@ void Block::insert(Operation *before, Operation *op) {
   // An operation can't be inserted into its own regions. A builder tries this if its insertion point is in a
   // region of `op`.
   if (holdsBlocks(op))
-    detail::checkHolders(getParentOp(), [op](const Operation &holder) { return &holder == op; });
+    detail::checkParents(getParentOp(), [op](const Operation &parent) { return &parent == op; });
   link(before, op);
 }
 
@@ -201,7 +201,7 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   };
   if (from == to || (&source == this && before == to) || (before && isMoving(*before)))
     return;
-  detail::checkHolders(getParentOp(), isMoving);
+  detail::checkParents(getParentOp(), isMoving);
   if (&source == this || !isMost(source, from, to))
     return take(before, &source, from, to);
 

@@ -189,8 +189,8 @@ Operation *OpBuilder::clone(Operation &op) {
 }
 
 Block *OpBuilder::createBlock(Region *region, Block *before, TypeRange types, ArrayRef<Location> locations) {
-  Operation *holder = region->getParentOp();
-  Location ownLocation = holder ? holder->getLoc() : getUnknownLoc();
+  Operation *parent = region->getParentOp();
+  Location ownLocation = parent ? parent->getLoc() : getUnknownLoc();
   Block *block = new Block();
   for (size_t i = 0; i < types.size(); ++i)
     block->addArgument(types[i], i < locations.size() ? locations[i] : ownLocation);

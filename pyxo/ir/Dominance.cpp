@@ -157,10 +157,10 @@ bool DominatorTree::dominates(const Block *dominator, const Block *block) const 
 }
 
 bool hasSSADominance(const Region &region) {
-  Operation *holder = region.getParentOp();
-  if (!holder || !holder->isRegistered())
+  Operation *parent = region.getParentOp();
+  if (!parent || !parent->isRegistered())
     return false;
-  auto kind = dyn_cast<RegionKindInterface>(holder);
+  auto kind = dyn_cast<RegionKindInterface>(parent);
   return !kind || kind.hasSSADominance(region.getRegionNumber());
 }
 
@@ -206,8 +206,8 @@ const DominatorTree &Dominance::getTree(const Region &region) {
 bool Dominance::isDefined(Value value, Operation *user) {
   Operation *definition = value.getDefiningOp();
   Block *block = definition ? definition->getBlock() : BlockArgument::castFrom(value).getOwner();
-  auto isBefore = [&](Operation *holder) {
-    return block == holder->getBlock() && (!definition || definition->isBeforeInBlock(holder));
+  auto isBefore = [&](Operation *ancestor) {
+    return block == ancestor->getBlock() && (!definition || definition->isBeforeInBlock(ancestor));
   };
   if (!block)
     return false;
@@ -218,17 +218,17 @@ bool Dominance::isDefined(Value value, Operation *user) {
   // A block outside any region has no relation to other blocks, so there is nothing to check.
   if (!region)
     return true;
-  Operation *holder = region->findAncestorOpInRegion(*user);
-  if (!holder)
+  Operation *ancestor = region->findAncestorOpInRegion(*user);
+  if (!ancestor)
     return false;
-  if (isBefore(holder) || !hasSSADominance(*region))
+  if (isBefore(ancestor) || !hasSSADominance(*region))
     return true;
   if (region->hasOneBlock())
     return false;
   // Control flow never reaches an unreachable block. So its operations never run too early.
   const DominatorTree &tree = getTree(*region);
-  return !tree.isReachable(holder->getBlock()) ||
-         (holder->getBlock() != block && tree.dominates(block, holder->getBlock()));
+  return !tree.isReachable(ancestor->getBlock()) ||
+         (ancestor->getBlock() != block && tree.dominates(block, ancestor->getBlock()));
 }
 
 }  // namespace pyxo

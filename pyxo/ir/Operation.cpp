@@ -362,10 +362,11 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
   // Most operations have no regions. For them, only the callback has to run.
   if (numRegions == 0)
     return callback(this) == WalkResult::Interrupt ? WalkResult::Interrupt : WalkResult::Advance;
-  // Walks without recursion, so that no nesting depth can exhaust the stack. A holder stores what remains to
-  // be visited inside an operation. It advances before the callback runs, since the callback may erase the
-  // operation.
-  struct Holder {
+  // Walks without recursion, so that no nesting depth can exhaust the stack.
+  //
+  // An operation whose regions are being visited, with what remains to be visited in them. Advances before the
+  // callback runs, since the callback may erase the next operation.
+  struct OpenOperation {
     Operation *op;
     MutableArrayRef<Region> regions;
     Block *block = nullptr;
@@ -387,26 +388,26 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
       return std::exchange(next, next->getNextNode());
     }
   };
-  dosk::SmallVector<Holder, 4> holders;
+  dosk::SmallVector<OpenOperation, 4> openOperations;
 
   for (Operation *op = this;;) {
     WalkResult result = order == WalkOrder::PreOrder ? callback(op) : WalkResult::Advance;
     if (result == WalkResult::Advance && op->numRegions != 0)
-      holders.push_back({op, op->getRegions()});
+      openOperations.push_back({op, op->getRegions()});
     else if (order == WalkOrder::PostOrder)
       result = callback(op);
     if (result == WalkResult::Interrupt)
       return result;
 
-    // Finds the next operation. Removes holders in which everything was visited.
+    // Finds the next operation. Removes open operations in which everything was visited.
     while (true) {
-      if (holders.empty())
+      if (openOperations.empty())
         return WalkResult::Advance;
-      op = holders.back().takeNext();
+      op = openOperations.back().takeNext();
       if (op)
         break;
-      Operation *seen = holders.back().op;
-      holders.pop_back();
+      Operation *seen = openOperations.back().op;
+      openOperations.pop_back();
       if (order == WalkOrder::PostOrder && callback(seen) == WalkResult::Interrupt)
         return WalkResult::Interrupt;
     }

@@ -304,12 +304,12 @@ inline OperationLayout OperationLayout::compute(size_t results, size_t operands,
 
 namespace detail {
 
-/// Reports a fatal error if an operation would be moved into itself. `holder` is the operation into which it
+/// Reports a fatal error if an operation would be moved into itself. `parent` is the operation into which it
 /// is moved. `isMoving` returns true for an operation that is being moved.
 template <class IsMoving>
-void checkHolders(const Operation *holder, IsMoving isMoving) {
-  for (; holder; holder = holder->getParentOp())
-    if (isMoving(*holder)) [[unlikely]]
+void checkParents(const Operation *parent, IsMoving isMoving) {
+  for (; parent; parent = parent->getParentOp())
+    if (isMoving(*parent)) [[unlikely]]
       dosk::report_fatal_error("putting an operation into a region of its own");
 }
 

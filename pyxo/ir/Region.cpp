@@ -17,7 +17,7 @@ detail::BlockKeeper::~BlockKeeper() {
 }
 
 Region::~Region() {
-  if (!container && !empty() && keeper)
+  if (!parent && !empty() && keeper)
     keeper->blocks.takeBlocks(*this);
   clear();
 }
@@ -36,15 +36,15 @@ void Region::clear() {
   }
 }
 
-Region *Region::getParentRegion() const { return container ? container->getParentRegion() : nullptr; }
+Region *Region::getParentRegion() const { return parent ? parent->getParentRegion() : nullptr; }
 
 PYXOContext *Region::getContext() const {
-  assert(container && "a region of no operation has no context");
-  return container->getContext();
+  assert(parent && "a region of no operation has no context");
+  return parent->getContext();
 }
 
 unsigned Region::getRegionNumber() const {
-  return container ? static_cast<unsigned>(this - container->getRegions().data()) : 0;
+  return parent ? static_cast<unsigned>(this - parent->getRegions().data()) : 0;
 }
 
 size_t Region::size() const {
@@ -76,7 +76,7 @@ void Region::insert(Block *before, Block *block) {
   if (block->parent)
     dosk::report_fatal_error("putting a block into a region that is in a region already");
   if (!block->empty())
-    detail::checkHolders(container, [block](const Operation &holder) { return holder.getBlock() == block; });
+    detail::checkParents(parent, [block](const Operation &ancestor) { return ancestor.getBlock() == block; });
   blocks.insertBefore(before, block);
   block->parent = this;
 }
@@ -90,8 +90,8 @@ void Region::takeBlocks(Region &other, Block *before) {
   if (other.empty() || &other == this)
     return;
   checkExists(this);
-  detail::checkHolders(container,
-                       [&](const Operation &holder) { return holder.getParentRegion() == &other; });
+  detail::checkParents(parent,
+                       [&](const Operation &ancestor) { return ancestor.getParentRegion() == &other; });
   Block *first = other.getEntryBlock();
   blocks.takeAll(before, other.blocks);
   for (Block *block = first; block != before; block = block->getNextNode())

@@ -15,12 +15,12 @@ class PYXO_EXPORT Region {
 public:
   using iterator = detail::IntrusiveList<Block>::iterator;
 
-  explicit Region(Operation *container = nullptr) : container(container) {}
+  explicit Region(Operation *parent = nullptr) : parent(parent) {}
   Region(const Region &) = delete;
   Region &operator=(const Region &) = delete;
   ~Region();
 
-  Operation *getParentOp() const { return container; }
+  Operation *getParentOp() const { return parent; }
   Region *getParentRegion() const;
   PYXOContext *getContext() const;
   /// The index of the region in its operation.
@@ -71,7 +71,7 @@ private:
   friend class Block;
   friend class Operation;
   detail::IntrusiveList<Block> blocks;
-  Operation *container;
+  Operation *parent;
 };
 
 inline const detail::IntrusiveList<Block> *Block::getList() const {

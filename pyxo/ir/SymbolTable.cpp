@@ -215,26 +215,26 @@ SymbolTable::UseRange SymbolTable::getSymbolUses(Operation *symbol, Operation *f
   return uses;
 }
 
-bool SymbolTable::keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables) {
+bool SymbolTable::keepsMeaningIn(Operation *op, Operation *newParent, SymbolTableCollection &tables) {
   Operation *parent = op->getParentOp();
-  if (parent != holder && getSymbolName(op))
+  if (parent != newParent && getSymbolName(op))
     return false;
-  if (getNearestSymbolTable(parent) == getNearestSymbolTable(holder))
+  if (getNearestSymbolTable(parent) == getNearestSymbolTable(newParent))
     return true;
   bool isSame = true;
   forEachReference(op, [&](Operation *user, SymbolRefAttr reference) {
     Operation *symbol = tables.lookupNearestSymbolFrom(user, reference);
     isSame &=
-        (symbol && op->isAncestor(symbol)) || symbol == tables.lookupNearestSymbolFrom(holder, reference);
+        (symbol && op->isAncestor(symbol)) || symbol == tables.lookupNearestSymbolFrom(newParent, reference);
     return reference;
   });
   return isSame;
 }
 
-bool SymbolTable::keepsMeaningIn(Region &region, Operation *holder, SymbolTableCollection &tables) {
+bool SymbolTable::keepsMeaningIn(Region &region, Operation *newParent, SymbolTableCollection &tables) {
   for (Block &block : region)
     for (Operation &op : block)
-      if (!keepsMeaningIn(&op, holder, tables))
+      if (!keepsMeaningIn(&op, newParent, tables))
         return false;
   return true;
 }

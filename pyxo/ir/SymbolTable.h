@@ -66,10 +66,10 @@ public:
     return getSymbolUses(symbol, from).empty();
   }
   /// Whether all symbol names in `op` would keep their meaning if `op` or a copy was directly in a region of
-  /// `holder`. Also false if `op` is a symbol itself and is not in `holder` yet.
-  static bool keepsMeaningIn(Operation *op, Operation *holder, SymbolTableCollection &tables);
+  /// `newParent`. Also false if `op` is a symbol itself and is not in `newParent` yet.
+  static bool keepsMeaningIn(Operation *op, Operation *newParent, SymbolTableCollection &tables);
   /// Whether `keepsMeaningIn` is true for every operation directly in the region.
-  static bool keepsMeaningIn(Region &region, Operation *holder, SymbolTableCollection &tables);
+  static bool keepsMeaningIn(Region &region, Operation *newParent, SymbolTableCollection &tables);
   /// Changes the name in all uses, but not in the symbol itself. If a use would then mean another symbol,
   /// fails without changing anything.
   static dosk::LogicalResult replaceAllSymbolUses(Operation *symbol, StringAttr newName, Operation *from);

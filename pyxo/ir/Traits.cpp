@@ -175,8 +175,8 @@ public:
   OpOperand *findOutsideOperand() { return findOutsideOperand(op); }
 
 private:
-  OpOperand *findOutsideOperand(Operation *holder) {
-    for (Region &region : holder->getRegions())
+  OpOperand *findOutsideOperand(Operation *parent) {
+    for (Region &region : parent->getRegions())
       for (Block &block : region)
         for (Operation &nested : block) {
           for (OpOperand &operand : nested.getOpOperands())

@@ -112,9 +112,9 @@ public:
   /// Whether a run on this thread is currently verifying the operation or something inside it.
   static bool isRunningOn(Operation *op) {
     for (const Verification *run = latest; run; run = run->previous)
-      for (Operation *holder = run->current; holder != run->root->getParentOp();
-           holder = holder->getParentOp())
-        if (holder == op)
+      for (Operation *parent = run->current; parent != run->root->getParentOp();
+           parent = parent->getParentOp())
+        if (parent == op)
           return true;
     return false;
   }

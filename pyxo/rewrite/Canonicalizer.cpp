@@ -42,7 +42,7 @@ public:
     return dosk::success();
   }
   // Reaching a limit is not an error of the pass: the changes so far remain, and the IR is valid.
-  void runOnOperation() override { static_cast<void>(canonicalize(getOperation(), patterns)); }
+  void runOnOperation() override { (void)canonicalize(getOperation(), patterns); }
 
 private:
   FrozenRewritePatternSet patterns;

@@ -228,11 +228,11 @@ private:
         ++cutOffs;
         return false;
       }
-      Operation *holder = region->getParentOp();
+      Operation *parent = region->getParentOp();
       // The region doesn't belong to an operation yet. The driver is notified when a pattern creates one.
-      if (!holder)
+      if (!parent)
         return false;
-      region = holder->getParentRegion();
+      region = parent->getParentRegion();
     }
     return !scope;
   }

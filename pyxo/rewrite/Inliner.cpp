@@ -145,8 +145,8 @@ private:
   /// one from a nested region could exceed it.
   bool staysWithinNestingLimit() const {
     unsigned levels = 0;
-    for (Operation *holder = call->getParentOp(); holder && levels < detail::deepestNesting;
-         holder = holder->getParentOp())
+    for (Operation *parent = call->getParentOp(); parent && levels < detail::deepestNesting;
+         parent = parent->getParentOp())
       ++levels;
     return nestsWithin(*body, detail::deepestNesting - levels);
   }
@@ -161,11 +161,11 @@ private:
 
   /// Whether the region around the call may have several blocks.
   bool mayHaveSeveralBlocks() const {
-    Operation *holder = call->getParentOp();
-    if (!holder)
+    Operation *parent = call->getParentOp();
+    if (!parent)
       return true;
-    auto kind = dyn_cast<RegionKindInterface>(holder);
-    return !holder->getName().getFacts().limitsBlocks &&
+    auto kind = dyn_cast<RegionKindInterface>(parent);
+    return !parent->getName().getFacts().limitsBlocks &&
            (!kind || kind.getRegionKind(call->getParentRegion()->getRegionNumber()) == RegionKind::SSACFG);
   }
 

@@ -32,10 +32,10 @@ private:
   void notifyOperationInserted(Operation *op, InsertPoint previous) override {
     ForwardingListener::notifyOperationInserted(op, previous);
     // Skips operations nested in new ones: they are erased together.
-    Operation *holder = op->getParentOp();
-    while (holder && holder != root && !isNew(holder))
-      holder = holder->getParentOp();
-    if (holder != root)
+    Operation *parent = op->getParentOp();
+    while (parent && parent != root && !isNew(parent))
+      parent = parent->getParentOp();
+    if (parent != root)
       return;
     inserted.push_back(op);
     std::pair<Block *, Operation *> place(op->getBlock(), op->getNextNode());

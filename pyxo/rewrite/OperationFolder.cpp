@@ -75,14 +75,14 @@ void OperationFolder::insertConstants(dosk::ArrayRef<Operation *> made, Region *
 Region *OperationFolder::getConstantRegion(Operation *op) const {
   Region *region = op->getParentRegion();
   while (region && region != limit) {
-    Operation *holder = region->getParentOp();
-    if (!holder || !holder->getParentRegion() || holder->getName().getFacts().isIsolatedFromAbove)
+    Operation *parent = region->getParentOp();
+    if (!parent || !parent->getParentRegion() || parent->getName().getFacts().isIsolatedFromAbove)
       break;
-    Dialect *dialect = holder->getDialect();
+    Dialect *dialect = parent->getDialect();
     auto *folding = dialect ? dialect->getInterface<DialectFoldInterface>() : nullptr;
     if (folding && folding->shouldMaterializeInto(region))
       break;
-    region = holder->getParentRegion();
+    region = parent->getParentRegion();
   }
   return region;
 }

@@ -9,8 +9,8 @@ using dosk::function_ref;
 void RewriterBase::leaveOperation(Operation *op) {
   moveInsertionPoints(
       [&](Block *block, Operation *next) {
-        Operation *holder = block && op->getNumRegions() != 0 ? block->getParentOp() : nullptr;
-        return next == op || (holder && op->isAncestor(holder));
+        Operation *parent = block && op->getNumRegions() != 0 ? block->getParentOp() : nullptr;
+        return next == op || (parent && op->isAncestor(parent));
       },
       InsertPoint(op->getBlock(), op->getNextNode()));
 }
@@ -81,8 +81,8 @@ void RewriterBase::leaveBlock(Block *block) {
   moveInsertionPoints(
       [&](Block *current, Operation *) {
         // A block that was merged into another one is already empty, so no insertion point is nested in it.
-        Operation *holder = current && !block->empty() ? current->getParentOp() : nullptr;
-        return current == block || (holder && block->findAncestorOpInBlock(*holder));
+        Operation *parent = current && !block->empty() ? current->getParentOp() : nullptr;
+        return current == block || (parent && block->findAncestorOpInBlock(*parent));
       },
       InsertPoint());
   if (Listener *rewriteListener = getRewriteListener())

@@ -57,8 +57,8 @@ Operation *PendingCasts::findUser(Operation *user) const {
 
 /// The block of `region` that contains `op` at any depth. If `op` is not in `region`, its own block.
 static Block *findBlock(const Region *region, Operation *op) {
-  Operation *holder = region->findAncestorOpInRegion(*op);
-  return (holder ? holder : op)->getBlock();
+  Operation *ancestor = region->findAncestorOpInRegion(*op);
+  return (ancestor ? ancestor : op)->getBlock();
 }
 
 Region *PendingCasts::findRegionOfUsers(Operation *cast) const {
@@ -135,8 +135,8 @@ void PendingCasts::keepBehindInput(OpOperand &use) {
   if (!cast->getBlock() || !isPendingCast(cast))
     return;
   Block *block = use.get().getParentBlock();
-  Operation *holder = block ? block->findAncestorOpInBlock(*cast) : nullptr;
-  if (!holder || (definition && !definition->isBeforeInBlock(holder)))
+  Operation *ancestor = block ? block->findAncestorOpInBlock(*cast) : nullptr;
+  if (!ancestor || (definition && !definition->isBeforeInBlock(ancestor)))
     takeOut(cast);
 }
 

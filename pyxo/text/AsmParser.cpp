@@ -161,7 +161,7 @@ void AsmParser::offerExpectedTokens(ArrayRef<StringRef> words) {
 
 // Numbers, strings and bytes.
 
-void AsmParser::reportMissingInteger() { (void)reader.emitError("expected integer value"); }
+void AsmParser::reportMissingInteger() { reader.emitError("expected integer value"); }
 
 OptionalParseResult AsmParser::parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
                                                    uint64_t &result) {
@@ -446,12 +446,11 @@ void AsmParser::endCyclicParse() { reader.cyclicTypes.pop_back(); }
 // Dialects without attributes or types.
 
 Attribute Dialect::parseAttribute(DialectAsmParser &parser, Type) const {
-  (void)(parser.emitError(parser.getNameLocation(), "dialect '")
-         << getNamespace() << "' can't read attributes");
+  parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' can't read attributes";
   return Attribute();
 }
 Type Dialect::parseType(DialectAsmParser &parser) const {
-  (void)(parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' can't read types");
+  parser.emitError(parser.getNameLocation(), "dialect '") << getNamespace() << "' can't read types";
   return Type();
 }
 

@@ -180,7 +180,7 @@ Attribute readDenseArray(TextReader &, AsmParser &parser, Type) {
       Attribute array = parse(parser, Type());
       return array && succeeded(parser.parseGreater()) ? array : Attribute();
     }
-  (void)parser.emitError(start, "expected one of i1, i8, i16, i32, i64, f32 and f64");
+  parser.emitError(start, "expected one of i1, i8, i16, i32, i64, f32 and f64");
   return Attribute();
 }
 
@@ -315,7 +315,7 @@ static DictionaryAttr readEntries(TextReader &reader) {
   size_t last = entries.size() - 1;
   while (entries.begin()[last].getName() != duplicate->getName())
     --last;
-  (void)(reader.emitError(positions[last], "attribute '") << duplicate->getName() << "' is given twice");
+  reader.emitError(positions[last], "attribute '") << duplicate->getName() << "' is given twice";
   return DictionaryAttr();
 }
 
@@ -359,7 +359,7 @@ Attribute readBuiltinAttribute(TextReader &reader, Type expected) {
   default:
     break;
   }
-  (void)reader.emitExpected("an attribute");
+  reader.emitExpected("an attribute");
   return Attribute();
 }
 

@@ -98,7 +98,7 @@ Type readMemRefType(AsmParser &parser) {
     return parser.getChecked<UnrankedMemRefType>(elementType, first);
   if (first && !isa<MemRefLayoutAttrInterface>(first)) {
     if (second) {
-      (void)parser.emitError(parser.getNameLocation(), "expected a layout in front of the memory space");
+      parser.emitError(parser.getNameLocation(), "expected a layout in front of the memory space");
       return Type();
     }
     std::swap(first, second);
@@ -121,7 +121,7 @@ Type readVectorType(AsmParser &parser) {
     if (!read.has_value() && !isScalableSize)
       break;
     if (!read.has_value() || size == ShapedType::kDynamic) {
-      (void)parser.emitError(start, "expected the size of a vector");
+      parser.emitError(start, "expected the size of a vector");
       return Type();
     }
     if (*read || (isScalableSize && parser.parseRightSquare()) || parser.parseDimensionSeparator())
@@ -201,7 +201,7 @@ Type readBuiltinType(TextReader &reader) {
   }
   const TypeWord *entry = findTypeWord(keyword);
   if (!entry) {
-    (void)reader.emitError(getIntegerWidth(keyword) ? "integer type is too wide" : "expected a type");
+    reader.emitError(getIntegerWidth(keyword) ? "integer type is too wide" : "expected a type");
     return Type();
   }
   SourcePosition outerName = std::exchange(reader.nameLocation, reader.getPosition());

@@ -106,7 +106,7 @@ private:
   Attribute build(bool isSplat) {
     size_t count = integers.size() + floats.size() + attributes.size() + strings.size();
     if (!isSplat && count != static_cast<uint64_t>(type.getNumElements())) {
-      (void)(reader.emitError("expected ") << type.getNumElements() << " elements for " << Type(type));
+      reader.emitError("expected ") << type.getNumElements() << " elements for " << Type(type);
       return Attribute();
     }
     if (!strings.empty()) {
@@ -121,7 +121,7 @@ private:
       return DenseElementsAttr::get(type, dosk::ArrayRef<dosk::StringRef>());
     Attribute elements = DenseElementsAttr::get(type, attributes);
     if (!elements)
-      (void)(reader.emitError("elements do not fit ") << Type(type));
+      reader.emitError("elements do not fit ") << Type(type);
     return elements;
   }
 
@@ -185,7 +185,7 @@ ParseResult getIntegerOfType(TextReader &reader, SourcePosition start, const Int
 Attribute readDenseElements(TextReader &reader, Type type) {
   ShapedType shaped = type ? dyn_cast<ShapedType>(type) : ShapedType();
   if (!shaped || !isa<RankedTensorType, VectorType>(type) || !shaped.hasStaticShape()) {
-    (void)reader.emitError("expected a tensor or vector of static shape behind the elements");
+    reader.emitError("expected a tensor or vector of static shape behind the elements");
     return Attribute();
   }
   return reader.readStored([&] { return DenseElementsReader(reader, shaped).read(); });

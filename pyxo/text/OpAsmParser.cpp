@@ -147,7 +147,7 @@ OptionalParseResult OpAsmParser::parseOptionalSuccessor(Block *&result, bool may
 
 Operation *OpAsmParser::parseGenericOperation(Block *block, Operation *before) {
   if (!reader.isNext(TokenKind::String)) {
-    (void)reader.emitExpected("an operation in generic form");
+    reader.emitExpected("an operation in generic form");
     return nullptr;
   }
   ArrayRef<detail::OperationReader::ResultGroup> outerGroups = std::exchange(getReader().resultGroups, {});

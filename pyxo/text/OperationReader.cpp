@@ -180,7 +180,7 @@ Block *OperationReader::readBlockHeader(Region &target) {
   StringRef name = peek().getName();
   Block *block = region->define(name);
   if (!block) {
-    (void)(emitError("redefinition of block '^") << name << "'");
+    emitError("redefinition of block '^") << name << "'";
     return nullptr;
   }
   target.push_back(block);
@@ -379,7 +379,7 @@ Operation *OperationReader::readCustomOperation() {
   if (op)
     return op.release();
   if (errors.getCount() == 0)
-    (void)(emitError(start, "invalid custom form of operation '") << name << "'");
+    emitError(start, "invalid custom form of operation '") << name << "'";
   return nullptr;
 }
 
@@ -481,15 +481,15 @@ FunctionType OperationReader::readTypes(ArrayRef<Operand> operands,
   FunctionType type = readOnce<FunctionType>('\n', 48, [&] {
     Type read;
     if (!OpAsmParser(*this).parseType(read) && !isa<FunctionType>(read))
-      (void)emitError(typeStart, "expected a function type");
+      emitError(typeStart, "expected a function type");
     return dyn_cast<FunctionType>(read);
   });
   if (!type)
     return FunctionType();
   ArrayRef<Type> inputs = type.getInputs();
   if (operands.size() != inputs.size()) {
-    (void)(emitError(start, "number of operands and types do not match: got ")
-           << operands.size() << " operands and " << inputs.size() << " types");
+    emitError(start, "number of operands and types do not match: got ")
+        << operands.size() << " operands and " << inputs.size() << " types";
     return FunctionType();
   }
   for (size_t i = 0; i < operands.size(); ++i) {

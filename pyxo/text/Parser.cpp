@@ -26,7 +26,7 @@ Result readAlone(PYXOContext *context, const std::string &text, detail::AliasesA
     reader.useNames(*names);
   Result result = read(reader);
   if (result && !reader.isNext(detail::TokenKind::End))
-    (void)reader.emitError("expected the end of the text");
+    reader.emitError("expected the end of the text");
   if (!result || reader.hasReportedError())
     return Result();
   reader.keepLocations();

@@ -177,7 +177,7 @@ Type TextReader::readType() {
     return readFunctionType(*this);
   if (token.is(TokenKind::Keyword))
     return readBuiltinType(*this);
-  (void)emitExpected("a type");
+  emitExpected("a type");
   return Type();
 }
 
@@ -186,7 +186,7 @@ Dialect *TextReader::enterDialectValue() {
   dosk::StringRef prefix = token.getName().split('.').first;
   Dialect *dialect = context->getOrLoadDialect(prefix);
   if (!dialect) {
-    (void)(emitError("dialect '") << prefix << "' is unknown");
+    emitError("dialect '") << prefix << "' is unknown";
     return nullptr;
   }
   moveTo(begin + prefix.size() + 1);
@@ -271,7 +271,7 @@ Type TextReader::readDialectType() {
   if (!full.contains('.')) {
     const Alias<Type> *alias = names->types.find(full);
     if (!alias) {
-      (void)(emitError("undefined type alias '!") << full << "'");
+      emitError("undefined type alias '!") << full << "'";
       return Type();
     }
     return useAlias(*alias);
@@ -286,7 +286,7 @@ Type TextReader::readDialectType() {
   Type type = dialect->parseType(parser);
   nameLocation = outerName;
   if (!type && errors.getCount() == 0)
-    (void)emitError(start, "invalid type");
+    emitError(start, "invalid type");
   return type;
 }
 
@@ -376,7 +376,7 @@ Attribute TextReader::readDialectAttribute(Type expected) {
   if (!full.contains('.')) {
     const Alias<Attribute> *alias = names->attributes.find(full);
     if (!alias) {
-      (void)(emitError("undefined attribute alias '#") << full << "'");
+      emitError("undefined attribute alias '#") << full << "'";
       return Attribute();
     }
     return useAlias(*alias);
@@ -431,7 +431,7 @@ Attribute TextReader::readDialectAttributeBody(Dialect &dialect, Type type) {
   DialectAsmParser parser(*this);
   Attribute attribute = dialect.parseAttribute(parser, type);
   if (!attribute && errors.getCount() == 0)
-    (void)emitError(nameLocation, "invalid attribute");
+    emitError(nameLocation, "invalid attribute");
   return attribute;
 }
 

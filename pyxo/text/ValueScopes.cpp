@@ -96,8 +96,8 @@ Value ValueScopes::useSlowly(const Operand &operand, Type type) {
 
 Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
   if (operand.number >= entry.countOrUse) {
-    (void)(reader.emitError(operand.location, "there is no result #")
-           << operand.number << " in the group '%" << operand.name << "' of " << entry.countOrUse);
+    reader.emitError(operand.location, "there is no result #")
+        << operand.number << " in the group '%" << operand.name << "' of " << entry.countOrUse;
     return Value();
   }
   Value value(entry.first);
@@ -107,8 +107,8 @@ Value ValueScopes::pick(const Entry &entry, const Operand &operand, Type type) {
   }
   if (value.getType() == type)
     return value;
-  (void)(reader.emitError(operand.location, "value '%")
-         << getName(operand) << "' has type " << value.getType() << ", but is used with type " << type);
+  reader.emitError(operand.location, "value '%")
+      << getName(operand) << "' has type " << value.getType() << ", but is used with type " << type;
   return Value();
 }
 

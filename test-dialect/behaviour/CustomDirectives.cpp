@@ -2,9 +2,9 @@
 
 #include "pyxo/ir/Builders.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 using dosk::ArrayRef;
 using dosk::failure;
 using dosk::ParseResult;

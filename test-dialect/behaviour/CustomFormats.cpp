@@ -2,9 +2,9 @@
 
 #include "pyxo/ir/BuiltinAttributes.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 dosk::ParseResult parseFillersAndInt(AsmParser &parser, int count, std::optional<int> &value) {
   if (count < 0)

@@ -20,7 +20,7 @@ Attribute TestDecimalShapeAttr::parse(AsmParser &parser, Type) {
       return {};
     OptionalParseResult read = parser.parseOptionalDecimalInteger(shape.emplace_back());
     if (!read.has_value() || failed(*read)) {
-      (void)parser.emitError(parser.getCurrentLocation(), "expected an integer");
+      parser.emitError(parser.getCurrentLocation(), "expected an integer");
       return {};
     }
   }
@@ -57,7 +57,7 @@ Attribute TestI64ElementsAttr::parse(AsmParser &parser, Type type) {
 
   ShapedType shapedType = dyn_cast<ShapedType>(type);
   if (!shapedType) {
-    (void)parser.emitError(start, type ? "invalid kind of type specified" : "expected a trailing type");
+    parser.emitError(start, type ? "invalid kind of type specified" : "expected a trailing type");
     return {};
   }
   return parser.getChecked<TestI64ElementsAttr>(parser.getContext(), shapedType, elements);

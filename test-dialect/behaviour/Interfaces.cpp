@@ -9,9 +9,9 @@
 
 // Interface methods of attributes and types.
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 // Methods that emit a remark.
 

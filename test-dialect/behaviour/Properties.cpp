@@ -4,9 +4,9 @@
 #include "test-dialect/TestDialectVersion.h"
 #include "test-dialect/ops/Properties.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 using dosk::failure;
 using dosk::LogicalResult;
 using dosk::ParseResult;

@@ -5,9 +5,9 @@
 #include "test-dialect/TestDialect.h"
 #include "test-dialect/types/Recursive.h"
 
-namespace test {
-
 using namespace pyxo;
+
+namespace test {
 
 /// Reads "<name, body>", or "<name>" inside the body of the same type. `parseBody` reads the body.
 template <class RecursiveType, class ParseBody>

@@ -20,8 +20,8 @@ void DumpNotifications::notifyOperationInserted(Operation *op, InsertPoint previ
 
 void DumpNotifications::notifyBlockInserted(Block *block, Region *previous, Block *) {
   outs() << "notifyBlockInserted into ";
-  if (Operation *holder = block->getParentOp())
-    outs() << holder->getName() << ": ";
+  if (Operation *parent = block->getParentOp())
+    outs() << parent->getName() << ": ";
   else
     outs() << "unknown op: ";
   outs() << (previous ? "was linked\n" : "was unlinked\n");

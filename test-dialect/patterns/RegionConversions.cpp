@@ -13,15 +13,15 @@ using dosk::success;
 /// Moves or copies the blocks of an operation to the end of the region that contains the operation.
 static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
                                    ConversionPatternRewriter &rewriter) {
-  Operation *holder = op->getParentOp();
-  if (op->getNumRegions() == 0 || !holder || !canHoldBlocks(holder, op->getRegion(0)) || !canBeErased(op))
+  Operation *parent = op->getParentOp();
+  if (op->getNumRegions() == 0 || !parent || !canHoldBlocks(parent, op->getRegion(0)) || !canBeErased(op))
     return failure();
   Region &region = op->getRegion(0);
-  Region &parent = *op->getParentRegion();
+  Region &destination = *op->getParentRegion();
   if (op->getDiscardableAttr("legalizer.should_clone"))
-    rewriter.cloneRegionBefore(region, parent, nullptr);
+    rewriter.cloneRegionBefore(region, destination, nullptr);
   else
-    rewriter.inlineRegionBefore(region, parent, nullptr);
+    rewriter.inlineRegionBefore(region, destination, nullptr);
   if (op->getDiscardableAttr("legalizer.erase_old_blocks"))
     while (!region.empty())
       rewriter.eraseBlock(&region.front());

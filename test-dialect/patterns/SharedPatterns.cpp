@@ -52,8 +52,8 @@ LogicalResult cloneOp(Operation *op, PatternRewriter &rewriter) {
 }
 
 /// Whether the blocks of an operation must end in a terminator.
-static bool needsTerminators(Operation *holder) {
-  return holder && holder->isRegistered() && !holder->getName().getFacts().hasNoTerminator;
+static bool needsTerminators(Operation *parent) {
+  return parent && parent->isRegistered() && !parent->getName().getFacts().hasNoTerminator;
 }
 
 bool endsItsBlock(Operation *op) {
@@ -61,9 +61,9 @@ bool endsItsBlock(Operation *op) {
          (op->isKnownTerminator() || op->getNumSuccessors() > 0 || needsTerminators(op->getParentOp()));
 }
 
-/// Whether `last` may be the last operation of a block in `holder`. Null stands for an empty block.
-static bool canEndBlock(Operation *last, Operation *holder) {
-  return !needsTerminators(holder) || (last && last->mightBeTerminator());
+/// Whether `last` may be the last operation of a block in `parent`. Null stands for an empty block.
+static bool canEndBlock(Operation *last, Operation *parent) {
+  return !needsTerminators(parent) || (last && last->mightBeTerminator());
 }
 
 bool canEndBlockBefore(Operation *op) {
@@ -78,8 +78,8 @@ bool needsValuesOfParent(Operation *op) {
   Operation *parent = op->getParentOp();
   WalkResult result = op->walk([&](Operation *nested) {
     for (Value operand : nested->getOperands()) {
-      Operation *holder = operand.getParentBlock()->getParentOp();
-      if (parent->isAncestor(holder) && !op->isAncestor(holder))
+      Operation *outer = operand.getParentBlock()->getParentOp();
+      if (parent->isAncestor(outer) && !op->isAncestor(outer))
         return WalkResult::Interrupt;
     }
     return WalkResult::Advance;
@@ -106,17 +106,17 @@ bool findsItsValues(Block &block, dosk::function_ref<bool(Block *)> comesBefore)
   return true;
 }
 
-bool keepsMeaningIn(Region &region, Operation *holder) {
+bool keepsMeaningIn(Region &region, Operation *parent) {
   SymbolTableCollection symbolTables;
-  return SymbolTable::keepsMeaningIn(region, holder, symbolTables);
+  return SymbolTable::keepsMeaningIn(region, parent, symbolTables);
 }
 
-bool canHoldBlocks(Operation *holder, Region &region) {
+bool canHoldBlocks(Operation *parent, Region &region) {
   if (region.empty())
     return true;
-  return !holder->getName().getFacts().limitsBlocks && keepsMeaningIn(region, holder) &&
+  return !parent->getName().getFacts().limitsBlocks && keepsMeaningIn(region, parent) &&
          std::all_of(region.begin(), region.end(),
-                     [&](Block &block) { return canEndBlock(block.getTerminator(), holder); });
+                     [&](Block &block) { return canEndBlock(block.getTerminator(), parent); });
 }
 
 /// Whether an operation can be moved out of its parent: it uses no values from inside, and its symbols keep

@@ -28,8 +28,8 @@ dosk::LogicalResult replaceWithNewOp(pyxo::Operation *op, pyxo::PatternRewriter 
 bool isToBeCloned(pyxo::Operation *op);
 /// Whether an operation is, or may be, the terminator of its block.
 bool endsItsBlock(pyxo::Operation *op);
-/// Whether the blocks of `region` can be moved into a region of `holder`.
-bool canHoldBlocks(pyxo::Operation *holder, pyxo::Region &region);
+/// Whether the blocks of `region` can be moved into a region of `parent`.
+bool canHoldBlocks(pyxo::Operation *parent, pyxo::Region &region);
 /// Whether the block would be valid if it ended before `op`.
 bool canEndBlockBefore(pyxo::Operation *op);
 /// Whether the block would be valid without `op`.
@@ -39,8 +39,8 @@ bool needsValuesOfParent(pyxo::Operation *op);
 /// Whether all values that a block uses from its own region would be defined before their use. `comesBefore`
 /// says whether another block would run before this one.
 bool findsItsValues(pyxo::Block &block, dosk::function_ref<bool(pyxo::Block *)> comesBefore);
-/// Whether all symbol references in a region would keep their meaning inside `holder`.
-bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *holder);
+/// Whether all symbol references in a region would keep their meaning inside `parent`.
+bool keepsMeaningIn(pyxo::Region &region, pyxo::Operation *parent);
 /// Whether an operation can be moved behind its parent. This is never possible if the parent is a function.
 bool canMoveAfterParent(pyxo::Operation *op);
 

@@ -90,7 +90,7 @@ struct TestGreedyPatternDriver : TestPass<TestGreedyPatternDriver> {
     config.enableFolding = fold;
     config.enableConstantCSE = cseConstants;
     // The pass succeeds even if a limit stopped the driver.
-    static_cast<void>(applyPatternsGreedily(getOperation(), patterns, config));
+    (void)applyPatternsGreedily(getOperation(), patterns, config);
     return success();
   }
 };

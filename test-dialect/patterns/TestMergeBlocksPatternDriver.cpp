@@ -91,7 +91,7 @@ struct TestMergeBlocksPatternDriver : TestPass<TestMergeBlocksPatternDriver> {
     ConversionConfig config;
     config.unlegalizedOps = &unlegalized;
     // The pass succeeds even if the conversion fails. Remarks show what isn't legal.
-    static_cast<void>(applyPartialConversion(getOperation(), target, patterns, config));
+    (void)applyPartialConversion(getOperation(), target, patterns, config);
     remarkOn(unlegalized, "is not legalizable");
     return success();
   }

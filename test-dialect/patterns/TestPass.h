@@ -25,7 +25,7 @@ protected:
   /// Applies the patterns until none matches any more. The pass succeeds even if a limit stops the driver. A
   /// pass may override this.
   virtual dosk::LogicalResult applyPatterns(const pyxo::FrozenRewritePatternSet &patterns) {
-    static_cast<void>(pyxo::applyPatternsGreedily(this->getOperation(), patterns));
+    (void)pyxo::applyPatternsGreedily(this->getOperation(), patterns);
     return dosk::success();
   }
 

@@ -181,7 +181,7 @@ struct TestStrictPatternDriver : TestPass<TestStrictPatternDriver, func::FuncOp>
     bool changed = false;
     bool allErased = false;
     // The pass succeeds even if a limit stopped the driver.
-    static_cast<void>(applyOpPatternsGreedily(operations, std::move(patterns), config, &changed, &allErased));
+    (void)applyOpPatternsGreedily(operations, std::move(patterns), config, &changed, &allErased);
     Builder builder(function);
     function->setAttr("pattern_driver_changed", builder.getBoolAttr(changed));
     function->setAttr("pattern_driver_all_erased", builder.getBoolAttr(allErased));

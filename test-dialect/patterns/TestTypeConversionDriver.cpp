@@ -33,10 +33,10 @@ static TypeConverter::ConversionResult convertByIncrement(Value value, dosk::Sma
   if (!value.getType().isInteger(37))
     return std::nullopt;
   Region *region = value.getParentRegion();
-  Operation *holder = region ? region->getParentOp() : nullptr;
-  while (holder && !isa<FunctionOpInterface>(holder))
-    holder = holder->getParentOp();
-  auto increment = holder ? holder->getAttrOfType<IntegerAttr>("increment") : IntegerAttr();
+  Operation *parent = region ? region->getParentOp() : nullptr;
+  while (parent && !isa<FunctionOpInterface>(parent))
+    parent = parent->getParentOp();
+  auto increment = parent ? parent->getAttrOfType<IntegerAttr>("increment") : IntegerAttr();
   if (!increment)
     return failure();
   uint32_t width = 37 + static_cast<uint32_t>(increment.getValue().getSExtValue());
@@ -155,7 +155,7 @@ struct TestSignatureConversionUndo : OpConversionPattern<TestSignatureConversion
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(TestSignatureConversionUndoOp op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {
-    static_cast<void>(rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter()));
+    (void)rewriter.convertRegionTypes(&op->getRegion(0), *getTypeConverter());
     return failure();
   }
 };

@@ -78,9 +78,9 @@ std::string ValueNames::find(Value value) {
   Operation *op = value.getDefiningOp();
   if (!op) {
     auto argument = cast<BlockArgument>(value);
-    Operation *holder = argument.getOwner()->getParentOp();
-    if (holder && holder->getName().getStringRef() == "r.call")
-      return get(holder->getOperand(argument.getArgNumber()));
+    Operation *parent = argument.getOwner()->getParentOp();
+    if (parent && parent->getName().getStringRef() == "r.call")
+      return get(parent->getOperand(argument.getArgNumber()));
     // If several arguments replace one argument, all of them keep its location.
     size_t part = 0, count = 0;
     for (BlockArgument other : argument.getOwner()->getArguments())

@@ -100,8 +100,8 @@ private:
   static std::vector<Value> findSources(Operation *op, const DataFlow &flow) {
     // In a graph and in unreachable code, the operands may be computed from the results.
     bool mayUseItself = !flow.isOrderly;
-    for (Operation *holder = op->getParentOp(); holder; holder = holder->getParentOp())
-      mayUseItself |= isa<GraphOp>(holder);
+    for (Operation *parent = op->getParentOp(); parent; parent = parent->getParentOp())
+      mayUseItself |= isa<GraphOp>(parent);
     std::vector<Value> sources;
     if (mayUseItself)
       return sources;
@@ -210,8 +210,8 @@ private:
     OpBuilder::InsertionGuard guard(builder);
     bool isCall = name == "r.call";
     size_t count = isCall ? dice.roll(3) : 0;
-    Operation *holder = create(name, count, isCall ? dice.roll(3) : 0, 1);
-    Region &region = holder->getRegion(0);
+    Operation *parent = create(name, count, isCall ? dice.roll(3) : 0, 1);
+    Region &region = parent->getRegion(0);
     std::vector<Block *> blocks;
     for (size_t i = name == "r.scope" ? 1 + dice.roll(4) : 1; i > 0; --i) {
       blocks.push_back(&region.emplaceBlock());
@@ -237,7 +237,7 @@ private:
       // because no operation can follow the terminator. With several successors, that cast might not precede
       // all its users.
       bool mayHaveResult = isOrderly ? successors.size() == 1 : !successors.empty();
-      create("x.br", isCall ? holder->getNumResults() : dice.roll(3), mayHaveResult ? dice.roll(2) : 0, 0,
+      create("x.br", isCall ? parent->getNumResults() : dice.roll(3), mayHaveResult ? dice.roll(2) : 0, 0,
              BlockRange(successors));
     }
   }

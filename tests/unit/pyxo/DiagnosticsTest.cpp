@@ -38,9 +38,9 @@ TEST_F(DiagnosticsTest, TheNewestHandlerIsCalledFirst) {
   {
     ScopedDiagnosticHandler middle(engine, note("middle", true));
     ScopedDiagnosticHandler inner(engine, note("inner", false));
-    (void)emitError(here, "a");
+    emitError(here, "a");
   }
-  (void)(emitRemark(here) << "b" << -1 << 'c' << uint8_t(200));
+  emitRemark(here) << "b" << -1 << 'c' << uint8_t(200);
   EXPECT_EQ(log, "inner:a middle:a outer:b-1c200 ");
   EXPECT_EQ(counter.getCount(), 1u);
 }
@@ -52,7 +52,7 @@ TEST_F(DiagnosticsTest, ErasedHandlersAreNotCalled) {
     engine.eraseHandler(gone);
     return dosk::failure();
   });
-  (void)emitError(here, "a");
+  emitError(here, "a");
   EXPECT_EQ(log, "middle:a ");
 }
 

@@ -466,14 +466,14 @@ TEST_F(GreedyPatternDriverTest, RefusesConversionPatterns) {
   patterns.add<Conversion>(&context);
   const char *refusal =
       "conversion pattern '.*Conversion' is applied by a driver that is no dialect conversion";
-  EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())), refusal);
+  EXPECT_DEATH((void)applyPatternsGreedily(body(), takePatterns()), refusal);
 
   context.getOrLoadDialect<cf::ControlFlowDialect>();
   parse(R"("x.a"() ({ "cf.br"()[^1] : () -> () ^1: "x.end"() : () -> () }) : () -> ())");
   TypeConverter converter;
   ConversionTarget target(&context);
   cf::populateCFStructuralTypeConversionsAndLegality(converter, patterns, target);
-  EXPECT_DEATH(static_cast<void>(applyPatternsGreedily(body(), takePatterns())), refusal);
+  EXPECT_DEATH((void)applyPatternsGreedily(body(), takePatterns()), refusal);
 }
 
 /// A pattern may erase operations that the driver has not visited yet.

@@ -152,7 +152,7 @@ public:
                             : (parser.emitError(parser.getNameLocation(), "needs a type"), Attribute());
               })
         .Default([&](dosk::StringRef keyword) {
-          (void)(parser.emitError(parser.getNameLocation(), "unknown attribute '") << keyword << "'");
+          parser.emitError(parser.getNameLocation(), "unknown attribute '") << keyword << "'";
           return Attribute();
         });
   }

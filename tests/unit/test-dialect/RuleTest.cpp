@@ -74,10 +74,10 @@ TEST(RuleDeathTest, NamesTheRuleWhenItIsApplied) {
   pyxo::Value value = rewriter.create(location, "a.value", {}, {rewriter.getI32Type()})->getResult(0);
   OpD root = OpD::create(rewriter, location, rewriter.getI32Type(), value);
   NamedRule wrong = match<OpD>("x").becomes(make<OpB>("x", attr("attr", constantOf("y")))).named("Rule");
-  EXPECT_DEATH(static_cast<void>(wrong.rule->matchAndRewrite(root, rewriter)),
+  EXPECT_DEATH((void)wrong.rule->matchAndRewrite(root, rewriter),
                "RuleTest.cpp:[0-9]+: 'y' stands for nothing");
   wrong = match<OpD>("x").becomes(make<OpB>("x", attr("attr", string("5")))).named("Rule");
-  EXPECT_DEATH(static_cast<void>(wrong.rule->matchAndRewrite(root, rewriter)),
+  EXPECT_DEATH((void)wrong.rule->matchAndRewrite(root, rewriter),
                "RuleTest.cpp:[0-9]+: 'test.op_b' can't store the attribute that is given for 'attr'");
 }
 
