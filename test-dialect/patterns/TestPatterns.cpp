@@ -337,10 +337,10 @@ dosk::ArrayRef<NamedRule> getRules() {
 
       // Locations.
       match<TestLocationSrcOp>(from<TestLocationSrcOp>(from<TestLocationSrcOp>("x")))
-          .becomes(
-              make<TestLocationDstOp>(
-                  make<TestLocationDstOp>(make<TestLocationDstOp>("x").at(getRootLocation)).at(name("named")))
-                  .at(fuseInnerLocations))
+          .becomes(make<TestLocationDstOp>(
+                       make<TestLocationDstOp>(make<TestLocationDstOp>("x").at(getRootLocation))
+                           .at(namedLocation("named")))
+                       .at(fuseInnerLocations))
           .benefit(3)
           .named("GeneratedConvert50"),
       match<TestLocationSrcNoResOp>(from<TestLocationSrcOp>(from<TestLocationSrcOp>("x")))
@@ -368,8 +368,8 @@ dosk::ArrayRef<NamedRule> getRules() {
           .becomes(make<TwoToOne>(make<OneToTwo>("x").types({typeOf("x"), integerType(64)})))
           .named("GeneratedConvert56"),
       match<SourceOp>("x", attr("tag", i32(66)))
-          .becomes(make<TwoToOne>(make<OpX>("x").types({typeOf("x")}).at(name("loc1")),
-                                  make<OpX>("x").types({typeOf("x")}).at(name("loc2"))))
+          .becomes(make<TwoToOne>(make<OpX>("x").types({typeOf("x")}).at(namedLocation("loc1")),
+                                  make<OpX>("x").types({typeOf("x")}).at(namedLocation("loc2"))))
           .named("GeneratedConvert57"),
 
       // Rules for dialect conversion: some lead to legal operations, others don't.

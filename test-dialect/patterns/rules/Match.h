@@ -38,7 +38,7 @@ OperationClass getOperationClass() {
   return result;
 }
 
-/// The number of groups with exactly one value.
+/// How many groups are single: neither optional nor variadic.
 size_t countSingles(dosk::ArrayRef<pyxo::ValueGroup> groups);
 
 /// The result of matching a rule: the operations, and the values that the names of the rule stand for.
@@ -102,7 +102,6 @@ Constant boolean(bool value);
 Constant string(const char *value);
 Constant unit();
 
-/// A condition on an attribute.
 struct AttributeTest {
   std::string summary;
   std::function<bool(pyxo::Attribute)> accepts;
@@ -127,8 +126,8 @@ AttributeArgument<T> attr(const char *name, T value = {}) {
 /// Maps each name to the number of its values. The number is unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
 
-/// An argument of a rule. Tests an attribute of the operation, or the operand groups that follow those of the
-/// previous argument.
+/// An argument of `match` or `from`. Tests an attribute of the operation, or the operand groups that follow
+/// those of the previous argument.
 struct Argument {
   using Test = std::function<bool(Match &, const MatchedOperands &)>;
   /// Adds the names that the test binds. `isSingle` says that the test gets exactly one operand.
@@ -151,7 +150,6 @@ struct Argument {
   dosk::StringRef attributeName = {};
 };
 
-/// Matches any operands.
 Argument any();
 /// Matches an operand whose type is a signless integer of this width, if `next` matches it as well.
 Argument typed(unsigned width, Argument next = any());
@@ -162,10 +160,11 @@ Argument either(Argument first, Argument second);
 /// Matches an operand whose defining operation passes a test. The name stands for the first result of that
 /// operation.
 Argument definedBy(const char *name, std::function<bool(Match &, pyxo::Operation *)> test);
-/// Matches a property that is not an attribute.
+/// Tests a property that is not an attribute. `accepts` reads it from the operation; the texts are for
+/// messages.
 Argument property(const char *name, const char *summary, std::function<bool(pyxo::Operation *)> accepts);
 
-/// The place of the rule that this thread checks or applies, for messages. Null if there is none.
+/// Where the rule is written that this thread checks or applies. Null if there is none.
 extern thread_local const std::source_location *currentRule;
 /// Ends the process because a rule is wrong. `subject` is the name of a rule or of an operation.
 [[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);

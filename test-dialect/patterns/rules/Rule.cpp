@@ -145,7 +145,7 @@ Compute<Type> integerType(unsigned width) {
 Compute<Type> typeOf(const char *name) {
   return [=](Rewrite &rewrite) { return rewrite.match[name][0].getType(); };
 }
-Compute<Location> name(const char *text) {
+Compute<Location> namedLocation(const char *text) {
   return [=](Rewrite &rewrite) { return NameLoc::get(rewrite.getBuilder().getStringAttr(text)); };
 }
 
@@ -186,20 +186,25 @@ std::optional<size_t> Make::check(const RuleScope &scope, std::optional<size_t> 
   checkAttributes(scope.rootClass);
   checkOperands(scope);
 
-  bool isEachSingle = areAllSingle(description.results);
-  std::optional<size_t> count = replaced;
-  if (!resultTypes.empty())
-    count = resultTypes.size();
-  else if (replaced == 0 && !operationClass.inferTypes && !description.results.empty())
-    refuseRule(operationClass.getName(), "needs 'types' for its results");
-  else if (replaced == 0)
-    count = isEachSingle ? std::optional(description.results.size()) : std::nullopt;
-  else if (replaced && isEachSingle)
-    count = std::min(*replaced, description.results.size());
+  std::optional<size_t> count = countResults(replaced);
   checkCount(operationClass, description.results, count, "result");
   if (count && resultNames.size() > *count)
     refuseRule(operationClass.getName(), "has fewer results than names");
   return count;
+}
+
+/// The number of results that `create` gives the operation. Their types are given, inferred, or copied from
+/// the replaced results.
+std::optional<size_t> Make::countResults(std::optional<size_t> replaced) const {
+  if (!resultTypes.empty())
+    return resultTypes.size();
+  dosk::ArrayRef<ValueGroup> groups = operationClass.description->results;
+  bool isEachSingle = areAllSingle(groups);
+  if (replaced != 0)
+    return replaced && isEachSingle ? std::min(*replaced, groups.size()) : replaced;
+  if (!operationClass.inferTypes && !groups.empty())
+    refuseRule(operationClass.getName(), "needs 'types' for its results");
+  return isEachSingle ? std::optional(groups.size()) : std::nullopt;
 }
 
 void Make::checkAttributes(const OperationClass &rootClass) const {

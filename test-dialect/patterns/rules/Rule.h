@@ -6,14 +6,17 @@
 //
 //   match<OpA>(from<OpA>("x")).becomes(make<OpB>("x", attr("attr"))).benefit(2).named("JoinOpA")
 //
-// This rule matches an `op_a` whose operand is defined by another `op_a`. It creates an `op_b` with the
-// operand of the inner operation and the attribute "attr" of the outer one. With benefit 2, it is tried
-// before patterns with benefit 1. Names stand for operands. If a name is used twice, both operands must be
-// the same value.
+// This rule matches an `op_a`, the root, if its operand is defined by another `op_a`. It replaces the root by
+// a new `op_b` with the operand of the inner operation and the attribute "attr" of the root. Names stand for
+// operands. If a name is used twice, both operands must be the same value. With benefit 2, the rule is tried
+// before patterns with benefit 1.
+//
+// `Match.h` declares the other conditions for operands and attributes. The dialect's rules are listed in
+// `TestPatterns.cpp`, with examples of everything: add a new rule there.
 
 namespace test::rules {
 
-/// A rewrite in progress: the match, and the values that were created so far.
+/// A rewrite in progress. Functions that compute a part of a new operation get it.
 struct Rewrite {
   Match &match;
   const OperationClass &rootClass;
@@ -26,7 +29,7 @@ struct Rewrite {
   pyxo::OpBuilder &getBuilder() const { return match.rewriter; }
 };
 
-/// A part of the new operation that is computed when the rule is applied.
+/// A part of a new operation that is computed when the rule is applied.
 template <class T>
 using Compute = std::function<T(Rewrite &)>;
 
@@ -36,10 +39,10 @@ Compute<pyxo::Attribute> given(const char *name);
 Compute<pyxo::Attribute> constantOf(const char *name);
 Compute<pyxo::Type> integerType(unsigned width);
 Compute<pyxo::Type> typeOf(const char *name);
-/// A location that consists of a name.
-Compute<pyxo::Location> name(const char *text);
+/// The location `name_loc<"TEXT">`.
+Compute<pyxo::Location> namedLocation(const char *text);
 
-/// The names that a part of a rule can use. Needed to check the rule.
+/// What a part of a rule can refer to: the attributes of the root, and names. Needed to check the rule.
 struct RuleScope {
   const OperationClass &rootClass;
   NameSizes names = {};
@@ -50,16 +53,16 @@ struct ValueSource {
   ValueSource(const char *name) : name(name) {}
   ValueSource(class Make operation);
 
-  /// Ends the process if the rule is wrong. Returns the number of values, if it is known. `replaced` is the
-  /// number of the root's results that the values may replace.
+  /// Ends the process if the rule is wrong. Returns the number of values. `replaced` is the number of the
+  /// root's results that the values may replace. Both numbers are unset if they differ from match to match.
   std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced = 0) const;
 
   const char *name = nullptr;
   std::shared_ptr<const Make> operation = nullptr;
 };
 
-/// A new operation. Its attributes are given by name, its operands by group. Each group is the name of
-/// existing values, or another new operation, whose results become the operands.
+/// A new operation. Its attributes and properties are given by name, its operands by group. Each group is the
+/// name of existing values, or another new operation, whose results become the operands.
 ///
 /// A result that replaces a result of the root gets the type of that result. Other types are inferred, unless
 /// `types` gives them.
@@ -87,7 +90,7 @@ public:
   Make &&at(Compute<pyxo::Location> newLocation) &&;
   /// Gives names to the results. Results with names don't replace results of the root.
   Make &&as(std::vector<const char *> names) &&;
-  /// Leaves the operation out of the list of operations that the pattern declares to create.
+  /// Leaves the operation out of `getGeneratedNames`.
   Make &&unlisted() &&;
 
   const OperationClass &getClass() const { return operationClass; }
@@ -95,12 +98,14 @@ public:
   /// The names of this operation and of the operations that are created for its operands. Leaves out
   /// operations that are `unlisted`.
   const std::vector<dosk::StringRef> &getOperations() const { return operations; }
-  /// `replacedTypes` are the types of the root's results that the operation replaces.
+  /// Creates the operation, after those for its operands. `replacedTypes` are the types of the root's results
+  /// that the operation replaces.
   pyxo::Operation *create(Rewrite &rewrite, pyxo::TypeRange replacedTypes = {}) const;
   /// Does the same as `ValueSource::check`; the values are the results of this operation.
   std::optional<size_t> check(const RuleScope &scope, std::optional<size_t> replaced) const;
 
 private:
+  std::optional<size_t> countResults(std::optional<size_t> replaced) const;
   void checkAttributes(const OperationClass &rootClass) const;
   void checkOperands(const RuleScope &scope) const;
 
@@ -123,10 +128,11 @@ class Rule {
 public:
   explicit Rule(Source source) : source(std::move(source)) {}
 
-  /// Adds a condition on the root, which is tested after everything else has matched. `entities` and
-  /// `summary` are used in messages.
+  /// Adds a condition on the root, which is tested after everything else has matched. A failure says:
+  /// entities 'ENTITIES' failed to satisfy constraint: 'SUMMARY'.
   Rule &&where(const char *entities, const char *summary, std::function<bool(pyxo::Operation *)> holds) &&;
-  /// The values that replace the results of the root, in order.
+  /// Adds what replaces the root: names of existing values, and new operations. Their values replace the
+  /// results of the root, in order. A root without results can only become new operations.
   template <class... Args>
   Rule &&becomes(Args &&...args) && {
     static_assert(sizeof...(args) > 0, "a rule needs a replacement for the operation");
