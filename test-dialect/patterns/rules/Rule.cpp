@@ -271,6 +271,9 @@ void Rule::check() const {
     if (areAllSingle(results) && given)
       rest = results.size() - std::min(*given, results.size());
     given = add(given, replacement.check(scope, rest));
+    if (results.empty() && !replacement.operation)
+      refuseRule(replacement.name,
+                 "can't replace '" + scope.rootClass.getName().str() + "', which has no results");
   }
   if (!results.empty())
     checkCount(scope.rootClass, results, given, "result");
