@@ -160,7 +160,7 @@ dosk::LogicalResult TestDialect::verifyRegionResultAttribute(Operation *op, unsi
   return verifyDiscardableAttribute(op, attribute);
 }
 
-// Operations that have no text of their own.
+// Operations without a class, whose text the dialect reads and prints.
 
 static dosk::ParseResult parseCustomFormat(OpAsmParser &parser, OperationState &) {
   return parser.parseKeyword("custom_format");

@@ -76,7 +76,8 @@ dosk::LogicalResult TestI64ElementsAttr::verify(EmitErrorFn emitError, ShapedTyp
   return emitOptionalError(emitError, "expected single rank 64-bit shape type, but got: ", Type(type));
 }
 
-/// Returns no elements if the type has none, even if the attribute stores some.
+/// Gives access to the stored numbers without copying them. Gives no elements if the type has none, even if
+/// the attribute stores some.
 static ElementsIndexer readInPlace(ShapedType type, dosk::ArrayRef<uint64_t> elements) {
   int64_t count = type.getNumElements();
   return ElementsIndexer::contiguous(count == 1, count == 0 ? dosk::ArrayRef<uint64_t>() : elements);

@@ -13,13 +13,12 @@ public:
                      PYXOContext *context)
       : ConversionPattern(converter, function.root, function.benefit, context), function(function) {}
 
-  using ConversionPattern::matchAndRewrite;
-  LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<Value> operands,
+  LogicalResult matchAndRewrite(Operation *op, test::Operands operands,
                                 ConversionPatternRewriter &rewriter) const final {
     auto convert = std::get<test::ConversionFunction::OneToOne>(function.function);
     return convert(op, operands, getTypeConverter(), rewriter);
   }
-  LogicalResult matchAndRewrite(Operation *op, dosk::ArrayRef<ValueRange> operands,
+  LogicalResult matchAndRewrite(Operation *op, test::OperandRanges operands,
                                 ConversionPatternRewriter &rewriter) const final {
     auto *convert = std::get_if<test::ConversionFunction::OneToMany>(&function.function);
     return convert ? (*convert)(op, operands, getTypeConverter(), rewriter)

@@ -8,14 +8,17 @@
 
 namespace test {
 
+/// One converted value for each operand.
+using Operands = dosk::ArrayRef<pyxo::Value>;
+/// For each operand, all values that it was converted to.
+using OperandRanges = dosk::ArrayRef<pyxo::ValueRange>;
+
 /// A conversion pattern that is a plain function.
 struct ConversionFunction {
-  /// Gets one converted value for each operand.
-  using OneToOne = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::Value>,
-                                           const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
-  /// Gets all values that each operand was converted to.
-  using OneToMany = dosk::LogicalResult (*)(pyxo::Operation *, dosk::ArrayRef<pyxo::ValueRange>,
-                                            const pyxo::TypeConverter *, pyxo::ConversionPatternRewriter &);
+  using OneToOne = dosk::LogicalResult (*)(pyxo::Operation *, Operands, const pyxo::TypeConverter *,
+                                           pyxo::ConversionPatternRewriter &);
+  using OneToMany = dosk::LogicalResult (*)(pyxo::Operation *, OperandRanges, const pyxo::TypeConverter *,
+                                            pyxo::ConversionPatternRewriter &);
 
   const char *name;
   const char *root;

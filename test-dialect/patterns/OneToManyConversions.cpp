@@ -8,8 +8,6 @@ using namespace test;
 using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
-using Operands = dosk::ArrayRef<Value>;
-using OperandRanges = dosk::ArrayRef<ValueRange>;
 
 /// Converts the signature of the operation's region, then erases the operation.
 static LogicalResult convertAndDropRegion(Operation *op, Operands, const TypeConverter *converter,
@@ -110,7 +108,6 @@ static LogicalResult legalizeNestedFirst(Operation *op, OperandRanges, const Typ
 namespace {
 
 struct TestTypeConsumerOpPattern : OpConversionPattern<TestTypeConsumerOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(TestTypeConsumerOp op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {
@@ -122,7 +119,6 @@ struct TestTypeConsumerOpPattern : OpConversionPattern<TestTypeConsumerOp> {
 /// Replaces each argument of the first block by two arguments, or by the operand of the operation, taken
 /// twice.
 struct TestConvertBlockArgs : OpConversionPattern<ConvertBlockArgsOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(ConvertBlockArgsOp op, OpAdaptor adaptor,
                                 ConversionPatternRewriter &rewriter) const final {

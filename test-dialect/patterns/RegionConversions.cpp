@@ -11,7 +11,7 @@ using dosk::LogicalResult;
 using dosk::success;
 
 /// Moves or copies the blocks of an operation to the end of the region that contains the operation.
-static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+static LogicalResult moveBlocksOut(Operation *op, Operands, const TypeConverter *,
                                    ConversionPatternRewriter &rewriter) {
   Operation *parent = op->getParentOp();
   if (op->getNumRegions() == 0 || !parent || !canHoldBlocks(parent, op->getRegion(0)) || !canBeErased(op))
@@ -31,7 +31,7 @@ static LogicalResult moveBlocksOut(Operation *op, dosk::ArrayRef<Value>, const T
 
 /// Returns the state of an operation that can replace `op`. It has the given name and operands, the result
 /// types of `op`, and a region with the blocks of `op`.
-static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> operands, dosk::StringRef name,
+static OperationState moveBlocksToState(Operation *op, Operands operands, dosk::StringRef name,
                                         ConversionPatternRewriter &rewriter) {
   OperationState state(op->getLoc(), name);
   state.addOperands(ValueRange(operands));
@@ -41,8 +41,8 @@ static OperationState moveBlocksToState(Operation *op, dosk::ArrayRef<Value> ope
 }
 
 /// Converts all arguments of the first block to f64, while the block's region belongs to no operation.
-static LogicalResult convertDetachedSignature(Operation *op, dosk::ArrayRef<Value> operands,
-                                              const TypeConverter *, ConversionPatternRewriter &rewriter) {
+static LogicalResult convertDetachedSignature(Operation *op, Operands operands, const TypeConverter *,
+                                              ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() != 1 || op->getRegion(0).empty())
     return failure();
   OperationState state = moveBlocksToState(op, operands, "test.legal_op", rewriter);
@@ -55,7 +55,7 @@ static LogicalResult convertDetachedSignature(Operation *op, dosk::ArrayRef<Valu
   return success();
 }
 
-static LogicalResult moveDetachedBlocks(Operation *op, dosk::ArrayRef<Value> operands, const TypeConverter *,
+static LogicalResult moveDetachedBlocks(Operation *op, Operands operands, const TypeConverter *,
                                         ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() != 1)
     return failure();
@@ -88,7 +88,7 @@ static LogicalResult createBlock(Operation *op, PatternRewriter &rewriter, bool 
 }
 
 /// Inserts an illegal operation into the second block, then erases the block.
-static LogicalResult eraseSecondBlock(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+static LogicalResult eraseSecondBlock(Operation *op, Operands, const TypeConverter *,
                                       ConversionPatternRewriter &rewriter) {
   if (op->getNumRegions() == 0 || op->getRegion(0).empty() || op->getRegion(0).hasOneBlock())
     return failure();
@@ -105,7 +105,7 @@ static LogicalResult createNestedOps(IllegalOpWithRegionAnchor op, PatternRewrit
   return success();
 }
 
-static LogicalResult hoist(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+static LogicalResult hoist(Operation *op, Operands, const TypeConverter *,
                            ConversionPatternRewriter &rewriter) {
   if (!op->getParentOp() || !op->getParentOp()->getBlock())
     return failure();
@@ -114,7 +114,7 @@ static LogicalResult hoist(Operation *op, dosk::ArrayRef<Value>, const TypeConve
   return success();
 }
 
-static LogicalResult modifyProperties(Operation *op, dosk::ArrayRef<Value>, const TypeConverter *,
+static LogicalResult modifyProperties(Operation *op, Operands, const TypeConverter *,
                                       ConversionPatternRewriter &rewriter) {
   if (!op->hasAttr("modify_inplace"))
     return failure();

@@ -10,8 +10,6 @@ using namespace test;
 using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
-using Operands = dosk::ArrayRef<Value>;
-using OperandRanges = dosk::ArrayRef<ValueRange>;
 
 static Type getFirstResultType(Operation *op) {
   return op->getNumResults() == 0 ? Type() : op->getResult(0).getType();
@@ -79,7 +77,6 @@ struct TestBoundedRecursiveRewrite : OpRewritePattern<TestRecursiveRewriteOp> {
   explicit TestBoundedRecursiveRewrite(PYXOContext *context) : OpRewritePattern(context) {
     setHasBoundedRewriteRecursion();
   }
-  using OpRewritePattern::matchAndRewrite;
   LogicalResult matchAndRewrite(TestRecursiveRewriteOp op, PatternRewriter &rewriter) const final {
     rewriter.modifyOpInPlace(op, [&] {
       op->setAttr("depth", rewriter.getI64IntegerAttr(static_cast<int64_t>(op.getDepth() - 1)));

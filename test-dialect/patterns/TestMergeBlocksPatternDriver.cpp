@@ -11,7 +11,6 @@ using namespace test;
 using dosk::failure;
 using dosk::LogicalResult;
 using dosk::success;
-using Operands = dosk::ArrayRef<Value>;
 
 /// Whether the first region begins with two blocks, and the last operation of the first block has an operand
 /// for each argument of the second.

@@ -16,7 +16,6 @@ namespace {
 
 /// Asks twice for the converted operand, and uses both values.
 struct OneVResOneVOperandOp1Converter : OpConversionPattern<OneVResOneVOperandOp1> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(OneVResOneVOperandOp1 op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {
@@ -34,7 +33,6 @@ struct OneVResOneVOperandOp1Converter : OpConversionPattern<OneVResOneVOperandOp
 /// Moves the operations of a region in front of its parent, and replaces the results of the parent by the
 /// returned values.
 struct TestRemapValueInRegion : OpConversionPattern<TestRemappedValueRegionOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(TestRemappedValueRegionOp op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {

@@ -54,8 +54,7 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Whether copies of the region's blocks can be inserted before `block`. The operation that has the region is
-/// in `block`.
+/// Whether copies of the region's blocks can be put before `block`, which contains the region's operation.
 bool canStandBefore(Region &region, Block *block) {
   if (!canHoldBlocks(block->getParentOp(), region))
     return false;
@@ -91,8 +90,8 @@ LogicalResult eraseMatch(Operation *op, PatternRewriter &rewriter) {
   return success();
 }
 
-/// Replaces the operation's first successor by the block that contains the operation. Depending on its
-/// strictness, the driver then visits other operations as well.
+/// Replaces the operation's first successor by the block that contains the operation. Only
+/// applied if `strictness` lets the driver visit operations outside its list.
 LogicalResult changeImplicitly(Operation *op, PatternRewriter &rewriter) {
   if (op->getNumSuccessors() == 0 || op->getSuccessor(0) == op->getBlock())
     return failure();

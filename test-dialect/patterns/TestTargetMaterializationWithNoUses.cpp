@@ -9,7 +9,6 @@ namespace {
 
 /// Replaces the result by the converted operand, whatever its type.
 struct ForwardOperandPattern : OpConversionPattern<TestTypeChangerOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   dosk::LogicalResult matchAndRewrite(TestTypeChangerOp op, OpAdaptor adaptor,
                                       ConversionPatternRewriter &rewriter) const final {

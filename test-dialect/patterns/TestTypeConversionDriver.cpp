@@ -48,18 +48,17 @@ static TypeConverter::ConversionResult convertByIncrement(Value value, dosk::Sma
 
 namespace {
 
-/// Tests every kind of conversion rule.
+/// A converter with every kind of rule.
 class IncrementingConverter : public TypeConverter {
 public:
   IncrementingConverter() {
     addConversion([](Type type) -> Type {
-      bool isSmallFloat = isa<BFloat16Type, Float16Type, Float32Type>(type);
-      return isSmallFloat             ? Type(Float64Type::get(type.getContext()))
-             : isa<Float64Type>(type) ? type
-                                      : Type();
+      bool isConvertible = isa<BFloat16Type, Float16Type, Float32Type, Float64Type>(type);
+      return isConvertible ? Type(Float64Type::get(type.getContext())) : Type();
     });
     addConversion([](IndexType type) -> Type { return type; });
-    // Keeps i1 and i38. Values of other integer types are replaced by no value.
+    // Keeps i1 and i38, and removes values of other integer types. Values of type i37 never get here:
+    // `convertByIncrement` is asked first.
     addConversion([](IntegerType type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
       if (type.getWidth() == 1 || type.getWidth() == 38)
         results.push_back(type);
@@ -117,7 +116,6 @@ private:
 
 /// Replaces the operand of a consumer by the converted value, in place.
 struct TestTypeConsumerForward : OpConversionPattern<TestTypeConsumerOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(TestTypeConsumerOp op, OpAdaptor adaptor,
                                 ConversionPatternRewriter &rewriter) const final {
@@ -127,7 +125,6 @@ struct TestTypeConsumerForward : OpConversionPattern<TestTypeConsumerOp> {
 };
 
 struct TestTypeConversionProducer : OpConversionPattern<TestTypeProducerOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(TestTypeProducerOp op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {
@@ -151,7 +148,6 @@ struct TestTypeConversionProducer : OpConversionPattern<TestTypeProducerOp> {
 
 /// Converts a region, then fails.
 struct TestSignatureConversionUndo : OpConversionPattern<TestSignatureConversionUndoOp> {
-  using OpConversionPattern::matchAndRewrite;
   using OpConversionPattern::OpConversionPattern;
   LogicalResult matchAndRewrite(TestSignatureConversionUndoOp op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {
@@ -166,7 +162,6 @@ class TestTestSignatureConversionNoConverter
 public:
   TestTestSignatureConversionNoConverter(const TypeConverter &converter, PYXOContext *context)
       : OpConversionPattern(context), converter(converter) {}
-  using OpConversionPattern::matchAndRewrite;
   LogicalResult matchAndRewrite(TestSignatureConversionNoConverterOp op, OpAdaptor,
                                 ConversionPatternRewriter &rewriter) const final {
     Region &region = op->getRegion(0);
@@ -183,8 +178,8 @@ private:
 
 }  // namespace
 
-static LogicalResult replaceWithLegalOp(Operation *op, dosk::ArrayRef<ValueRange> operands,
-                                        const TypeConverter *, ConversionPatternRewriter &rewriter) {
+static LogicalResult replaceWithLegalOp(Operation *op, OperandRanges operands, const TypeConverter *,
+                                        ConversionPatternRewriter &rewriter) {
   if (operands.empty() || operands[0].empty() || isa<TokenType>(operands[0].front().getType()) ||
       op->getNumResults() != 0 || endsItsBlock(op))
     return failure();
