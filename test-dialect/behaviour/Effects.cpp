@@ -46,39 +46,25 @@ static SideEffects::Resource *getResource(DictionaryAttr effect) {
   return SideEffects::DefaultResource::get();
 }
 
-/// The result or the symbol that an effect applies to, if the operation has it.
-static SideEffects::EffectTarget getResultOrSymbol(Operation *op, DictionaryAttr effect) {
-  if (effect.contains("on_result")) {
-    if (op->getNumResults() > 0)
-      return OpResult(op->getResult(0));
-  } else if (auto symbol = dyn_cast<SymbolRefAttr>(effect.get("on_reference"))) {
-    return symbol;
-  }
-  return std::monostate();
-}
-
-static SideEffects::EffectTarget getTarget(SideEffectOp op, DictionaryAttr effect) {
-  return getResultOrSymbol(op, effect);
-}
-/// An operation with a region can also name an operand or a block argument.
-static SideEffects::EffectTarget getTarget(SideEffectWithRegionOp op, DictionaryAttr effect) {
+/// The value or the symbol that an effect applies to, if the operation has it. Only operations with a region
+/// can name an operand or a block argument.
+static SideEffects::EffectTarget getTarget(Operation *op, DictionaryAttr effect) {
+  SideEffects::EffectTarget none;
+  auto withRegion = dyn_cast<SideEffectWithRegionOp>(op);
   if (effect.contains("on_result"))
-    return getResultOrSymbol(op, effect);
-  if (effect.contains("on_operand")) {
-    if (op->getNumOperands() > 0)
-      return &op->getOpOperand(0);
-  } else if (effect.contains("on_argument")) {
-    if (Region &body = op.getBody(); !body.empty() && body.getNumArguments() > 0)
-      return body.getArgument(0);
-  } else {
-    return getResultOrSymbol(op, effect);
+    return op->getNumResults() == 0 ? none : OpResult(op->getResult(0));
+  if (withRegion && effect.contains("on_operand"))
+    return op->getNumOperands() == 0 ? none : &op->getOpOperand(0);
+  if (withRegion && effect.contains("on_argument")) {
+    Region &body = withRegion.getBody();
+    return body.empty() || body.getNumArguments() == 0 ? none : body.getArgument(0);
   }
-  return std::monostate();
+  auto symbol = dyn_cast<SymbolRefAttr>(effect.get("on_reference"));
+  return symbol ? symbol : none;
 }
 
 /// Adds one effect for each dictionary in "effects", such as {effect = "read", test_resource, on_result}.
-template <class OpT>
-static void appendListedEffects(OpT op, MemoryEffectList &effects) {
+static void appendListedEffects(Operation *op, MemoryEffectList &effects) {
   auto list = dyn_cast<ArrayAttr>(op->getAttr("effects"));
   if (!list)
     return;

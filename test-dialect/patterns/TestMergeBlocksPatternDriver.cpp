@@ -30,6 +30,7 @@ static LogicalResult mergeBlocks(Operation *op, Operands, const TypeConverter *,
                                         first->back().getOperands().end());
   rewriter.eraseOp(&first->back());
   rewriter.mergeBlocks(first->getNextNode(), first, ValueRange(arguments));
+  // Reports that `op` has changed, too. The changes above were only reported for the blocks.
   rewriter.modifyOpInPlace(op, [] {});
   return success();
 }

@@ -13,7 +13,7 @@ namespace test {
 ///     void addPatterns(RewritePatternSet &patterns) override { patterns.add(foldSign).add(foldLessThan); }
 ///   };
 ///
-/// The file of a pass ends with a function that registers the pass. `Passes.cpp` calls that function.
+/// The file of a pass ends with a function that registers the pass. `Passes.cpp` declares and calls it.
 template <class Class, class OpT = void>
 class TestPass : public pyxo::PassWrapper<Class, pyxo::OperationPass<OpT>> {
 public:

@@ -35,9 +35,8 @@ void createForAllPairs(Operation *op) {
 void createFunctions(Block &body) {
   dosk::SmallVector<Operation *> operations;
   for (Operation &op : body)
-    operations.push_back(&op);
-  if (!operations.empty())
-    operations.pop_back();
+    if (&op != &body.back())
+      operations.push_back(&op);
   for (Operation *op : operations) {
     createForAllPairs<OpWithInferTypeInterfaceOp>(op);
     createForAllPairs<OpWithInferTypeAdaptorInterfaceOp>(op);

@@ -89,6 +89,8 @@ struct MatchedOperands {
   std::optional<unsigned> element = {};
 };
 
+// Attributes in rules.
+
 /// A constant attribute, to compare with or to set.
 struct Constant {
   /// The text for messages.
@@ -111,8 +113,9 @@ AttributeTest enumCase(const char *name, int64_t value);
 /// Accepts signless integer attributes of this width.
 AttributeTest integerOf(unsigned width);
 
-/// An attribute in a rule, with an optional value. Without a value: in `match`, the attribute must exist; in
-/// `make`, it is copied from the root.
+/// An attribute in a rule. Its value is a `Constant`, in `match` also an `AttributeTest`, in `make` also a
+/// function that computes the attribute. Without a value: in `match`, the attribute must exist; in `make`, it
+/// is copied from the root.
 template <class T = std::nullptr_t>
 struct AttributeArgument {
   const char *name;
@@ -122,6 +125,8 @@ template <class T = std::nullptr_t>
 AttributeArgument<T> attr(const char *name, T value = {}) {
   return {name, std::move(value)};
 }
+
+// What `match` and `from` test.
 
 /// Maps each name to the number of its values. The number is unset if it differs from match to match.
 using NameSizes = std::map<dosk::StringRef, std::optional<size_t>>;
@@ -166,7 +171,7 @@ Argument property(const char *name, const char *summary, std::function<bool(pyxo
 
 /// Where the rule is written that this thread checks or applies. Null if there is none.
 extern thread_local const std::source_location *currentRule;
-/// Ends the process because a rule is wrong. `subject` is the name of a rule or of an operation.
+/// Ends the process because a rule is wrong. `subject` is the name that the mistake is about.
 [[noreturn]] void refuseRule(dosk::StringRef subject, const std::string &mistake);
 
 /// An operation that a rule matches. Tests the arguments in order, then whether all required attributes

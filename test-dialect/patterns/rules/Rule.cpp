@@ -258,7 +258,7 @@ void Rule::check() const {
   RuleScope scope = {source.getClass()};
   source.addNames(scope.names);
   dosk::ArrayRef<ValueGroup> results = scope.rootClass.description->results;
-  std::optional<size_t> given = 0;
+  std::optional<size_t> replaced = 0;
   for (const ValueSource &replacement : replacements) {
     if (replacement.operation && !replacement.operation->getResultNames().empty()) {
       replacement.check(scope);
@@ -267,16 +267,17 @@ void Rule::check() const {
           refuseRule(name, "stands for two things");
       continue;
     }
+    // The number of results that still need a replacement, if it is known.
     std::optional<size_t> rest;
-    if (areAllSingle(results) && given)
-      rest = results.size() - std::min(*given, results.size());
-    given = add(given, replacement.check(scope, rest));
+    if (areAllSingle(results) && replaced)
+      rest = results.size() - std::min(*replaced, results.size());
+    replaced = add(replaced, replacement.check(scope, rest));
     if (results.empty() && !replacement.operation)
       refuseRule(replacement.name,
                  "can't replace '" + scope.rootClass.getName().str() + "', which has no results");
   }
   if (!results.empty())
-    checkCount(scope.rootClass, results, given, "result");
+    checkCount(scope.rootClass, results, replaced, "result");
 }
 
 // Matching and rewriting.
