@@ -1,7 +1,7 @@
 #include "pyxo/ir/Dominance.h"
 #include "test-dialect/ops/Conversions.h"
 #include "test-dialect/patterns/ConversionPatterns.h"
-#include "test-dialect/patterns/SharedPatterns.h"
+#include "test-dialect/patterns/Validity.h"
 
 using namespace pyxo;
 using namespace test;

@@ -3,7 +3,7 @@
 #include "test-dialect/ops/Conversions.h"
 #include "test-dialect/ops/Effects.h"
 #include "test-dialect/patterns/ConversionPatterns.h"
-#include "test-dialect/patterns/SharedPatterns.h"
+#include "test-dialect/patterns/Validity.h"
 
 using namespace pyxo;
 using namespace test;

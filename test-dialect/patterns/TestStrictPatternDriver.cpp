@@ -7,6 +7,7 @@
 #include "test-dialect/patterns/DumpNotifications.h"
 #include "test-dialect/patterns/SharedPatterns.h"
 #include "test-dialect/patterns/TestPass.h"
+#include "test-dialect/patterns/Validity.h"
 
 using namespace pyxo;
 using namespace test;
@@ -52,6 +53,27 @@ LogicalResult changeBlock(Operation *op, PatternRewriter &rewriter) {
     rewriter.modifyOpInPlace(use.getOwner(), [&] { use.set(second); });
   }
   return success();
+}
+
+/// Whether all values that a block uses from its own region would be defined before their use. `comesBefore`
+/// says whether another block would run before this one.
+bool findsItsValues(Block &block, dosk::function_ref<bool(Block *)> comesBefore) {
+  Region *region = block.getParent();
+  for (Operation &op : block) {
+    WalkResult result = op.walk([&](Operation *nested) {
+      for (Value operand : nested->getOperands()) {
+        Operation *definition = operand.getDefiningOp();
+        if (operand.getParentRegion() == region &&
+            (operand.getParentBlock() == &block ? definition && !definition->isBeforeInBlock(&op)
+                                                : !comesBefore(operand.getParentBlock())))
+          return WalkResult::Interrupt;
+      }
+      return WalkResult::Advance;
+    });
+    if (result == WalkResult::Interrupt)
+      return false;
+  }
+  return true;
 }
 
 /// Whether copies of the region's blocks can be put before `block`, which contains the region's operation.

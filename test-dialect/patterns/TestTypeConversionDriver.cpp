@@ -7,8 +7,8 @@
 #include "test-dialect/behaviour/Recursive.h"
 #include "test-dialect/ops/Conversions.h"
 #include "test-dialect/patterns/ConversionPatterns.h"
-#include "test-dialect/patterns/SharedPatterns.h"
 #include "test-dialect/patterns/TestPass.h"
+#include "test-dialect/patterns/Validity.h"
 #include "test-dialect/types/Compound.h"
 
 using namespace pyxo;

@@ -2,6 +2,7 @@
 #include "test-dialect/patterns/DumpNotifications.h"
 #include "test-dialect/patterns/SharedPatterns.h"
 #include "test-dialect/patterns/TestPass.h"
+#include "test-dialect/patterns/Validity.h"
 
 using namespace pyxo;
 using namespace test;
