@@ -36,7 +36,7 @@ std::string declareAll(const std::vector<Variable> &variables) {
     result.push_back(declare(variable.type, variable.name));
   return withComma(joinTexts(result));
 }
-std::string handOn(const std::vector<Variable> &variables) {
+std::string passAll(const std::vector<Variable> &variables) {
   std::vector<std::string> result;
   for (const Variable &variable : variables)
     result.push_back(variable.isMoved ? "std::move(" + variable.name + ")" : variable.name);
@@ -90,10 +90,10 @@ public:
 
   std::vector<BuildFunction> collect() {
     if (!op.hasOnlyOwnBuilders) {
-      addNamedForms();
-      if (hasPlainForm())
-        addPlainForms();
-      addGenericForms();
+      addNamedBuilders();
+      if (hasPlainBuilders())
+        addPlainBuilders();
+      addGenericBuilders();
     }
     for (const auto &own : op.ownBuilders)
       functions.push_back({parseParameters(own.parameters), own.body, false, facts.infersTypes()});
@@ -158,7 +158,7 @@ private:
   static bool takesPlainValue(const AttributeConstraint &constraint) {
     return !constraint.write.empty() && (constraint.isUnit || constraint.presence != Presence::Optional);
   }
-  bool hasPlainForm() const {
+  bool hasPlainBuilders() const {
     for (size_t i = 0; i < op.attributes.size(); ++i)
       if (takesPlainValue(op.attributes[i].constraint) && !facts.isSizesAttribute(i))
         return true;
@@ -175,7 +175,7 @@ private:
     return result;
   }
 
-  static std::string join(const std::vector<Variable> &parameters) {
+  static std::string joinTypes(const std::vector<Variable> &parameters) {
     std::string types;
     for (const Variable &parameter : parameters)
       types += parameter.type + ", ";
@@ -186,25 +186,25 @@ private:
            bool hasOptionalEnd = false) {
     bool infersTypes = types.empty() && facts.infersTypes();
     types.insert(types.end(), arguments.begin(), arguments.end());
-    if (signatures.insert(join(types)).second)
+    if (signatures.insert(joinTypes(types)).second)
       functions.push_back({std::move(types), std::move(body), hasOptionalEnd, infersTypes});
   }
 
   /// Adds functions with a parameter for each operand, attribute and so on. The first takes all result types
   /// as one list, the second has a parameter for each result, and the third infers the types. The others call
   /// the first.
-  void addNamedForms() {
+  void addNamedBuilders() {
     std::vector<Variable> arguments = collectArguments(false);
-    std::string fill = "build(builder, state, TypeRange()" + handOn(arguments) + ");\n";
+    std::string fill = "build(builder, state, TypeRange()" + passAll(arguments) + ");\n";
     add({resultTypes}, arguments, writeArguments() + "state.addTypes(resultTypes);");
     add(collectResultTypes(), arguments, fill + writeResultTypes());
     if (facts.infersTypes())
       add({}, arguments, fill + "addInferredTypes(state, &inferReturnTypes);");
   }
 
-  /// Like `addNamedForms`, but the functions take plain C++ types instead of attributes. They create the
-  /// attributes, and call the functions of `addNamedForms`.
-  void addPlainForms() {
+  /// Like `addNamedBuilders`, but the functions take plain C++ types instead of attributes. They create the
+  /// attributes, and call the functions of `addNamedBuilders`.
+  void addPlainBuilders() {
     std::vector<Variable> values = collectArguments(true);
     std::string passed;
     size_t next = 0;
@@ -215,25 +215,25 @@ private:
       const AttributeConstraint *constraint =
           kind == Kind::Attribute ? &op.attributes[index].constraint : nullptr;
       if (!constraint || !takesPlainValue(*constraint))
-        passed += handOn({value});
+        passed += passAll({value});
       else if (constraint->isUnit)
         passed += ", " + value.name + " ? builder.getUnitAttr() : UnitAttr()";
       else
         passed += ", " + replaceValue(constraint->write, value.name);
     }
     for (; next < values.size(); ++next)
-      passed += handOn({values[next]});
+      passed += passAll({values[next]});
 
-    std::vector<std::vector<Variable>> typeForms = {{resultTypes}, collectResultTypes()};
+    std::vector<std::vector<Variable>> typeParameters = {{resultTypes}, collectResultTypes()};
     if (facts.infersTypes())
-      typeForms.push_back({});
-    for (const std::vector<Variable> &types : typeForms)
-      add(types, values, "build(builder, state" + handOn(types) + passed + ");");
+      typeParameters.push_back({});
+    for (const std::vector<Variable> &types : typeParameters)
+      add(types, values, "build(builder, state" + passAll(types) + passed + ");");
   }
 
   /// Adds functions that take all operands as one list, and all attributes as another. The second list also
   /// contains the properties, unless these are a separate parameter.
-  void addGenericForms() {
+  void addGenericBuilders() {
     // Whether the result gets the type of the first operand, although the class doesn't infer types.
     bool takesOperandType = !facts.infersTypes() && op.hasTrait(SameOperandsAndResultType) &&
                             op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
@@ -243,7 +243,7 @@ private:
       // operands, but no attributes: a call without attributes would be ambiguous.
       auto mayEndEarly = [&](std::vector<Variable> types) {
         types.push_back(arguments[0]);
-        return !hasProperties && !facts.hasVariadicRegions && !signatures.count(join(types));
+        return !hasProperties && !facts.hasVariadicRegions && !signatures.count(joinTypes(types));
       };
       bool endsEarlyWithTypes = mayEndEarly({resultTypes}), endsEarly = mayEndEarly({});
       if (hasProperties)
@@ -355,7 +355,7 @@ void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out) {
   const std::string &name = facts.op.className;
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {
     std::string parameters = declareAll(function.parameters) + (function.hasOptionalEnd ? " = {}" : "");
-    std::string arguments = handOn(function.parameters);
+    std::string arguments = passAll(function.parameters);
     out.line("static void build(pyxo::OpBuilder &builder, pyxo::OperationState &state$0);", parameters);
     // `create` is defined in the class, so that it is only compiled to machine code if something calls it.
     out.block(

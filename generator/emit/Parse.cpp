@@ -87,7 +87,7 @@ private:
       if (isInBranch && i > 0 && isImplied(facts, element))
         emitImplied(element);
       else
-        emitRequired(element);
+        emitElement(element);
     }
     mayEnd = mayEndBehind;
   }
@@ -98,7 +98,7 @@ private:
                                              isAttribute ? "parser.getBuilder().getUnitAttr()" : "true"}));
   }
 
-  void emitRequired(const FormElement &element) {
+  void emitElement(const FormElement &element) {
     switch (element.kind) {
     case Kind::OptionalPart:
       return emitOptionalPart(element);
@@ -112,7 +112,7 @@ private:
       flush();
       return;
     case Kind::Name:
-      readName(element);
+      addName(element);
       return;
     default:
       if (std::string expression = readOther(element); !expression.empty())
@@ -147,16 +147,16 @@ private:
   std::string withMayEnd() const { return mayEnd ? ", true)" : ", false)"; }
   static std::string number(const FormReference &subject) { return std::to_string(subject.number); }
 
-  void readName(const FormElement &element) {
+  void addName(const FormElement &element) {
     FormReference subject = findReference(facts, element);
-    std::string group = number(subject);
+    std::string index = number(subject);
     switch (subject.kind) {
     case FormReference::Kind::Operand:
       if (op.operandGroups[subject.number].isNested())
-        addRead("form.parseOperandGroups(" + group + ", properties." +
+        addRead("form.parseOperandGroups(" + index + ", properties." +
                 toIdentifier(op.operandGroups[subject.number].values.sizes) + ")");
       else
-        addRead("form.parseOperands(" + group + ")");
+        addRead("form.parseOperands(" + index + ")");
       return;
     case FormReference::Kind::Attribute:
       addRead(readAttribute(subject.number, false));
@@ -170,14 +170,14 @@ private:
     }
     case FormReference::Kind::Region:
       addRead((op.regionGroups[subject.number].isVariadic ? "form.parseRegions(" : "form.parseRegion(") +
-              group + ")");
+              index + ")");
       return completeRegions(subject);
     case FormReference::Kind::AllRegions:
       addRead("form.parseAllRegions()");
       return completeRegions(subject);
     case FormReference::Kind::Successor:
-      addRead(op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" + group + withMayEnd()
-                                                            : "form.parseSuccessor(" + group + ")");
+      addRead(op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" + index + withMayEnd()
+                                                            : "form.parseSuccessor(" + index + ")");
       return;
     case FormReference::Kind::AllOperands:
       addRead("form.parseAllOperands()");
@@ -188,11 +188,11 @@ private:
   }
 
   void completeRegions(const FormReference &subject) {
-    std::string group = number(subject);
+    std::string index = number(subject);
     if (hasImplicitTerminator(op))
-      statement("form.ensureTerminators(" + group + ", &ensureTerminator);");
+      statement("form.ensureTerminators(" + index + ", &ensureTerminator);");
     else if (op.hasTrait(SingleBlock))
-      statement("form.ensureBlocks(" + group + ");");
+      statement("form.ensureBlocks(" + index + ");");
   }
 
   std::string readAttribute(size_t index, bool isQualified) {
@@ -293,23 +293,23 @@ private:
     if (parameter.kind == Kind::AttributeDictionary)
       return "state.attributes";
     FormReference subject = findReference(facts, parameter);
-    std::string group = number(subject);
+    std::string index = number(subject);
     if (parameter.kind == Kind::Type)
       return (subject.kind == FormReference::Kind::Operand ? "form.operandTypeSlot("
                                                            : "form.resultTypeSlot(") +
-             group + ")";
+             index + ")";
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "form.operandSlot(" + group + ")";
+      return "form.operandSlot(" + index + ")";
     case FormReference::Kind::Attribute:
       return "properties." + toIdentifier(op.attributes[subject.number].name);
     case FormReference::Kind::Property:
       return "properties." + toIdentifier(op.propertyMembers[subject.number].name);
     case FormReference::Kind::Region:
-      return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + group + ")";
+      return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + index + ")";
     default:
       return (op.successorGroups[subject.number].isVariadic ? "form.successorList(" : "form.successor(") +
-             group + ")";
+             index + ")";
     }
   }
 
@@ -322,15 +322,15 @@ private:
     if (element.kind == Kind::Custom)
       return callDirective(element);
     FormReference subject = findReference(facts, element);
-    std::string group = number(subject);
+    std::string index = number(subject);
     if (element.kind == Kind::Type ||
         (element.kind == Kind::Qualified && element.elements[0].kind == Kind::Type))
       return (subject.kind == FormReference::Kind::Operand ? "form.parseOptionalOperandTypes("
                                                            : "form.parseOptionalResultTypes(") +
-             group + ")";
+             index + ")";
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "form.parseOptionalOperands(" + group + ")";
+      return "form.parseOptionalOperands(" + index + ")";
     case FormReference::Kind::Attribute:
       return readOptionalAttribute(subject.number, element.kind == Kind::Qualified);
     case FormReference::Kind::Property:
@@ -339,11 +339,11 @@ private:
     case FormReference::Kind::Region:
       return (op.regionGroups[subject.number].isVariadic ? "form.parseOptionalRegions("
                                                          : "form.parseOptionalRegion(") +
-             group + ")";
+             index + ")";
     case FormReference::Kind::AllRegions:
       return "form.parseOptionalAllRegions()";
     default:
-      return "form.parseOptionalSuccessors(" + group + withMayEnd();
+      return "form.parseOptionalSuccessors(" + index + withMayEnd();
     }
   }
 

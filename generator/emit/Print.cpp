@@ -51,11 +51,11 @@ private:
     default:
       if (blanks.beforeValue())
         write(" ");
-      emitAttrOrType(element);
+      emitValue(element);
     }
   }
 
-  void emitAttrOrType(const FormElement &element) {
+  void emitValue(const FormElement &element) {
     switch (element.kind) {
     case Kind::PropertyDictionary:
       if (op.hasOwnPropertyText)

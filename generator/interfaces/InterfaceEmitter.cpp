@@ -66,7 +66,7 @@ public:
     emitIncludes();
     emitForwardDeclarations();
     emitHelpers();
-    emitTraits();
+    emitMethodTable();
     emitHandle();
     emitLateMembers();
     emitModels();
@@ -148,7 +148,7 @@ private:
     }
   }
 
-  void emitTraits() {
+  void emitMethodTable() {
     out.inNamespace(definition.nameSpace + "::detail");
     out.block(format("struct $0 {", {traits}), "};", [&] {
       out.line("/// The method table of a class.");
