@@ -12,6 +12,8 @@ struct Variable {
   std::string type, name;
   /// Whether the parameter is passed on by `std::move`, because a copy would be slow or impossible.
   bool isMoved = false;
+  /// For an attribute that is passed as plain C++ data: an expression that creates the attribute.
+  std::string attribute = {};
 };
 
 /// One `build` function, and the two `create` functions that call it. `parameters` doesn't contain the first
@@ -22,25 +24,31 @@ struct BuildFunction {
   std::string body;
   /// Whether the last parameter has a default.
   bool hasOptionalEnd = false;
-
-  /// Whether the function may infer result types. Inference fails for arbitrary arguments, so tests don't
-  /// call such functions.
+  /// Whether the function may infer result types. Inference fails for arbitrary arguments, so
+  /// `tests/builders` only compiles calls of such functions.
   bool mayInferTypes = false;
 };
 
-std::string withComma(const std::string &text) { return text.empty() ? "" : ", " + text; }
-
+/// Returns the parameters in a function declaration, after a comma.
 std::string declareAll(const std::vector<Variable> &variables) {
-  std::vector<std::string> result;
+  std::string result;
   for (const Variable &variable : variables)
-    result.push_back(declare(variable.type, variable.name));
-  return withComma(joinTexts(result));
+    result += ", " + declare(variable.type, variable.name);
+  return result;
 }
+/// Returns the arguments with which a function passes its parameters on, after a comma.
 std::string passAll(const std::vector<Variable> &variables) {
-  std::vector<std::string> result;
+  std::string result;
   for (const Variable &variable : variables)
-    result.push_back(variable.isMoved ? "std::move(" + variable.name + ")" : variable.name);
-  return withComma(joinTexts(result));
+    result += ", " + (variable.isMoved ? "std::move(" + variable.name + ")" : variable.name);
+  return result;
+}
+/// Functions with the same result are overloads that C++ can't tell apart.
+std::string joinTypes(const std::vector<Variable> &parameters) {
+  std::vector<std::string> types;
+  for (const Variable &parameter : parameters)
+    types.push_back(parameter.type);
+  return joinTexts(types);
 }
 
 /// Splits the parameters in a definition, as in "pyxo::Value value, bool flag".
@@ -91,9 +99,12 @@ public:
   std::vector<BuildFunction> collect() {
     if (!op.hasOnlyOwnBuilders) {
       addNamedBuilders();
-      if (hasPlainBuilders())
-        addPlainBuilders();
-      addGenericBuilders();
+      addPlainBuilders();
+      addGenericBuilders({attributeList},
+                         "addListsWithProperties(state, description, operands, attributes);\n");
+      addGenericBuilders({{"const Properties &", "properties"}, attributeList},
+                         "state.useProperties(properties);\n"
+                         "addLists(state, description, operands, attributes);\n");
     }
     for (const auto &own : op.ownBuilders)
       functions.push_back({parseParameters(own.parameters), own.body, false, facts.infersTypes()});
@@ -130,8 +141,12 @@ private:
       } else if (!facts.isSizesAttribute(index)) {
         const auto &attribute = op.attributes[index];
         bool isPlain = arePlain && takesPlainValue(attribute.constraint);
-        result.push_back({isPlain ? attribute.constraint.plainType : attribute.constraint.storageClass,
-                          variableName(attribute.name)});
+        std::string name = variableName(attribute.name);
+        if (isPlain)
+          result.push_back(
+              {attribute.constraint.plainType, name, false, createAttribute(attribute.constraint, name)});
+        else
+          result.push_back({attribute.constraint.storageClass, name});
       }
     }
     for (const auto &group : op.successorGroups)
@@ -158,11 +173,9 @@ private:
   static bool takesPlainValue(const AttributeConstraint &constraint) {
     return !constraint.write.empty() && (constraint.isUnit || constraint.presence != Presence::Optional);
   }
-  bool hasPlainBuilders() const {
-    for (size_t i = 0; i < op.attributes.size(); ++i)
-      if (takesPlainValue(op.attributes[i].constraint) && !facts.isSizesAttribute(i))
-        return true;
-    return false;
+  static std::string createAttribute(const AttributeConstraint &constraint, const std::string &value) {
+    return constraint.isUnit ? value + " ? builder.getUnitAttr() : UnitAttr()"
+                             : replaceValue(constraint.write, value);
   }
 
   std::vector<Variable> collectResultTypes() const {
@@ -175,19 +188,22 @@ private:
     return result;
   }
 
-  static std::string joinTypes(const std::vector<Variable> &parameters) {
-    std::string types;
-    for (const Variable &parameter : parameters)
-      types += parameter.type + ", ";
-    return types;
-  }
   /// Adds a function, unless there is already one with the same parameter types.
-  void add(std::vector<Variable> types, const std::vector<Variable> &arguments, std::string body,
-           bool hasOptionalEnd = false) {
+  void add(std::vector<Variable> types, const std::vector<Variable> &arguments, std::string body) {
     bool infersTypes = types.empty() && facts.infersTypes();
     types.insert(types.end(), arguments.begin(), arguments.end());
     if (signatures.insert(joinTypes(types)).second)
-      functions.push_back({std::move(types), std::move(body), hasOptionalEnd, infersTypes});
+      functions.push_back({types, std::move(body), canOmitAttributes(types), infersTypes});
+  }
+
+  /// Whether the last parameter, a list of attributes after the operands, can have a default. It can't if
+  /// another function has all parameters except for this list: a call without the list would then be
+  /// ambiguous.
+  bool canOmitAttributes(std::vector<Variable> parameters) const {
+    if (!joinTypes(parameters).ends_with(joinTypes({operandList, attributeList})))
+      return false;
+    parameters.pop_back();
+    return !signatures.count(joinTypes(parameters));
   }
 
   /// Adds functions with a parameter for each operand, attribute and so on. The first takes all result types
@@ -202,68 +218,39 @@ private:
       add({}, arguments, fill + "addInferredTypes(state, &inferReturnTypes);");
   }
 
-  /// Like `addNamedBuilders`, but the functions take plain C++ types instead of attributes. They create the
-  /// attributes, and call the functions of `addNamedBuilders`.
+  /// Like `addNamedBuilders`, but the functions take plain C++ data instead of attributes. They create the
+  /// attributes, and call the functions of `addNamedBuilders`. If no attribute has a plain type, these are
+  /// the same functions, so `add` skips them.
   void addPlainBuilders() {
-    std::vector<Variable> values = collectArguments(true);
+    std::vector<Variable> arguments = collectArguments(true);
     std::string passed;
-    size_t next = 0;
-    for (const auto &[kind, index] : op.arguments) {
-      if (kind == Kind::Attribute && facts.isSizesAttribute(index))
-        continue;
-      const Variable &value = values[next++];
-      const AttributeConstraint *constraint =
-          kind == Kind::Attribute ? &op.attributes[index].constraint : nullptr;
-      if (!constraint || !takesPlainValue(*constraint))
-        passed += passAll({value});
-      else if (constraint->isUnit)
-        passed += ", " + value.name + " ? builder.getUnitAttr() : UnitAttr()";
-      else
-        passed += ", " + replaceValue(constraint->write, value.name);
-    }
-    for (; next < values.size(); ++next)
-      passed += passAll({values[next]});
+    for (const Variable &argument : arguments)
+      passed += argument.attribute.empty() ? passAll({argument}) : ", " + argument.attribute;
 
     std::vector<std::vector<Variable>> typeParameters = {{resultTypes}, collectResultTypes()};
     if (facts.infersTypes())
       typeParameters.push_back({});
     for (const std::vector<Variable> &types : typeParameters)
-      add(types, values, "build(builder, state" + passAll(types) + passed + ");");
+      add(types, arguments, "build(builder, state" + passAll(types) + passed + ");");
   }
 
-  /// Adds functions that take all operands as one list, and all attributes as another. The second list also
-  /// contains the properties, unless these are a separate parameter.
-  void addGenericBuilders() {
-    // Whether the result gets the type of the first operand, although the class doesn't infer types.
-    bool takesOperandType = !facts.infersTypes() && op.hasTrait(SameOperandsAndResultType) &&
-                            op.resultGroups.size() == 1 && op.resultGroups[0].isSingle();
-    for (bool hasProperties : {false, true}) {
-      std::vector<Variable> arguments = {{"pyxo::ValueRange", "operands"}};
-      // Whether the attributes can be optional. They can't if another function takes the same types and
-      // operands, but no attributes: a call without attributes would be ambiguous.
-      auto mayEndEarly = [&](std::vector<Variable> types) {
-        types.push_back(arguments[0]);
-        return !hasProperties && !facts.hasVariadicRegions && !signatures.count(joinTypes(types));
-      };
-      bool endsEarlyWithTypes = mayEndEarly({resultTypes}), endsEarly = mayEndEarly({});
-      if (hasProperties)
-        arguments.push_back({"const Properties &", "properties"});
-      arguments.push_back({"dosk::ArrayRef<pyxo::NamedAttribute>", "attributes"});
-      if (facts.hasVariadicRegions)
-        arguments.push_back({"unsigned", "regionCount"});
-
-      std::string body =
-          hasProperties
-              ? "state.useProperties(properties);\naddLists(state, description, operands, attributes);\n"
-              : "addListsWithProperties(state, description, operands, attributes);\n";
-      if (facts.hasVariadicRegions)
-        body += writeRegions(0, "regionCount");
-      add({resultTypes}, arguments, body + "state.addTypes(resultTypes);", endsEarlyWithTypes);
-      if (facts.infersTypes())
-        add({}, arguments, body + "addTypesInferredFromLists(state, &inferReturnTypes);", endsEarly);
-      else if (takesOperandType)
-        add({}, arguments, body + "addTypeOfFirstOperand(state);", endsEarly);
+  /// Adds functions that take all operands as one list, followed by `arguments`. These are either a list of
+  /// all attributes and properties, or the properties and a list of the attributes. `body` adds them to
+  /// `state`.
+  void addGenericBuilders(std::vector<Variable> arguments, std::string body) {
+    arguments.insert(arguments.begin(), operandList);
+    if (facts.hasVariadicRegions) {
+      arguments.push_back({"unsigned", "regionCount"});
+      body += writeRegions(0, "regionCount");
     }
+    add({resultTypes}, arguments, body + "state.addTypes(resultTypes);");
+    if (facts.infersTypes())
+      add({}, arguments, body + "addTypesInferredFromLists(state, &inferReturnTypes);");
+    // With this trait, a single result can get the type of the first operand, even if the class infers no
+    // types.
+    else if (op.hasTrait(SameOperandsAndResultType) && op.resultGroups.size() == 1 &&
+             op.resultGroups[0].isSingle())
+      add({}, arguments, body + "addTypeOfFirstOperand(state);");
   }
 
   /// Returns a C++ expression for the number of values that were passed for a group.
@@ -343,6 +330,8 @@ private:
   }
 
   const Variable resultTypes = {"pyxo::TypeRange", "resultTypes"};
+  const Variable operandList = {"pyxo::ValueRange", "operands"};
+  const Variable attributeList = {"dosk::ArrayRef<pyxo::NamedAttribute>", "attributes"};
   const OperationFacts &facts;
   const OperationDefinition &op;
   std::vector<BuildFunction> functions;
@@ -386,9 +375,7 @@ void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
 std::string findBuilderFault(const OperationFacts &facts) {
   std::set<std::string> signatures;
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {
-    std::string types;
     for (const Variable &parameter : function.parameters) {
-      types += parameter.type + ", ";
       if (parameter.type.find('=') != std::string::npos)
         return "the parameters of a builder can't have defaults; add another builder() without the parameter";
       if (parameter.type.empty() || parameter.type.ends_with(':'))
@@ -397,8 +384,9 @@ std::string findBuilderFault(const OperationFacts &facts) {
           !fault.empty() && parameter.type != "const Properties &")
         return "a builder can't be used: " + fault;
     }
+    std::string types = joinTypes(function.parameters);
     if (!signatures.insert(types).second)
-      return "build(" + types.substr(0, types.rfind(',')) + ") already exists; remove the builder()";
+      return "build(" + types + ") already exists; remove the builder()";
   }
   return "";
 }
