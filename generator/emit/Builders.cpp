@@ -245,11 +245,11 @@ private:
     }
     add({resultTypes}, arguments, body + "state.addTypes(resultTypes);");
     if (facts.infersTypes())
-      add({}, arguments, body + "addTypesInferredFromLists(state, &inferReturnTypes);");
+      return add({}, arguments, body + "addTypesInferredFromLists(state, &inferReturnTypes);");
     // With this trait, a single result can get the type of the first operand, even if the class infers no
     // types.
-    else if (op.hasTrait(SameOperandsAndResultType) && op.resultGroups.size() == 1 &&
-             op.resultGroups[0].isSingle())
+    if (op.hasTrait(SameOperandsAndResultType) && op.resultGroups.size() == 1 &&
+        op.resultGroups[0].isSingle())
       add({}, arguments, body + "addTypeOfFirstOperand(state);");
   }
 

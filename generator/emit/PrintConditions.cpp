@@ -19,10 +19,7 @@ static Condition isPropertyPresent(const OperationDefinition::PropertyMember &pr
   return {format("$0 != $1($2)", {field, property.constraint.storage, property.constraint.defaultValue})};
 }
 
-Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner) {
-  if (element.kind == Kind::Custom)
-    return element.elements.empty() ? Condition{"true"} : isPresent(facts, element.elements[0], owner);
-  FormReference subject = findReference(facts, element);
+Condition isPresent(const OperationFacts &facts, const FormReference &subject, const std::string &owner) {
   std::string number = std::to_string(subject.number);
   switch (subject.kind) {
   case FormReference::Kind::Operand:
@@ -48,16 +45,26 @@ Condition isPresent(const OperationFacts &facts, const FormElement &element, con
     return {"op->getNumSuccessors() > " + number};
   case FormReference::Kind::AllOperands:
     return {"op->getNumOperands() > 0"};
+  case FormReference::Kind::AllResults:
+    return {"op->getNumResults() > 0"};
   case FormReference::Kind::AllRegions:
     return {"op->getNumRegions() > 0"};
-  default:
-    return {"op->getNumResults() > 0"};
+  case FormReference::Kind::None:
+    break;
   }
+  return {"true"};
+}
+
+Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner) {
+  return isPresent(facts, findReference(facts, element), owner);
 }
 
 bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
+  return element.kind == Kind::Literal || isAlwaysThere(facts, findReference(facts, element));
+}
+
+bool isAlwaysThere(const OperationFacts &facts, const FormReference &subject) {
   const OperationDefinition &op = facts.op;
-  FormReference subject = findReference(facts, element);
   switch (subject.kind) {
   case FormReference::Kind::Operand:
   case FormReference::Kind::Result:
@@ -71,7 +78,7 @@ bool isAlwaysThere(const OperationFacts &facts, const FormElement &element) {
   case FormReference::Kind::Successor:
     return !op.successorGroups[subject.number].isVariadic;
   default:
-    return element.kind == Kind::Literal;
+    return false;
   }
 }
 

@@ -21,10 +21,15 @@ struct Condition {
   }
 };
 
-/// The condition that an element has something to print. `owner` is written before each call of an accessor;
-/// outside the class, it must be "op.".
+/// The condition that a part of the operation is present, so that there is something to print. `owner` is
+/// written before each call of an accessor; outside the class, it must be "op.".
+Condition isPresent(const OperationFacts &facts, const FormReference &subject, const std::string &owner = {});
+/// The same for the part that an element writes. A custom directive is present if its first argument is, or
+/// if it has none.
 Condition isPresent(const OperationFacts &facts, const FormElement &element, const std::string &owner = {});
 
+/// Whether every valid operation has the part.
+bool isAlwaysThere(const OperationFacts &facts, const FormReference &subject);
 /// Whether the element has something to print in every valid operation.
 bool isAlwaysThere(const OperationFacts &facts, const FormElement &element);
 

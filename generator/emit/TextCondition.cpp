@@ -10,11 +10,16 @@ namespace {
 
 using Kind = FormElement::Kind;
 
-/// The conditions under which an element is printed: one for each optional part that it is in.
-using Path = std::vector<Condition>;
+/// Conditions that must all be true.
+using AllOf = std::vector<Condition>;
 
-/// Finds the conditions under which the form's text reads back as the same operation. If a part of the
-/// operation is present, the text must contain it. If the parser requires a part, it must be present.
+/// Finds the conditions under which the text of an operation reads back as the same operation. All other
+/// operations are printed in the generic form. Without these conditions, new definitions could lose data
+/// unnoticed.
+///
+/// There are three reasons for such conditions, and a function for each kind. The comments of these functions
+/// show an element of a form, and the condition that follows from it. There, `a` and `b` are optional
+/// attributes.
 class ConditionFinder {
 public:
   explicit ConditionFinder(const OperationFacts &facts) : facts(facts), op(facts.op) {}
@@ -22,17 +27,17 @@ public:
   std::vector<std::string> find(const std::vector<FormElement> &form) {
     written = countWritten(op, form);
     beforeColon = findBeforeColon(facts, form);
-    visit(form, {});
+    visitAll(form, {});
     forEachElement(form, [&](const FormElement &element) {
       if (element.kind == Kind::Name)
         requireEqualGroups(findReference(facts, element));
     });
     requireSharedType(WrittenTypes(facts, form));
     if (op.hasForm && !hasElement(form, Kind::PropertyDictionary))
-      for (const auto &property : op.propertyMembers)
-        addPlaces({Kind::Name, property.name}, false, {});
-    for (const Piece &piece : pieces)
-      addAlternatives(piece.places, piece.isAbsent);
+      for (size_t i = 0; i < op.propertyMembers.size(); ++i)
+        findPart({FormReference::Kind::Property, i});
+    for (const Part &part : parts)
+      requirePlace(part);
     if (op.hasLossyText)
       conditions.clear();
     conditions.insert(conditions.end(), op.textConditions.begin(), op.textConditions.end());
@@ -40,123 +45,177 @@ public:
   }
 
 private:
-  /// A part of the operation, or the types of a part.
-  struct Piece {
-    FormReference subject;
-    bool isType;
-    /// For each place in the form that writes the part: the conditions under which this place is printed.
-    std::vector<Path> places;
-    /// The condition under which the text can leave out the part. Unset if it never can.
-    std::optional<Condition> isAbsent;
-  };
-
-  void visit(const std::vector<FormElement> &elements, const Path &path, bool isGroup = false) {
-    bool isFirst = true;
+  /// Visits the elements of the form, or those of an optional part. `path` contains the conditions under
+  /// which they are printed: one for each optional part around them.
+  void visitAll(const std::vector<FormElement> &elements, const AllOf &path) {
+    bool isInOptionalPart = !path.empty(), isFirst = true;
     for (const FormElement &element : elements) {
-      if (isGroup && !element.isAnchor)
+      if (isInOptionalPart && !element.isAnchor)
         requirePresence(element, path, isFirst);
-      if (!isGroup || isFirst)
+      // In an optional part, the text can leave out only the first element by itself. Qualified attributes
+      // get this condition everywhere, although the others don't need it either.
+      if (!isInOptionalPart || isFirst || element.kind == Kind::Qualified)
         excludeLocation(element);
       isFirst &= element.isLayout();
-      visitElement(element, path);
+      visit(element, path);
     }
   }
 
-  void visitElement(const FormElement &element, const Path &path) {
+  void visit(const FormElement &element, const AllOf &path) {
     switch (element.kind) {
     case Kind::Name:
-      visitName(element, path);
-      requireKeywords(findReference(facts, element), path);
-      return addPlaces(element, false, {path});
+      return visitName(element, path);
+    case Kind::Qualified:
+      return visit(element.elements[0], path);
     case Kind::Type:
     case Kind::FunctionType:
       for (const FormElement &subject : element.elements)
-        addPlaces(subject, true, {path});
+        addTypePlace(subject, path);
       return;
     case Kind::Custom:
       // Assumes that a custom directive prints all its arguments. What its function prints isn't known here.
-      for (const FormElement &parameter : element.elements)
-        if (parameter.kind == Kind::Name || parameter.kind == Kind::Type)
-          addPlaces(parameter.kind == Kind::Type ? parameter.elements[0] : parameter,
-                    parameter.kind == Kind::Type, {path});
+      for (const FormElement &argument : element.elements)
+        if (argument.kind == Kind::Name)
+          findPart(findReference(facts, argument)).places.push_back(path);
+        else if (argument.kind == Kind::Type)
+          addTypePlace(argument, path);
       return;
     case Kind::AttributeDictionary:
     case Kind::AttributeDictionaryWithKeyword:
       return visitDictionary(path);
     case Kind::OptionalPart: {
       Condition isFirst = isFirstBranchWritten(facts, element, "op.");
-      visit(element.elements, extend(path, isFirst), true);
-      return visit(element.otherwise, extend(path, !isFirst), true);
+      visitAll(element.elements, extend(path, isFirst));
+      return visitAll(element.otherwise, extend(path, !isFirst));
     }
     case Kind::ClauseSet:
       for (const FormElement &clause : element.elements)
         if (const FormElement *anchor = findClauseAnchor(clause))
-          visit(clause.elements, extend(path, isPresent(facts, *anchor, "op.")), true);
+          visitAll(clause.elements, extend(path, isPresent(facts, *anchor, "op.")));
       return;
     default:
-      visit(element.elements, path);
+      return;
     }
   }
 
-  static Path extend(Path path, Condition fact) {
-    path.push_back(std::move(fact));
+  void visitName(const FormElement &element, const AllOf &path) {
+    FormReference subject = findReference(facts, element);
+    if (subject.kind == FormReference::Kind::Attribute)
+      requireReadableValue(op.attributes[subject.number], beforeColon.count(&element));
+    if (subject.kind == FormReference::Kind::Property)
+      requireKeyword(op.propertyMembers[subject.number], path);
+    if (subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions)
+      requireBlocks(element, subject, path);
+    findPart(subject).places.push_back(path);
+  }
+
+  static AllOf extend(AllOf path, Condition condition) {
+    path.push_back(std::move(condition));
     return path;
   }
 
-  static bool writesAttribute(const FormElement &element, const FormReference &subject) {
-    return (element.kind == Kind::Name || element.kind == Kind::Qualified) &&
-           subject.kind == FormReference::Kind::Attribute;
+  // First reason: the text must contain everything that the operation has.
+
+  /// A part of the operation, or the types of a part.
+  struct Part {
+    FormReference subject;
+    bool isType;
+    /// For each place in the form that writes the part: the conditions under which this place is printed.
+    std::vector<AllOf> places = {};
+  };
+
+  /// Returns the entry for a part, or adds one.
+  Part &findPart(const FormReference &subject, bool isType = false) {
+    for (Part &part : parts)
+      if (part.subject == subject && part.isType == isType)
+        return part;
+    return parts.emplace_back(Part{subject, isType});
   }
 
-  /// For an attribute that the text may leave out: requires that its value is not a location. The parser
-  /// would take a location for that of the operation.
-  void excludeLocation(const FormElement &element) {
+  void addTypePlace(const FormElement &element, const AllOf &path) {
     FormReference subject = findReference(facts, element);
-    if (!writesAttribute(element, subject))
-      return;
-    const auto &[name, constraint, location] = op.attributes[subject.number];
-    bool isAttributeText = constraint.text == AttributeText::Plain || constraint.text == AttributeText::Short;
-    // Of the framework's own classes, only these two can hold locations.
-    bool mayBeLocation = !constraint.storageClass.starts_with("pyxo::") ||
-                         constraint.storageClass == "pyxo::Attribute" ||
-                         constraint.storageClass == "pyxo::LocationAttr";
-    if (constraint.presence != Presence::Required && isAttributeText && mayBeLocation)
-      add("!isa<LocationAttr>(op.get" + toCamelCase(name) + "Attr())");
+    if (!subject.isValue() || !hasKnownType(op, subject))
+      findPart(subject, true).places.push_back(path);
   }
 
-  /// If an optional part is printed, its attributes and flags must be present: the parser requires the
-  /// attributes, and sets the flags to true.
-  void requirePresence(const FormElement &element, const Path &path, bool isFirst) {
+  /// Requires that one of the part's places is printed, or that the text can leave out the part.
+  ///
+  ///   (`by` a^ `,` b)?      op.getAAttr() || !op.getBAttr()
+  void requirePlace(const Part &part) {
+    std::vector<AllOf> alternatives = part.places;
+    if (std::optional<Condition> isOmitted = findOmission(part.subject))
+      alternatives.push_back({*isOmitted});
+    addAnyOf(std::move(alternatives));
+  }
+
+  /// Returns the condition under which the text can leave out a part; nothing if it never can. A property
+  /// that the text leaves out gets its default.
+  std::optional<Condition> findOmission(const FormReference &subject) {
+    Condition isThere = isPresent(facts, subject, "op.");
+    if (subject.kind == FormReference::Kind::Property) {
+      const auto &[name, constraint, location] = op.propertyMembers[subject.number];
+      if (constraint.isFlag && constraint.defaultValue == "true")
+        return isThere;
+      if (constraint.isOptional && constraint.defaultValue != "std::nullopt")
+        return Condition{format("op.getProperties().$0 == $1($2)",
+                                {toIdentifier(name), constraint.storage, constraint.defaultValue})};
+    }
+    return isAlwaysThere(facts, subject) ? std::nullopt : std::optional(!isThere);
+  }
+
+  /// The attribute dictionary writes all attributes that no other element writes. If it is in an optional
+  /// part that isn't printed, there must be none.
+  ///
+  ///   (`by` a^ attr-dict)?      op.getAAttr() || op->getDiscardableAttrs().empty()
+  void visitDictionary(const AllOf &path) {
+    addAnyOf({path, {Condition{"op->getDiscardableAttrs().empty()"}}});
+    for (size_t i = 0; i < op.attributes.size(); ++i)
+      if (!written.count(op.attributes[i].name))
+        findPart({FormReference::Kind::Attribute, i}).places.push_back(path);
+  }
+
+  // Second reason: the operation must have everything that the parser expects.
+
+  /// Requires that `condition` is true if the element with this path is printed.
+  void requireIfPrinted(const AllOf &path, Condition condition) {
+    std::vector<AllOf> alternatives = {{std::move(condition)}};
+    for (const Condition &step : path)
+      alternatives.push_back({!step});
+    addAnyOf(std::move(alternatives));
+  }
+
+  /// If an optional part is printed, its first element must be present, because the parser recognizes the
+  /// part by this element. So must its attributes, which the parser expects, and its flags, which it sets to
+  /// true.
+  ///
+  ///   (`by` a^ `,` b)?      op.getBAttr() || !op.getAAttr()
+  void requirePresence(const FormElement &element, const AllOf &path, bool isFirst) {
     FormReference subject = findReference(facts, element);
     bool isAttribute = writesAttribute(element, subject);
-    bool isAsked = isAttribute || isFirst || isImplied(facts, element);
-    if (subject.kind == FormReference::Kind::None || !isAsked || isAlwaysThere(facts, element))
+    bool isExpected = isAttribute || isFirst || isImplied(facts, element);
+    if (subject.kind == FormReference::Kind::None || !isExpected || isAlwaysThere(facts, subject))
       return;
     // Attributes that are equal to their default are treated as present, because they can be printed.
-    require(isAttribute ? Condition{"op.get" + toCamelCase(op.attributes[subject.number].name) + "Attr()"}
-                        : isPresent(facts, element, "op."),
-            path);
+    requireIfPrinted(path, isAttribute ? Condition{getterOf(op.attributes[subject.number])}
+                                       : isPresent(facts, subject, "op."));
   }
 
-  /// Requires that a set of bits is not empty: the empty set has no keyword, so it can't be printed.
-  void requireKeywords(const FormReference &subject, const Path &path) {
-    if (subject.kind != FormReference::Kind::Property)
+  /// With SingleBlock, the parser adds a block to each region in the text that has none.
+  ///
+  ///   region      haveBlocks(op->getRegions().slice(0, 1))
+  void requireBlocks(const FormElement &element, const FormReference &subject, const AllOf &path) {
+    bool isSingle =
+        subject.kind == FormReference::Kind::Region && !op.regionGroups[subject.number].isVariadic;
+    // A single region as the anchor needs no condition: it is only printed if it has blocks.
+    if ((isSingle && element.isAnchor) || !(hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       return;
-    const auto &[name, constraint, location] = op.propertyMembers[subject.number];
-    if (constraint.condition.find("isCase(") != std::string::npos)
-      require({"hasKeyword(op.get" + toCamelCase(name) + "())"}, path);
-  }
-
-  /// If the attribute dictionary is in an optional part that isn't printed, there must be no attributes for
-  /// the dictionary.
-  void visitDictionary(const Path &path) {
-    addAlternatives({path}, Condition{"op->getDiscardableAttrs().empty()"});
-    for (const auto &attribute : op.attributes)
-      if (!written.count(attribute.name))
-        addPlaces({Kind::Name, attribute.name}, false, {path});
+    requireIfPrinted(path, {format("haveBlocks(op->getRegions().slice($0$1))",
+                                   {std::to_string(subject.number), isSingle ? ", 1" : ""})});
   }
 
   /// If several groups must have the same length, requires that the values can be divided equally.
+  ///
+  ///   x `,` y      op->getNumOperands() % 2 == 0      (if x and y are variadic operands)
   void requireEqualGroups(const FormReference &subject) {
     if (!subject.isValue())
       return;
@@ -169,8 +228,10 @@ private:
                                                std::to_string(single % others)}));
   }
 
-  /// For SameOperandsAndResultType: if omitted types follow from the type of a group, this group must not be
-  /// empty.
+  /// With SameOperandsAndResultType, types that the text leaves out can follow from those of a group. Then
+  /// this group must not be empty.
+  ///
+  ///   x `:` type(x)      !op.getODSOperands(0).empty()      (if x is a variadic operand)
   void requireSharedType(const WrittenTypes &types) {
     FormReference shared = types.findShared(op);
     if (!op.hasTrait(SameOperandsAndResultType) || !shared.isValue() || groupOf(op, shared).isSingle())
@@ -183,83 +244,20 @@ private:
     };
     if (isOmitted(FormReference::Kind::Operand, op.operandGroups.size()) ||
         isOmitted(FormReference::Kind::Result, op.resultGroups.size()))
-      require(isPresent(facts, {Kind::Name, groupOf(op, shared).name}, "op."), {});
+      requireIfPrinted({}, isPresent(facts, shared, "op."));
   }
 
-  /// Adds the condition that `fact` is true whenever the conditions in `path` are true.
-  void require(Condition fact, const Path &path) {
-    std::vector<Path> alternatives = {{std::move(fact)}};
-    for (const Condition &step : path)
-      alternatives.push_back({!step});
-    addAlternatives(std::move(alternatives), std::nullopt);
-  }
+  // Third reason: each value must read back as the same value.
 
-  void addPlaces(const FormElement &element, bool isType, const std::vector<Path> &places) {
-    FormReference subject = findReference(facts, element);
-    if (isType && subject.isValue() && hasKnownType(op, subject))
-      return;
-    for (Piece &piece : pieces)
-      if (piece.subject == subject && piece.isType == isType) {
-        piece.places.insert(piece.places.end(), places.begin(), places.end());
-        return;
-      }
-    pieces.push_back({subject, isType, places, findAbsence(element, subject)});
-  }
-
-  std::optional<Condition> findAbsence(const FormElement &element, const FormReference &subject) {
-    Condition isThere = isPresent(facts, element, "op.");
-    if (subject.kind == FormReference::Kind::Property) {
-      const auto &[name, constraint, location] = op.propertyMembers[subject.number];
-      // A property that the text leaves out gets its default.
-      if (constraint.isFlag && constraint.defaultValue == "true")
-        return isThere;
-      if (constraint.isOptional && constraint.defaultValue != "std::nullopt")
-        return Condition{format("op.getProperties().$0 == $1($2)",
-                                {toIdentifier(name), constraint.storage, constraint.defaultValue})};
-    }
-    return isAlwaysThere(facts, element) ? std::nullopt : std::optional(!isThere);
-  }
-
-  /// Adds the condition that one of the paths or `other` is true. A path is true if all its conditions are.
-  /// Adds nothing if the result is always true.
-  void addAlternatives(std::vector<Path> paths, const std::optional<Condition> &other) {
-    if (other && std::find(paths.begin(), paths.end(), Path{*other}) == paths.end())
-      paths.push_back({*other});
-    std::vector<std::string> texts;
-    for (Path &path : paths) {
-      // Simplifies `a || (!a && b)` to `a || b`.
-      std::erase_if(path, [&](const Condition &fact) {
-        return std::find(paths.begin(), paths.end(), Path{!fact}) != paths.end();
-      });
-      if (path.empty())
-        return;
-      std::vector<std::string> facts;
-      for (const Condition &fact : path)
-        facts.push_back(fact.str());
-      texts.push_back(facts.size() > 1 ? "(" + joinTexts(facts, " && ") + ")" : facts[0]);
-    }
-    // A single attribute must be converted to `bool` explicitly, unlike the operands of `||` and `&&`.
-    bool isAttribute = texts.size() == 1 && texts[0].ends_with("Attr()");
-    add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
-  }
-
-  void visitName(const FormElement &element, const Path &path) {
-    FormReference subject = findReference(facts, element);
-    if (subject.kind == FormReference::Kind::Attribute)
-      visitAttribute(op.attributes[subject.number], beforeColon.count(&element));
-    bool isRegion = subject.kind == FormReference::Kind::Region;
-    bool isSingle = isRegion && !op.regionGroups[subject.number].isVariadic;
-    // A single region as the anchor needs no condition: it is only printed if it has blocks.
-    if ((isRegion || subject.kind == FormReference::Kind::AllRegions) && !(isSingle && element.isAnchor) &&
-        (hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
-      require({format("haveBlocks(op->getRegions().slice($0$1))",
-                      {std::to_string(subject.number), isSingle ? ", 1" : ""})},
-              path);
-  }
-
-  void visitAttribute(const OperationDefinition::AttributeMember &attribute, bool isBeforeColon) {
+  /// Excludes values of an attribute that would read back as another value. `pyxo/classes/TextConditions.h`
+  /// explains these conditions.
+  ///
+  ///   a             isUntyped(op.getAAttr())                      (if a is a string)
+  ///   a             hasTypeWithoutParentheses(op.getAAttr())      (if a can be any attribute)
+  ///   a `:` `x`     showsItsType(op.getAAttr())                   (the same)
+  void requireReadableValue(const OperationDefinition::AttributeMember &attribute, bool isBeforeColon) {
     const AttributeConstraint &constraint = attribute.constraint;
-    std::string value = "op.get" + toCamelCase(attribute.name) + "Attr()";
+    std::string value = getterOf(attribute);
     bool hasAnyType =
         constraint.storageClass == "pyxo::Attribute" || constraint.storageClass == "pyxo::TypedAttr" ||
         (constraint.text == AttributeText::Short && !constraint.storageClass.starts_with("pyxo::"));
@@ -275,6 +273,61 @@ private:
       add("showsItsType(" + value + ")");
   }
 
+  /// Requires that a set of bits is not empty: the empty set has no keyword, so it can't be printed.
+  void requireKeyword(const OperationDefinition::PropertyMember &property, const AllOf &path) {
+    if (property.constraint.condition.find("isCase(") != std::string::npos)
+      requireIfPrinted(path, {"hasKeyword(op.get" + toCamelCase(property.name) + "())"});
+  }
+
+  /// If the text may leave out an attribute, its value must not be a location: the parser would take it for
+  /// the location of the operation.
+  ///
+  ///   a      !isa<LocationAttr>(op.getAAttr())      (if a can be any attribute)
+  void excludeLocation(const FormElement &element) {
+    FormReference subject = findReference(facts, element);
+    if (!writesAttribute(element, subject))
+      return;
+    const auto &attribute = op.attributes[subject.number];
+    const AttributeConstraint &constraint = attribute.constraint;
+    bool isAttributeText = constraint.text == AttributeText::Plain || constraint.text == AttributeText::Short;
+    // Of the framework's own classes, only these two can hold locations.
+    bool mayBeLocation = !constraint.storageClass.starts_with("pyxo::") ||
+                         constraint.storageClass == "pyxo::Attribute" ||
+                         constraint.storageClass == "pyxo::LocationAttr";
+    if (constraint.presence != Presence::Required && isAttributeText && mayBeLocation)
+      add("!isa<LocationAttr>(" + getterOf(attribute) + ")");
+  }
+
+  static bool writesAttribute(const FormElement &element, const FormReference &subject) {
+    return (element.kind == Kind::Name || element.kind == Kind::Qualified) &&
+           subject.kind == FormReference::Kind::Attribute;
+  }
+  static std::string getterOf(const OperationDefinition::AttributeMember &attribute) {
+    return "op.get" + toCamelCase(attribute.name) + "Attr()";
+  }
+
+  /// Adds the condition that all conditions in one of the lists are true. Adds nothing if this is always so.
+  void addAnyOf(std::vector<AllOf> alternatives) {
+    std::vector<std::string> texts;
+    for (AllOf &alternative : alternatives) {
+      // Simplifies `a || (!a && b)` to `a || b`.
+      std::erase_if(alternative, [&](const Condition &condition) {
+        return std::find(alternatives.begin(), alternatives.end(), AllOf{!condition}) != alternatives.end();
+      });
+      if (alternative.empty())
+        return;
+      std::vector<std::string> terms;
+      for (const Condition &condition : alternative)
+        terms.push_back(condition.str());
+      std::string text = terms.size() > 1 ? "(" + joinTexts(terms, " && ") + ")" : terms[0];
+      if (std::find(texts.begin(), texts.end(), text) == texts.end())
+        texts.push_back(text);
+    }
+    // A single attribute must be converted to `bool` explicitly, unlike the operands of `||` and `&&`.
+    bool isAttribute = texts.size() == 1 && texts[0].ends_with("Attr()");
+    add(isAttribute ? "static_cast<bool>(" + texts[0] + ")" : joinTexts(texts, " || "));
+  }
+
   void add(const std::string &condition) {
     if (std::find(conditions.begin(), conditions.end(), condition) == conditions.end())
       conditions.push_back(condition);
@@ -284,7 +337,7 @@ private:
   const OperationDefinition &op;
   std::map<std::string, unsigned> written;
   std::set<const FormElement *> beforeColon;
-  std::vector<Piece> pieces;
+  std::vector<Part> parts;
   std::vector<std::string> conditions;
 };
 
