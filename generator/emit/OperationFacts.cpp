@@ -130,8 +130,11 @@ void OperationFacts::findInference() {
   for (const auto &relation : op.typeRelations)
     if (relation.isInferred)
       addRelationInference(relation);
-  // With this trait, the type of an operand is the last resort: there may be no operand.
-  if (!infersTypes() && declared && op.hasTrait(SameOperandsAndResultType))
+  // With this trait, the result has the type of the first operand, even if the constraint allows only one
+  // type. That type is only used if there may be no operand.
+  bool hasOperand = !op.operandGroups.empty() && op.operandGroups[0].isSingle();
+  bool usesOperand = inference == Inference::Built ? hasOperand : declared && !infersTypes();
+  if (op.hasTrait(SameOperandsAndResultType) && usesOperand)
     inference = Inference::FromOperand;
 }
 

@@ -94,6 +94,21 @@ TEST_F(ResultTypesTest, FollowFromOperands) {
   EXPECT_TRUE(errors.empty());
 }
 
+/// These operations have the trait SameOperandsAndResultType. Their constraints allow only i32, which the
+/// verifier checks later.
+TEST_F(ResultTypesTest, FollowFromOperandsEvenIfOnlyOneTypeIsAllowed) {
+  ValueRange withF32 = firstValues(2).drop_front(1);
+  for (const char *name :
+       {"test.loc_dst", "test.op_idempotent_trait", "test.op_idempotent_trait_binary",
+        "test.op_involution_trait_no_operation_fold", "test.op_involution_trait_failing_operation_fold",
+        "test.op_involution_trait_succesful_operation_fold"}) {
+    EXPECT_EQ(infer(name, withF32), Types{f32}) << name;
+    EXPECT_EQ(infer(name, {}), std::nullopt) << name;
+  }
+  // This one doesn't have the trait.
+  EXPECT_EQ(infer("test.loc_src", withF32), Types{i32});
+}
+
 TEST_F(ResultTypesTest, FollowFromAttributesWithoutProperties) {
   dosk::StringRef name = "test.format_types_match_attr";
   DictionaryAttr typed = parseAttributes("{value = 7 : i32}");
