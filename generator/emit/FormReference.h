@@ -25,8 +25,11 @@ struct FormReference {
   };
 
   Kind kind = Kind::None;
+  /// The index of the part among those of its kind.
   size_t number = 0;
 
+  /// Returns the index as text, for generated code.
+  std::string index() const { return std::to_string(number); }
   bool isValue() const { return kind == Kind::Operand || kind == Kind::Result; }
   friend bool operator==(const FormReference &, const FormReference &) = default;
 };

@@ -1,3 +1,6 @@
+#include <algorithm>
+#include <utility>
+
 #include "generator/emit/Emitters.h"
 #include "generator/emit/FormQueries.h"
 #include "generator/emit/FormReference.h"
@@ -49,12 +52,13 @@ public:
           out.line("FormParser form(parser, state, description);");
           if (facts.hasProperties)
             out.line("[[maybe_unused]] auto &properties = state.getOrAddProperties<Properties>();");
-          // Clears the lengths of each nested group, because the text may leave out the group.
+          // Starts with an empty list of lengths for each nested group, because the text may leave out the
+          // group.
           for (const auto &group : op.operandGroups)
             if (group.isNested())
               out.line("properties.$0 = parser.getBuilder().getDenseI32ArrayAttr({});",
                        toIdentifier(group.values.sizes));
-          emitAll(form, 0);
+          emitAll(form);
           emitRelations();
           flush();
           out.line("return form.finish($0);", needsInference() ? "&inferReturnTypes" : "");
@@ -75,7 +79,7 @@ private:
     out.line(text);
   }
 
-  void emitAll(const std::vector<FormElement> &elements, size_t first, bool isInBranch = false) {
+  void emitAll(const std::vector<FormElement> &elements, size_t first = 0) {
     auto isRequired = [&](const FormElement &element) {
       return element.kind != Kind::OptionalPart && element.kind != Kind::ClauseSet &&
              isAlwaysThere(facts, element);
@@ -84,7 +88,7 @@ private:
     for (size_t i = first; i < elements.size(); ++i) {
       const FormElement &element = elements[i];
       mayEnd = mayEndBehind && std::none_of(&element + 1, elements.data() + elements.size(), isRequired);
-      if (isInBranch && i > 0 && isImplied(facts, element))
+      if (isInOptionalPart && i > 0 && isImplied(facts, element))
         emitImplied(element);
       else
         emitElement(element);
@@ -92,6 +96,7 @@ private:
     mayEnd = mayEndBehind;
   }
 
+  /// Sets a flag, which has no text of its own.
   void emitImplied(const FormElement &element) {
     bool isAttribute = findReference(facts, element).kind == FormReference::Kind::Attribute;
     statement(format("properties.$0 = $1;", {toIdentifier(element.text),
@@ -100,73 +105,57 @@ private:
 
   void emitElement(const FormElement &element) {
     switch (element.kind) {
+    case Kind::Literal:
+      return addRead(parseLiteral(element));
+    case Kind::Name:
+      return addName(findReference(facts, element));
+    case Kind::Type:
+      return addRead(readType(element, false));
+    case Kind::Qualified:
+      if (element.elements[0].kind == Kind::Type)
+        return addRead(readType(element, true));
+      return addRead(readAttribute(findReference(facts, element).number, true));
+    case Kind::FunctionType:
+      return addRead("form.parseFunctionType(" + typeList(element.elements[0]) + ", " +
+                     typeList(element.elements[1]) + ")");
+    case Kind::AttributeDictionary:
+      return addRead("form.parseAttributeDictionary()");
+    case Kind::AttributeDictionaryWithKeyword:
+      return addRead("form.parseAttributeDictionary(true)");
+    case Kind::PropertyDictionary:
+      return addRead("parseProperties(parser, state)");
+    case Kind::Custom:
+      // A custom directive gets an `if` statement of its own: slots store what the function has parsed only
+      // when the statement ends, and later elements may need these operands and types.
+      flush();
+      addRead("readDirective(" + callDirective(element) + ")");
+      return flush();
     case Kind::OptionalPart:
       return emitOptionalPart(element);
     case Kind::ClauseSet:
       return emitClauses(element);
-    case Kind::Custom:
-      // A custom directive gets an `if` statement of its own: the operands and types that its function has
-      // parsed are only stored at the end of the statement, and later elements may need them.
-      flush();
-      addRead("readDirective(" + callDirective(element) + ")");
-      flush();
-      return;
-    case Kind::Name:
-      addName(element);
-      return;
     default:
-      if (std::string expression = readOther(element); !expression.empty())
-        addRead(expression);
+      return;
     }
   }
 
-  std::string readOther(const FormElement &element) {
-    switch (element.kind) {
-    case Kind::Literal:
-      return parseLiteral(element);
-    case Kind::AttributeDictionary:
-      return "form.parseAttributeDictionary()";
-    case Kind::AttributeDictionaryWithKeyword:
-      return "form.parseAttributeDictionary(true)";
-    case Kind::PropertyDictionary:
-      return "parseProperties(parser, state)";
-    case Kind::FunctionType:
-      return "form.parseFunctionType(" + typeList(element.elements[0]) + ", " +
-             typeList(element.elements[1]) + ")";
-    case Kind::Type:
-      return readType(element.elements[0], false);
-    case Kind::Qualified:
-      if (element.elements[0].kind == Kind::Type)
-        return readType(element.elements[0].elements[0], true);
-      return readAttribute(findReference(facts, element).number, true);
-    default:
-      return "";
-    }
-  }
-
-  std::string withMayEnd() const { return mayEnd ? ", true)" : ", false)"; }
-  static std::string number(const FormReference &subject) { return std::to_string(subject.number); }
-
-  void addName(const FormElement &element) {
-    FormReference subject = findReference(facts, element);
-    std::string index = number(subject);
+  void addName(const FormReference &subject) {
+    std::string index = subject.index();
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      if (op.operandGroups[subject.number].isNested())
-        addRead("form.parseOperandGroups(" + index + ", properties." +
-                toIdentifier(op.operandGroups[subject.number].values.sizes) + ")");
-      else
-        addRead("form.parseOperands(" + index + ")");
-      return;
+      if (const auto &group = op.operandGroups[subject.number]; group.isNested())
+        return addRead("form.parseOperandGroups(" + index + ", properties." +
+                       toIdentifier(group.values.sizes) + ")");
+      return addRead("form.parseOperands(" + index + ")");
+    case FormReference::Kind::AllOperands:
+      return addRead("form.parseAllOperands()");
     case FormReference::Kind::Attribute:
-      addRead(readAttribute(subject.number, false));
-      return;
+      return addRead(readAttribute(subject.number, false));
     case FormReference::Kind::Property: {
       const auto &property = op.propertyMembers[subject.number];
-      addRead(format("form.parseProperty<$0>($1, $2, properties.$3)",
-                     {property.constraint.kind, quote(property.name), quote(property.constraint.summary),
-                      toIdentifier(property.name)}));
-      return;
+      return addRead(format("form.parseProperty<$0>($1, $2, properties.$3)",
+                            {property.constraint.kind, quote(property.name),
+                             quote(property.constraint.summary), toIdentifier(property.name)}));
     }
     case FormReference::Kind::Region:
       addRead((op.regionGroups[subject.number].isVariadic ? "form.parseRegions(" : "form.parseRegion(") +
@@ -176,23 +165,22 @@ private:
       addRead("form.parseAllRegions()");
       return completeRegions(subject);
     case FormReference::Kind::Successor:
-      addRead(op.successorGroups[subject.number].isVariadic ? "form.parseSuccessors(" + index + withMayEnd()
-                                                            : "form.parseSuccessor(" + index + ")");
-      return;
-    case FormReference::Kind::AllOperands:
-      addRead("form.parseAllOperands()");
-      return;
+      return addRead(op.successorGroups[subject.number].isVariadic
+                         ? "form.parseSuccessors(" + index + withMayEnd()
+                         : "form.parseSuccessor(" + index + ")");
     default:
       return;
     }
   }
 
+  std::string withMayEnd() const { return mayEnd ? ", true)" : ", false)"; }
+
+  /// Adds the blocks and terminators that the text may leave out.
   void completeRegions(const FormReference &subject) {
-    std::string index = number(subject);
     if (hasImplicitTerminator(op))
-      statement("form.ensureTerminators(" + index + ", &ensureTerminator);");
+      statement("form.ensureTerminators(" + subject.index() + ", &ensureTerminator);");
     else if (op.hasTrait(SingleBlock))
-      statement("form.ensureBlocks(" + index + ");");
+      statement("form.ensureBlocks(" + subject.index() + ");");
   }
 
   std::string readAttribute(size_t index, bool isQualified) {
@@ -249,9 +237,9 @@ private:
   std::string typeList(const FormReference &subject) {
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "form.operandTypes(" + number(subject) + ")";
+      return "form.operandTypes(" + subject.index() + ")";
     case FormReference::Kind::Result:
-      return "form.resultTypes(" + number(subject) + ")";
+      return "form.resultTypes(" + subject.index() + ")";
     case FormReference::Kind::AllOperands:
       return "form.allOperandTypes()";
     default:
@@ -265,19 +253,23 @@ private:
       return "form.parseAllOperandTypes()";
     if (subject.kind == FormReference::Kind::AllResults)
       return "form.parseAllResultTypes()";
-    if (!subject.isValue())
-      return "";
     const auto &group = groupOf(op, subject);
-    std::string what = subject.kind == FormReference::Kind::Operand ? "Operand" : "Result";
     if (group.isNested())
-      return "form.parseOperandGroupTypes(" + number(subject) + ")";
+      return "form.parseOperandGroupTypes(" + subject.index() + ")";
     if (group.values.kind == GroupKind::Optional)
-      return "acceptAbsent(form.parseOptional" + what + "Types(" + number(subject) + "))";
+      return "acceptAbsent(" + readOptionalTypes(subject) + ")";
     const TypeConstraint &type = group.values.type;
+    std::string function =
+        subject.kind == FormReference::Kind::Operand ? "form.parseOperandType" : "form.parseResultType";
     if (isQualified || !group.isSingle() || type.cppClass == "pyxo::Type")
-      return "form.parse" + what + "Types(" + number(subject) + ")";
-    return "form.parse" + what + "Type<" + type.cppClass + ">(" + number(subject) +
-           (type.hasShortForm ? ", true" : "") + ")";
+      return function + "s(" + subject.index() + ")";
+    return function + "<" + type.cppClass + ">(" + subject.index() + (type.hasShortForm ? ", true)" : ")");
+  }
+
+  static std::string readOptionalTypes(const FormReference &subject) {
+    return (subject.kind == FormReference::Kind::Operand ? "form.parseOptionalOperandTypes("
+                                                         : "form.parseOptionalResultTypes(") +
+           subject.index() + ")";
   }
 
   // Custom directives.
@@ -293,7 +285,7 @@ private:
     if (parameter.kind == Kind::AttributeDictionary)
       return "state.attributes";
     FormReference subject = findReference(facts, parameter);
-    std::string index = number(subject);
+    std::string index = subject.index();
     if (parameter.kind == Kind::Type)
       return (subject.kind == FormReference::Kind::Operand ? "form.operandTypeSlot("
                                                            : "form.resultTypeSlot(") +
@@ -322,12 +314,10 @@ private:
     if (element.kind == Kind::Custom)
       return callDirective(element);
     FormReference subject = findReference(facts, element);
-    std::string index = number(subject);
+    std::string index = subject.index();
     if (element.kind == Kind::Type ||
         (element.kind == Kind::Qualified && element.elements[0].kind == Kind::Type))
-      return (subject.kind == FormReference::Kind::Operand ? "form.parseOptionalOperandTypes("
-                                                           : "form.parseOptionalResultTypes(") +
-             index + ")";
+      return readOptionalTypes(subject);
     switch (subject.kind) {
     case FormReference::Kind::Operand:
       return "form.parseOptionalOperands(" + index + ")";
@@ -349,12 +339,10 @@ private:
 
   void emitOptionalPart(const FormElement &part) {
     flush();
-    bool wasInOptionalPart = isInOptionalPart;
-    isInOptionalPart = true;
     size_t first = 0;
-    while (first < part.elements.size() && part.elements[first].isLayout())
+    while (part.elements[first].isLayout())
       ++first;
-    out.block(
+    emitBranch(
         format("if (OptionalParseResult first = $0; first.has_value()) {",
                {readOptional(part.elements[first])}),
         part.otherwise.empty() ? "}" : "} else {", [&] {
@@ -362,35 +350,35 @@ private:
           if (FormReference subject = findReference(facts, part.elements[first]);
               subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions)
             completeRegions(subject);
-          emitAll(part.elements, first + 1, true);
-          flush();
+          emitAll(part.elements, first + 1);
         });
     if (!part.otherwise.empty())
-      out.block("", "}", [&] {
-        emitAll(part.otherwise, 0, true);
-        flush();
-      });
-    isInOptionalPart = wasInOptionalPart;
+      emitBranch("", "}", [&] { emitAll(part.otherwise); });
   }
 
   void emitClauses(const FormElement &set) {
     flush();
     std::string seen = "clauses" + (clauseSets++ ? std::to_string(clauseSets) : "");
     out.line("ClauseSet $0(parser);", seen);
-    bool wasInOptionalPart = isInOptionalPart;
-    isInOptionalPart = true;
     out.block("while (true) {", "}", [&] {
       for (const FormElement &clause : set.elements) {
-        out.block(
-            format("if (succeeded(parser.parseOptionalKeyword($0))) {", {quote(clause.elements[0].text)}),
-            "}", [&] {
-              addRead(seen + ".enter(" + quote(clause.elements[0].text) + ")");
-              emitAll(clause.elements, 1, true);
-              flush();
-              out.line("continue;");
-            });
+        std::string keyword = quote(clause.elements[0].text);
+        emitBranch(format("if (succeeded(parser.parseOptionalKeyword($0))) {", {keyword}), "}", [&] {
+          addRead(seen + ".enter(" + keyword + ")");
+          emitAll(clause.elements, 1);
+          statement("continue;");
+        });
       }
       out.line("break;");
+    });
+  }
+
+  template <class EmitBody>
+  void emitBranch(const std::string &opening, const std::string &closing, const EmitBody &emitBody) {
+    bool wasInOptionalPart = std::exchange(isInOptionalPart, true);
+    out.block(opening, closing, [&] {
+      emitBody();
+      flush();
     });
     isInOptionalPart = wasInOptionalPart;
   }
@@ -437,7 +425,7 @@ private:
     }
     addRead(format("form.deriveType($0, $1, description.$2[$3], [](Type type) -> Type { return $4; })",
                    {typeList(target), typeList(source),
-                    source.kind == FormReference::Kind::Operand ? "operands" : "results", number(source),
+                    source.kind == FormReference::Kind::Operand ? "operands" : "results", source.index(),
                     relation.transform}));
     flush();
   }
@@ -470,7 +458,7 @@ private:
   SourceWriter &out;
   std::vector<std::string> pendingReads;
   WrittenTypes typed;
-  /// Whether all elements after the current one may be missing.
+  /// Whether the text may end here, because all elements after the current one may be missing.
   bool mayEnd = true;
   /// Whether the current element is in an optional part or a clause. If the text contains the first element
   /// of such a part, it must contain all attributes of the part.

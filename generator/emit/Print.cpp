@@ -79,7 +79,6 @@ private:
     }
   }
 
-  static std::string number(const FormReference &subject) { return std::to_string(subject.number); }
   static std::string accessor(const FormElement &element) { return "get" + toCamelCase(element.text) + "()"; }
 
   void emitName(const FormElement &element) {
@@ -88,7 +87,7 @@ private:
     case FormReference::Kind::Operand:
       if (op.operandGroups[subject.number].isNested())
         return statement("printOperandGroups(printer, " + accessor(element) + ");");
-      return statement("printer.printOperands(getODSOperands(" + number(subject) + "));");
+      return statement("printer.printOperands(getODSOperands(" + subject.index() + "));");
     case FormReference::Kind::AllOperands:
       return statement("printer.printOperands(op->getOperands());");
     case FormReference::Kind::Attribute: {
@@ -102,9 +101,9 @@ private:
     }
     case FormReference::Kind::Region:
       if (!op.regionGroups[subject.number].isVariadic)
-        return statement("printFormRegion(printer, op->getRegion(" + number(subject) + "), " + regionText() +
+        return statement("printFormRegion(printer, op->getRegion(" + subject.index() + "), " + regionText() +
                          ");");
-      return statement("printFormRegions(printer, op->getRegions().slice(" + number(subject) + "), " +
+      return statement("printFormRegions(printer, op->getRegions().slice(" + subject.index() + "), " +
                        regionText() + ");");
     case FormReference::Kind::AllRegions:
       return statement("printFormRegions(printer, op->getRegions(), " + regionText() + ");");
@@ -163,9 +162,9 @@ private:
     FormReference subject = findReference(facts, element);
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "getODSOperands(" + number(subject) + ").getTypes()";
+      return "getODSOperands(" + subject.index() + ").getTypes()";
     case FormReference::Kind::Result:
-      return "getODSResults(" + number(subject) + ").getTypes()";
+      return "getODSResults(" + subject.index() + ").getTypes()";
     case FormReference::Kind::AllOperands:
       return "op->getOperandTypes()";
     default:

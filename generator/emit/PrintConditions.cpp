@@ -20,7 +20,7 @@ static Condition isPropertyPresent(const OperationDefinition::PropertyMember &pr
 }
 
 Condition isPresent(const OperationFacts &facts, const FormReference &subject, const std::string &owner) {
-  std::string number = std::to_string(subject.number);
+  std::string number = subject.index();
   switch (subject.kind) {
   case FormReference::Kind::Operand:
     // A list of operand lists is present if it has any list, even an empty one.

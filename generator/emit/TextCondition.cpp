@@ -209,8 +209,8 @@ private:
     // A single region as the anchor needs no condition: it is only printed if it has blocks.
     if ((isSingle && element.isAnchor) || !(hasImplicitTerminator(op) || op.hasTrait(SingleBlock)))
       return;
-    requireIfPrinted(path, {format("haveBlocks(op->getRegions().slice($0$1))",
-                                   {std::to_string(subject.number), isSingle ? ", 1" : ""})});
+    requireIfPrinted(
+        path, {format("haveBlocks(op->getRegions().slice($0$1))", {subject.index(), isSingle ? ", 1" : ""})});
   }
 
   /// If several groups must have the same length, requires that the values can be divided equally.
