@@ -171,6 +171,32 @@ void emitAdaptorInference(const std::string &className, const std::string &funct
             });
 }
 
+/// Writes statements that set `types` to the only types that the constraints allow.
+void emitKnownTypes(const OperationFacts &facts, SourceWriter &out) {
+  std::vector<std::string> types;
+  for (const auto &group : facts.op.resultGroups)
+    types.push_back(group.values.type.build);
+  out.line("[[maybe_unused]] Builder builder(context);");
+  out.line("types.assign({$0});", joinTexts(types));
+}
+
+/// Writes statements that compute the type of the only result from that of an operand or attribute.
+void emitTypeFromAnother(const OperationFacts &facts, SourceWriter &out) {
+  // The list has one entry even if the inference fails.
+  out.line("types.resize(1);");
+  if (facts.inference == OperationFacts::Inference::FromOperand) {
+    std::string index = std::to_string(facts.inferenceSource);
+    out.line("if (operands.size() <= $0 || !operands[$0])\n  return dosk::failure();", index);
+    out.line("Type type = operands[$0].getType();", index);
+  } else {
+    out.line("auto attribute = findInherentAttribute<TypedAttr>(description, $0, properties, attributes);",
+             quote(facts.op.attributes[facts.inferenceSource].name));
+    out.line("if (!attribute)\n  return dosk::failure();");
+    out.line("Type type = attribute.getType();");
+  }
+  out.line("types[0] = $0;", facts.inferenceTransform);
+}
+
 }  // namespace
 
 void emitMembers(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
@@ -186,33 +212,13 @@ void emitInference(const OperationFacts &facts, SourceWriter &out) {
     return emitAdaptorInference(facts.op.className, "inferReturnTypes", "ValueRange", "Type", out);
   if (facts.inference == Inference::None || facts.inference == Inference::Own)
     return;
-  std::string source = std::to_string(facts.inferenceSource);
   out.block(
       format("dosk::LogicalResult $0::inferReturnTypes($1) {", {facts.op.className, inferenceParameters}),
       "}", [&] {
-        if (facts.inference == Inference::Built) {
-          std::vector<std::string> types;
-          for (const auto &group : facts.op.resultGroups)
-            types.push_back(group.values.type.build);
-          out.line("[[maybe_unused]] Builder builder(context);");
-          out.line("types.assign({$0});", joinTexts(types));
-          out.line("return dosk::success();");
-          return;
-        }
-        // The list has one entry even if the inference fails.
-        out.line("types.resize(1);");
-        if (facts.inference == Inference::FromOperand) {
-          out.line("if (operands.size() <= $0 || !operands[$0])\n  return dosk::failure();", source);
-          out.line("Type type = operands[$0].getType();", source);
-        } else {
-          const auto &attribute = facts.op.attributes[facts.inferenceSource];
-          out.line(
-              "auto attribute = findInherentAttribute<TypedAttr>(description, $0, properties, attributes);",
-              quote(attribute.name));
-          out.line("if (!attribute)\n  return dosk::failure();");
-          out.line("Type type = attribute.getType();");
-        }
-        out.line("types[0] = $0;", facts.inferenceTransform);
+        if (facts.inference == Inference::Built)
+          emitKnownTypes(facts, out);
+        else
+          emitTypeFromAnother(facts, out);
         out.line("return dosk::success();");
       });
 }

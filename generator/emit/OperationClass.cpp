@@ -1,4 +1,3 @@
-
 #include "generator/emit/Emitters.h"
 
 namespace generator {
@@ -16,22 +15,27 @@ std::string countTrait(const std::string &what, const std::string &one, size_t s
   return trait + (single ? one : "Zero" + what);
 }
 
-/// Returns all traits. The operation checks them, and searches them for interfaces, in this order.
-std::vector<std::string> listTraits(const OperationFacts &facts, const InterfaceSet &interfaces) {
+/// Returns the traits that check the numbers of regions, results, successors and operands.
+std::vector<std::string> listCountTraits(const OperationFacts &facts) {
   const OperationDefinition &op = facts.op;
-  std::vector<std::string> traits;
   size_t results = countSingle(op.resultGroups), operands = countSingle(op.operandGroups);
   bool hasVariadicSuccessors = !op.successorGroups.empty() && op.successorGroups.back().isVariadic;
-
-  traits.push_back(countTrait("Regions", "OneRegion", facts.singleRegions, facts.hasVariadicRegions));
-  traits.push_back(countTrait("Results", "OneResult", results, results < op.resultGroups.size()));
+  std::vector<std::string> traits = {
+      countTrait("Regions", "OneRegion", facts.singleRegions, facts.hasVariadicRegions),
+      countTrait("Results", "OneResult", results, results < op.resultGroups.size())};
   if (results == 1 && op.resultGroups.size() == 1)
     traits.push_back("pyxo::OpTrait::OneTypedResult<" + op.resultGroups[0].values.type.cppClass +
                      ">::template Impl");
   traits.push_back(countTrait("Successors", "OneSuccessor", op.successorGroups.size() - hasVariadicSuccessors,
                               hasVariadicSuccessors));
   traits.push_back(countTrait("Operands", "OneOperand", operands, operands < op.operandGroups.size()));
+  return traits;
+}
 
+/// Returns all traits. The operation checks them, and searches them for interfaces, in this order.
+std::vector<std::string> listTraits(const OperationFacts &facts, const InterfaceSet &interfaces) {
+  const OperationDefinition &op = facts.op;
+  std::vector<std::string> traits = listCountTraits(facts);
   for (const auto &[trait, interface] : op.traitEntries) {
     if (!trait.isStructural)
       continue;
@@ -64,10 +68,9 @@ std::vector<std::string> listTraits(const OperationFacts &facts, const Interface
   return traits;
 }
 
-void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
-  const OperationDefinition &op = facts.op;
-  for (size_t i = 0; i < op.operandGroups.size(); ++i) {
-    const auto &group = op.operandGroups[i];
+void emitOperandAccessors(const OperationFacts &facts, SourceWriter &out) {
+  for (size_t i = 0; i < facts.op.operandGroups.size(); ++i) {
+    const auto &group = facts.op.operandGroups[i];
     if (group.name.empty())
       continue;
     std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
@@ -82,7 +85,7 @@ void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
     }
     if (group.isVariadic())
       out.line("pyxo::OperandRange $0() const { return getODSOperands($1); }", accessor, number);
-    else if (facts.hasFixedPlace(op.operandGroups, i))
+    else if (facts.hasFixedPlace(facts.op.operandGroups, i))
       out.line("pyxo::Value $0() const { return op->getOperand($1); }", accessor, number);
     else
       out.line("pyxo::Value $0() const { return getODSOperands($1).front(); }", accessor, number);
@@ -92,17 +95,21 @@ void emitValueAccessors(const OperationFacts &facts, SourceWriter &out) {
           "}",
           accessor, number);
   }
-  for (size_t i = 0; i < op.resultGroups.size(); ++i) {
-    const auto &group = op.resultGroups[i];
+}
+
+void emitResultAccessors(const OperationFacts &facts, SourceWriter &out) {
+  const auto &groups = facts.op.resultGroups;
+  for (size_t i = 0; i < groups.size(); ++i) {
+    const auto &group = groups[i];
     std::string accessor = "get" + toCamelCase(group.name), number = std::to_string(i);
     // The trait `OneTypedResult` already has `getResult`.
-    bool isKnownByTrait = accessor == "getResult" && op.resultGroups.size() == 1 && group.isSingle();
+    bool isKnownByTrait = accessor == "getResult" && groups.size() == 1 && group.isSingle();
     if (group.name.empty() || isKnownByTrait)
       continue;
     std::string type = "pyxo::TypedValue<" + group.values.type.cppClass + ">";
     if (group.isVariadic())
       out.line("pyxo::ResultRange $0() const { return getODSResults($1); }", accessor, number);
-    else if (facts.hasFixedPlace(op.resultGroups, i))
+    else if (facts.hasFixedPlace(groups, i))
       out.line("$0 $1() const { return $0(op->getResult($2)); }", type, accessor, number);
     else
       out.line("$0 $1() const { return $0(getODSResults($2).front()); }", type, accessor, number);
@@ -155,43 +162,32 @@ void emitSetters(const OperationFacts &facts, SourceWriter &out) {
 
 /// Declares a function that infers the result types, or parts of them such as the shape, before the operation
 /// is created.
-void declareInference(const std::string &function, const std::string &operands, const std::string &results,
+void declareInference(const std::string &function, const std::string &inputs, const std::string &results,
                       SourceWriter &out) {
   out.line(
-      "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "
-      "$1 operands, pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange "
-      "regions, "
-      "dosk::SmallVectorImpl<$2);",
-      function, operands, results);
-}
-/// Declares an inference function that takes an adaptor and is written by hand.
-void declareAdaptorInference(const std::string &function, const std::string &results, SourceWriter &out) {
-  out.line(
-      "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, "
-      "Adaptor adaptor, dosk::SmallVectorImpl<$1);",
-      function, results);
+      "static dosk::LogicalResult $0(pyxo::PYXOContext *context, std::optional<pyxo::Location> location, $1, "
+      "$2);",
+      function, inputs, results);
 }
 
-void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
-  const OperationDefinition &op = facts.op;
-  emitInterfaceMethods(op.interfaces, interfaces, out);
+void declareInferences(const OperationFacts &facts, SourceWriter &out) {
+  const std::string details =
+      " operands, pyxo::DictionaryAttr attributes, pyxo::PropertyRef properties, pyxo::RegionRange regions";
+  const std::string types = "dosk::SmallVectorImpl<pyxo::Type> &types";
+  const std::string components = "dosk::SmallVectorImpl<pyxo::ShapedTypeComponents> &components";
   if (facts.infersTypes() && facts.inference != OperationFacts::Inference::Own)
-    declareInference("inferReturnTypes", "pyxo::ValueRange", "pyxo::Type> &types", out);
+    declareInference("inferReturnTypes", "pyxo::ValueRange" + details, types, out);
+  // For an adaptor, the class also has a function that is written by hand.
   if (facts.inference == OperationFacts::Inference::FromAdaptor)
-    declareAdaptorInference("inferReturnTypes", "pyxo::Type> &types", out);
-  if (op.hasTrait(InferShapedTypeOpAdaptor)) {
-    const char *results = "pyxo::ShapedTypeComponents> &components";
-    declareInference("inferReturnTypeComponents", "pyxo::ValueShapeRange", results, out);
-    declareAdaptorInference("inferReturnTypeComponents", results, out);
+    declareInference("inferReturnTypes", "Adaptor adaptor", types, out);
+  if (facts.op.hasTrait(InferShapedTypeOpAdaptor)) {
+    declareInference("inferReturnTypeComponents", "pyxo::ValueShapeRange" + details, components, out);
+    declareInference("inferReturnTypeComponents", "Adaptor adaptor", components, out);
   }
-  if (facts.namesResults())
-    out.line("void getAsmResultNames(dosk::function_ref<void(pyxo::Value, dosk::StringRef)> setName);");
-  if (op.statesEffects())
-    out.line("void getEffects(dosk::SmallVectorImpl<pyxo::MemoryEffects::EffectInstance> &effects);");
-  if (!op.derivedAttributes.empty()) {
-    out.line("static bool isDerivedAttribute(dosk::StringRef name);");
-    out.line("pyxo::DictionaryAttr materializeDerivedAttributes();");
-  }
+}
+
+/// Declares the functions that parse and print the operation, and those that store its properties.
+void declareText(const OperationDefinition &op, SourceWriter &out) {
   if (op.hasForm || op.hasOwnText) {
     out.line("static dosk::ParseResult parse(pyxo::OpAsmParser &parser, pyxo::OperationState &state);");
     out.line("void print(pyxo::OpAsmPrinter &printer);");
@@ -201,8 +197,7 @@ void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, Sour
         "static dosk::ParseResult parseProperties(pyxo::OpAsmParser &parser, pyxo::OperationState &state);");
     out.line(
         "static void printProperties(pyxo::PYXOContext *context, pyxo::OpAsmPrinter &printer, const "
-        "Properties &properties, "
-        "dosk::ArrayRef<dosk::StringRef> elidedNames);");
+        "Properties &properties, dosk::ArrayRef<dosk::StringRef> elidedNames);");
   }
   if (op.hasOwnPropertyBytecode) {
     out.line(
@@ -210,6 +205,22 @@ void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, Sour
         "&state);");
     out.line("void writeProperties(pyxo::DialectBytecodeWriter &writer);");
   }
+}
+
+/// Declares the functions that implement interfaces, and those that are written by hand.
+void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
+  const OperationDefinition &op = facts.op;
+  emitInterfaceMethods(op.interfaces, interfaces, out);
+  declareInferences(facts, out);
+  if (facts.namesResults())
+    out.line("void getAsmResultNames(dosk::function_ref<void(pyxo::Value, dosk::StringRef)> setName);");
+  if (op.statesEffects())
+    out.line("void getEffects(dosk::SmallVectorImpl<pyxo::MemoryEffects::EffectInstance> &effects);");
+  if (!op.derivedAttributes.empty()) {
+    out.line("static bool isDerivedAttribute(dosk::StringRef name);");
+    out.line("pyxo::DictionaryAttr materializeDerivedAttributes();");
+  }
+  declareText(op, out);
   if (op.hasVerifier)
     out.line("dosk::LogicalResult verify();");
   if (op.hasRegionVerifier)
@@ -251,7 +262,8 @@ void emitOperationClass(const OperationFacts &facts, const InterfaceSet &interfa
     out.line("static constexpr const pyxo::OperationDescription &description = detail::$0::description;",
              facts.adaptorBase());
     out.blank();
-    emitValueAccessors(facts, out);
+    emitOperandAccessors(facts, out);
+    emitResultAccessors(facts, out);
     emitRegionAccessors(facts, out);
     emitAttributeGetters(facts, "getProperties()", out);
     emitSetters(facts, out);

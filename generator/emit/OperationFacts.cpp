@@ -117,9 +117,7 @@ void OperationFacts::findInference() {
     inference = Inference::Own;
     return;
   }
-  bool areSingle = !op.resultGroups.empty() && std::all_of(op.resultGroups.begin(), op.resultGroups.end(),
-                                                           [](auto &g) { return g.isSingle(); });
-  if (!areSingle)
+  if (op.resultGroups.empty() || countSingle(op.resultGroups) < op.resultGroups.size())
     return;
 
   if (std::all_of(op.resultGroups.begin(), op.resultGroups.end(),
