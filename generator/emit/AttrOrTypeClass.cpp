@@ -37,7 +37,53 @@ std::string getterTypeOf(const AttrOrTypeParameter &parameter) {
   return parameter.cppType == "std::string" ? "dosk::StringRef" : parameter.cppType;
 }
 
-constexpr const char *contextParameter = "pyxo::PYXOContext *context";
+/// Whether the generated source defines the class that stores the parameters.
+bool hasGeneratedStorage(const AttrOrTypeDefinition &definition) {
+  return !definition.parameters.empty() && definition.storageClass.empty();
+}
+
+std::string storageOf(const AttrOrTypeDefinition &definition) {
+  if (hasGeneratedStorage(definition))
+    return "detail::" + definition.className + "Storage";
+  return definition.storageClass.empty() ? "pyxo::" + kindNameOf(definition) + "Storage"
+                                         : definition.storageClass;
+}
+
+std::vector<std::string> collectTraits(const AttrOrTypeDefinition &definition,
+                                       const InterfaceSet &interfaces) {
+  std::vector<std::string> traits = definition.traitNames;
+  if (definition.hasSelfType)
+    traits.insert(traits.begin(), "pyxo::TypedAttr::Trait");
+  if (definition.hasImpliedType())
+    traits.push_back("pyxo::AttributeTrait::HasImpliedType");
+  for (const auto &use : definition.interfaces)
+    if (const InterfaceDefinition *interface = findInterface(interfaces, use.name)) {
+      std::string trait = interface->qualifiedName() + "::Trait";
+      // An attribute that has a type already got the trait of TypedAttr above.
+      if (std::find(traits.begin(), traits.end(), trait) == traits.end())
+        traits.push_back(trait);
+    }
+  return traits;
+}
+
+void declareBuildersAndChecks(const AttrOrTypeDefinition &definition, SourceWriter &out) {
+  const std::string &name = definition.className;
+  const std::string context = "pyxo::PYXOContext *context", emitError = "pyxo::EmitErrorFn emitError";
+  for (const auto &own : definition.builders)
+    out.line("static $0 get($1$2);", own.result, context,
+             own.parameters.empty() ? "" : ", " + own.parameters);
+  if (definition.builders.empty())
+    out.line("static $0 get($1);", name, declareParameters(definition, context));
+  if (definition.isChecked()) {
+    out.line("static $0 getChecked($1);", name, declareParameters(definition, emitError + ", " + context));
+    out.line("static dosk::LogicalResult verifyInvariants($0);", declareParameters(definition, emitError));
+  }
+  if (definition.hasGeneratedChecks())
+    out.line("static dosk::LogicalResult verifyInvariantsImpl($0);",
+             declareParameters(definition, emitError));
+  if (definition.hasVerifier)
+    out.line("static dosk::LogicalResult verify($0);", declareParameters(definition, emitError));
+}
 
 /// Whether the form of a type begins with another type, or the form of an attribute with another attribute.
 bool beginsWithAnother(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form) {
@@ -59,56 +105,23 @@ void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vect
                          const LibraryDescription &library, const InterfaceSet &interfaces,
                          SourceWriter &out) {
   const std::string &name = definition.className;
-  std::string root = kindNameOf(definition), storage = "detail::" + name + "Storage";
-  if (definition.parameters.empty())
-    storage = "pyxo::" + root + "Storage";
-  if (!definition.storageClass.empty())
-    storage = definition.storageClass;
-
-  std::vector<std::string> traits = definition.traitNames;
-  if (definition.hasSelfType)
-    traits.insert(traits.begin(), "pyxo::TypedAttr::Trait");
-  if (definition.hasImpliedType())
-    traits.push_back("pyxo::AttributeTrait::HasImpliedType");
-  for (const auto &use : definition.interfaces)
-    if (const InterfaceDefinition *interface = findInterface(interfaces, use.name)) {
-      std::string trait = interface->qualifiedName() + "::Trait";
-      // An attribute that has a type already got the trait of TypedAttr above.
-      if (std::find(traits.begin(), traits.end(), trait) == traits.end())
-        traits.push_back(trait);
-    }
-
-  if (!definition.parameters.empty() && definition.storageClass.empty()) {
+  std::string root = kindNameOf(definition);
+  std::vector<std::string> traits = collectTraits(definition, interfaces);
+  if (hasGeneratedStorage(definition)) {
     out.inNamespace(library.nameSpace + "::detail");
     out.line("struct $0Storage;", name);
   }
   out.inNamespace(library.nameSpace);
   out.line("class $0 $1 : public pyxo::detail::StorageUserBase<$1, $2, $3, pyxo::detail::$4Uniquer$5> {",
            library.exportMacro, name, definition.baseClass.empty() ? "pyxo::" + root : definition.baseClass,
-           storage, root, traits.empty() ? "" : ", " + joinTexts(traits));
+           storageOf(definition), root, traits.empty() ? "" : ", " + joinTexts(traits));
   out.block("public:", "};", [&] {
     out.line("using Base::Base;");
     out.line("static constexpr dosk::StringRef name = \"$0.$1\";", library.dialect, definition.mnemonic);
     if (beginsWithAnother(definition, form))
       out.line("static constexpr bool beginsWithAnother = true;");
     out.blank();
-    for (const auto &own : definition.builders)
-      out.line("static $0 get(pyxo::PYXOContext *context$1);", own.result,
-               own.parameters.empty() ? "" : ", " + own.parameters);
-    if (definition.builders.empty())
-      out.line("static $0 get($1);", name, declareParameters(definition, contextParameter));
-    if (definition.isChecked()) {
-      out.line("static $0 getChecked($1);", name,
-               declareParameters(definition, "pyxo::EmitErrorFn emitError, pyxo::PYXOContext *context"));
-      out.line("static dosk::LogicalResult verifyInvariants($0);",
-               declareParameters(definition, "pyxo::EmitErrorFn emitError"));
-    }
-    if (definition.hasGeneratedChecks())
-      out.line("static dosk::LogicalResult verifyInvariantsImpl($0);",
-               declareParameters(definition, "pyxo::EmitErrorFn emitError"));
-    if (definition.hasVerifier)
-      out.line("static dosk::LogicalResult verify($0);",
-               declareParameters(definition, "pyxo::EmitErrorFn emitError"));
+    declareBuildersAndChecks(definition, out);
     out.blank();
     for (const AttrOrTypeParameter &parameter : definition.parameters)
       out.line("$0 const;", declare(getterTypeOf(parameter), "get" + toCamelCase(parameter.name) + "()"));
@@ -143,7 +156,7 @@ public:
   void emit() {
     out.line("// \"$0.$1\".", library.dialect, definition.mnemonic);
     out.blank();
-    if (!definition.parameters.empty() && definition.storageClass.empty())
+    if (hasGeneratedStorage(definition))
       emitStorage();
     emitBuilders();
     if (definition.isChecked())
@@ -160,27 +173,32 @@ public:
     emitMethodBodies(name, definition.interfaces, interfaces, out);
     out.blank();
     out.inNamespace(library.nameSpace + "::detail");
+    emitEntry();
+  }
+
+private:
+  /// Writes the entry with which the dialect registers, parses and prints the class.
+  void emitEntry() {
+    std::string root = kindNameOf(definition), print = "nullptr", needsBlank = "nullptr";
+    std::string parse =
+        format("[](AsmParser &parser, Type) -> $0 { return $1::get(parser.getContext()); }", {root, name});
+    if (definition.hasText()) {
+      parse = definition.isAttribute()
+                  ? format("&$0::parse", {name})
+                  : format("[](AsmParser &parser, Type) -> Type { return $0::parse(parser); }", {name});
+      print = format("[]($0 value, AsmPrinter &printer) { cast<$1>(value).print(printer); }", {root, name});
+    }
+    if (!definition.blankCondition.empty())
+      needsBlank = format(
+          "[]([[maybe_unused]] $0 handle) { [[maybe_unused]] $1 value = cast<$1>(handle); return $2; }",
+          {root, name, definition.blankCondition});
     out.line(
         "extern constinit const $0ClassEntry $1Entry = {$2,\n"
         "    [](Dialect &dialect) { static_cast<$3 &>(dialect).add$0<$1>(); }, $4, &TypeID::get<$1>, $5, "
         "$6};",
-        kindNameOf(definition), name, quote(definition.mnemonic), library.dialectClass,
-        definition.blankCondition.empty() ? "nullptr"
-                                          : format("[]([[maybe_unused]] $0 handle) { [[maybe_unused]] $1 "
-                                                   "value = cast<$1>(handle); return $2; }",
-                                                   {kindNameOf(definition), name, definition.blankCondition}),
-        !definition.hasText()
-            ? format("[](AsmParser &parser, Type) -> $0 { return $1::get(parser.getContext()); }",
-                     {kindNameOf(definition), name})
-        : definition.isAttribute()
-            ? format("&$0::parse", {name})
-            : format("[](AsmParser &parser, Type) -> Type { return $0::parse(parser); }", {name}),
-        definition.hasText() ? format("[]($0 value, AsmPrinter &printer) { cast<$1>(value).print(printer); }",
-                                      {kindNameOf(definition), name})
-                             : "nullptr");
+        root, name, quote(definition.mnemonic), library.dialectClass, needsBlank, parse, print);
   }
 
-private:
   void emitStorage() {
     std::vector<std::string> types;
     for (const AttrOrTypeParameter &parameter : definition.parameters)
