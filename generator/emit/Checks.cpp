@@ -66,7 +66,7 @@ void checkInterfaces(const InterfaceSet &interfaces, Problems &problems) {
       problems.push_back({interface.location, interface.name + ": " + text});
     };
     auto checkType = [&](const std::string &type, const std::string &method) {
-      // Inside the framework's namespaces, its classes need no namespace, so there is nothing to check.
+      // Definitions in the framework's namespaces may leave out `pyxo::`, so there is nothing to check.
       std::string fault = interface.nameSpace.starts_with("pyxo") ? "" : findNameFault(type);
       if (!fault.empty())
         report("the method " + method + " can't be used: " + fault);

@@ -3,6 +3,35 @@
 
 namespace generator {
 
+/// Writes the functions that convert between cases, keywords and numbers.
+static void emitConversions(const EnumerationDefinition &enumeration, SourceWriter &out) {
+  const std::string &name = enumeration.name;
+  std::string integer = "uint" + std::to_string(enumeration.width) + "_t";
+  std::string description = "pyxo::EnumerationOf<" + name + ">::description";
+  if (enumeration.separator)
+    out.line(
+        "inline std::string stringify$0($0 value) {\n  return pyxo::detail::stringifyBits($1, "
+        "pyxo::detail::toBits(value));\n}",
+        name, description);
+  else
+    out.line(
+        "inline dosk::StringRef stringify$0($0 value) {\n  return pyxo::detail::stringifyCase($1, "
+        "pyxo::detail::toBits(value));\n}",
+        name, description);
+  out.line(
+      "inline std::optional<$0> symbolize$0(dosk::StringRef text) {\n  return "
+      "pyxo::detail::toCase<$0>(pyxo::detail::symbolize($1, text));\n}",
+      name, description);
+  out.line(
+      "inline std::optional<$0> symbolize$0($1 value) {\n  return "
+      "pyxo::detail::toCase<$0>(pyxo::detail::symbolize($2, uint64_t(value)));\n}",
+      name, integer, description);
+  out.line(
+      "inline dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, $0 value) {\n"
+      "  pyxo::detail::printEnumeration($1, pyxo::detail::toBits(value), stream);\n  return stream;\n}",
+      name, description);
+}
+
 void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out) {
   const std::string &name = enumeration.name, qualified = enumeration.qualifiedName();
   std::string integer = "uint" + std::to_string(enumeration.width) + "_t";
@@ -27,29 +56,7 @@ void emitEnumeration(const EnumerationDefinition &enumeration, SourceWriter &out
   });
 
   out.inNamespace(enumeration.nameSpace);
-  std::string description = "pyxo::EnumerationOf<" + name + ">::description";
-  if (enumeration.separator)
-    out.line(
-        "inline std::string stringify$0($0 value) {\n  return pyxo::detail::stringifyBits($1, "
-        "pyxo::detail::toBits(value));\n}",
-        name, description);
-  else
-    out.line(
-        "inline dosk::StringRef stringify$0($0 value) {\n  return pyxo::detail::stringifyCase($1, "
-        "pyxo::detail::toBits(value));\n}",
-        name, description);
-  out.line(
-      "inline std::optional<$0> symbolize$0(dosk::StringRef text) {\n  return "
-      "pyxo::detail::toCase<$0>(pyxo::detail::symbolize($1, text));\n}",
-      name, description);
-  out.line(
-      "inline std::optional<$0> symbolize$0($1 value) {\n  return "
-      "pyxo::detail::toCase<$0>(pyxo::detail::symbolize($2, uint64_t(value)));\n}",
-      name, integer, description);
-  out.line(
-      "inline dosk::raw_ostream &operator<<(dosk::raw_ostream &stream, $0 value) {\n"
-      "  pyxo::detail::printEnumeration($1, pyxo::detail::toBits(value), stream);\n  return stream;\n}",
-      name, description);
+  emitConversions(enumeration, out);
   if (!enumeration.hasIntegerAttribute)
     return;
   out.blank();

@@ -30,9 +30,10 @@ public:
   }
 
 private:
-  void emitAll(const std::vector<FormElement> &elements, size_t impliedFrom = std::string::npos) {
+  void emitAll(const std::vector<FormElement> &elements) {
     for (size_t i = 0; i < elements.size(); ++i)
-      if (i < impliedFrom || !isImplied(facts, elements[i]))
+      // Inside an optional part, flags have no text of their own: the part means true.
+      if (!isInOptionalPart || i == 0 || !isImplied(facts, elements[i]))
         emitElement(elements[i]);
   }
 
@@ -255,7 +256,7 @@ private:
                   const std::vector<FormElement> &elements) {
     bool wasInOptionalPart = std::exchange(isInOptionalPart, true);
     out.block(opening, closing, [&] {
-      emitAll(elements, 1);
+      emitAll(elements);
       flush();
     });
     isInOptionalPart = wasInOptionalPart;
@@ -265,6 +266,7 @@ private:
   const OperationDefinition &op;
   const std::vector<FormElement> &form;
   const std::set<const FormElement *> beforeColon;
+  /// Whether the current element is in an optional part or a clause.
   bool isInOptionalPart = false;
 };
 

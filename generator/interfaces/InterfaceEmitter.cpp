@@ -79,8 +79,8 @@ private:
   bool hasDefaults() const {
     return std::any_of(definition.methods.begin(), definition.methods.end(), usesDefaults);
   }
-  /// Whether the default implementation of a method is placed in the generated class `Defaults`. If the
-  /// method is static, it is placed in the trait, which knows the class that implements the interface.
+  /// Whether `Defaults` contains the method's default. Defaults of static methods are in the trait, because
+  /// only the trait knows the class that implements the interface.
   static bool usesDefaults(const InterfaceMethod &method) {
     return method.body != InterfaceMethod::Body::Own && !method.isStatic;
   }
@@ -358,16 +358,17 @@ private:
   void emitModels() {
     out.inNamespace(definition.nameSpace + "::detail");
     out.line("/// The method table of a class that lists the trait.");
-    emitModel("Model", concreteName(), concreteName() + "::castFrom(self).", {});
+    emitModel("Model", true);
     out.blank();
     out.line(
         "/// The method table of a class that doesn't list the trait: `attachModel` adds the interface to "
         "it. The\n/// methods are static functions of `ConcreteModel`.");
-    emitModel("FallbackModel", "ConcreteModel", "ConcreteModel::", {"self"});
+    emitModel("FallbackModel", false);
   }
 
-  void emitModel(const std::string &model, const std::string &concrete, const std::string &callee,
-                 const std::vector<std::string> &before) {
+  /// Writes a method table. Its functions call members of the class if `callsMembers`, else static functions.
+  void emitModel(const std::string &model, bool callsMembers) {
+    std::string concrete = callsMembers ? concreteName() : "ConcreteModel";
     out.line("template <class $0>", concrete);
     out.block(format("struct $0::$1 : $0::Concept {", {traits, model}), "};", [&] {
       out.line("using Interface = $0;", definition.name);
@@ -376,33 +377,39 @@ private:
         return;
       out.block(format("$0() {", {model}), "}", [&] {
         for (const InterfaceMethod &method : definition.methods)
-          emitModelEntry(method, concrete, callee, before);
+          emitModelEntry(method, concrete, callsMembers);
       });
     });
   }
 
-  void emitModelEntry(const InterfaceMethod &method, const std::string &concrete, const std::string &callee,
-                      const std::vector<std::string> &before) {
+  void emitModelEntry(const InterfaceMethod &method, const std::string &concrete, bool callsMembers) {
     std::vector<std::string> head;
-    std::string call = concrete + "::" + method.name + "(" + nameParameters(method.parameters) + ")";
-    std::string byDefault =
-        "Interface::Defaults::" + method.name + "(" + nameParameters(method.parameters, {"self"}) + ")";
-    if (!method.isStatic) {
+    if (!method.isStatic)
       head = {"const Concept *", declare(self, "self")};
-      call = callee + method.name + "(" + nameParameters(method.parameters, before) + ")";
-    }
-    if (usesDefaults(method) && method.body == InterfaceMethod::Body::Fixed)
-      call = byDefault;
-
     std::string result = method.result == "void" ? "" : " -> " + method.result;
     out.block(
         format("this->$0 = []($1)$2 {", {method.entry, declareParameters(method.parameters, head), result}),
         "};", [&] {
           if (method.body == InterfaceMethod::Body::Default && isOverloaded(method))
-            emitExactChoice(method, concrete, call, byDefault, before.empty());
+            emitExactChoice(method, concrete, callsMembers);
+          else if (method.body == InterfaceMethod::Body::Fixed && usesDefaults(method))
+            out.line("return $0;", callDefault(method));
           else
-            out.line("return $0;", call);
+            out.line("return $0;", callOwn(method, concrete, callsMembers));
         });
+  }
+
+  static std::string callDefault(const InterfaceMethod &method) {
+    return format("Interface::Defaults::$0($1)", {method.name, nameParameters(method.parameters, {"self"})});
+  }
+  /// Returns a call of the function with which a class implements the method.
+  static std::string callOwn(const InterfaceMethod &method, const std::string &concrete, bool callsMembers) {
+    if (callsMembers && !method.isStatic)
+      return format("$0::castFrom(self).$1($2)", {concrete, method.name, nameParameters(method.parameters)});
+    std::vector<std::string> before;
+    if (!method.isStatic)
+      before = {"self"};
+    return format("$0::$1($2)", {concrete, method.name, nameParameters(method.parameters, before)});
   }
 
   bool isOverloaded(const InterfaceMethod &method) const {
@@ -412,23 +419,23 @@ private:
 
   /// Calls the function of a class if it has exactly the parameters of the method, otherwise the default. A
   /// simple call could convert the arguments: a class with `f(int)` would then also implement `f(bool)`.
-  void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, const std::string &call,
-                       const std::string &byDefault, bool isMember) {
+  void emitExactChoice(const InterfaceMethod &method, const std::string &concrete, bool callsMembers) {
     std::vector<std::string> types;
-    if (!isMember)
+    if (!callsMembers)
       types.push_back(declare(self, ""));
     for (const Parameter &parameter : method.parameters)
       types.push_back(parameter.type);
-    std::string pointer = isMember ? "(" + concrete + "::*)" : "(*)";
+    std::string pointer = callsMembers ? "(" + concrete + "::*)" : "(*)";
     std::string signature = format("$0($1)", {declare(method.result, pointer), joinTexts(types)});
     out.line("using Own = $0;", signature);
-    if (isMember)
+    if (callsMembers)
       out.line("using ConstOwn = $0 const;", signature);
     out.line("constexpr bool hasOwn = requires { static_cast<Own>(&$0::$1); }$2", concrete, method.name,
-             isMember ? " ||" : ";");
-    if (isMember)
+             callsMembers ? " ||" : ";");
+    if (callsMembers)
       out.line("    requires { static_cast<ConstOwn>(&$0::$1); };", concrete, method.name);
-    out.line("if constexpr (hasOwn)\n  return $0;\nelse\n  return $1;", call, byDefault);
+    out.line("if constexpr (hasOwn)\n  return $0;\nelse\n  return $1;",
+             callOwn(method, concrete, callsMembers), callDefault(method));
   }
 
   void emitLateMembers() {
