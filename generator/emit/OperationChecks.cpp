@@ -455,16 +455,29 @@ private:
   void checkStartOfPart(const FormElement &part) {
     auto first = std::find_if(part.elements.begin(), part.elements.end(),
                               [](const FormElement &element) { return !element.isLayout(); });
-    FormReference subject = findReference(facts, *first);
-    bool isNested = subject.kind == FormReference::Kind::Operand && groupOf(op, subject).isNested();
-    bool isLocation = subject.kind == FormReference::Kind::Attribute &&
-                      op.attributes[subject.number].constraint.storageClass == "pyxo::LocationAttr";
-    bool isKnown = first->kind == Kind::Literal || first->kind == Kind::Custom ||
-                   (first->kind != Kind::FunctionType && subject.kind != FormReference::Kind::None &&
-                    subject.kind != FormReference::Kind::AllOperands &&
-                    subject.kind != FormReference::Kind::AllResults && !isNested && !isLocation);
-    if (!isKnown)
+    if (!isRecognized(*first))
       report(op.formLocation, unclearStart);
+  }
+
+  /// Whether the parser can find out that the element is missing.
+  bool isRecognized(const FormElement &element) {
+    if (element.kind == Kind::Literal || element.kind == Kind::Custom)
+      return true;
+    if (element.kind == Kind::FunctionType)
+      return false;
+    FormReference subject = findReference(facts, element);
+    switch (subject.kind) {
+    case FormReference::Kind::None:
+    case FormReference::Kind::AllOperands:
+    case FormReference::Kind::AllResults:
+      return false;
+    case FormReference::Kind::Operand:
+      return !groupOf(op, subject).isNested();
+    case FormReference::Kind::Attribute:
+      return op.attributes[subject.number].constraint.storageClass != "pyxo::LocationAttr";
+    default:
+      return true;
+    }
   }
 
   /// Rejects an optional part that ends with an opening bracket. Whether a blank must follow would then
@@ -495,36 +508,43 @@ private:
                                     "; add it, or add prop-dict");
   }
 
-  /// The parser must know the type of each operand and result: it is written, the constraint allows only one
-  /// type, or it is computed from other types.
   void checkTypesOfForm() {
     WrittenTypes written(facts, form);
-    // The parser takes either all result types from the text, or none.
-    bool areInferred = facts.infersTypesByHand() &&
-                       std::none_of(written.begin(), written.end(), [](const FormReference &other) {
-                         return other.kind == FormReference::Kind::Result;
-                       });
-    auto check = [&](FormReference subject) {
-      const auto &group = groupOf(op, subject);
-      bool isResult = subject.kind == FormReference::Kind::Result;
-      // A shared type is not enough for a variadic result: the parser wouldn't know the number of results.
-      bool isShared = op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
-                      written.findShared(op).isValue();
-      if (written.contains(subject) || hasKnownType(op, subject) || (isResult && areInferred) || isShared ||
-          follows(group.name, written))
-        return;
-      std::string what = (isResult ? "result " : "operand ") + quoted(group.name);
-      report(op.formLocation,
-             "the parser can't find out the type of the " + what + "; add type(" +
-                 (group.name.empty() ? (isResult ? "results" : "operands") : group.name) +
-                 ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form");
-    };
     for (size_t i = 0; i < op.operandGroups.size(); ++i)
-      check({FormReference::Kind::Operand, i});
+      checkTypeOf({FormReference::Kind::Operand, i}, written);
     for (size_t i = 0; i < op.resultGroups.size(); ++i)
-      check({FormReference::Kind::Result, i});
+      checkTypeOf({FormReference::Kind::Result, i}, written);
   }
 
+  void checkTypeOf(const FormReference &subject, const WrittenTypes &written) {
+    if (isTypeKnown(subject, written))
+      return;
+    bool isResult = subject.kind == FormReference::Kind::Result;
+    const std::string &name = groupOf(op, subject).name;
+    report(op.formLocation,
+           "the parser can't find out the type of the " + std::string(isResult ? "result " : "operand ") +
+               quoted(name) + "; add type(" + (name.empty() ? (isResult ? "results" : "operands") : name) +
+               ") to the form, or compute it by typeFrom() or sameTypes() from a type in the form");
+  }
+
+  /// Whether the parser knows the type of an operand or result: the text contains it, the constraint allows
+  /// only one type, or the type is computed from other types.
+  bool isTypeKnown(const FormReference &subject, const WrittenTypes &written) {
+    const auto &group = groupOf(op, subject);
+    if (written.contains(subject) || hasKnownType(op, subject) || follows(group.name, written))
+      return true;
+    bool isResult = subject.kind == FormReference::Kind::Result;
+    // The parser takes either all result types from the text, or none.
+    if (isResult && facts.infersTypesByHand() &&
+        std::none_of(written.begin(), written.end(),
+                     [](const FormReference &other) { return other.kind == FormReference::Kind::Result; }))
+      return true;
+    // A shared type is not enough for a variadic result: the parser wouldn't know the number of results.
+    return op.hasTrait(SameOperandsAndResultType) && (!isResult || group.isSingle()) &&
+           written.findShared(op).isValue();
+  }
+
+  /// Whether a relation computes the type of the operand or result `name` from a type that the parser knows.
   bool follows(const std::string &name, const WrittenTypes &written) {
     auto isKnown = [&](const std::string &other) {
       FormReference subject = findReference(facts, other);
