@@ -150,6 +150,8 @@ private:
 
   /// Returns the condition under which the text can leave out a part; nothing if it never can. A property
   /// that the text leaves out gets its default.
+  ///
+  ///   attr-dict      !(op.getProperties().n != int64_t(5))      (if 5 is the default of the property n)
   std::optional<Condition> findOmission(const FormReference &subject) {
     Condition isThere = isPresent(facts, subject, "op.");
     if (subject.kind == FormReference::Kind::Property) {
@@ -273,7 +275,10 @@ private:
       add("showsItsType(" + value + ")");
   }
 
-  /// Requires that a set of bits is not empty: the empty set has no keyword, so it can't be printed.
+  /// Requires that a property of an enumeration has a keyword. The empty set of bits has none, so it can't be
+  /// printed.
+  ///
+  ///   n      hasKeyword(op.getN())
   void requireKeyword(const OperationDefinition::PropertyMember &property, const AllOf &path) {
     if (property.constraint.condition.find("isCase(") != std::string::npos)
       requireIfPrinted(path, {"hasKeyword(op.get" + toCamelCase(property.name) + "())"});

@@ -58,6 +58,11 @@ TEST(TextCondition, FollowsFromTheForm) {
        "!op.getODSOperands(0).empty()"},
       // Each value must read back as the same value.
       {[=] { x().attribute("a", StringAttr).form("a attr-dict"); }, "isUntyped(op.getAAttr())"},
+      {[=] {
+         enumeration({"test::Colour", "a colour"}, 32).value("Red", 0);
+         x().property("n", enumProperty({"test::Colour", "a colour"})).form("n attr-dict");
+       },
+       "hasKeyword(op.getN())"},
       {[=] { x().attribute("a", AnyAttr).form("a `:` `x` attr-dict"); },
        "hasTypeWithoutParentheses(op.getAAttr()) && showsItsType(op.getAAttr())"},
       {[=] { x().attribute("a", optional(AnyAttr)).form("a attr-dict"); },
