@@ -41,8 +41,10 @@ public:
     emitGroups("resultsOf", op.resultGroups);
     emitRegions();
     emitPredicates();
-    if (facts.hasProperties)
+    if (facts.hasProperties) {
+      emitFields();
       emitPropertyTable(form);
+    }
 
     out.block(
         format("constinit const OperationDescription detail::$0::description = {", {facts.adaptorBase()}),
@@ -108,8 +110,9 @@ private:
     });
   }
 
-  void emitPropertyTable(const std::vector<FormElement> &form) {
-    std::string members = "detail::" + facts.adaptorBase() + "::Properties";
+  /// Writes the tables of attributes and properties.
+  void emitFields() {
+    std::string members = facts.propertiesClass();
     if (!op.attributes.empty())
       emitTable("AttributeField", "attributesOf", [&] {
         for (size_t number : facts.sortedAttributes) {
@@ -129,12 +132,16 @@ private:
         for (const auto &[name, constraint, location] : op.propertyMembers)
           emitPropertyField(members, name, constraint);
       });
-    std::vector<std::string> declared;
+  }
+
+  /// Writes the table that refers to these fields, and says how the operation stores them.
+  void emitPropertyTable(const std::vector<FormElement> &form) {
+    std::string members = facts.propertiesClass();
+    std::vector<std::string> declared, dictionary = listDictionary(form);
     for (size_t i = 0; i < op.attributes.size(); ++i)
       declared.push_back(std::to_string(facts.sortedPosition(i)));
     if (!declared.empty())
       out.line("constexpr uint8_t declaredAttributesOf$0[] = {$1};", op.className, joinTexts(declared));
-    std::vector<std::string> dictionary = listDictionary(form);
     if (!dictionary.empty())
       out.line("constexpr uint8_t dictionaryOf$0[] = {$1};", op.className, joinTexts(dictionary));
 

@@ -243,13 +243,12 @@ void emitHooks(const OperationFacts &facts, const InterfaceSet &interfaces, Sour
 void emitOperationClass(const OperationFacts &facts, const InterfaceSet &interfaces, SourceWriter &out) {
   const OperationDefinition &op = facts.op;
   std::string traits = joinTexts(listTraits(facts, interfaces));
-  std::string properties = "detail::" + facts.adaptorBase() + "::Properties";
 
   out.inNamespace(facts.library.nameSpace);
   out.line("/// \"$0\".", facts.fullName());
   out.line("class $0 $1", facts.library.exportMacro, op.className);
   out.line("    : public pyxo::Op<$0, $1>,", op.className, traits);
-  out.line("      public pyxo::DescribedOperation<$0, $1> {", op.className, properties);
+  out.line("      public pyxo::DescribedOperation<$0, $1> {", op.className, facts.propertiesClass());
   out.block("public:", "};", [&] {
     out.line("using Base::Base;");
     out.line("using Adaptor = $0Adaptor;", op.className);

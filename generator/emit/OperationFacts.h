@@ -55,6 +55,8 @@ public:
   std::string fullName() const { return library.dialect + "." + op.operationName; }
   std::string qualifiedClass() const { return library.nameSpace + "::" + op.className; }
   std::string adaptorBase() const { return op.className + "GenericAdaptorBase"; }
+  /// The class that stores the attributes and properties.
+  std::string propertiesClass() const { return "detail::" + adaptorBase() + "::Properties"; }
 
   std::optional<size_t> findOperand(const std::string &name) const;
   std::optional<size_t> findResult(const std::string &name) const;
