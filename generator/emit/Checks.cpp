@@ -26,9 +26,9 @@ std::string findAnchorFault(const FormElement &part,
   std::vector<const FormElement *> anchors;
   for (const std::vector<FormElement> *branch : {&part.elements, &part.otherwise})
     for (const FormElement &element : *branch)
-      if (element.isAnchor && element.kind != FormElement::Kind::Literal)
+      if (element.isAnchor)
         anchors.push_back(&element);
-  if (anchors.empty())
+  if (anchors.empty() || (anchors.size() == 1 && anchors[0]->kind == FormElement::Kind::Literal))
     return "an optional part of the form has no anchor; put \"^\" after the element that decides whether the "
            "part is printed";
   if (anchors.size() > 1)

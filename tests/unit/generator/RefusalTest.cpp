@@ -248,6 +248,8 @@ static const Refusal refusals[] = {
      {R"(X: an optional part of the form has no anchor; put "^" after the element that decides whether the part is printed)"}},
     {[] { x().attribute("a", UnitAttr).attribute("b", UnitAttr).form("(`a` a^ b^)? attr-dict"); },
      {R"(X: an optional part of the form has several anchors; keep only one "^")"}},
+    {[] { x().attribute("a", UnitAttr).form("(`a`^ a^)? attr-dict"); },
+     {R"(X: an optional part of the form has several anchors; keep only one "^")"}},
     {[] { x().operand("a", I32).form("(`a` a^)? attr-dict"); },
      {R"(X: the anchor "a" of an optional part is always present; make it optional, or remove the `( ... )?` around it)"}},
     {[] { x().operand("a", optional(I32)).form("(operands^)? attr-dict"); },
