@@ -139,14 +139,18 @@ private:
     }
   }
 
+  /// Returns a call of a function of `FormParser` for an operand, region or other part.
+  static std::string call(const std::string &function, const FormReference &subject) {
+    return "form." + function + "(" + subject.index() + ")";
+  }
+
   void addName(const FormReference &subject) {
-    std::string index = subject.index();
     switch (subject.kind) {
     case FormReference::Kind::Operand:
       if (const auto &group = op.operandGroups[subject.number]; group.isNested())
-        return addRead("form.parseOperandGroups(" + index + ", properties." +
-                       toIdentifier(group.values.sizes) + ")");
-      return addRead("form.parseOperands(" + index + ")");
+        return addRead(format("form.parseOperandGroups($0, properties.$1)",
+                              {subject.index(), toIdentifier(group.values.sizes)}));
+      return addRead(call("parseOperands", subject));
     case FormReference::Kind::AllOperands:
       return addRead("form.parseAllOperands()");
     case FormReference::Kind::Attribute:
@@ -158,25 +162,29 @@ private:
                              quote(property.constraint.summary), toIdentifier(property.name)}));
     }
     case FormReference::Kind::Region:
-      addRead((op.regionGroups[subject.number].isVariadic ? "form.parseRegions(" : "form.parseRegion(") +
-              index + ")");
+      addRead(call(op.regionGroups[subject.number].isVariadic ? "parseRegions" : "parseRegion", subject));
       return completeRegions(subject);
     case FormReference::Kind::AllRegions:
       addRead("form.parseAllRegions()");
       return completeRegions(subject);
     case FormReference::Kind::Successor:
-      return addRead(op.successorGroups[subject.number].isVariadic
-                         ? "form.parseSuccessors(" + index + withMayEnd()
-                         : "form.parseSuccessor(" + index + ")");
+      if (op.successorGroups[subject.number].isVariadic)
+        return addRead(callWithEnd("parseSuccessors", subject));
+      return addRead(call("parseSuccessor", subject));
     default:
       return;
     }
   }
 
-  std::string withMayEnd() const { return mayEnd ? ", true)" : ", false)"; }
+  /// Also passes whether the text can end here, which matters for successors.
+  std::string callWithEnd(const std::string &function, const FormReference &subject) const {
+    return format("form.$0($1, $2)", {function, subject.index(), mayEnd ? "true" : "false"});
+  }
 
-  /// Adds the blocks and terminators that the text may leave out.
+  /// If the element is a region or several, adds the blocks and terminators that the text may leave out.
   void completeRegions(const FormReference &subject) {
+    if (subject.kind != FormReference::Kind::Region && subject.kind != FormReference::Kind::AllRegions)
+      return;
     if (hasImplicitTerminator(op))
       statement("form.ensureTerminators(" + subject.index() + ", &ensureTerminator);");
     else if (op.hasTrait(SingleBlock))
@@ -237,9 +245,9 @@ private:
   std::string typeList(const FormReference &subject) {
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "form.operandTypes(" + subject.index() + ")";
+      return call("operandTypes", subject);
     case FormReference::Kind::Result:
-      return "form.resultTypes(" + subject.index() + ")";
+      return call("resultTypes", subject);
     case FormReference::Kind::AllOperands:
       return "form.allOperandTypes()";
     default:
@@ -255,21 +263,22 @@ private:
       return "form.parseAllResultTypes()";
     const auto &group = groupOf(op, subject);
     if (group.isNested())
-      return "form.parseOperandGroupTypes(" + subject.index() + ")";
+      return call("parseOperandGroupTypes", subject);
     if (group.values.kind == GroupKind::Optional)
       return "acceptAbsent(" + readOptionalTypes(subject) + ")";
     const TypeConstraint &type = group.values.type;
     std::string function =
-        subject.kind == FormReference::Kind::Operand ? "form.parseOperandType" : "form.parseResultType";
+        subject.kind == FormReference::Kind::Operand ? "parseOperandType" : "parseResultType";
     if (isQualified || !group.isSingle() || type.cppClass == "pyxo::Type")
-      return function + "s(" + subject.index() + ")";
-    return function + "<" + type.cppClass + ">(" + subject.index() + (type.hasShortForm ? ", true)" : ")");
+      return call(function + "s", subject);
+    return format("form.$0<$1>($2$3)",
+                  {function, type.cppClass, subject.index(), type.hasShortForm ? ", true" : ""});
   }
 
   static std::string readOptionalTypes(const FormReference &subject) {
-    return (subject.kind == FormReference::Kind::Operand ? "form.parseOptionalOperandTypes("
-                                                         : "form.parseOptionalResultTypes(") +
-           subject.index() + ")";
+    return call(subject.kind == FormReference::Kind::Operand ? "parseOptionalOperandTypes"
+                                                             : "parseOptionalResultTypes",
+                subject);
   }
 
   // Custom directives.
@@ -285,23 +294,20 @@ private:
     if (parameter.kind == Kind::AttributeDictionary)
       return "state.attributes";
     FormReference subject = findReference(facts, parameter);
-    std::string index = subject.index();
     if (parameter.kind == Kind::Type)
-      return (subject.kind == FormReference::Kind::Operand ? "form.operandTypeSlot("
-                                                           : "form.resultTypeSlot(") +
-             index + ")";
+      return call(subject.kind == FormReference::Kind::Operand ? "operandTypeSlot" : "resultTypeSlot",
+                  subject);
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "form.operandSlot(" + index + ")";
+      return call("operandSlot", subject);
     case FormReference::Kind::Attribute:
       return "properties." + toIdentifier(op.attributes[subject.number].name);
     case FormReference::Kind::Property:
       return "properties." + toIdentifier(op.propertyMembers[subject.number].name);
     case FormReference::Kind::Region:
-      return (op.regionGroups[subject.number].isVariadic ? "form.regionList(" : "form.region(") + index + ")";
+      return call(op.regionGroups[subject.number].isVariadic ? "regionList" : "region", subject);
     default:
-      return (op.successorGroups[subject.number].isVariadic ? "form.successorList(" : "form.successor(") +
-             index + ")";
+      return call(op.successorGroups[subject.number].isVariadic ? "successorList" : "successor", subject);
     }
   }
 
@@ -314,26 +320,24 @@ private:
     if (element.kind == Kind::Custom)
       return callDirective(element);
     FormReference subject = findReference(facts, element);
-    std::string index = subject.index();
     if (element.kind == Kind::Type ||
         (element.kind == Kind::Qualified && element.elements[0].kind == Kind::Type))
       return readOptionalTypes(subject);
     switch (subject.kind) {
     case FormReference::Kind::Operand:
-      return "form.parseOptionalOperands(" + index + ")";
+      return call("parseOptionalOperands", subject);
     case FormReference::Kind::Attribute:
       return readOptionalAttribute(subject.number, element.kind == Kind::Qualified);
     case FormReference::Kind::Property:
       return op.propertyMembers[subject.number].constraint.kind + "::parseOptional(parser, properties." +
              toIdentifier(op.propertyMembers[subject.number].name) + ")";
     case FormReference::Kind::Region:
-      return (op.regionGroups[subject.number].isVariadic ? "form.parseOptionalRegions("
-                                                         : "form.parseOptionalRegion(") +
-             index + ")";
+      return call(op.regionGroups[subject.number].isVariadic ? "parseOptionalRegions" : "parseOptionalRegion",
+                  subject);
     case FormReference::Kind::AllRegions:
       return "form.parseOptionalAllRegions()";
     default:
-      return "form.parseOptionalSuccessors(" + index + withMayEnd();
+      return callWithEnd("parseOptionalSuccessors", subject);
     }
   }
 
@@ -342,16 +346,13 @@ private:
     size_t first = 0;
     while (part.elements[first].isLayout())
       ++first;
-    emitBranch(
-        format("if (OptionalParseResult first = $0; first.has_value()) {",
-               {readOptional(part.elements[first])}),
-        part.otherwise.empty() ? "}" : "} else {", [&] {
-          addRead("*first");
-          if (FormReference subject = findReference(facts, part.elements[first]);
-              subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions)
-            completeRegions(subject);
-          emitAll(part.elements, first + 1);
-        });
+    emitBranch(format("if (OptionalParseResult first = $0; first.has_value()) {",
+                      {readOptional(part.elements[first])}),
+               part.otherwise.empty() ? "}" : "} else {", [&] {
+                 addRead("*first");
+                 completeRegions(findReference(facts, part.elements[first]));
+                 emitAll(part.elements, first + 1);
+               });
     if (!part.otherwise.empty())
       emitBranch("", "}", [&] { emitAll(part.otherwise); });
   }
@@ -396,6 +397,8 @@ private:
       emitTraitTypes();
   }
 
+  /// Writes code that gives all operands and results in `names` the same type: one that the text contains or,
+  /// if there is none, that of an attribute.
   void emitSameTypes(const std::vector<std::string> &names) {
     std::string source;
     for (const std::string &name : names) {
@@ -413,6 +416,7 @@ private:
         out.line("form.deriveType($0, $1);", typeList(subject), source);
   }
 
+  /// Writes code that computes the type of one operand or result from another type.
   void emitDerivedType(const OperationDefinition::TypeRelation &relation) {
     FormReference target = findReference(facts, relation.names[0]),
                   source = findReference(facts, relation.names[1]);
@@ -444,6 +448,7 @@ private:
         out.line("form.deriveType(form.resultTypes($0), $1);", std::to_string(i), source);
   }
 
+  /// Whether the class must infer result types, because the text leaves them out.
   bool needsInference() const {
     for (size_t i = 0; i < op.resultGroups.size(); ++i) {
       FormReference result = {FormReference::Kind::Result, i};
