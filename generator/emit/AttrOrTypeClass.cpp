@@ -305,8 +305,8 @@ private:
       return format("form.check($0, $1(parser, $0.value))", {variable, parameter.options.parser});
     return "form.parse(" + variable + ")";
   }
-  /// Adds the code that reads a parameter outside of `struct` and `params`.
-  void readSingle(const AttrOrTypeParameter &parameter) {
+  /// Adds the calls that read a parameter outside of `struct` and `params`.
+  void addParameter(const AttrOrTypeParameter &parameter) {
     if (parameter.options.isInSquares)
       addRead("parser.parseLeftSquare()");
     addRead(readParameter(parameter));
@@ -386,9 +386,9 @@ private:
       addRead(parseLiteral(element));
       return;
     case Kind::Name:
-      return readSingle(*definition.findParameter(element.text));
+      return addParameter(*definition.findParameter(element.text));
     case Kind::Qualified:
-      return readSingle(*definition.findParameter(element.elements[0].text));
+      return addParameter(*definition.findParameter(element.elements[0].text));
     case Kind::Custom:
       addRead(readDirective(element));
       return;

@@ -40,6 +40,21 @@ namespace {
 
 using Kind = FormElement::Kind;
 
+/// Writes the function `parse`. For the form "x (`by` n^)? attr-dict", where x is an operand and n an
+/// attribute, it is:
+///
+///   FormParser form(parser, state, description);
+///   auto &properties = state.getOrAddProperties<Properties>();
+///   if (form.parseOperands(0))
+///     return dosk::failure();
+///   if (OptionalParseResult first = presentOnly(parser.parseOptionalKeyword("by")); first.has_value()) {
+///     if (*first ||
+///         parser.parseAttribute(properties.n))
+///       return dosk::failure();
+///   }
+///   if (form.parseAttributeDictionary())
+///     return dosk::failure();
+///   return form.finish();
 class ParseEmitter {
 public:
   ParseEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)

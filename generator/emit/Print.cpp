@@ -13,6 +13,16 @@ namespace {
 
 using Kind = FormElement::Kind;
 
+/// Writes the function `print`. For the form "x (`by` n^)? attr-dict", where x is an operand and n an
+/// attribute, it is:
+///
+///   printer << " ";
+///   printer.printOperands(getODSOperands(0));
+///   if (getNAttr()) {
+///     printer << " by ";
+///     printer.printAttribute(getNAttr());
+///   }
+///   printAttributeDictionary(printer, op, description, {"n"});
 class PrintEmitter : PrintStatements {
 public:
   PrintEmitter(const OperationFacts &facts, const std::vector<FormElement> &form, SourceWriter &out)
