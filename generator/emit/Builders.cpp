@@ -43,7 +43,7 @@ std::string passAll(const std::vector<Variable> &variables) {
     result += ", " + (variable.isMoved ? "std::move(" + variable.name + ")" : variable.name);
   return result;
 }
-/// Functions with the same result are overloads that C++ can't tell apart.
+/// Returns the types of the parameters. Two overloads can't have the same.
 std::string joinTypes(const std::vector<Variable> &parameters) {
   std::vector<std::string> types;
   for (const Variable &parameter : parameters)
@@ -92,6 +92,18 @@ std::string replaceValue(const std::string &expression, const std::string &name)
   return result;
 }
 
+/// Collects the `build` functions of a class. For an operand x, an integer attribute n and a result r, their
+/// parameters are:
+///
+///   TypeRange resultTypes, Value x, IntegerAttr n                                         (named builders)
+///   Type rType, Value x, IntegerAttr n
+///   TypeRange resultTypes, Value x, uint64_t n                                            (plain builders)
+///   Type rType, Value x, uint64_t n
+///   TypeRange resultTypes, ValueRange operands, ArrayRef<NamedAttribute> attributes = {}  (generic builders)
+///   TypeRange resultTypes, ValueRange operands, const Properties &properties,
+///       ArrayRef<NamedAttribute> attributes
+///
+/// If the class infers result types, it also has these functions without the first parameter.
 class BuilderCollector {
 public:
   explicit BuilderCollector(const OperationFacts &facts) : facts(facts), op(facts.op) {}
