@@ -94,6 +94,17 @@ void checkInterfaces(const InterfaceSet &interfaces, Problems &problems) {
   }
 }
 
+static void checkOperationName(const OperationDefinition &op, const LibraryDescription &library,
+                               Problems &problems) {
+  std::string name = op.operationName;
+  std::replace(name.begin(), name.end(), '.', '_');
+  requireName(name, op.className, op.location, problems);
+  if (op.operationName.starts_with(library.dialect + "."))
+    problems.push_back({op.location, op.className +
+                                         ": the dialect's prefix is added automatically; remove \"" +
+                                         library.dialect + ".\" from the name"});
+}
+
 /// If the text leaves out a terminator, the generated parser creates it, without arguments.
 static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
                                      const LibraryDescription &library, Problems &problems) {
@@ -148,17 +159,11 @@ void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryD
     }
     for (const OperationDefinition &op : file.operations) {
       requireClassName(op.className, op.className, op.location, problems);
-      std::string name = op.operationName;
-      std::replace(name.begin(), name.end(), '.', '_');
-      requireName(name, op.className, op.location, problems);
+      checkOperationName(op, library, problems);
       if (claim(classes, library.nameSpace + "::" + op.className, "the class", op.location))
         for (const char *adaptor : {"Adaptor", "GenericAdaptor"})
           claim(classes, library.nameSpace + "::" + op.className + adaptor, "the class", op.location);
       claim(operations, op.operationName, "the operation", op.location);
-      if (op.operationName.starts_with(library.dialect + "."))
-        problems.push_back({op.location, op.className +
-                                             ": the dialect's prefix is added automatically; remove \"" +
-                                             library.dialect + ".\" from the name"});
     }
   }
   checkImplicitTerminators(files, library, problems);
