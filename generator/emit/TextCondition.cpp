@@ -35,9 +35,9 @@ public:
     requireSharedType(WrittenTypes(facts, form));
     if (op.hasForm && !hasElement(form, Kind::PropertyDictionary))
       for (size_t i = 0; i < op.propertyMembers.size(); ++i)
-        findPart({FormReference::Kind::Property, i});
-    for (const Part &part : parts)
-      requirePlace(part);
+        findPiece({FormReference::Kind::Property, i});
+    for (const Piece &piece : pieces)
+      requirePlace(piece);
     if (op.hasLossyText)
       conditions.clear();
     conditions.insert(conditions.end(), op.textConditions.begin(), op.textConditions.end());
@@ -76,7 +76,7 @@ private:
       // Assumes that a custom directive prints all its arguments. What its function prints isn't known here.
       for (const FormElement &argument : element.elements)
         if (argument.kind == Kind::Name)
-          findPart(findReference(facts, argument)).places.push_back(path);
+          findPiece(findReference(facts, argument)).places.push_back(path);
         else if (argument.kind == Kind::Type)
           addTypePlace(argument, path);
       return;
@@ -106,7 +106,7 @@ private:
       requireKeyword(op.propertyMembers[subject.number], path);
     if (subject.kind == FormReference::Kind::Region || subject.kind == FormReference::Kind::AllRegions)
       requireBlocks(element, subject, path);
-    findPart(subject).places.push_back(path);
+    findPiece(subject).places.push_back(path);
   }
 
   static AllOf extend(AllOf path, Condition condition) {
@@ -117,33 +117,33 @@ private:
   // First reason: the text must contain everything that the operation has.
 
   /// A part of the operation, or the types of a part.
-  struct Part {
+  struct Piece {
     FormReference subject;
     bool isType;
     /// For each place in the form that writes the part: the conditions under which this place is printed.
     std::vector<AllOf> places = {};
   };
 
-  /// Returns the entry for a part, or adds one.
-  Part &findPart(const FormReference &subject, bool isType = false) {
-    for (Part &part : parts)
-      if (part.subject == subject && part.isType == isType)
-        return part;
-    return parts.emplace_back(Part{subject, isType});
+  /// Returns the piece for a part of the operation or its types. Adds one if there is none.
+  Piece &findPiece(const FormReference &subject, bool isType = false) {
+    for (Piece &piece : pieces)
+      if (piece.subject == subject && piece.isType == isType)
+        return piece;
+    return pieces.emplace_back(Piece{subject, isType});
   }
 
   void addTypePlace(const FormElement &element, const AllOf &path) {
     FormReference subject = findReference(facts, element);
     if (!subject.isValue() || !hasKnownType(op, subject))
-      findPart(subject, true).places.push_back(path);
+      findPiece(subject, true).places.push_back(path);
   }
 
   /// Requires that one of the part's places is printed, or that the text can leave out the part.
   ///
   ///   (`by` a^ `,` b)?      op.getAAttr() || !op.getBAttr()
-  void requirePlace(const Part &part) {
-    std::vector<AllOf> alternatives = part.places;
-    if (std::optional<Condition> isOmitted = findOmission(part.subject))
+  void requirePlace(const Piece &piece) {
+    std::vector<AllOf> alternatives = piece.places;
+    if (std::optional<Condition> isOmitted = findOmission(piece.subject))
       alternatives.push_back({*isOmitted});
     addAnyOf(std::move(alternatives));
   }
@@ -173,7 +173,7 @@ private:
     addAnyOf({path, {Condition{"op->getDiscardableAttrs().empty()"}}});
     for (size_t i = 0; i < op.attributes.size(); ++i)
       if (!written.count(op.attributes[i].name))
-        findPart({FormReference::Kind::Attribute, i}).places.push_back(path);
+        findPiece({FormReference::Kind::Attribute, i}).places.push_back(path);
   }
 
   // Second reason: the operation must have everything that the parser expects.
@@ -342,7 +342,7 @@ private:
   const OperationDefinition &op;
   std::map<std::string, unsigned> written;
   std::set<const FormElement *> beforeColon;
-  std::vector<Part> parts;
+  std::vector<Piece> pieces;
   std::vector<std::string> conditions;
 };
 
