@@ -1,6 +1,7 @@
 // Measures the greedy pattern driver on chains of operations, both top-down and bottom-up. In some chains,
-// each operation can be rewritten only after the previous one. In the others, each operation is replaced by
-// its operand. The time for an operation should stay the same as chains grow.
+// each operation can be rewritten only after the previous one. In others, each operation is replaced by its
+// operand, or gets the operand of the previous one. The time for an operation should stay the same as chains
+// grow.
 
 #include <benchmark/benchmark.h>
 
@@ -55,6 +56,16 @@ dosk::LogicalResult replace(Operation *op, PatternRewriter &rewriter) {
   return dosk::success();
 }
 
+/// Like (x + a) + b -> x + (a + b).
+dosk::LogicalResult rearrange(Operation *op, PatternRewriter &rewriter) {
+  Operation *previous = op->getOperand(0).getDefiningOp();
+  if (previous->getName() != op->getName())
+    return dosk::failure();
+  rewriter.replaceOp(
+      op, rewriter.create(op->getLoc(), op->getName(), previous->getOperands(), op->getResultTypes()));
+  return dosk::success();
+}
+
 /// Returns the text of a chain. Each of its operations also has a user outside of the chain.
 std::string makeChain(const std::string &link, int64_t length) {
   std::string text = "%0 = \"chain.start\"() {mark} : () -> i32\n";
@@ -74,7 +85,7 @@ void rewriteChain(benchmark::State &state, const std::string &link, bool isTopDo
     context.getOrLoadDialect<ChainDialect>();
     OwnedOperation module = parseSourceText(&context, "input", std::string(text));
     RewritePatternSet patterns(&context);
-    patterns.add("chain.change", change).add("chain.replace", replace);
+    patterns.add("chain.change", change).add("chain.replace", replace).add("chain.rearrange", rearrange);
     FrozenRewritePatternSet frozen(std::move(patterns));
     GreedyRewriteConfig config;
     config.useTopDownTraversal = isTopDown;
@@ -89,7 +100,7 @@ void rewriteChain(benchmark::State &state, const std::string &link, bool isTopDo
 }
 
 [[maybe_unused]] const bool areRegistered = [] {
-  for (const char *link : {"fold_in_place", "fold_to_operand", "change", "replace"})
+  for (const char *link : {"fold_in_place", "fold_to_operand", "change", "replace", "rearrange"})
     for (bool isTopDown : {false, true})
       benchmark::RegisterBenchmark(
           (std::string("chains/") + link + (isTopDown ? "/top-down" : "/bottom-up")).c_str(),

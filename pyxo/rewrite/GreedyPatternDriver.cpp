@@ -156,9 +156,10 @@ public:
   }
 
 private:
-  /// Whether to visit the operation only after those that define its operands. This saves time if it has many
-  /// operands, since each could cause another visit. It also saves time if it has many uses: if the operation
-  /// is replaced by its operand, and the operand is replaced later, all these uses change twice.
+  /// Whether to visit the operation only after those that define its operands. This saves time in three
+  /// cases. Bottom-up, an operation that was rewritten before could otherwise be rewritten once for each
+  /// operation before it in a chain. If it has many operands, each could cause another visit. If it has many
+  /// uses, and is replaced by its operand, which is replaced later, all these uses change twice.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;
@@ -166,7 +167,8 @@ private:
       Operation *producer = operand ? operand.getDefiningOp() : nullptr;
       return producer && (worklist.contains(producer) || modified.contains(producer));
     };
-    return hasManyNeighbours(op) && std::ranges::any_of(op->getOperands(), isToBeVisited);
+    bool wasRewritten = !config.useTopDownTraversal && generations[op] != 0;
+    return (wasRewritten || hasManyNeighbours(op)) && std::ranges::any_of(op->getOperands(), isToBeVisited);
   }
 
   void visit(Operation *op) {

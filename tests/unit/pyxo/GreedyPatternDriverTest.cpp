@@ -125,10 +125,10 @@ TEST_F(GreedyPatternDriverTest, StopsFoldsThatNeverEnd) {
 }
 
 /// Each operation of the chain can be rewritten only after the previous one, or is replaced by the previous
-/// one. The test counts modifications instead of measuring the time.
+/// one, or gets the operand of the previous one. The test counts modifications instead of measuring the time.
 TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
   constexpr unsigned length = 25'000;
-  for (const char *link : {"x.make", "x.mark", "t.mark", "x.skip", "t.again"})
+  for (const char *link : {"x.make", "x.mark", "t.mark", "x.skip", "t.again", "x.shorten", "t.shorten"})
     for (bool isTopDown : {false, true}) {
       SCOPED_TRACE(std::string(link) + (isTopDown ? " top-down" : " bottom-up"));
       std::string text =
@@ -153,6 +153,7 @@ TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
         rewriter.eraseOp(op);
         return success();
       });
+      addPattern("x.shorten", shorten);
       ModificationCounter counter;
       GreedyRewriteConfig config;
       config.useTopDownTraversal = isTopDown;
@@ -160,8 +161,10 @@ TEST_F(GreedyPatternDriverTest, RewritesLongChainsInLinearTime) {
       EXPECT_TRUE(succeeded(applyPatternsGreedily(body(), takePatterns(), config)));
       EXPECT_LE(counter.modifications, 20 * length);
       unsigned unchanged = 0;
-      body().walk(
-          [&](Operation *op) { unchanged += op->getName().getStringRef() == link && !op->hasAttr("mark"); });
+      body().walk([&](Operation *op) {
+        unchanged += op->getName().getStringRef() == link && !op->hasAttr("mark") &&
+                     getProducer(op) != &body().front().front();
+      });
       EXPECT_EQ(unchanged, 0u);
     }
 }

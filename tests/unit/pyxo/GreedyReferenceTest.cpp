@@ -97,8 +97,9 @@ private:
   }
 
   void addOperations(Values &values, unsigned depth) {
-    static const std::vector<std::string> unary = {"t.copy",    "t.again", "t.again",   "t.parts",
-                                                   "x.through", "x.mark",  "x.look_up", "x.old"};
+    static const std::vector<std::string> unary = {"t.copy",    "t.again",   "t.again",   "t.parts",
+                                                   "t.shorten", "x.shorten", "x.through", "x.mark",
+                                                   "x.look_up", "x.old"};
     for (size_t count = 1 + dice.roll(7); count > 0; --count) {
       // Prefers the first values, so that they get many uses.
       const std::string &value = values[dice.roll(1 + dice.roll(values.size()))];
@@ -180,6 +181,7 @@ protected:
       bool stays = producer && producer->getName().getStringRef() == "x.new";
       return takeMark(op, stays ? getProducer(producer) : nullptr, rewriter);
     });
+    addPattern("x.shorten", shorten);
     addPattern("x.jump", [](Operation *op, PatternRewriter &rewriter) {
       Block *block = op->getBlock(), *next = op->getSuccessor(0);
       if (std::distance(next->getUses().begin(), next->getUses().end()) != 1)

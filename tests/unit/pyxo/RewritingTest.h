@@ -99,6 +99,27 @@ struct MarkOp : SmallOp<MarkOp> {
   }
 };
 
+/// Folds in place: if the operand is the result of another "t.shorten", uses the operand of that operation.
+struct ShortenOp : SmallOp<ShortenOp> {
+  using SmallOp::SmallOp;
+  static dosk::StringRef getOperationName() { return "t.shorten"; }
+  OpFoldResult fold(dosk::ArrayRef<Attribute>) {
+    Value start = findStart(getOperation());
+    if (!start)
+      return Value();
+    getOperation()->setOperand(0, start);
+    return getOperation()->getResult(0);
+  }
+  /// The operand of the previous operation in a chain. Null if `op` begins the chain or uses this value
+  /// already.
+  static Value findStart(Operation *op) {
+    Operation *previous = op->getOperand(0).getDefiningOp();
+    if (!previous || previous->getName() != op->getName() || previous->getOperand(0) == op->getOperand(0))
+      return Value();
+    return previous->getOperand(0);
+  }
+};
+
 /// First folds in place: drops its operands. Then folds to the constant in its attribute "value", if it has
 /// one.
 struct DropOp : SmallOp<DropOp> {
@@ -122,7 +143,8 @@ protected:
   struct FoldingDialect : Dialect {
     explicit FoldingDialect(PYXOContext *context)
         : Dialect(getDialectNamespace(), context, TypeID::get<FoldingDialect>()) {
-      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp, DropOp>();
+      addOperations<ConstantOp, CopyOp, AgainOp, PartsOp, FlipOp, ClaimOp, GotoOp, MarkOp, ShortenOp,
+                    DropOp>();
     }
     static dosk::StringRef getDialectNamespace() { return "t"; }
     Operation *materializeConstant(OpBuilder &builder, Attribute value, Type type,
@@ -193,6 +215,14 @@ protected:
     if (!MarkOp::takeMark(op, from))
       return dosk::failure();
     rewriter.finalizeOpModification(op);
+    return dosk::success();
+  }
+  /// Does in a pattern what "t.shorten" does in its fold, but replaces the operation.
+  static dosk::LogicalResult shorten(Operation *op, PatternRewriter &rewriter) {
+    Value start = ShortenOp::findStart(op);
+    if (!start)
+      return dosk::failure();
+    rewriter.replaceOp(op, rewriter.create(op->getLoc(), op->getName(), start, op->getResultTypes()));
     return dosk::success();
   }
   static Operation *getProducer(Operation *op) { return op->getOperand(0).getDefiningOp(); }
