@@ -40,9 +40,8 @@ Attribute foldElements(ArrayRef<Attribute> operands, Type resultType, Calculatio
   for (Attribute operand : operands) {
     auto elements = cast<ElementsAttr>(operand);
     dosk::FailureOr<ElementsIndexer> reader = elements.getValuesImpl(TypeID::get<APFloat>());
-    // Some constants have fewer elements than their type requires.
-    if (failed(reader) || (!reader->isSplat() && reader->size() < count) ||
-        (reader->isSplat() && reader->size() == 0))
+    // Some constants have more or fewer elements than their type says.
+    if (failed(reader) || (reader->isSplat() ? reader->size() == 0 : reader->size() != count))
       return Attribute();
     isSplat &= isa<DenseElementsAttr>(operand) && elements.isSplat();
     readers.push_back(std::move(*reader));

@@ -25,6 +25,7 @@ TEST(ConstantFoldingTest, FoldsFloatsToIntegers) {
       {"dense<-2.5> : tensor<4xf32>", "", "tensor<4xsi32>", "dense<1> : tensor<4xsi32>"},
       {"dense<[1.0, -1.0]> : tensor<2xf32>", "", "tensor<2xsi32>", "dense<[0, 1]> : tensor<2xsi32>"},
       {"dense<[1.0, -1.0]> : tensor<2xf32>", "", "tensor<3xsi32>", ""},
+      {"dense<[1.0, -1.0]> : tensor<2xf32>", "", "tensor<1xsi32>", ""},
       {"dense<> : tensor<0xf32>", "", "tensor<0xsi32>", "dense<> : tensor<0xsi32>"},
       {"dense<[1, -1]> : tensor<2xi32>", "", "tensor<2xsi32>", ""},
       {"dense<1> : tensor<2xi32>", "", "tensor<2xsi32>", ""},
