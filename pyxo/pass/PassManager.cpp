@@ -121,12 +121,15 @@ dosk::LogicalResult PassManager::checkAnchors(PYXOContext *context, Pass::ErrorH
   return dosk::success();
 }
 
+/// Reports what a pass has done, and names it by its argument or, if it has none, by its class.
+static dosk::LogicalResult reportPass(const Pass &pass, Operation *op, dosk::StringRef what) {
+  dosk::StringRef name = pass.getArgument().empty() ? pass.getName() : pass.getArgument();
+  return op->emitError("pass '" + name.str() + "' " + what.str());
+}
+
 /// Reports a failure if the pass hasn't reported any error.
 static dosk::LogicalResult giveUp(const Pass &pass, Operation *op, const ErrorCounter &errors) {
-  if (errors.getCount() == 0)
-    op->emitError("pass '" + (pass.getArgument().empty() ? pass.getName() : pass.getArgument()).str() +
-                  "' failed");
-  return dosk::failure();
+  return errors.getCount() == 0 ? reportPass(pass, op, "failed") : dosk::failure();
 }
 
 dosk::LogicalResult PassManager::prepare(Operation *root) {
@@ -204,7 +207,7 @@ dosk::LogicalResult PassManager::run(Operation *root, bool isVerified) {
     if (failed(run(step, root)))
       return dosk::failure();
     if (isVerifying && failed(verify(root)))
-      return dosk::failure();
+      return reportPass(*step.pass, root, "left the program invalid");
   }
   return dosk::success();
 }

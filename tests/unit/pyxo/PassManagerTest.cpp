@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "dosk/Stream.h"
 #include "pyxo/bytecode/Bytecode.h"
 #include "pyxo/ir/Verifier.h"
@@ -65,6 +67,17 @@ struct NeverReady : PassWrapper<NeverReady, OperationPass<>> {
   void runOnOperation() override { visited.push_back("never"); }
 };
 
+/// The errors that this thread has reported.
+thread_local std::vector<std::string> errorsOfThread;
+
+/// Leaves an operand without a value.
+struct Break : PassWrapper<Break, OperationPass<>> {
+  explicit Break(std::string argument = "break") : argument(std::move(argument)) {}
+  dosk::StringRef getArgument() const override { return argument; }
+  void runOnOperation() override { getOperation()->setOperands(ValueRange(Value())); }
+  std::string argument;
+};
+
 struct Forgetful : PassWrapper<Forgetful, OperationPass<>> {
   void runOnOperation() override {}
   Option<bool> loud{*this, "loud", ""};
@@ -80,6 +93,7 @@ protected:
     PassRegistration<VisitInner>();
     PassRegistration<FailSilently>();
     PassRegistration<NeverReady>();
+    PassRegistration<Break>();
   }
 
   /// Runs a pipeline and returns the records of its passes. If the pipeline is wrong or a pass fails, returns
@@ -190,6 +204,31 @@ TEST_F(PassManagerTest, ReportsPassesThatFailWithoutAMessage) {
   EXPECT_EQ(visited.size(), 1u);
   EXPECT_EQ(run("visit, never-ready"), std::vector<std::string>{"pass 'never-ready' failed"});
   EXPECT_EQ(visited.size(), 0u);
+}
+
+TEST_F(PassManagerTest, NamesThePassThatLeftTheProgramInvalid) {
+  EXPECT_EQ(run("visit, t.outer(t.inner(break)), visit"),
+            std::vector<std::string>{"pass 'break' left the program invalid"});
+  EXPECT_EQ(visited.size(), 1u);
+
+  PYXOContext context;
+  context.enableMultithreading();
+  ScopedDiagnosticHandler handler(context.getDiagEngine(), [](Diagnostic &diagnostic) {
+    errorsOfThread.push_back(diagnostic.str());
+    return dosk::success();
+  });
+  std::vector<std::thread> threads;
+  for (const char *argument : {"one", "two", "three"})
+    threads.emplace_back([&context, argument] {
+      PassManager passes;
+      passes.addPass(std::make_unique<Break>(argument));
+      EXPECT_TRUE(failed(passes.run(parseSourceText(&context, "input", "").get())));
+      EXPECT_EQ(errorsOfThread,
+                (std::vector<std::string>{"'builtin.module' op operand #0 has no value",
+                                          "pass '" + std::string(argument) + "' left the program invalid"}));
+    });
+  for (std::thread &thread : threads)
+    thread.join();
 }
 
 TEST_F(PassManagerTest, ClonedPassesHaveTheirOwnOptions) {
