@@ -22,7 +22,8 @@ struct BlockOrder {
   bool operator()(Operation *a, Operation *b) const { return a != b && a->isBeforeInBlock(b); }
 };
 
-/// The promotion of one memory slot, with all aliases of its pointer and all operations that use them.
+/// The promotion of one memory slot, with all aliases of its pointer and all operations that use them. A slot
+/// is memory for one value, reached by a pointer.
 class SlotPromotion {
 public:
   SlotPromotion(PromotableAllocationOpInterface allocation, const MemorySlot &slot)
