@@ -1,6 +1,7 @@
 #include "pyxo/rewrite/Inliner.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pyxo/interfaces/BranchOpInterface.h"
 #include "pyxo/interfaces/CallOpInterface.h"
@@ -24,44 +25,11 @@ DialectInlinerInterface *getInliner(Operation *op) {
   return dialect ? dialect->getInterface<DialectInlinerInterface>() : nullptr;
 }
 
-/// Operations that convert the arguments or results of a call. They are created before it is certain that the
-/// call can be inlined. Until then, they are in a block outside the program, and the arguments of this block
-/// represent their inputs.
-class PreparedConversions {
-public:
-  explicit PreparedConversions(Location location) : location(location) {}
-
-  BlockArgument addInput(Type type) { return block.addArgument(type, location); }
-  OpBuilder getBuilder(PYXOContext *context) {
-    OpBuilder builder(context);
-    builder.setInsertionPointToEnd(&block);
-    return builder;
-  }
-  dosk::ArrayRef<BlockArgument> getInputs() const { return block.getArguments(); }
-
-  /// Moves the operations in front of `op`, and replaces the arguments of the block by `inputs`.
-  void moveBefore(Operation *op, ValueRange inputs, SmallVector<Value, 4> &outputs) {
-    for (unsigned i = 0; i < block.getNumArguments(); ++i) {
-      for (Value &output : outputs)
-        if (output == block.getArgument(i))
-          output = inputs[i];
-      block.getArgument(i).replaceAllUsesWith(inputs[i]);
-    }
-    if (!block.empty())
-      op->getBlock()->splice(op, block, &block.front(), nullptr);
-  }
-
-private:
-  Location location;
-  Block block;
-};
-
-/// The inlining of one call. `prepare` does everything that can fail, without a change to the program.
-/// `apply` then replaces the call.
+/// The inlining of one call. `prepare` does everything that can fail, on a copy of the body outside the
+/// program. `apply` then puts the copy in the place of the call.
 class InlinePlan {
 public:
-  InlinePlan(Operation *call, SymbolTableCollection &symbolTables)
-      : call(call), symbolTables(symbolTables), arguments(call->getLoc()), results(call->getLoc()) {}
+  InlinePlan(Operation *call, SymbolTableCollection &symbolTables) : call(call), symbolTables(symbolTables) {}
 
   /// Returns whether the call can be inlined. `budget` is the number of operations that may still be copied;
   /// the operations of this call's body are subtracted.
@@ -77,54 +45,49 @@ public:
     // call.
     if (!body || body->empty() || !body->front().use_empty() || !inliner || hasEffects() ||
         !subtractBodySize(budget) || !staysWithinNestingLimit() || !isAllowed() ||
-        !(isSingleBlock() || mayHaveSeveralBlocks()) ||
         !SymbolTable::keepsMeaningIn(*body, call->getParentOp(), symbolTables))
       return false;
+    isSingleBlock = body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
+    if (!isSingleBlock && !mayHaveSeveralBlocks())
+      return false;
 
+    SmallVector<Value, 4> operands, arguments, returned;
     for (Value operand : callInterface.getArgOperands()) {
       // In a graph region, a call may use its own results. Inlining couldn't replace these uses.
       if (operand.getDefiningOp() == call)
         return false;
       operands.push_back(operand);
     }
-    SmallVector<Type, 4> resultTypes(callable.getResultTypes().begin(), callable.getResultTypes().end());
-    return convertAll(arguments, TypeRange(ValueRange(operands)), body->getArgumentTypes(),
-                      callable.getArgAttrsAttr(), &DialectInlinerInterface::handleArgument, newArguments) &&
-           convertAll(results, resultTypes, call->getResultTypes(), callable.getResAttrsAttr(),
-                      &DialectInlinerInterface::handleResult, newResults) &&
-           canReplaceTerminators(resultTypes);
+    Block &first = copy.emplaceBlock(), &last = copy.emplaceBlock();
+    return convertAll(operands, body->getArgumentTypes(), callable.getArgAttrsAttr(),
+                      &DialectInlinerInterface::handleArgument, first, arguments) &&
+           copyBody(arguments, callable.getResultTypes(), returned) &&
+           convertAll(returned, call->getResultTypes(), callable.getResAttrsAttr(),
+                      &DialectInlinerInterface::handleResult, last, results);
   }
 
   void apply() {
-    // The body may contain the call itself, so it is copied before anything changes.
-    Region copy;
-    IRMapping mapping;
-    body->cloneInto(&copy, nullptr, mapping);
-    arguments.moveBefore(call, ValueRange(operands), newArguments);
-    for (unsigned i = 0; i < newArguments.size(); ++i)
-      copy.getArgument(i).replaceAllUsesWith(newArguments[i]);
-    SmallVector<Block *, 4> blocks;
-    for (Block &block : copy)
-      blocks.push_back(&block);
-
-    Block *before = call->getBlock();
-    bool joinsBlock = isSingleBlock();
-    Block *after = joinsBlock ? before->getNextNode() : before->splitBlock(call);
-    before->getParent()->takeBlocks(copy, after);
-    inliner->processInlinedCallBlocks(call, blocks);
-    if (joinsBlock)
-      replaceByOneBlock(blocks.front());
-    else
-      replaceByBlocks(before, blocks, after);
+    call->replaceAllUsesWith(ValueRange(results));
+    Block *around = call->getBlock();
+    // The operations that convert the arguments, and those of the body's first block, join the block of the
+    // call. If the body has no other blocks, those that convert the results join it, too.
+    for (int joined = isSingleBlock ? 3 : 2; joined != 0; --joined) {
+      Block &block = copy.front();
+      if (!block.empty())
+        around->splice(call, block, &block.front(), nullptr);
+      block.erase();
+    }
+    if (!isSingleBlock) {
+      if (Operation *next = call->getNextNode())
+        copy.back().splice(nullptr, *around, next, nullptr);
+      around->getParent()->takeBlocks(copy, around->getNextNode());
+    }
+    call->erase();
   }
 
 private:
   using HandleValueFn = Value (DialectInlinerInterface::*)(OpBuilder &, Operation *, Operation *, Value,
                                                            DictionaryAttr) const;
-
-  bool isSingleBlock() const {
-    return body->hasOneBlock() && inliner->allowSingleBlockOptimization({&body->front()});
-  }
 
   /// Whether the call has memory effects of its own, in addition to those of the callee.
   bool hasEffects() const {
@@ -203,133 +166,82 @@ private:
     return true;
   }
 
-  /// Creates operations that convert values of the types `from` to the types `to`, and calls the dialect's
-  /// hook `handle` for each result. Returns false if that is impossible.
-  bool convertAll(PreparedConversions &conversions, TypeRange from, TypeRange to, ArrayAttr attributes,
-                  HandleValueFn handle, SmallVector<Value, 4> &outputs) {
-    if (from.size() != to.size())
+  /// Converts `values` to `types`, by operations at the end of `block`, and calls the dialect's hook `handle`
+  /// for each result. Returns false if that is impossible.
+  bool convertAll(dosk::ArrayRef<Value> values, TypeRange types, ArrayAttr attributes, HandleValueFn handle,
+                  Block &block, SmallVector<Value, 4> &converted) {
+    if (values.size() != types.size())
       return false;
-    for (Type type : from)
-      conversions.addInput(type);
-    OpBuilder builder = conversions.getBuilder(call->getContext());
-    for (unsigned i = 0; i < from.size(); ++i) {
-      Value value = conversions.getInputs()[i];
-      if (from[i] != to[i]) {
-        Operation *converted = inliner->materializeCallConversion(builder, value, to[i], call->getLoc());
-        if (!converted || converted->getNumResults() != 1 || converted->getResult(0).getType() != to[i])
+    OpBuilder builder(call->getContext());
+    builder.setInsertionPointToEnd(&block);
+    for (unsigned i = 0; i < values.size(); ++i) {
+      Value value = values[i];
+      if (value.getType() != types[i]) {
+        Operation *cast = inliner->materializeCallConversion(builder, value, types[i], call->getLoc());
+        if (!cast || cast->getNumResults() != 1 || cast->getResult(0).getType() != types[i])
           return false;
-        value = converted->getResult(0);
+        value = cast->getResult(0);
       }
       auto own =
           attributes && i < attributes.size() ? dyn_cast<DictionaryAttr>(attributes[i]) : DictionaryAttr();
       if (!own)
         own = DictionaryAttr::get(call->getContext());
-      outputs.push_back((inliner->*handle)(builder, call, callee, value, own));
+      converted.push_back((inliner->*handle)(builder, call, callee, value, own));
     }
     return true;
   }
 
-  /// Tests the dialect's hook on a copy of each terminator that leaves the body, because some dialects can't
-  /// replace every terminator.
-  bool canReplaceTerminators(dosk::ArrayRef<Type> resultTypes) {
-    for (Block &block : *body) {
-      if (block.empty())
+  /// Copies the body, with `arguments` in place of its own, and lets the dialects replace the terminators
+  /// that return. Stores the returned values. Returns false if a dialect can't replace a terminator.
+  bool copyBody(dosk::ArrayRef<Value> arguments, TypeRange resultTypes, SmallVector<Value, 4> &returned) {
+    Block &last = copy.back();
+    IRMapping mapping;
+    body->cloneInto(&copy, &last, mapping);
+    SmallVector<Block *, 4> blocks;
+    for (Block *block = copy.front().getNextNode(); block != &last; block = block->getNextNode()) {
+      if (block->empty())
         return false;
-      Operation &terminator = block.back();
-      if (terminator.getNumSuccessors())
-        continue;
-      DialectInlinerInterface *own = getInliner(&terminator);
-      Region trial;
-      Block &place = trial.emplaceBlock();
-      Block &continuation = trial.emplaceBlock();
-      for (Type type : resultTypes)
-        continuation.addArgument(type, call->getLoc());
-      place.push_back(terminator.clone());
-      if (isSingleBlock() ? !canReplaceResults(own, place.back(), continuation)
-                          : !canBranchTo(own, place.back(), continuation))
-        return false;
+      blocks.push_back(block);
     }
-    return true;
+    for (unsigned i = 0; i < arguments.size(); ++i)
+      blocks.front()->getArgument(i).replaceAllUsesWith(arguments[i]);
+    inliner->processInlinedCallBlocks(call, blocks);
+
+    for (Type type : resultTypes)
+      returned.push_back(last.addArgument(type, call->getLoc()));
+    if (isSingleBlock)
+      return replaceReturned(&blocks.front()->back(), returned);
+    return std::ranges::all_of(
+        blocks, [&](Block *block) { return block->back().hasSuccessors() || continueInLast(*block); });
   }
 
-  /// Whether the hook replaces each result of the call by a value of the correct type. For this test, the
-  /// arguments of the block `results` take the place of the call's results.
-  bool canReplaceResults(DialectInlinerInterface *own, Operation &terminator, Block &results) const {
+  /// Replaces each value in `returned`, an argument of the last block, by the value that the terminator
+  /// returns for it. Fails if that has another type, or if the dialect doesn't know the terminator.
+  bool replaceReturned(Operation *terminator, SmallVector<Value, 4> &returned) {
     OpBuilder builder(call->getContext());
-    builder.setInsertionPointToEnd(&results);
-    Operation *user = builder.create(call->getLoc(), "builtin.unrealized_conversion_cast",
-                                     ValueRange(results.getArguments()));
-    own->handleTerminator(&terminator, ValueRange(results.getArguments()));
-    for (unsigned i = 0; i < results.getNumArguments(); ++i) {
-      Value value = user->getOperand(i);
-      if (value.getParentBlock() == &results || value.getType() != results.getArgument(i).getType())
+    builder.setInsertionPointToEnd(&copy.back());
+    // Uses the arguments, so that its operands show by which values the dialect replaces them.
+    Operation *user =
+        builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", ValueRange(returned));
+    getInliner(terminator)->handleTerminator(terminator, ValueRange(returned));
+    for (unsigned i = 0; i < returned.size(); ++i) {
+      Value argument = std::exchange(returned[i], user->getOperand(i));
+      if (returned[i] == argument || returned[i].getType() != argument.getType())
         return false;
     }
-    return true;
-  }
-  /// Whether the hook replaces the terminator by a branch to the block behind the call, with correct operands
-  /// for this block.
-  static bool canBranchTo(DialectInlinerInterface *own, Operation &terminator, Block &continuation) {
-    Block *place = terminator.getBlock();
-    own->handleTerminator(&terminator, &continuation);
-    if (place->empty() || !place->back().getNumSuccessors())
-      return false;
-    auto branch = dyn_cast<BranchOpInterface>(&place->back());
-    if (!branch)
-      return true;
-    SuccessorOperands given = branch.getSuccessorOperands(0);
-    if (given.size() != continuation.getNumArguments())
-      return false;
-    for (unsigned i = 0; i < given.size(); ++i)
-      if (given[i] && given[i].getType() != continuation.getArgument(i).getType())
-        return false;
-    return true;
-  }
-
-  /// Moves the operations of the body in front of the call. The operands of the terminator replace the
-  /// results of the call.
-  void replaceByOneBlock(Block *inlined) {
-    Operation *terminator = &inlined->back();
-    SmallVector<Value, 4> finalResults = newResults;
-    // The results of a placeholder represent the results of the call until the terminator's hook replaces
-    // them.
-    SmallVector<Type, 4> resultTypes;
-    for (BlockArgument input : results.getInputs())
-      resultTypes.push_back(input.getType());
-    OpBuilder builder(call);
-    Operation *placeholder =
-        builder.create(call->getLoc(), "builtin.unrealized_conversion_cast", {}, TypeRange(resultTypes));
-    SmallVector<Value, 4> placeholders(placeholder->getResults().begin(), placeholder->getResults().end());
-    results.moveBefore(call, ValueRange(placeholders), finalResults);
-    call->replaceAllUsesWith(ValueRange(finalResults));
-    getInliner(terminator)->handleTerminator(terminator, ValueRange(placeholders));
+    user->erase();
     terminator->erase();
-    // Inserts the body in front of the placeholder. The operations that convert the results are behind it,
-    // because they use values of the body.
-    if (!inlined->empty())
-      call->getBlock()->splice(placeholder, *inlined, &inlined->front(), nullptr);
-    inlined->erase();
-    placeholder->erase();
-    call->erase();
+    return true;
   }
 
-  /// Replaces the call by several blocks. Control enters the first one, and continues in `after`, which
-  /// contains the operations behind the call.
-  void replaceByBlocks(Block *before, dosk::ArrayRef<Block *> inlined, Block *after) {
-    SmallVector<Value, 4> returned;
-    for (BlockArgument input : results.getInputs())
-      returned.push_back(after->addArgument(input.getType(), call->getLoc()));
-    SmallVector<Value, 4> finalResults = newResults;
-    results.moveBefore(call, ValueRange(returned), finalResults);
-    call->replaceAllUsesWith(ValueRange(finalResults));
-    call->erase();
-    for (Block *block : inlined)
-      if (!block->back().getNumSuccessors())
-        getInliner(&block->back())->handleTerminator(&block->back(), after);
-    Block *entry = inlined.front();
-    before->splice(nullptr, *entry, &entry->front(), nullptr);
-    entry->replaceAllUsesWith(before);
-    entry->erase();
+  /// Lets the dialect replace the terminator of `block` by a branch to the last block.
+  bool continueInLast(Block &block) {
+    getInliner(&block.back())->handleTerminator(&block.back(), &copy.back());
+    if (block.empty() || !block.back().hasSuccessors())
+      return false;
+    DiagnosticSilence silence;
+    return !isa<BranchOpInterface>(&block.back()) ||
+           succeeded(detail::verifyBranchOpInterface(&block.back()));
   }
 
   Operation *call;
@@ -337,11 +249,13 @@ private:
   Operation *callee = nullptr;
   Region *body = nullptr;
   DialectInlinerInterface *inliner = nullptr;
-  SmallVector<Value, 4> operands;
-  PreparedConversions arguments;
-  PreparedConversions results;
-  SmallVector<Value, 4> newArguments;
-  SmallVector<Value, 4> newResults;
+  /// Whether the body has one block, whose operations can join the block of the call.
+  bool isSingleBlock = false;
+  /// The copy of the body, between a block that converts the arguments and one that converts the results. The
+  /// arguments of the last block are the returned values.
+  Region copy;
+  /// The values that replace the results of the call.
+  SmallVector<Value, 4> results;
 };
 
 /// Collects the calls nested in an operation, except those in operations whose dialect excludes them.
