@@ -54,9 +54,12 @@ public:
   LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
 };
 
-/// The model of a name that was used before its registration. Operations and patterns already refer to this
-/// object, so it can't be replaced. Once the name is registered, the object forwards all calls to the
-/// registered model.
+/// The model of a name that was used before its registration. A host may read a program first, and then run a
+/// pass that loads the dialect. Without this class, the operations would stay unregistered, so the pass would
+/// succeed and change nothing.
+///
+/// Operations and patterns already refer to this object, so it can't be replaced. Once the name is
+/// registered, the object forwards all calls to the registered model.
 class EarlyOperationName final : public OperationName::Impl {
 public:
   EarlyOperationName(StringRef name, Dialect *dialect)
@@ -278,13 +281,14 @@ void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
     entries.emplace(impl->getNameText(), std::move(model));
   } else {
     impl = found->second.get();
+    if (impl->isRegistered() && impl->getTypeID() == model->getTypeID())
+      return;
     if (impl->isRegistered())
       dosk::report_fatal_error("two operation classes have the name '" + impl->getNameText().str() + "'");
     static_cast<EarlyOperationName *>(impl)->registerModel(std::move(model));
   }
   registrationOrder.push_back(impl);
-  if (impl->getTypeID())
-    registered.emplace(impl->getTypeID(), impl);
+  registered.emplace(impl->getTypeID(), impl);
 }
 
 }  // namespace detail

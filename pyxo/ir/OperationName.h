@@ -187,8 +187,8 @@ public:
   /// The name of the registered class with this TypeID, if there is one.
   static std::optional<RegisteredOperationName> lookup(TypeID typeID, PYXOContext *context);
 
-  /// Registers a model. A fatal error if another class already has the name, or if the name doesn't begin
-  /// with the namespace of the dialect.
+  /// Registers a model. Changes nothing if the class is already registered. A fatal error if another class
+  /// has the name, or if the name doesn't begin with the namespace of the dialect.
   static void insert(std::unique_ptr<OperationName::Impl> model,
                      dosk::ArrayRef<dosk::StringRef> attributeNames);
   template <class X>

@@ -17,8 +17,8 @@ public:
   std::vector<OperationName> getRegisteredNames() const { return registrationOrder; }
   /// Connects a newly loaded dialect with those of its operation names that were used before it was loaded.
   void adoptNames(Dialect &dialect);
-  /// Registers a model. Operations that were created earlier with this name then belong to the class too. It
-  /// is a fatal error if the name is already registered.
+  /// Registers a model. Operations that were created earlier with this name then belong to the class too.
+  /// Changes nothing if the class is already registered. It is a fatal error if another class has the name.
   void insert(std::unique_ptr<OperationName::Impl> model);
 
 private:

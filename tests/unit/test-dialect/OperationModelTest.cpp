@@ -9,6 +9,7 @@
 #include "pyxo/ir/ContextImpl.h"
 #include "pyxo/ir/Diagnostics.h"
 #include "test-dialect/TestDialect.h"
+#include "test-dialect/ops/Operations.h"
 #include "tests/unit/pyxo/CollectedErrors.h"
 
 // Tests the functions that the framework may call on every operation of the dialect, even on an operation
@@ -45,6 +46,16 @@ protected:
   Location location = builder.getUnknownLoc();
   CollectedErrors errors{context};
 };
+
+/// The registrars are exported, so a program may call them for a dialect that is already loaded.
+TEST_F(OperationModelTest, RegisteringClassesAgainChangesNothing) {
+  auto getNames = [&] { return context.getImpl().operationNames.getRegisteredNames(); };
+  std::vector<OperationName> before = getNames();
+  auto *dialect = context.getLoadedDialect<test::TestDialect>();
+  test::registerSyntaxOperations(dialect);
+  test::registerTestDialectOperations(dialect);
+  EXPECT_EQ(getNames(), before);
+}
 
 TEST_F(OperationModelTest, InherentAttributesMatchTheNamesOfTheModel) {
   forEachOperation([&](Operation *op, OperationName::Impl &model) {
