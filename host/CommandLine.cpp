@@ -58,15 +58,12 @@ private:
       return readFormatVersion(value);
     if (name == "--dialect-version")
       return readDialectVersion(value);
-    if (name == "--pipeline")
-      return name != argument ? line.passes.addPipeline(value, emitError)
-                              : emitError("'--pipeline' needs a value, as in --pipeline=canonicalize");
     if (argument == "--help")
       line.wantsHelp = true;
     else if (argument == "--locations")
       line.wantsLocations = true;
     else
-      return readPass(argument);
+      return readPasses(argument);
     return dosk::success();
   }
 
@@ -125,12 +122,17 @@ private:
     return dosk::success();
   }
 
-  dosk::LogicalResult readPass(dosk::StringRef argument) {
-    auto [name, options] = argument.split('=');
+  /// Reads a pass or a pipeline. The help lists all passes and their options, so errors refer to it.
+  dosk::LogicalResult readPasses(dosk::StringRef argument) {
+    auto complain = [&](dosk::StringRef message) { return emitError(message.str() + "; see --help"); };
+    auto [name, value] = argument.split('=');
+    if (name == "--pipeline")
+      return name != argument ? line.passes.addPipeline(value, complain)
+                              : complain("'--pipeline' needs a value");
     std::unique_ptr<Pass> pass = name.consume_front("--") ? createRegisteredPass(name) : nullptr;
     if (!pass)
-      return emitError("there is no option or pass '" + argument.str() + "'; see --help");
-    if (failed(pass->initializeOptions(options, emitError)))
+      return complain("there is no option or pass '" + argument.str() + "'");
+    if (failed(pass->initializeOptions(value, complain)))
       return dosk::failure();
     line.passes.addPass(std::move(pass));
     return dosk::success();

@@ -64,9 +64,11 @@ private:
     if (!pass)
       return emitError("there is no pass '" + name.str() + "'");
     dosk::StringRef anchor = anchors.empty() ? rootName : dosk::StringRef(anchors.back());
-    if (!pass->canScheduleOn(anchor))
+    if (!pass->canScheduleOn(anchor)) {
+      std::string wanted = pass->getOpName();
       return emitError("'" + name.str() + "' does not run on '" + anchor.str() + "'" +
-                       (pass->getOpName().empty() ? "" : ", only on '" + pass->getOpName().str() + "'"));
+                       (wanted.empty() ? "" : ": write " + wanted + "(" + name.str() + ")"));
+    }
     if (take('{') && failed(readOptions(*pass)))
       return dosk::failure();
     steps.push_back({anchors, std::move(pass)});

@@ -143,7 +143,7 @@ TEST_F(PassManagerTest, RefusesWrongPipelines) {
     dosk::StringRef pipeline, complaint;
   } cases[] = {
       {"nobody", "there is no pass 'nobody'"},
-      {"visit-inner", "'visit-inner' does not run on 'builtin.module', only on 't.inner'"},
+      {"visit-inner", "'visit-inner' does not run on 'builtin.module': write t.inner(visit-inner)"},
       {"t.inner(visit", "'t.inner(' in the pipeline is never closed"},
       {"visit)", "')' in the pipeline closes nothing"},
       {"visit,", "expected the name of a pass in the pipeline before ''"},
