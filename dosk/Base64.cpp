@@ -21,21 +21,22 @@ constexpr auto characterPairs = [] {
 /// Marks a character that is not in the alphabet.
 constexpr uint32_t wrongCharacter = 1u << 24;
 
-/// For each of the four positions in a group: the six bits of each character, shifted to their position.
+/// Four characters stand for three bytes. For each of the four positions: the six bits of each character,
+/// shifted to where they are in these 24 bits.
 constexpr auto shiftedBits = [] {
-  std::array<std::array<uint32_t, 256>, 4> places{};
-  for (uint32_t place = 0; place < 4; ++place) {
-    places[place].fill(wrongCharacter);
+  std::array<std::array<uint32_t, 256>, 4> bits{};
+  for (uint32_t position = 0; position < 4; ++position) {
+    bits[position].fill(wrongCharacter);
     for (uint32_t i = 0; i < alphabet.size(); ++i)
-      places[place][static_cast<unsigned char>(alphabet[i])] = i << (18 - 6 * place);
+      bits[position][static_cast<unsigned char>(alphabet[i])] = i << (18 - 6 * position);
   }
-  return places;
+  return bits;
 }();
 
 uint32_t decodeGroup(const char *characters) {
   uint32_t group = 0;
-  for (size_t place = 0; place < 4; ++place)
-    group |= shiftedBits[place][static_cast<unsigned char>(characters[place])];
+  for (size_t position = 0; position < 4; ++position)
+    group |= shiftedBits[position][static_cast<unsigned char>(characters[position])];
   return group;
 }
 

@@ -15,7 +15,7 @@ static uint64_t readWord(const char *bytes) {
 
 uint64_t hashBytes(const void *data, size_t size) {
   const char *bytes = static_cast<const char *>(data);
-  auto read = [&](size_t place) { return readWord<uint64_t>(bytes + place); };
+  auto read = [&](size_t offset) { return readWord<uint64_t>(bytes + offset); };
   uint64_t hash = reinterpret_cast<uintptr_t>(&hashSecret);
   size_t left = size;
   // Hashes long data in two independent streams, which the processor can compute in parallel.

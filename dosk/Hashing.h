@@ -41,6 +41,7 @@ inline uint64_t spreadHash(uint64_t word, uint64_t factor = 0xE7037ED1A0B428DBul
 DOSK_EXPORT extern const char hashSecret;
 
 /// Combines two words. At least one of them must come from `spreadHash`, or the result must be passed to it.
+/// Otherwise, the result isn't well mixed.
 inline uint64_t mixHashes(uint64_t left, uint64_t right) {
   return spreadHash(left, right ^ 0xE7037ED1A0B428DBull ^ reinterpret_cast<uintptr_t>(&hashSecret));
 }
@@ -49,7 +50,6 @@ DOSK_EXPORT uint64_t hashBytes(const void *data, size_t size);
 
 }  // namespace detail
 
-/// Numbers and enumerations hash by their value.
 template <class T>
 requires(std::is_integral_v<T> || std::is_enum_v<T>) hash_code hash_value(T value) {
   return detail::spreadHash(static_cast<uint64_t>(value));

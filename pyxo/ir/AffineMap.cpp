@@ -236,7 +236,7 @@ AffineMap concatAffineMaps(ArrayRef<AffineMap> maps) {
 AffineMap inversePermutation(AffineMap map) {
   if (!map || map.getNumSymbols())
     return AffineMap();
-  // For each dimension, the first result that is just this dimension.
+  // For each dimension, the first result that consists of it alone.
   dosk::SmallVector<std::optional<unsigned>, 8> positions(map.getNumDims());
   for (unsigned i = map.getNumResults(); i-- > 0;)
     if (std::optional<unsigned> dimension = map.getResult(i).getSingleInput())
@@ -279,12 +279,12 @@ dosk::LogicalResult getAffineMapStridesAndOffset(AffineMap map, ArrayRef<int64_t
   }
   if (map.getNumResults() != 1 || map.getNumDims() != shape.size())
     return dosk::failure();
-  AffineExpr place = map.getResult(0);
+  AffineExpr position = map.getResult(0);
   strides.resize(shape.size(), 0);
-  for (const AffineTerm &term : place.getTerms())
+  for (const AffineTerm &term : position.getTerms())
     if (term.input < strides.size())
       strides[term.input] = term.factor;
-  offset = map.getNumSymbols() ? ShapedType::kDynamic : place.getConstant();
+  offset = map.getNumSymbols() ? ShapedType::kDynamic : position.getConstant();
   return dosk::success();
 }
 

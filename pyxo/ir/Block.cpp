@@ -138,12 +138,12 @@ void Block::numberOperation(Operation *op) {
 /// so that it takes longer to fill up again. On average, the number of steps for an insertion then grows only
 /// with the logarithm of the block's size.
 void Block::spreadNumbers(Operation *op) {
-  uint64_t place = op->getPrevNode() ? op->getPrevNode()->order : 0;
+  uint64_t center = op->getPrevNode() ? op->getPrevNode()->order : 0;
   Operation *first = op, *last = op;
   uint64_t count = 1;
   for (unsigned bits = 4;; ++bits) {
     uint64_t size = bits < 64 ? uint64_t(1) << bits : 0;
-    uint64_t low = place & -size, high = low + (size - 1);
+    uint64_t low = center & -size, high = low + (size - 1);
     for (Operation *next; (next = first->getPrevNode()) && next->order >= low; first = next)
       ++count;
     for (Operation *next; (next = last->getNextNode()) && next->order <= high; last = next)
@@ -162,7 +162,7 @@ void Block::spreadNumbers(Operation *op) {
 
 // Moving many operations.
 
-void Block::take(Operation *before, Block *source, Operation *from, Operation *to) {
+void Block::moveOneByOne(Operation *before, Block *source, Operation *from, Operation *to) {
   while (from != to) {
     Operation *next = from->getNextNode();
     if (source)
@@ -172,8 +172,8 @@ void Block::take(Operation *before, Block *source, Operation *from, Operation *t
   }
 }
 
-/// Whether the operations to move are many more than all others in the two blocks.
-bool Block::isMost(const Block &source, Operation *from, Operation *to) const {
+bool Block::movesMost(const Block &source, Operation *from, Operation *to) const {
+  // Steps through both kinds of operations at the same pace. So this takes no longer than moving the fewer.
   unsigned surplus = 0;
   bool isHere = false;
   Operation *other = &source.front();
@@ -202,8 +202,8 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   if (from == to || (&source == this && before == to) || (before && isMoving(*before)))
     return;
   detail::checkParents(getParentOp(), isMoving);
-  if (&source == this || !isMost(source, from, to))
-    return take(before, &source, from, to);
+  if (&source == this || !movesMost(source, from, to))
+    return moveOneByOne(before, &source, from, to);
 
   // Most operations of `source` move. So it is less work to take over its whole list, and then to move back
   // the operations that should stay there. The benchmark "blocks/split near the start" shows the effect.
@@ -219,10 +219,10 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   *sharedBlock = this;
   *source.sharedBlock = &source;
 
-  source.take(nullptr, this, operations.getFirst(), from);
-  source.take(nullptr, this, to, nullptr);
-  take(from, nullptr, own, before);
-  take(nullptr, nullptr, before, nullptr);
+  source.moveOneByOne(nullptr, this, operations.getFirst(), from);
+  source.moveOneByOne(nullptr, this, to, nullptr);
+  moveOneByOne(from, nullptr, own, before);
+  moveOneByOne(nullptr, nullptr, before, nullptr);
 }
 
 Block *Block::splitBlock(Operation *before) {

@@ -117,8 +117,9 @@ private:
   void renumberArgumentsFrom(unsigned index);
   void link(Operation *before, Operation *op);
   /// Moves operations one by one, from another block or from a chain that is in no block (`source` is null).
-  void take(Operation *before, Block *source, Operation *from, Operation *to);
-  bool isMost(const Block &source, Operation *from, Operation *to) const;
+  void moveOneByOne(Operation *before, Block *source, Operation *from, Operation *to);
+  /// Whether `splice` would move many more operations than all others in the two blocks.
+  bool movesMost(const Block &source, Operation *from, Operation *to) const;
   /// Gives a newly linked operation an order number between the numbers of its neighbours.
   void numberOperation(Operation *op);
   void spreadNumbers(Operation *op);

@@ -93,10 +93,10 @@ void OpBuilder::setInsertionPointAfterValue(Value value) {
 }
 
 void OpBuilder::moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant,
-                                    InsertPoint place) {
+                                    InsertPoint target) {
   for (InsertPoint &point : points)
     if (isMeant(getCurrentBlock(point), point.getOperation()))
-      point = place;
+      point = target;
 }
 
 Operation *OpBuilder::insert(Operation *op) {

@@ -57,7 +57,7 @@ protected:
 /// Creates operations and blocks at an insertion point, and notifies a listener of each.
 class PYXO_EXPORT OpBuilder : public Builder {
 public:
-  /// A place to insert operations: before an operation, or at the end of a block. May be unset.
+  /// Where to insert operations: before an operation, or at the end of a block. May be unset.
   class PYXO_EXPORT InsertPoint {
   public:
     InsertPoint() = default;
@@ -83,7 +83,7 @@ public:
 
     explicit Listener(Kind kind = Kind::Builder) : kind(kind) {}
     virtual ~Listener();
-    /// `previous` is the operation's old place; unset if the operation was in no block.
+    /// `previous` is the operation's old position; unset if the operation was in no block.
     virtual void notifyOperationInserted([[maybe_unused]] Operation *op,
                                          [[maybe_unused]] InsertPoint previous) {}
     /// Called when the end of the block `previous`, from `first` to `last`, was moved at once. By default,
@@ -198,9 +198,9 @@ public:
   virtual void cloneRegionBefore(Region &region, Region &destination, Block *before, IRMapping &mapping);
 
 protected:
-  /// Moves all insertion points for which `isMeant` returns true to `place`, including the points that guards
-  /// will restore.
-  void moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant, InsertPoint place);
+  /// Moves all insertion points for which `isMeant` returns true to `target`, including the points that
+  /// guards will restore.
+  void moveInsertionPoints(dosk::function_ref<bool(Block *, Operation *)> isMeant, InsertPoint target);
 
   Listener *listener = nullptr;
 

@@ -145,12 +145,6 @@ ShapedType VectorType::cloneWith(std::optional<Shape> shape, Type elementType) c
 
 bool TensorType::classof(Type type) { return isa<RankedTensorType, UnrankedTensorType>(type); }
 
-namespace {
-
-LogicalResult acceptAnyBuffer(bufferization::BufferLikeType, EmitErrorFn) { return dosk::success(); }
-
-}  // namespace
-
 RankedTensorType RankedTensorType::get(Shape shape, Type elementType, Attribute encoding) {
   return Base::get(elementType.getContext(), shape, elementType, encoding);
 }
@@ -172,9 +166,8 @@ Attribute RankedTensorType::getEncoding() const { return getImpl()->get<2>(); }
 ShapedType RankedTensorType::cloneWith(std::optional<Shape> shape, Type elementType) const {
   return get(shape.value_or(getShape()), elementType, getEncoding());
 }
-LogicalResult RankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
-                                                           EmitErrorFn emitError) const {
-  return acceptAnyBuffer(buffer, emitError);
+LogicalResult RankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType, EmitErrorFn) const {
+  return dosk::success();
 }
 
 UnrankedTensorType UnrankedTensorType::get(Type elementType) {
@@ -186,9 +179,9 @@ ShapedType UnrankedTensorType::cloneWith(std::optional<Shape> shape, Type elemen
     return RankedTensorType::get(*shape, elementType);
   return get(elementType);
 }
-LogicalResult UnrankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType buffer,
-                                                             EmitErrorFn emitError) const {
-  return acceptAnyBuffer(buffer, emitError);
+LogicalResult UnrankedTensorType::verifyCompatibleBufferType(bufferization::BufferLikeType,
+                                                             EmitErrorFn) const {
+  return dosk::success();
 }
 
 // Memrefs.

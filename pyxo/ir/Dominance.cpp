@@ -104,8 +104,8 @@ public:
   }
 
 private:
-  /// The block with the smallest semidominator on the path from `block` up to the root of its tree, without
-  /// the root. Also shortens the path for later calls.
+  /// Follows `forest` from `block` upwards and returns the block with the smallest semidominator, without
+  /// considering the root. Shortens the path for later calls.
   unsigned findBest(unsigned block) {
     if (forest[block] == none)
       return block;
@@ -134,17 +134,18 @@ private:
 DominatorTree::DominatorTree(const Region &region) {
   FlowGraph graph(region, numbers);
   std::vector<unsigned> dominators = DominatorFinder(graph).run();
-  places.resize(graph.size());
-  // The number of a block is larger than the numbers of its dominators. So a single backward pass adds up the
-  // sizes, and a single forward pass assigns the positions.
+  // Gives each block its position in a pre-order walk of the dominator tree. The number of a block is larger
+  // than the numbers of its dominators. So a single backward pass adds up the sizes of the subtrees, and a
+  // single forward pass assigns the positions.
+  subtrees.resize(graph.size());
   for (unsigned block = graph.size(); block-- > 1;)
-    places[dominators[block]].size += places[block].size;
+    subtrees[dominators[block]].size += subtrees[block].size;
   std::vector<unsigned> nextFree(graph.size(), 1);
   for (unsigned block = 1; block < graph.size(); ++block) {
     unsigned &free = nextFree[dominators[block]];
-    places[block].first = free;
+    subtrees[block].position = free;
     nextFree[block] = free + 1;
-    free += places[block].size;
+    free += subtrees[block].size;
   }
 }
 
@@ -153,7 +154,7 @@ bool DominatorTree::dominates(const Block *dominator, const Block *block) const 
   if (!inner)
     return true;
   const unsigned *outer = numbers.find(dominator);
-  return outer && places[*inner].first - places[*outer].first < places[*outer].size;
+  return outer && subtrees[*inner].position - subtrees[*outer].position < subtrees[*outer].size;
 }
 
 bool hasSSADominance(const Region &region) {
@@ -173,9 +174,9 @@ bool comesAfter(Value value, Value other) {
   Region *region = block->getParent(), *otherRegion = otherBlock->getParent();
   if (region != otherRegion || !region)
     return region && otherRegion && otherRegion->isProperAncestor(region);
-  // One of the blocks dominates the other, because some operation can use both values. Searches backward from
-  // each block, and stops at the other block. Only the search from the dominating block reaches the entry
-  // block; the other search ends without finding it. Both take turns, so that the shorter search decides.
+  // Some operation can use both values, so one block dominates the other. Searches backward from both, but
+  // not beyond the other block: only the search from the dominating block reaches the entry block. Both
+  // searches take turns, so the shorter one decides.
   struct Search {
     Block *stop;
     dosk::SetVector<Block *> found;

@@ -21,16 +21,16 @@ public:
   bool dominates(const Block *dominator, const Block *block) const;
 
 private:
-  /// The position of a block in the dominator tree, in pre-order. `size` counts the block and all blocks that
-  /// it dominates; these follow it directly.
-  struct Place {
-    unsigned first = 0;
+  /// A block with all blocks that it dominates. In a pre-order walk of the dominator tree, the block is at
+  /// `position`, and the others follow it directly.
+  struct Subtree {
+    unsigned position = 0;
     unsigned size = 1;
   };
 
-  /// Maps each reachable block to its number, which is its index in `places`.
+  /// Maps each reachable block to its number, which is its index in `subtrees`.
   detail::PointerMap<unsigned> numbers;
-  std::vector<Place> places;
+  std::vector<Subtree> subtrees;
 };
 
 /// Whether values in the region must be defined before they are used. False for regions of unregistered

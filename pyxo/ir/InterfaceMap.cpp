@@ -10,11 +10,11 @@ InterfaceMap::~InterfaceMap() {
 }
 
 void InterfaceMap::insert(TypeID interfaceID, void *table) {
-  const Entry *place = findPlace(interfaceID);
-  if (place != tables.end() && place->first == interfaceID)
+  const Entry *position = findPosition(interfaceID);
+  if (position != tables.end() && position->first == interfaceID)
     std::free(table);
   else
-    tables.insert(place, Entry(interfaceID, table));
+    tables.insert(position, Entry(interfaceID, table));
 }
 
 void InterfaceMap::requireBase(TypeID base, dosk::StringRef interfaceName, dosk::StringRef baseName) const {

@@ -57,8 +57,8 @@ public:
   }
 
   void *lookup(TypeID interfaceID) const {
-    const Entry *place = findPlace(interfaceID);
-    return place != tables.end() && place->first == interfaceID ? place->second : nullptr;
+    const Entry *position = findPosition(interfaceID);
+    return position != tables.end() && position->first == interfaceID ? position->second : nullptr;
   }
 
   template <class Interface>
@@ -70,7 +70,7 @@ private:
   using Entry = std::pair<TypeID, void *>;
 
   /// The position of an interface's table, or the position where it must be inserted.
-  const Entry *findPlace(TypeID interfaceID) const {
+  const Entry *findPosition(TypeID interfaceID) const {
     return std::lower_bound(tables.begin(), tables.end(), interfaceID,
                             [](const Entry &entry, TypeID id) { return entry.first < id; });
   }

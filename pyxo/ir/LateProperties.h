@@ -12,9 +12,12 @@ class Operation;
 
 namespace detail {
 
-/// Stores the properties of operations that were created before their class was registered. Such operations
-/// have no memory for properties themselves. All their attributes are discardable until the properties are
-/// first needed, which can happen on any thread.
+/// Stores the properties of operations that were created before their class was registered, because such
+/// operations have no memory for properties themselves. A host may read a program first, and then run a pass
+/// that loads the dialect. Without this class, the pass wouldn't find the inherent attributes.
+///
+/// All attributes of such an operation are discardable until the properties are first needed, which can
+/// happen on any thread.
 class LateProperties {
 public:
   /// The properties of the operation. The first call creates them from the attributes.

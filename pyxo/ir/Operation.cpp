@@ -45,11 +45,11 @@ Operation *Operation::create(Location location, OperationName name, ArrayRef<Typ
     OperationLayout layout = OperationLayout::compute(numResults, numOperands, numSuccessors, regionCount,
                                                       name.getFacts().propertyBytes);
     size_t size = layout.prefix + layout.end;
-    uint32_t place;
+    uint32_t offset;
     char *memory = OperationArena::allocate(
-        size, place, OperationLayout::needsWideAlignment(name.getFacts().propertyBytes));
+        size, offset, OperationLayout::needsWideAlignment(name.getFacts().propertyBytes));
     auto *op = new (memory + layout.prefix)
-        Operation(location, name, discardable, numOperands, numResults, numSuccessors, regionCount, place);
+        Operation(location, name, discardable, numOperands, numResults, numSuccessors, regionCount, offset);
 
     auto *results = reinterpret_cast<detail::ResultImpl *>(op);
     for (unsigned i = 0; i < numResults; ++i)
@@ -149,9 +149,9 @@ void Operation::destroy() {
   if (getBlock()) [[unlikely]]
     dosk::report_fatal_error("destroying an operation that is in a block, from which it has to be erased");
   OperationLayout layout = getLayout();
-  uint32_t place = offsetInChunk;
+  uint32_t offset = offsetInChunk;
   this->~Operation();
-  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, layout.prefix + layout.end, place);
+  OperationArena::release(reinterpret_cast<char *>(this) - layout.prefix, layout.prefix + layout.end, offset);
 }
 
 void Operation::erase() {
@@ -207,6 +207,25 @@ unsigned Operation::getOperandCapacity() const {
                           : inlineOperands;
 }
 
+void Operation::growOperands(unsigned capacity) {
+  auto *array = static_cast<detail::GrownOperands *>(
+      std::malloc(sizeof(detail::GrownOperands) + capacity * sizeof(OpOperand)));
+  if (!array)
+    dosk::reportOutOfMemory();
+  array->owner = this;
+  array->capacity = capacity;
+  OpOperand *operands = getFirstOperand(), *grown = array->getOperands();
+  for (unsigned i = 0; i < numOperands; ++i) {
+    new (grown + i) OpOperand(i, /*isInGrownArray=*/true, Value());
+    grown[i].moveFrom(operands[i]);
+    operands[i].~OpOperand();
+  }
+  if (hasGrownOperands)
+    std::free(detail::GrownOperands::of(operands));
+  *reinterpret_cast<OpOperand **>(at(sizeof(Operation))) = grown;
+  hasGrownOperands = 1;
+}
+
 void Operation::setOperands(unsigned start, unsigned length, ValueRange values) {
   // `start` and `length` may be outdated if operands were erased in the meantime.
   start = std::min(start, numOperands);
@@ -214,48 +233,23 @@ void Operation::setOperands(unsigned start, unsigned length, ValueRange values) 
   // Copies the values, since the range may refer to the operands that change below.
   dosk::SmallVector<Value, 8> newValues(values.begin(), values.end());
   unsigned newLength = static_cast<unsigned>(values.size());
-  OpOperand *operands = getFirstOperand();
-  if (newLength == length) {
-    for (unsigned i = 0; i < length; ++i)
-      operands[start + i].set(newValues[i]);
-    return;
-  }
-
   unsigned newCount = numOperands - length + newLength;
-  unsigned tail = start + length;
-  if (newCount > getOperandCapacity()) {
-    unsigned newCapacity = std::max(newCount, getOperandCapacity() * 2);
-    auto *array = static_cast<detail::GrownOperands *>(
-        std::malloc(sizeof(detail::GrownOperands) + newCapacity * sizeof(OpOperand)));
-    if (!array)
-      dosk::reportOutOfMemory();
-    array->owner = this;
-    array->capacity = newCapacity;
-    OpOperand *grown = array->getOperands();
-    for (unsigned i = 0; i < newCount; ++i)
-      new (grown + i) OpOperand(i, /*isInGrownArray=*/true, Value());
-    for (unsigned i = 0; i < start; ++i)
-      grown[i].moveFrom(operands[i]);
-    for (unsigned i = tail; i < numOperands; ++i)
-      grown[i - length + newLength].moveFrom(operands[i]);
-    for (OpOperand &operand : getOpOperands())
-      operand.~OpOperand();
-    if (hasGrownOperands)
-      std::free(detail::GrownOperands::of(operands));
-    *reinterpret_cast<OpOperand **>(at(sizeof(Operation))) = grown;
-    hasGrownOperands = 1;
-    operands = grown;
-  } else if (newLength < length) {
-    for (unsigned i = tail; i < numOperands; ++i)
+  if (newCount > getOperandCapacity())
+    growOperands(std::max(newCount, getOperandCapacity() * 2));
+
+  OpOperand *operands = getFirstOperand();
+  for (unsigned i = numOperands; i < newCount; ++i)
+    new (operands + i) OpOperand(i, hasGrownOperands, Value());
+  // Moves the operands behind the replaced ones. Begins at the end if they move towards it, so that none is
+  // overwritten.
+  if (newLength > length)
+    for (unsigned i = numOperands; i-- > start + length;)
       operands[i - length + newLength].moveFrom(operands[i]);
-    for (unsigned i = newCount; i < numOperands; ++i)
-      operands[i].~OpOperand();
-  } else {
-    for (unsigned i = numOperands; i < newCount; ++i)
-      new (operands + i) OpOperand(i, hasGrownOperands, Value());
-    for (unsigned i = numOperands; i-- > tail;)
+  else if (newLength < length)
+    for (unsigned i = start + length; i < numOperands; ++i)
       operands[i - length + newLength].moveFrom(operands[i]);
-  }
+  for (unsigned i = newCount; i < numOperands; ++i)
+    operands[i].~OpOperand();
   numOperands = newCount;
   for (unsigned i = 0; i < newLength; ++i)
     operands[start + i].set(newValues[i]);
@@ -364,8 +358,8 @@ WalkResult Operation::walkOperations(WalkOrder order, dosk::function_ref<WalkRes
     return callback(this) == WalkResult::Interrupt ? WalkResult::Interrupt : WalkResult::Advance;
   // Walks without recursion, so that no nesting depth can exhaust the stack.
   //
-  // An operation whose regions are being visited, with what remains to be visited in them. Advances before the
-  // callback runs, since the callback may erase the next operation.
+  // An operation whose regions are being visited, with what remains to be visited in them. Advances before
+  // the callback runs, since the callback may erase the next operation.
   struct OpenOperation {
     Operation *op;
     MutableArrayRef<Region> regions;

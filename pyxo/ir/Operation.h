@@ -103,8 +103,9 @@ public:
   void moveBefore(Block *newBlock, Operation *before);
   void remove() { getBlock()->remove(this); }
 
-  // Parts. An unverified operation may have fewer parts than its class requires. For a missing operand,
-  // result or successor, the functions below return null; for a missing region, they return an empty one.
+  // Parts. An unverified operation may have fewer parts than its class requires. For a missing part,
+  // `getOperand`, `getResult` and `getSuccessor` return null, and `getRegion` returns an empty region. All
+  // other functions need an existing part.
 
   // Operands.
 
@@ -259,17 +260,20 @@ private:
   detail::ValueImpl *getFirstResult() const {
     return reinterpret_cast<detail::ValueImpl *>(const_cast<Operation *>(this)) - 1;
   }
-  /// The operands directly follow the operation. When they have outgrown this place, it contains a pointer to
-  /// them.
+  /// The operands directly follow the operation. If they have become too many for this memory, it contains a
+  /// pointer to them instead.
   OpOperand *getFirstOperand() const {
-    char *place = at(sizeof(Operation));
-    return hasGrownOperands ? *reinterpret_cast<OpOperand **>(place) : reinterpret_cast<OpOperand *>(place);
+    char *start = at(sizeof(Operation));
+    return hasGrownOperands ? *reinterpret_cast<OpOperand **>(start) : reinterpret_cast<OpOperand *>(start);
   }
   unsigned getOperandCapacity() const;
+  /// Moves the operands into an array outside the operation, which can hold `capacity` operands.
+  void growOperands(unsigned capacity);
   PartCounts &getPartCounts() const;
   [[gnu::cold]] PropertyRef getLateProperties() const;
 
-  /// Points to the address of the block, which is stored once for all operations of the block.
+  /// Points to the address of the block, which is stored once for all operations of the block; see
+  /// `Block::sharedBlock`.
   Block *const *sharedBlock;
   Location location;
   OperationName name;

@@ -42,8 +42,8 @@ OperationArena::~OperationArena() {
   current = outer;
 }
 
-char *OperationArena::allocateAlone(size_t size, uint32_t &place) {
-  place = 0;
+char *OperationArena::allocateAlone(size_t size, uint32_t &offset) {
+  offset = 0;
   void *memory = std::malloc(size);
   if (!memory)
     dosk::reportOutOfMemory();
@@ -58,8 +58,8 @@ bool OperationArena::openChunk(size_t size) {
   closeChunk();
   // The first chunk is small and the next ones grow, so that small programs need little memory.
   chunkSize = std::max(std::min(chunkSize * 2, largestChunk), size + chunkHead);
-  uint32_t place;
-  char *memory = allocateAlone(chunkSize, place);
+  uint32_t offset;
+  char *memory = allocateAlone(chunkSize, offset);
   chunk = new (memory) Chunk{usersOfOpenChunk};
   next = memory + chunkHead;
   left = chunkSize - chunkHead;
@@ -73,17 +73,17 @@ void OperationArena::closeChunk() {
   made = 0;
 }
 
-void OperationArena::release(char *memory, size_t size, uint32_t place) {
-  if (place == 0)
+void OperationArena::release(char *memory, size_t size, uint32_t offset) {
+  if (offset == 0)
     return std::free(memory);
   __asan_poison_memory_region(memory, size);
-  reinterpret_cast<Chunk *>(memory - place * unit)->drop(1);
+  reinterpret_cast<Chunk *>(memory - offset * unit)->drop(1);
 }
 
 void *AmongOperations::operator new(size_t size) {
-  uint32_t place;
-  char *memory = OperationArena::allocate(OperationArena::unit + size, place);
-  *reinterpret_cast<uint32_t *>(memory) = place;
+  uint32_t offset;
+  char *memory = OperationArena::allocate(OperationArena::unit + size, offset);
+  *reinterpret_cast<uint32_t *>(memory) = offset;
   return memory + OperationArena::unit;
 }
 

@@ -26,33 +26,33 @@ public:
   static constexpr size_t largestChunk = 1 << 16;
 
   /// Allocates `size` bytes, which must be a multiple of the unit. If `isWide` is true, aligns them to 16
-  /// bytes. Sets `place` to the offset in the chunk, or to 0 if the memory is in no chunk: without an arena,
+  /// bytes. Sets `offset` to the offset in the chunk, or to 0 if the memory is in no chunk: without an arena,
   /// and for large objects.
-  static char *allocate(size_t size, uint32_t &place, bool isWide = false) {
+  static char *allocate(size_t size, uint32_t &offset, bool isWide = false) {
     OperationArena *arena = current;
-    return arena ? arena->allocateHere(size, place, isWide) : allocateAlone(size, place);
+    return arena ? arena->allocateHere(size, offset, isWide) : allocateAlone(size, offset);
   }
   /// Releases memory from `allocate`.
-  static void release(char *memory, size_t size, uint32_t place);
+  static void release(char *memory, size_t size, uint32_t offset);
 
 private:
   struct Chunk;
 
-  char *allocateHere(size_t size, uint32_t &place, bool isWide) {
+  char *allocateHere(size_t size, uint32_t &offset, bool isWide) {
     size_t gap = isWide ? reinterpret_cast<uintptr_t>(next) % 16 : 0;
     if (gap + size > left) [[unlikely]] {
       if (!openChunk(size))
-        return allocateAlone(size, place);
+        return allocateAlone(size, offset);
       gap = 0;
     }
     char *memory = next + gap;
     next = memory + size;
     left -= gap + size;
     ++made;
-    place = static_cast<uint32_t>(static_cast<size_t>(memory - reinterpret_cast<char *>(chunk)) / unit);
+    offset = static_cast<uint32_t>(static_cast<size_t>(memory - reinterpret_cast<char *>(chunk)) / unit);
     return memory;
   }
-  static char *allocateAlone(size_t size, uint32_t &place);
+  static char *allocateAlone(size_t size, uint32_t &offset);
   bool openChunk(size_t size);
   void closeChunk();
 

@@ -22,7 +22,8 @@ OperationState::OperationState(OperationState &&other) noexcept
       successors(std::move(other.successors)),
       regions(std::move(other.regions)),
       properties(std::exchange(other.properties, PropertyRef())),
-      destroyProperties(std::exchange(other.destroyProperties, nullptr)) {
+      destroyProperties(std::exchange(other.destroyProperties, nullptr)),
+      propertiesModel(other.propertiesModel) {
   if (properties.getStorage() != other.room)
     return;
   std::memcpy(room, other.room, sizeof room);
@@ -59,32 +60,22 @@ dosk::LogicalResult OperationState::setPropertiesFromAttribute(Attribute value, 
     return dosk::success();
   OperationName::Impl *model = name.getImpl();
   if (name.hasProperties() && !destroyProperties) {
-    // Allocates the properties together with a pointer to their model, which is needed to destroy them. The
-    // model exists longer than the state.
-    struct Holder {
-      OperationName::Impl *model;
-      TypeID typeID;
-      alignas(std::max_align_t) char storage[1];
-    };
-    constexpr size_t offset = offsetof(Holder, storage);
-    auto *holder = static_cast<Holder *>(std::malloc(offset + name.getFacts().propertyBytes));
-    if (!holder)
+    void *storage = std::malloc(name.getFacts().propertyBytes);
+    if (!storage)
       dosk::reportOutOfMemory();
-    holder->model = model;
-    holder->typeID = name.getPropertiesTypeID();
-    PropertyRef borrowed = std::exchange(properties, PropertyRef(holder->typeID, holder->storage));
+    PropertyRef borrowed = std::exchange(properties, PropertyRef(name.getPropertiesTypeID(), storage));
     model->initProperties(name, properties, borrowed);
-    destroyProperties = [](void *storage) {
-      auto *whole = reinterpret_cast<Holder *>(static_cast<char *>(storage) - offset);
-      whole->model->deleteProperties(PropertyRef(whole->typeID, storage));
-      std::free(whole);
+    propertiesModel = model;
+    destroyProperties = [](OperationState &state) {
+      state.propertiesModel->deleteProperties(state.properties);
+      std::free(state.properties.getStorage());
     };
   }
   return model->setPropertiesFromAttr(name, properties, value, emitError);
 }
 
 void OperationState::ownProperties(TypeID typeID, void *(*make)(void *room, const void *borrowed),
-                                   void (*destroy)(void *storage)) {
+                                   void (*destroy)(OperationState &state)) {
   bool isSameClass = properties && properties.getTypeID() == typeID;
   properties = PropertyRef(typeID, make(room, isSameClass ? properties.getStorage() : nullptr));
   destroyProperties = destroy;
@@ -92,7 +83,7 @@ void OperationState::ownProperties(TypeID typeID, void *(*make)(void *room, cons
 
 void OperationState::releaseProperties() {
   if (destroyProperties)
-    destroyProperties(properties.getStorage());
+    destroyProperties(*this);
   destroyProperties = nullptr;
   properties = PropertyRef();
 }

@@ -52,9 +52,9 @@ struct PYXO_EXPORT OperationState {
             else
               return borrowed ? new P(*static_cast<const P *>(borrowed)) : new P{};
           },
-          [](void *storage) {
+          [](OperationState &state) {
             if constexpr (!fitsRoom<P>)
-              delete static_cast<P *>(storage);
+              delete static_cast<P *>(state.properties.getStorage());
           });
     assert(properties.getTypeID() == TypeID::get<P>() && "the state holds properties of another class");
     return *static_cast<P *>(properties.getStorage());
@@ -83,11 +83,14 @@ private:
   /// `make` creates the properties in `room` or on the heap. It copies `borrowed`; if that is null, it uses
   /// the default values.
   void ownProperties(TypeID typeID, void *(*make)(void *room, const void *borrowed),
-                     void (*destroy)(void *storage));
+                     void (*destroy)(OperationState &state));
   void releaseProperties();
 
   PropertyRef properties;
-  void (*destroyProperties)(void *) = nullptr;
+  /// Null if the state doesn't own the properties.
+  void (*destroyProperties)(OperationState &state) = nullptr;
+  /// The model that created the properties. Only set by `setPropertiesFromAttribute`.
+  OperationName::Impl *propertiesModel = nullptr;
   alignas(void *) char room[roomForProperties];
 };
 

@@ -96,7 +96,8 @@ unsigned countLevels(const T &value) {
 
 }  // namespace detail
 
-/// Calls the callbacks for the attributes and types in a parameter, but not for those in a `std::optional`.
+/// Calls the callbacks for a parameter that is an attribute, a type or a list of these. Skips all others,
+/// also optional ones.
 template <class T>
 void walkParameter(T value, detail::WalkAttributesFn walkAttributes, detail::WalkTypesFn walkTypes) {
   if constexpr (std::is_base_of_v<Attribute, T>) {
@@ -166,7 +167,7 @@ struct ParametricStorage : BaseStorage {
     return std::apply([](const auto &...values) { return detail::hashParameters(values...); }, key);
   }
   static Concrete *construct(StorageUniquer::StorageAllocator &allocator, KeyTy &&key) {
-    // These functions are used for each parameter whose class has no version of its own.
+    // The class of a parameter can have its own version of these functions, which is then preferred.
     using detail::keepParameter, detail::countLevels;
     auto *storage = new (allocator.allocate<Concrete>()) Concrete();
     storage->parameters = std::apply(

@@ -75,8 +75,8 @@ LogicalResult verifyAtLeastNSuccessors(Operation *op, unsigned count) {
 
 namespace {
 
-/// Checks the segment sizes in the attribute `name`. `where` says in messages which group the sizes divide.
-/// It is empty if they divide all operands or results.
+/// Checks the segment sizes in the attribute `name`. For messages, `where` is " of 'GROUP'" if the sizes
+/// divide a nested group, and empty if they divide all operands or results.
 LogicalResult verifySizes(Operation *op, StringRef name, const std::string &where, size_t expected) {
   auto sizes = op->getAttrOfType<DenseI32ArrayAttr>(name);
   int64_t sum = 0;
@@ -116,7 +116,7 @@ bool isOneOf(Operation *op, ArrayRef<TypeID> classes) {
          std::find(classes.begin(), classes.end(), op->getName().getTypeID()) != classes.end();
 }
 
-LogicalResult emitWrongHolder(Operation *op, const char *kind, ArrayRef<StringRef> names) {
+LogicalResult emitWrongAncestor(Operation *op, const char *kind, ArrayRef<StringRef> names) {
   return op->emitOpError() << "expects " << kind << " op " << (names.size() > 1 ? "to be one of " : "") << "'"
                            << names << "'";
 }
@@ -125,14 +125,14 @@ LogicalResult emitWrongHolder(Operation *op, const char *kind, ArrayRef<StringRe
 
 LogicalResult verifyHasParent(Operation *op, ArrayRef<TypeID> classes, ArrayRef<StringRef> names) {
   Operation *parent = op->getParentOp();
-  return parent && isOneOf(parent, classes) ? success() : emitWrongHolder(op, "parent", names);
+  return parent && isOneOf(parent, classes) ? success() : emitWrongAncestor(op, "parent", names);
 }
 
 LogicalResult verifyHasAncestor(Operation *op, ArrayRef<TypeID> classes, ArrayRef<StringRef> names) {
   for (Operation *ancestor = op->getParentOp(); ancestor; ancestor = ancestor->getParentOp())
     if (isOneOf(ancestor, classes))
       return success();
-  return emitWrongHolder(op, "ancestor", names);
+  return emitWrongAncestor(op, "ancestor", names);
 }
 
 LogicalResult verifySingleBlock(Operation *op, bool hasNoTerminator) {
@@ -223,7 +223,7 @@ LogicalResult verifyIsIsolatedFromAbove(Operation *op) {
 
 namespace {
 
-/// A property that several types can share, with its name for messages.
+/// A way in which types can be alike, with its name for messages.
 struct TypeRelation {
   const char *name;
   bool (*holds)(Type left, Type right);
