@@ -67,8 +67,10 @@ public:
   InFlightDiagnostic emitError() const { return emit(DiagnosticSeverity::Error); }
 
   /// Reads a reference to an attribute or type: its number plus one, or 0 for null.
-  bool readValue(ByteCursor &cursor, Attribute &value) const { return readValue(cursor, attributes, value); }
-  bool readValue(ByteCursor &cursor, Type &value) const { return readValue(cursor, types, value); }
+  bool readReference(ByteCursor &cursor, Attribute &attribute) const {
+    return readReference(cursor, attributes, attribute);
+  }
+  bool readReference(ByteCursor &cursor, Type &type) const { return readReference(cursor, types, type); }
 
 private:
   struct DialectEntry {
@@ -105,9 +107,11 @@ private:
 
   /// Reports an error with its position. If an error was already reported, only adds the position as a note.
   LogicalResult fail(StringRef record, const ByteCursor &cursor) const {
-    size_t place = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
-    return emit(errors.getCount() != 0 ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
-           << "can't read " << record << " at byte " << place;
+    bool isReported = errors.getCount() != 0;
+    size_t offset = static_cast<size_t>(cursor.getPosition() - buffer->getBytes().data());
+    return emit(isReported ? DiagnosticSeverity::Note : DiagnosticSeverity::Error)
+           << "can't read " << record << " at byte " << offset
+           << (isReported ? "" : ": the file is incomplete, damaged or too new");
   }
 
   LogicalResult readHeader(ByteCursor &file) {
@@ -126,8 +130,8 @@ private:
       return readDialects(cursor);
     case BytecodeSection::Resources:
       return readResources(cursor);
-    case BytecodeSection::Values:
-      return readValues(cursor);
+    case BytecodeSection::AttributesAndTypes:
+      return readAttributesAndTypes(cursor);
     case BytecodeSection::Shapes:
       return readShapes(cursor);
     case BytecodeSection::Locations:
@@ -176,59 +180,63 @@ private:
 
   // Attributes and types.
 
-  LogicalResult readValues(ByteCursor &cursor) {
+  LogicalResult readAttributesAndTypes(ByteCursor &cursor) {
     while (!cursor.atEnd()) {
       uint8_t header;
       if (!cursor.readByte(header) || header > aliasHeader)
         return fail("an attribute or type", cursor);
-      bool read = header == aliasHeader ? readAliases(cursor)
-                  : header >> 1 == static_cast<uint8_t>(AttrOrTypeKind::Attribute)
-                      ? readRecord(cursor, header & 1, attributes)
-                      : readRecord(cursor, header & 1, types);
-      if (!read)
+      bool isAttribute = header >> 1 == static_cast<uint8_t>(AttrOrTypeKind::Attribute);
+      if (failed(header == aliasHeader ? readAliases(cursor)
+                 : isAttribute         ? readRecord(cursor, header & 1, attributes)
+                                       : readRecord(cursor, header & 1, types)))
         return failure();
     }
     return success();
   }
 
-  bool readAliases(ByteCursor &cursor) {
+  LogicalResult readAliases(ByteCursor &cursor) {
     StringRef definitions;
     ByteCursor start = cursor;
-    bool isRead = cursor.readString(definitions) && parseAliases(context, definitions, names);
-    if (!isRead)
-      (void)fail("the definitions of aliases", start);
-    return isRead;
+    return cursor.readString(definitions) && parseAliases(context, definitions, names)
+               ? success()
+               : fail("the definitions of aliases", start);
   }
 
   template <class Handle>
-  bool readRecord(ByteCursor &cursor, bool isOwnRecord, std::vector<Handle> &table) {
+  LogicalResult readRecord(ByteCursor &cursor, bool isOwnRecord, std::vector<Handle> &table) {
     size_t dialect = 0;
     StringRef record;
-    if ((isOwnRecord && !cursor.readIndex(dialects.size(), dialect)) || !cursor.readString(record)) {
-      (void)fail("an attribute or type", cursor);
-      return false;
-    }
-    Handle value;
+    if ((isOwnRecord && !cursor.readIndex(dialects.size(), dialect)) || !cursor.readString(record))
+      return fail("an attribute or type", cursor);
     uint64_t impliedBefore = names.size.impliedSize;
-    if (!isOwnRecord) {
-      value = readAttrOrTypeText(context, record, names, std::type_identity<Handle>());
-    } else if (auto *interface = getBytecodeInterface(dialects[dialect])) {
-      ByteCursor content(record);
-      DialectBytecodeReader reader(*this, content);
-      value = readOwnRecord(*interface, reader, std::type_identity<Handle>());
-      if (!content.atEnd())
-        value = Handle();
-    }
-    if (!value) {
-      (void)fail(
+    Handle entry = isOwnRecord ? readOwnRecord<Handle>(dialects[dialect], record)
+                               : readAttrOrTypeText(context, record, names, std::type_identity<Handle>());
+    if (!entry)
+      return fail(
           isOwnRecord ? "a record of dialect '" + dialects[dialect].name.str() + "'" : "an attribute or type",
           ByteCursor(record));
-      return false;
-    }
     if (uint64_t implied = names.size.impliedSize - impliedBefore)
-      impliedSizes.insert(value.getAsOpaquePointer(), implied);
-    table.push_back(value);
-    return true;
+      impliedSizes.insert(entry.getAsOpaquePointer(), implied);
+    table.push_back(entry);
+    return success();
+  }
+
+  /// Reads an attribute or type that is in the dialect's own encoding. Returns null if the record is invalid.
+  template <class Handle>
+  Handle readOwnRecord(const DialectEntry &dialect, StringRef record) {
+    auto *interface = dialect.dialect ? dialect.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
+    if (!interface) {
+      emitError() << "no registered dialect can read the attributes and types of '" << dialect.name << "'";
+      return Handle();
+    }
+    ByteCursor cursor(record);
+    DialectBytecodeReader reader(*this, cursor);
+    Handle entry;
+    if constexpr (std::is_same_v<Handle, Attribute>)
+      entry = interface->readAttribute(reader);
+    else
+      entry = interface->readType(reader);
+    return cursor.atEnd() ? entry : Handle();
   }
 
   /// Checks that the program isn't too large when each alias is counted as the text that it stands for; see
@@ -236,8 +244,8 @@ private:
   LogicalResult checkSize(Operation *top) {
     if (impliedSizes.empty())
       return success();
-    auto count = [&](auto value) {
-      const uint64_t *implied = impliedSizes.find(value.getAsOpaquePointer());
+    auto count = [&](auto entry) {
+      const uint64_t *implied = impliedSizes.find(entry.getAsOpaquePointer());
       names.size.impliedSize += implied ? *implied : 0;
     };
     auto countAll = [&](const auto &types) { std::for_each(types.begin(), types.end(), count); };
@@ -257,24 +265,12 @@ private:
                : success();
   }
 
-  static BytecodeDialectInterface *getBytecodeInterface(const DialectEntry &entry) {
-    return entry.dialect ? entry.dialect->getInterface<BytecodeDialectInterface>() : nullptr;
-  }
-  static Attribute readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,
-                                 std::type_identity<Attribute>) {
-    return dialect.readAttribute(reader);
-  }
-  static Type readOwnRecord(BytecodeDialectInterface &dialect, DialectBytecodeReader &reader,
-                            std::type_identity<Type>) {
-    return dialect.readType(reader);
-  }
-
   template <class Handle>
-  static bool readValue(ByteCursor &cursor, const std::vector<Handle> &table, Handle &value) {
+  static bool readReference(ByteCursor &cursor, const std::vector<Handle> &table, Handle &entry) {
     size_t number;
     if (!cursor.readIndex(table.size() + 1, number))
       return false;
-    value = number ? table[number - 1] : Handle();
+    entry = number ? table[number - 1] : Handle();
     return true;
   }
 
@@ -302,8 +298,8 @@ private:
       Attribute operationName, discardable;
       uint8_t hasProperties;
       uint64_t operands, successors, regions, results;
-      if (!readValue(cursor, operationName) || !isa<StringAttr>(operationName) ||
-          cast<StringAttr>(operationName).getValue().empty() || !readValue(cursor, discardable) ||
+      if (!readReference(cursor, operationName) || !isa<StringAttr>(operationName) ||
+          cast<StringAttr>(operationName).getValue().empty() || !readReference(cursor, discardable) ||
           (discardable && !isa<DictionaryAttr>(discardable)) || !cursor.readByte(hasProperties) ||
           hasProperties > 1 || !cursor.readUnsigned(operands) || !cursor.readUnsigned(successors) ||
           !cursor.readUnsigned(regions) || !cursor.readUnsigned(results) ||
@@ -333,9 +329,13 @@ private:
     return success();
   }
 
-  /// `shape.discardable` may still contain inherent attributes. Moves them into the properties. Only an
-  /// operation can do this, so creates an example operation for each combination of name and attributes. All
-  /// shapes with this combination then refer to the properties of the example.
+  /// `shape.discardable` may still contain inherent attributes, if the writer didn't know the class of the
+  /// operation. Moves them into the properties. Only an operation can do this, so creates an example
+  /// operation for each combination of name and attributes. All shapes with this combination then refer to
+  /// the properties of the example.
+  ///
+  /// Without the example, an inherent attribute of the wrong kind would vanish without an error: each
+  /// operation would take the attributes over itself, and drop this one.
   LogicalResult separateProperties(Shape &shape) {
     DictionaryAttr attributes = shape.discardable;
     auto [entry, isNew] = examples.try_emplace({shape.name.getImpl(), attributes.getAsOpaquePointer()});
@@ -368,7 +368,7 @@ private:
       return false;
     for (size_t i = 0; i < count; ++i) {
       Type type;
-      if (!readValue(cursor, type) || !type)
+      if (!readReference(cursor, type) || !type)
         return false;
       result.push_back(type);
     }
@@ -529,7 +529,7 @@ private:
       for (size_t i = 0; i < arguments; ++i) {
         Type type;
         std::optional<Location> location;
-        if (!readValue(cursor, type) || !type || !takeLocation(location))
+        if (!readReference(cursor, type) || !type || !takeLocation(location))
           return fail("an argument of a block", cursor);
         values.push_back(block->addArgument(type, *location));
       }
@@ -705,7 +705,7 @@ private:
 // The functions that dialects and operations call to read their records.
 
 LogicalResult DialectBytecodeReader::readOptionalAttribute(Attribute &value) {
-  return file.readValue(cursor, value) ? success() : LogicalResult(emitError("expected an attribute"));
+  return file.readReference(cursor, value) ? success() : LogicalResult(emitError("expected an attribute"));
 }
 LogicalResult DialectBytecodeReader::readAttribute(Attribute &value) {
   Attribute read;
@@ -717,7 +717,7 @@ LogicalResult DialectBytecodeReader::readAttribute(Attribute &value) {
   return success();
 }
 LogicalResult DialectBytecodeReader::readType(Type &value) {
-  return file.readValue(cursor, value) && value ? success() : LogicalResult(emitError("expected a type"));
+  return file.readReference(cursor, value) && value ? success() : LogicalResult(emitError("expected a type"));
 }
 LogicalResult DialectBytecodeReader::readUnsigned(uint64_t &value) {
   return cursor.readUnsigned(value) ? success() : LogicalResult(emitError("expected a number"));

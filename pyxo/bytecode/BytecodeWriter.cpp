@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <map>
 #include <unordered_map>
 
 #include "dosk/DisplayWidth.h"
@@ -28,6 +29,118 @@ using dosk::success;
 
 namespace detail {
 
+namespace {
+
+/// Numbers values in the order in which a reader creates them.
+class ValueNumbers {
+public:
+  void define(Operation *op) {
+    if (op->getNumResults() == 0)
+      return;
+    operations[op] = static_cast<uint32_t>(count + 1);
+    count += op->getNumResults();
+  }
+  void define(Block &block) {
+    if (block.args_empty())
+      return;
+    blocks.insert(&block, count + 1);
+    count += block.getNumArguments();
+  }
+  /// Numbers all values inside an operation, except those that are nested too deeply to be written.
+  void defineAll(Operation *op, unsigned depth = 0) {
+    define(op);
+    if (depth == mostLevels)
+      return;
+    for (Region &region : op->getRegions())
+      for (Block &block : region) {
+        define(block);
+        for (Operation &nested : block)
+          defineAll(&nested, depth + 1);
+      }
+  }
+  uint64_t getCount() const { return count; }
+
+  /// The number of a value plus one; 0 if it has none yet.
+  uint64_t get(Value value) {
+    if (OpResult::classof(value)) {
+      OpResult result = OpResult::castFrom(value);
+      uint64_t first = operations[result.getOwner()];
+      return first ? first + result.getResultNumber() : 0;
+    }
+    BlockArgument argument = BlockArgument::castFrom(value);
+    const uint64_t *first = blocks.find(argument.getOwner());
+    return first ? *first + argument.getArgNumber() : 0;
+  }
+
+private:
+  /// Maps each operation to the number of its first result plus one.
+  OperationNumbers operations;
+  /// Maps each block to the number of its first argument plus one.
+  PointerMap<uint64_t> blocks;
+  uint64_t count = 0;
+};
+
+/// Finds the file, line and column of locations. Most locations are close behind the previous one, so the
+/// search begins at the previous one. `bench/yardstick` shows the effect.
+class PositionFinder {
+public:
+  LocationRecords::Position find(Location location) {
+    if (!location.isSourcePosition()) {
+      if (auto source = dyn_cast<FileLineColLoc>(location.getAttribute()))
+        return {source.getFilename(), source.getLine(), source.getColumn()};
+      return {location.getAttribute()};
+    }
+    if (!buffer || !buffer->contains(location))
+      open(SourceBuffer::get(location));
+    uint64_t offset = buffer->getOffset(location);
+    if (table)
+      return table->getPosition(offset, tableSearch);
+    LineAndColumn position = findLine(offset);
+    return {bufferName, position.line, position.column};
+  }
+
+private:
+  void open(const SourceBuffer &opened) {
+    buffer = &opened;
+    table = dynamic_cast<const LocationTable *>(buffer);
+    tableSearch = {};
+    bufferName = StringAttr::get(buffer->getContext(), buffer->getName());
+    isAscii = buffer->isAscii();
+    lineStart = UINT64_MAX;
+  }
+
+  LineAndColumn findLine(uint64_t offset) {
+    constexpr uint64_t near = 1000;
+    if (offset < lineStart || offset - lineStart > near) {
+      LineAndColumn position = buffer->getLineAndColumn(offset);
+      line = position.line;
+      lineStart = static_cast<uint64_t>(buffer->getLine(line).data() - buffer->getText().data());
+      return position;
+    }
+    const char *text = buffer->getText().data();
+    while (const void *end = std::memchr(text + lineStart, '\n', offset - lineStart)) {
+      lineStart = static_cast<uint64_t>(static_cast<const char *>(end) - text) + 1;
+      ++line;
+    }
+    uint64_t column =
+        isAscii ? offset - lineStart : dosk::countCharacters(buffer->getText().slice(lineStart, offset));
+    return {line, static_cast<uint32_t>(column + 1)};
+  }
+
+  /// The source buffer of the previous location. The other members belong to this buffer.
+  const SourceBuffer *buffer = nullptr;
+  /// The same object as `buffer` if the location was read from bytecode, otherwise null.
+  const LocationTable *table = nullptr;
+  LocationTable::Search tableSearch;
+  StringAttr bufferName;
+  bool isAscii = true;
+  /// The line that was found last, and the offset at which it starts.
+  uint32_t line = 0;
+  uint64_t lineStart = 0;
+};
+
+}  // namespace
+
 /// Writes one file. Writes the operations first, into memory, because they determine which attributes, types
 /// and resources the file must contain.
 class BytecodeFileWriter {
@@ -55,7 +168,7 @@ public:
     file.writeUnsigned(options.formatVersion);
     file.writeSection(BytecodeSection::Dialects, dialectSection);
     file.writeSection(BytecodeSection::Resources, resourceKeys);
-    file.writeSection(BytecodeSection::Values, valueRecords);
+    file.writeSection(BytecodeSection::AttributesAndTypes, attributesAndTypes);
     file.writeSection(BytecodeSection::Shapes, shapeRecords);
     file.writeSection(BytecodeSection::Locations, locations);
     file.writeSection(BytecodeSection::Operations, operations);
@@ -72,11 +185,12 @@ public:
     return found == options.dialectVersions.end() ? nullptr : found->second.get();
   }
 
-  /// The number of an attribute or type plus one; 0 for null.
-  uint64_t getNumber(Attribute value) {
-    return getValueNumber(value, AttrOrTypeKind::Attribute, attributeCount);
+  /// The reference to an attribute or type: its number plus one, or 0 for null. The first call writes its
+  /// record.
+  uint64_t getReference(Attribute attribute) {
+    return getReference(attribute, AttrOrTypeKind::Attribute, attributeCount);
   }
-  uint64_t getNumber(Type value) { return getValueNumber(value, AttrOrTypeKind::Type, typeCount); }
+  uint64_t getReference(Type type) { return getReference(type, AttrOrTypeKind::Type, typeCount); }
 
 private:
   template <class... Pieces>
@@ -90,10 +204,10 @@ private:
   // it refers to.
 
   template <class Handle>
-  uint64_t getValueNumber(Handle value, AttrOrTypeKind kind, uint64_t &count) {
-    if (!value)
+  uint64_t getReference(Handle entry, AttrOrTypeKind kind, uint64_t &count) {
+    if (!entry)
       return 0;
-    auto [known, isNew] = valueNumbers.insert(value.getAsOpaquePointer(), 0);
+    auto [known, isNew] = references.insert(entry.getAsOpaquePointer(), 0);
     if (!isNew) {
       if (*known == 0)
         fail("a record that a dialect writes itself can't refer to itself");
@@ -102,76 +216,77 @@ private:
 
     ByteSink record;
     DialectBytecodeWriter writer(*this, record);
-    auto *dialect = value.getDialect().template getInterface<BytecodeDialectInterface>();
-    if (dialect && succeeded(writeOwnRecord(*dialect, value, writer))) {
-      valueRecords.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/true));
-      valueRecords.writeUnsigned(getDialectNumber(&value.getDialect()));
-      valueRecords.writeString(record.getBytes());
+    if (succeeded(writeOwnRecord(entry, writer))) {
+      attributesAndTypes.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/true));
+      attributesAndTypes.writeUnsigned(getDialectNumber(&entry.getDialect()));
+      attributesAndTypes.writeString(record.getBytes());
     } else {
-      writeText(value, kind);
+      writeText(entry, kind);
     }
-    return *valueNumbers.find(value.getAsOpaquePointer()) = ++count;
+    return *references.find(entry.getAsOpaquePointer()) = ++count;
   }
 
-  static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Attribute value,
-                                      DialectBytecodeWriter &writer) {
-    return dialect.writeAttribute(value, writer);
-  }
-  static LogicalResult writeOwnRecord(BytecodeDialectInterface &dialect, Type value,
-                                      DialectBytecodeWriter &writer) {
-    return dialect.writeType(value, writer);
+  /// Fails if the dialect has no encoding of its own for the attribute or type.
+  template <class Handle>
+  static LogicalResult writeOwnRecord(Handle entry, DialectBytecodeWriter &writer) {
+    auto *dialect = entry.getDialect().template getInterface<BytecodeDialectInterface>();
+    if (!dialect)
+      return failure();
+    if constexpr (std::is_same_v<Handle, Attribute>)
+      return dialect->writeAttribute(entry, writer);
+    else
+      return dialect->writeType(entry, writer);
   }
 
   /// Writes an attribute or type as text. Also reads the text back, so that no file contains a text with
   /// another meaning.
   template <class Handle>
-  void writeText(Handle value, AttrOrTypeKind kind) {
+  void writeText(Handle entry, AttrOrTypeKind kind) {
     const dosk::SetVector<AsmDialectResourceHandle> &resources = document.resources;
     size_t known = resources.size();
     dosk::raw_buffer_ostream text;
-    if (!printText(value, text))
+    if (!printText(entry, text))
       return fail("it has an attribute or type that is too large");
     for (; known < resources.size(); ++known)
       names.addResource(resources[known].getDialect(), getResourceKey(resources[known]), resources[known]);
     writeNewAliases();
-    valueRecords.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/false));
-    valueRecords.writeString(text.str());
+    attributesAndTypes.writeByte(encodeAttrOrTypeHeader(kind, /*hasOwnRecord=*/false));
+    attributesAndTypes.writeString(text.str());
     names.size.fileSize += text.tell();
-    if (readBack<Handle>(text.str()) != value)
-      fail("the text of ", value, " doesn't read back as the same value");
+    if (readBack<Handle>(text.str()) != entry)
+      fail("the text of ", entry, " doesn't read back unchanged");
   }
   /// Prints an attribute or type. Returns false if its text is too large. Format versions without aliases
-  /// repeat the full text for each use, so a small program could need a huge file. Therefore, the limit of
-  /// ProgramSize applies to these versions.
+  /// repeat the full text for each use, so `textSize` limits it there.
   template <class Handle>
-  bool printText(Handle value, dosk::raw_buffer_ostream &text) {
+  bool printText(Handle entry, dosk::raw_buffer_ostream &text) {
     if (document.aliases)
-      return print(value, document, UINT64_MAX, text);
-    if (!print(value, document, textSize.getRemaining(), text)) {
-      textSize.fileSize += measureWithAliases(value);
+      return print(entry, document, UINT64_MAX, text);
+    if (!print(entry, document, textSize.getRemaining(), text)) {
+      textSize.fileSize += measureWithAliases(entry);
       text.clear();
-      if (!print(value, document, textSize.getRemaining(), text))
+      if (!print(entry, document, textSize.getRemaining(), text))
         return false;
     }
     textSize.impliedSize += text.tell();
     return true;
   }
   template <class Handle>
-  static bool print(Handle value, PrintedDocument &target, uint64_t mostText,
+  static bool print(Handle entry, PrintedDocument &target, uint64_t mostText,
                     dosk::raw_buffer_ostream &text) {
     TextWriter writer(text, &target);
     writer.printLimit.mostText = mostText;
     AsmPrinter printer(writer);
-    printer << value;
+    printer << entry;
     return writer.printLimit.getFailure().empty() && text.tell() <= mostText;
   }
   template <class Handle>
-  uint64_t measureWithAliases(Handle value) {
+  uint64_t measureWithAliases(Handle entry) {
     if (!aliasedDocument)
       aliasedDocument.emplace(context, PrintOptions(), /*usesAliases=*/true);
     size_t defined = aliasedDocument->aliases->getDefinitions().size();
     dosk::raw_buffer_ostream text;
-    print(value, *aliasedDocument, UINT64_MAX, text);
+    print(entry, *aliasedDocument, UINT64_MAX, text);
     return text.tell() + aliasedDocument->aliases->getDefinitions().size() - defined;
   }
   /// Reads an attribute or type from its text. Returns null for an invalid text, but reports no error.
@@ -188,8 +303,8 @@ private:
     writtenDefinitions = definitions.size();
     if (added.empty())
       return;
-    valueRecords.writeByte(aliasHeader);
-    valueRecords.writeString(added);
+    attributesAndTypes.writeByte(aliasHeader);
+    attributesAndTypes.writeString(added);
     DiagnosticSilence silence;
     parseAliases(context, added, names);
   }
@@ -207,13 +322,12 @@ private:
       section.writeString(dialect->getNamespace());
       ByteSink record;
       if (auto *interface = dialect->getInterface<BytecodeDialectInterface>()) {
-        // The version can't refer to attributes or types, because it precedes them in the file. A writer
-        // numbers each attribute and type that it refers to. So this uses a new writer, and checks that it
-        // has numbered none.
-        BytecodeFileWriter nothingKnown(top, options);
-        DialectBytecodeWriter writer(nothingKnown, record);
+        // The version precedes the attributes and types in the file, so it can't refer to any. A new writer
+        // has no references, so it shows whether the version adds one.
+        BytecodeFileWriter versionWriter(top, options);
+        DialectBytecodeWriter writer(versionWriter, record);
         interface->writeVersion(writer);
-        if (!nothingKnown.valueNumbers.empty())
+        if (!versionWriter.references.empty())
           fail("the version of dialect '", dialect->getNamespace(), "' refers to attributes or types");
       }
       section.writeString(record.getBytes());
@@ -268,8 +382,8 @@ private:
       getDialectNumber(op->getDialect());
     if (shape.name.getStringRef().empty())
       fail("it has no name");
-    shapeRecords.writeUnsigned(getNumber(Attribute(shape.name.getIdentifier())));
-    shapeRecords.writeUnsigned(shape.discardable.empty() ? 0 : getNumber(Attribute(shape.discardable)));
+    shapeRecords.writeUnsigned(getReference(Attribute(shape.name.getIdentifier())));
+    shapeRecords.writeUnsigned(shape.discardable.empty() ? 0 : getReference(Attribute(shape.discardable)));
     shapeRecords.writeByte(shape.hasProperties);
     shapeRecords.writeUnsigned(shape.operands);
     shapeRecords.writeUnsigned(shape.successors);
@@ -283,7 +397,7 @@ private:
   void writeValueType(Type type, ByteSink &sink) {
     if (!type)
       fail("a value has no type");
-    sink.writeUnsigned(getNumber(type));
+    sink.writeUnsigned(getReference(type));
   }
 
   void writeOperation(Operation *op, ByteSink &sink, unsigned depth) {
@@ -354,55 +468,6 @@ private:
       blocks.insert(&block, number++);
   }
 
-  /// Numbers values in the order in which a reader creates them.
-  class ValueNumbers {
-  public:
-    void define(Operation *op) {
-      if (op->getNumResults() == 0)
-        return;
-      operations[op] = static_cast<uint32_t>(count + 1);
-      count += op->getNumResults();
-    }
-    void define(Block &block) {
-      if (block.args_empty())
-        return;
-      blocks.insert(&block, count + 1);
-      count += block.getNumArguments();
-    }
-    /// Numbers all values inside an operation, except those that are nested too deeply to be written.
-    void defineAll(Operation *op, unsigned depth = 0) {
-      define(op);
-      if (depth == mostLevels)
-        return;
-      for (Region &region : op->getRegions())
-        for (Block &block : region) {
-          define(block);
-          for (Operation &nested : block)
-            defineAll(&nested, depth + 1);
-        }
-    }
-    uint64_t getCount() const { return count; }
-
-    /// The number of a value plus one; 0 if it has none yet.
-    uint64_t get(Value value) {
-      if (OpResult::classof(value)) {
-        OpResult result = OpResult::castFrom(value);
-        uint64_t first = operations[result.getOwner()];
-        return first ? first + result.getResultNumber() : 0;
-      }
-      BlockArgument argument = BlockArgument::castFrom(value);
-      const uint64_t *first = blocks.find(argument.getOwner());
-      return first ? *first + argument.getArgNumber() : 0;
-    }
-
-  private:
-    /// Maps each operation to the number of its first result plus one.
-    OperationNumbers operations;
-    /// Maps each block to the number of its first argument plus one.
-    PointerMap<uint64_t> blocks;
-    uint64_t count = 0;
-  };
-
   /// Writes 0 for a null operand. Other operands are written as the distance from the number of the next new
   /// value, which is small for most of them.
   void writeOperand(Value operand, ByteSink &sink) {
@@ -438,67 +503,26 @@ private:
   // Locations. They are written in the order in which a reader creates operations and block arguments.
 
   void writeLocation(Location location) {
-    LocationRecords::Place place = getPlace(location);
-    if (place == lastPlace) {
+    LocationRecords::Position position = positions.find(location);
+    if (position == lastPosition) {
       locations.writeUnsigned(encodeLocation(LocationKind::Same, 0));
       return;
     }
-    lastPlace = place;
-    auto file = dyn_cast<StringAttr>(place.attribute);
+    lastPosition = position;
+    auto file = dyn_cast<StringAttr>(position.attribute);
     if (!file) {
-      locations.writeUnsigned(encodeLocation(LocationKind::Attribute, getNumber(place.attribute)));
+      locations.writeUnsigned(encodeLocation(LocationKind::Attribute, getReference(position.attribute)));
       return;
     }
     if (file != currentFile) {
       currentFile = file;
       currentLine = 0;
-      locations.writeUnsigned(encodeLocation(LocationKind::File, getNumber(Attribute(file))));
+      locations.writeUnsigned(encodeLocation(LocationKind::File, getReference(Attribute(file))));
     }
-    int64_t step = static_cast<int64_t>(place.line) - currentLine;
-    locations.writeUnsigned(encodeLocation(LocationKind::Place, encodeSigned(step)));
-    locations.writeUnsigned(place.column);
-    currentLine = place.line;
-  }
-
-  LocationRecords::Place getPlace(Location location) {
-    if (!location.isSourcePlace()) {
-      if (auto source = dyn_cast<FileLineColLoc>(location.getAttribute()))
-        return {source.getFilename(), source.getLine(), source.getColumn()};
-      return {location.getAttribute()};
-    }
-    if (!buffer || !buffer->contains(location)) {
-      buffer = &SourceBuffer::get(location);
-      table = dynamic_cast<const LocationTable *>(buffer);
-      tableSearch = {};
-      bufferName = StringAttr::get(context, buffer->getName());
-      isAscii = buffer->isAscii();
-      lineStart = UINT64_MAX;
-    }
-    uint64_t offset = buffer->getOffset(location);
-    if (table)
-      return table->getPlace(offset, tableSearch);
-    LineAndColumn place = findLine(offset);
-    return {bufferName, place.line, place.column};
-  }
-
-  /// Returns the line and column of an offset. Most offsets are close behind the previous one, so the search
-  /// begins at the previous one. `bench/yardstick` shows the effect.
-  LineAndColumn findLine(uint64_t offset) {
-    constexpr uint64_t near = 1000;
-    if (offset < lineStart || offset - lineStart > near) {
-      LineAndColumn place = buffer->getLineAndColumn(offset);
-      line = place.line;
-      lineStart = static_cast<uint64_t>(buffer->getLine(line).data() - buffer->getText().data());
-      return place;
-    }
-    const char *text = buffer->getText().data();
-    while (const void *end = std::memchr(text + lineStart, '\n', offset - lineStart)) {
-      lineStart = static_cast<uint64_t>(static_cast<const char *>(end) - text) + 1;
-      ++line;
-    }
-    uint64_t column =
-        isAscii ? offset - lineStart : dosk::countCharacters(buffer->getText().slice(lineStart, offset));
-    return {line, static_cast<uint32_t>(column + 1)};
+    int64_t step = static_cast<int64_t>(position.line) - currentLine;
+    locations.writeUnsigned(encodeLocation(LocationKind::Position, encodeSigned(step)));
+    locations.writeUnsigned(position.column);
+    currentLine = position.line;
   }
 
   // Resources.
@@ -514,50 +538,46 @@ private:
     StringRef bytes;
   };
 
-  void writeResources(ByteSink &keys) {
-    /// Receives the data of resources from a dialect. `numbers` maps the key of each resource to its number.
-    class Builder final : public AsmResourceBuilder {
-    public:
-      explicit Builder(BytecodeFileWriter &writer) : writer(writer) {}
-      void buildBlob(StringRef key, dosk::ArrayRef<char> bytes, uint32_t alignment) override {
-        auto found = numbers.find(key.str());
-        if (found == numbers.end())
-          return;
-        if (!AsmResourceBlob::isAlignment(alignment))
-          return writer.fail("resource '", key, "' is aligned to ", alignment);
-        ByteSink head;
-        head.writeUnsigned(found->second);
-        head.writeUnsigned(alignment);
-        head.writeUnsigned(bytes.size());
-        // Aligns the data, so that a reader can use it in place.
-        head.writeZeros(ByteSink::getPadding(writer.resourceDataSize + head.size(), alignment));
-        writer.resourceDataSize += head.size() + bytes.size();
-        writer.resourceData.push_back({std::move(head), StringRef(bytes.data(), bytes.size())});
-      }
-      std::unordered_map<std::string, uint64_t, std::hash<StringRef>> numbers;
-
-    private:
-      BytecodeFileWriter &writer;
-    };
-
-    keys.writeUnsigned(document.resources.size());
-    std::vector<std::pair<Dialect *, dosk::SetVector<AsmDialectResourceHandle>>> byDialect;
-    uint64_t number = 0;
-    std::unordered_map<Dialect *, Builder> builders;
-    for (const AsmDialectResourceHandle &handle : document.resources) {
-      Dialect *dialect = handle.getDialect();
-      auto [builder, isNew] = builders.try_emplace(dialect, *this);
-      if (isNew)
-        byDialect.push_back({dialect, {}});
-      for (auto &[other, handles] : byDialect)
-        if (other == dialect)
-          handles.insert(handle);
-      builder->second.numbers.emplace(getResourceKey(handle), number++);
-      keys.writeUnsigned(getDialectNumber(dialect));
-      keys.writeString(getResourceKey(handle));
+  /// Receives the data of a dialect's resources from the dialect.
+  struct DialectResources final : AsmResourceBuilder {
+    explicit DialectResources(BytecodeFileWriter &file) : file(file) {}
+    void buildBlob(StringRef key, dosk::ArrayRef<char> bytes, uint32_t alignment) override {
+      if (auto found = numbers.find(key); found != numbers.end())
+        file.addResourceData(key, found->second, bytes, alignment);
     }
-    for (auto &[dialect, handles] : byDialect)
-      dialect->getInterface<OpAsmDialectInterface>()->buildResources(top, handles, builders.at(dialect));
+
+    BytecodeFileWriter &file;
+    /// Maps the key of each resource to its number in the file.
+    std::map<std::string, uint64_t, std::less<>> numbers;
+  };
+
+  void writeResources(ByteSink &keys) {
+    keys.writeUnsigned(document.resources.size());
+    std::map<uint64_t, DialectResources> dialectResources;
+    uint64_t number = 0;
+    for (const AsmDialectResourceHandle &handle : document.resources) {
+      uint64_t dialect = getDialectNumber(handle.getDialect());
+      std::string key = getResourceKey(handle);
+      keys.writeUnsigned(dialect);
+      keys.writeString(key);
+      dialectResources.try_emplace(dialect, *this).first->second.numbers.emplace(key, number++);
+    }
+    for (auto &[dialect, resources] : dialectResources)
+      dialects[dialect]->getInterface<OpAsmDialectInterface>()->buildResources(top, document.resources,
+                                                                               resources);
+  }
+
+  void addResourceData(StringRef key, uint64_t number, dosk::ArrayRef<char> bytes, uint32_t alignment) {
+    if (!AsmResourceBlob::isAlignment(alignment))
+      return fail("resource '", key, "' is aligned to ", alignment);
+    ByteSink head;
+    head.writeUnsigned(number);
+    head.writeUnsigned(alignment);
+    head.writeUnsigned(bytes.size());
+    // Aligns the data, so that a reader can use it in place.
+    head.writeZeros(ByteSink::getPadding(resourceDataSize + head.size(), alignment));
+    resourceDataSize += head.size() + bytes.size();
+    resourceData.push_back({std::move(head), StringRef(bytes.data(), bytes.size())});
   }
 
   /// Aligns the content of the section to a memory page. So data that is aligned in the section is also
@@ -582,18 +602,19 @@ private:
 
   std::vector<Dialect *> dialects;
   PointerMap<uint64_t> dialectNumbers;
-  PointerMap<uint64_t> valueNumbers;
+  /// The references to all attributes and types in the file. 0 while the record is being written.
+  PointerMap<uint64_t> references;
   uint64_t attributeCount = 0;
   uint64_t typeCount = 0;
-  ByteSink valueRecords;
-  /// The aliases and resources of all attributes and types that are written as text.
+  ByteSink attributesAndTypes;
+  /// The aliases and resources that were printed so far.
   PrintedDocument document;
   size_t writtenDefinitions = 0;
-  /// For format versions without aliases: limits how many times longer the texts may be than with aliases.
+  /// Limits the texts of format versions without aliases, in proportion to their length with aliases.
   ProgramSize textSize;
-  /// Measures the length with aliases. Empty as long as no text could be too long.
+  /// Prints with aliases, to measure that length. Only created when the limit is reached.
   std::optional<PrintedDocument> aliasedDocument;
-  /// The aliases and resources that a reader knows after reading all records that are written so far.
+  /// The aliases and resources that were printed so far, as a reader of the file knows them; for `readBack`.
   AliasesAndResources names;
   std::vector<ResourceData> resourceData;
   size_t resourceDataSize = 0;
@@ -608,26 +629,18 @@ private:
   PointerMap<uint64_t> blocks;
 
   ByteSink locations;
-  LocationRecords::Place lastPlace;
+  LocationRecords::Position lastPosition;
   StringAttr currentFile;
   int64_t currentLine = 0;
-  /// The source buffer of the last location. If it is a `LocationTable`, `table` points to it, too. The
-  /// members below belong to this buffer; `line` is the last line that was found.
-  const SourceBuffer *buffer = nullptr;
-  const LocationTable *table = nullptr;
-  LocationTable::Search tableSearch;
-  StringAttr bufferName;
-  uint64_t lineStart = 0;
-  bool isAscii = true;
-  uint32_t line = 0;
+  PositionFinder positions;
 };
 
 }  // namespace detail
 
 // The functions that dialects and operations call to write their records.
 
-void DialectBytecodeWriter::writeAttribute(Attribute value) { sink.writeUnsigned(file.getNumber(value)); }
-void DialectBytecodeWriter::writeType(Type value) { sink.writeUnsigned(file.getNumber(value)); }
+void DialectBytecodeWriter::writeAttribute(Attribute value) { sink.writeUnsigned(file.getReference(value)); }
+void DialectBytecodeWriter::writeType(Type value) { sink.writeUnsigned(file.getReference(value)); }
 void DialectBytecodeWriter::writeUnsigned(uint64_t value) { sink.writeUnsigned(value); }
 void DialectBytecodeWriter::writeString(StringRef value) { sink.writeString(value); }
 void DialectBytecodeWriter::writeBoolean(bool value) { sink.writeByte(value); }

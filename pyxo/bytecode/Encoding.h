@@ -19,7 +19,7 @@ constexpr dosk::StringRef bytecodeMark("PYXO\0", 5);
 enum class BytecodeSection : uint8_t {
   Dialects = 1,
   Resources = 2,
-  Values = 3,
+  AttributesAndTypes = 3,
   Shapes = 4,
   Locations = 5,
   Operations = 6,
@@ -48,7 +48,7 @@ constexpr int64_t decodeSigned(uint64_t value) {
 
 enum class LocationKind : uint8_t {
   /// A line and a column in the current file. The line is stored as the distance from the previous one.
-  Place = 0,
+  Position = 0,
   /// Any location attribute.
   Attribute = 1,
   /// The previous location again.

@@ -12,13 +12,13 @@ namespace pyxo::detail {
 /// Reads the records of locations one after the other. Each record depends on those before it.
 class LocationRecords {
 public:
-  struct Place {
+  struct Position {
     /// The name of the file; for a location without line and column, the location itself.
     Attribute attribute;
     uint32_t line = 0;
     uint32_t column = 0;
 
-    friend bool operator==(const Place &, const Place &) = default;
+    friend bool operator==(const Position &, const Position &) = default;
   };
 
   LocationRecords() = default;
@@ -27,7 +27,7 @@ public:
 
   bool atEnd() const { return records.atEnd(); }
   const ByteCursor &getCursor() const { return records; }
-  const Place &getPlace() const { return place; }
+  const Position &getPosition() const { return position; }
 
   /// Reads the next location. Fails at an invalid record and at the end.
   bool readNext() {
@@ -36,19 +36,19 @@ public:
       uint64_t value = encoded >> 2;
       auto kind = static_cast<LocationKind>(encoded & 3);
       if (kind == LocationKind::Same)
-        return static_cast<bool>(place.attribute);
-      if (kind == LocationKind::Place) {
+        return static_cast<bool>(position.attribute);
+      if (kind == LocationKind::Position) {
         line += decodeSigned(value);
         if (!file || line < 0 || line > UINT32_MAX || !records.readUnsigned(column) || column > UINT32_MAX)
           return false;
-        place = {file, static_cast<uint32_t>(line), static_cast<uint32_t>(column)};
+        position = {file, static_cast<uint32_t>(line), static_cast<uint32_t>(column)};
         return true;
       }
       if (value == 0 || value > attributes->size())
         return false;
       Attribute attribute = (*attributes)[value - 1];
       if (kind == LocationKind::Attribute) {
-        place = {attribute};
+        position = {attribute};
         return isa<LocationAttr>(attribute);
       }
       if (!isa<StringAttr>(attribute))
@@ -62,7 +62,7 @@ public:
 private:
   ByteCursor records;
   const std::vector<Attribute> *attributes = nullptr;
-  Place place;
+  Position position;
   Attribute file;
   int64_t line = 0;
 };
@@ -74,7 +74,7 @@ public:
   /// The position at which a search has ended. The search for a later location can continue there.
   struct Search {
     LocationRecords records;
-    uint64_t placesRead = UINT64_MAX;
+    uint64_t locationsRead = UINT64_MAX;
   };
 
   /// Each location takes at least one byte, so `bytes.size()` limits their number.
@@ -95,21 +95,21 @@ public:
   }
 
   uint64_t size() const { return count; }
-  const LocationRecords::Place &getPlace(uint64_t number, Search &search) const {
+  const LocationRecords::Position &getPosition(uint64_t number, Search &search) const {
     uint64_t start = number / distance * distance;
-    if (number + 1 < search.placesRead || start > search.placesRead)
+    if (number + 1 < search.locationsRead || start > search.locationsRead)
       search = {starts[number / distance], start};
-    for (; search.placesRead <= number; ++search.placesRead)
+    for (; search.locationsRead <= number; ++search.locationsRead)
       search.records.readNext();
-    return search.records.getPlace();
+    return search.records.getPosition();
   }
 
   LocationAttr getLocation(uint64_t number) const override {
     Search search;
-    const LocationRecords::Place &place = getPlace(number, search);
-    if (auto file = dyn_cast<StringAttr>(place.attribute))
-      return FileLineColLoc::get(file, place.line, place.column);
-    return cast<LocationAttr>(place.attribute);
+    const LocationRecords::Position &position = getPosition(number, search);
+    if (auto file = dyn_cast<StringAttr>(position.attribute))
+      return FileLineColLoc::get(file, position.line, position.column);
+    return cast<LocationAttr>(position.attribute);
   }
 
 private:

@@ -83,7 +83,7 @@ public:
   static Location get(PYXOContext *context, dosk::ArrayRef<Location> locations, Attribute metadata = {});
   /// The number of locations that `get` keeps if there is no metadata. Without a limit, lists would grow
   /// forever, since patterns fuse locations again and again.
-  static constexpr size_t maxPlaces = 100;
+  static constexpr size_t maxLocations = 100;
   /// Keeps the list unchanged.
   static FusedLoc getList(PYXOContext *context, dosk::ArrayRef<LocationAttr> locations,
                           Attribute metadata = {});

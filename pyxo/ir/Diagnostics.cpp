@@ -138,7 +138,7 @@ DiagnosticSilence::~DiagnosticSilence() { --silences; }
 
 // Printing a diagnostic.
 
-std::optional<SourcePlace> findSourcePlace(Location location) {
+std::optional<FilePosition> findFilePosition(Location location) {
   // Locations may be nested to any depth, and contain the same location many times. So this uses no
   // recursion, and visits each location once.
   dosk::SmallVector<LocationAttr, 4> left = {location};
@@ -147,8 +147,8 @@ std::optional<SourcePlace> findSourcePlace(Location location) {
     LocationAttr attribute = left.pop_back_val();
     if (!attribute || !seen.insert(attribute.getAsOpaquePointer(), true).second)
       continue;
-    if (auto place = dyn_cast<FileLineColLoc>(attribute))
-      return SourcePlace{place.getFilename().getValue(), place.getLine(), place.getColumn()};
+    if (auto position = dyn_cast<FileLineColLoc>(attribute))
+      return FilePosition{position.getFilename().getValue(), position.getLine(), position.getColumn()};
     if (auto named = dyn_cast<NameLoc>(attribute))
       left.push_back(named.getChildLoc());
     if (auto fused = dyn_cast<FusedLoc>(attribute))
@@ -203,7 +203,7 @@ std::string showMark(dosk::StringRef line, size_t caret) {
 /// available. This is also the case for locations from attributes and bytecode: they only contain a file
 /// name, and several texts may have the same name.
 std::string showSourceLine(Location location) {
-  const SourceBuffer *buffer = location.isSourcePlace() ? &SourceBuffer::get(location) : nullptr;
+  const SourceBuffer *buffer = location.isSourcePosition() ? &SourceBuffer::get(location) : nullptr;
   if (!buffer || buffer->getText().empty())
     return {};
   uint64_t offset = std::max(buffer->getOffset(location), buffer->getStart());
@@ -223,8 +223,8 @@ void Diagnostic::leaveSource() {
 void Diagnostic::print(dosk::raw_ostream &stream) const {
   std::string shown;
   dosk::raw_string_ostream collected(shown);
-  if (std::optional<SourcePlace> place = findSourcePlace(location))
-    collected << place->file << ':' << place->line << ':' << place->column;
+  if (std::optional<FilePosition> position = findFilePosition(location))
+    collected << position->file << ':' << position->line << ':' << position->column;
   else
     collected << detail::getTextAlone(Attribute(location.getAttribute()), maxTextLength);
   collected << ": " << getSeverityName(severity) << ": " << text << '\n'

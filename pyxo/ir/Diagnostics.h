@@ -23,13 +23,13 @@ enum class DiagnosticSeverity { Note, Remark, Warning, Error };
 PYXO_EXPORT dosk::StringRef getSeverityName(DiagnosticSeverity severity);
 
 /// A position in a source text, as shown to users.
-struct SourcePlace {
+struct FilePosition {
   dosk::StringRef file;
   uint32_t line;
   uint32_t column;
 };
 /// The first position in a source text that the location contains, if any.
-PYXO_EXPORT std::optional<SourcePlace> findSourcePlace(Location location);
+PYXO_EXPORT std::optional<FilePosition> findFilePosition(Location location);
 
 /// A message with its location and its notes.
 class PYXO_EXPORT Diagnostic {

@@ -35,7 +35,7 @@ LocationAttr Location::resolve() const {
 }
 
 PYXOContext *Location::getContext() const {
-  return isSourcePlace() ? SourceBuffer::get(*this).getContext() : getAttribute().getContext();
+  return isSourcePosition() ? SourceBuffer::get(*this).getContext() : getAttribute().getContext();
 }
 
 UnknownLoc UnknownLoc::get(PYXOContext *context) { return Base::get(context); }
@@ -61,9 +61,9 @@ StringAttr NameLoc::getName() const { return getImpl()->get<0>(); }
 LocationAttr NameLoc::getChildLoc() const { return getImpl()->get<1>(); }
 
 /// Adds locations that are not in the list yet, until the list is full.
-static void addPlaces(dosk::SmallVectorImpl<LocationAttr> &list, ArrayRef<LocationAttr> locations) {
+static void addLocations(dosk::SmallVectorImpl<LocationAttr> &list, ArrayRef<LocationAttr> locations) {
   for (LocationAttr location : locations) {
-    if (list.size() == FusedLoc::maxPlaces)
+    if (list.size() == FusedLoc::maxLocations)
       return;
     if (std::find(list.begin(), list.end(), location) == list.end())
       list.push_back(location);
@@ -80,7 +80,7 @@ Location FusedLoc::get(PYXOContext *context, ArrayRef<Location> locations, Attri
   // become deeply nested nor grow without limit.
   for (LocationAttr location : locations) {
     auto fused = dyn_cast<FusedLoc>(location);
-    addPlaces(list, fused && !fused.getMetadata() ? fused.getLocations() : ArrayRef(location));
+    addLocations(list, fused && !fused.getMetadata() ? fused.getLocations() : ArrayRef(location));
   }
   return list.size() == 1 ? Location(list[0]) : Location(getList(context, list, metadata));
 }

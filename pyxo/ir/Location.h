@@ -28,18 +28,18 @@ public:
   }
   /// The location for a position in a source text. Each position in each text has its own number; see
   /// `SourceBuffer::at`.
-  static Location atSource(uint64_t place) { return Location(place << 1 | 1); }
+  static Location atSource(uint64_t position) { return Location(position << 1 | 1); }
 
   explicit operator bool() const { return bits != 0; }
   operator LocationAttr() const { return getAttribute(); }
   operator Attribute() const { return getAttribute(); }
   LocationAttr getAttribute() const {
-    return isSourcePlace() ? resolve() : LocationAttr(static_cast<const AttributeStorage *>(getOpaque()));
+    return isSourcePosition() ? resolve() : LocationAttr(static_cast<const AttributeStorage *>(getOpaque()));
   }
   PYXOContext *getContext() const;
 
-  bool isSourcePlace() const { return bits & 1; }
-  uint64_t getSourcePlace() const { return bits >> 1; }
+  bool isSourcePosition() const { return bits & 1; }
+  uint64_t getSourcePosition() const { return bits >> 1; }
 
   friend bool operator==(Location left, Location right) {
     return left.bits == right.bits || left.getAttribute() == right.getAttribute();

@@ -17,7 +17,7 @@ struct BufferTable {
   /// Also protects the lists of buffers in the contexts.
   std::mutex mutex;
   std::map<uint64_t, const SourceBuffer *> buffers;
-  uint64_t nextPlace = 0;
+  uint64_t nextPosition = 0;
 
   static BufferTable &get() {
     static auto *table = new BufferTable();
@@ -61,19 +61,19 @@ SourceBuffer::SourceBuffer(PYXOContext *context, std::string name, std::string t
   this->text = std::move(text);
 }
 
-SourceBuffer::SourceBuffer(PYXOContext *context, uint64_t placeCount)
-    : context(context), placeCount(placeCount), lineTable(std::make_unique<LineTable>()) {
+SourceBuffer::SourceBuffer(PYXOContext *context, uint64_t positionCount)
+    : context(context), positionCount(positionCount), lineTable(std::make_unique<LineTable>()) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  firstPlace = table.nextPlace;
-  table.nextPlace += placeCount;
-  table.buffers.emplace_hint(table.buffers.end(), firstPlace, this);
+  firstPosition = table.nextPosition;
+  table.nextPosition += positionCount;
+  table.buffers.emplace_hint(table.buffers.end(), firstPosition, this);
 }
 
 SourceBuffer::~SourceBuffer() {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  table.buffers.erase(firstPlace);
+  table.buffers.erase(firstPosition);
 }
 
 SourceBuffer &SourceBuffer::add(PYXOContext *context, std::string name, std::string text) {
@@ -90,7 +90,7 @@ SourceBuffer &SourceBuffer::add(std::unique_ptr<SourceBuffer> buffer) {
 const SourceBuffer &SourceBuffer::get(Location location) {
   BufferTable &table = BufferTable::get();
   std::lock_guard lock(table.mutex);
-  const SourceBuffer *buffer = std::prev(table.buffers.upper_bound(location.getSourcePlace()))->second;
+  const SourceBuffer *buffer = std::prev(table.buffers.upper_bound(location.getSourcePosition()))->second;
   assert(buffer->contains(location) && "the text of this location was destroyed");
   return *buffer;
 }
@@ -112,8 +112,8 @@ LineAndColumn SourceBuffer::getLineAndColumn(uint64_t offset) const {
 bool SourceBuffer::isAscii() const { return getLines().charactersBefore.empty(); }
 
 LocationAttr SourceBuffer::getLocation(uint64_t offset) const {
-  LineAndColumn place = getLineAndColumn(offset);
-  return FileLineColLoc::get(context, name, place.line, place.column);
+  LineAndColumn position = getLineAndColumn(offset);
+  return FileLineColLoc::get(context, name, position.line, position.column);
 }
 
 dosk::StringRef SourceBuffer::getLine(uint32_t line) const {

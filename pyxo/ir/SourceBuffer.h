@@ -42,11 +42,11 @@ public:
   uint64_t getStart() const { return text.starts_with("\xEF\xBB\xBF") ? 3 : 0; }
 
   /// The location of the byte at `offset`.
-  Location at(uint64_t offset) const { return Location::atSource(firstPlace + offset); }
+  Location at(uint64_t offset) const { return Location::atSource(firstPosition + offset); }
   bool contains(Location location) const {
-    return location.isSourcePlace() && getOffset(location) < placeCount;
+    return location.isSourcePosition() && getOffset(location) < positionCount;
   }
-  uint64_t getOffset(Location location) const { return location.getSourcePlace() - firstPlace; }
+  uint64_t getOffset(Location location) const { return location.getSourcePosition() - firstPosition; }
 
   LineAndColumn getLineAndColumn(uint64_t offset) const;
   /// Whether each character of the text is one byte.
@@ -58,7 +58,7 @@ public:
 
 protected:
   /// Creates a buffer without text and name.
-  SourceBuffer(PYXOContext *context, uint64_t placeCount);
+  SourceBuffer(PYXOContext *context, uint64_t positionCount);
 
 private:
   struct LineTable;
@@ -67,8 +67,8 @@ private:
   PYXOContext *context;
   std::string name;
   std::string text;
-  uint64_t firstPlace;
-  uint64_t placeCount;
+  uint64_t firstPosition;
+  uint64_t positionCount;
   std::unique_ptr<LineTable> lineTable;
 };
 

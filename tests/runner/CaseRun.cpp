@@ -47,10 +47,10 @@ static std::vector<std::string> splitOptions(const std::string &text) {
 static void appendDiagnostic(const Diagnostic &diagnostic, std::string &text) {
   dosk::raw_string_ostream stream(text);
   stream << "-- " << getSeverityName(diagnostic.getSeverity()) << ' ';
-  if (std::optional<SourcePlace> place = findSourcePlace(diagnostic.getLocation())) {
-    if (place->file != inputName)
-      stream << place->file << ':';
-    stream << place->line << ':' << place->column;
+  if (std::optional<FilePosition> position = findFilePosition(diagnostic.getLocation())) {
+    if (position->file != inputName)
+      stream << position->file << ':';
+    stream << position->line << ':' << position->column;
   } else {
     diagnostic.getLocation().print(stream);
   }

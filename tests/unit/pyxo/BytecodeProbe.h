@@ -28,6 +28,12 @@ struct Probe : BytecodeDialectInterface {
   std::function<dosk::LogicalResult(DialectBytecodeReader &)> read;
 };
 
+/// The error for a part of a file that can't be read.
+inline std::string cannotRead(const std::string &part, size_t offset) {
+  return "can't read " + part + " at byte " + std::to_string(offset) +
+         ": the file is incomplete, damaged or too new";
+}
+
 /// Writes small operations as bytecode, and reads bytecode.
 class BytecodeProbeTest : public SmallDialectTest<ProbedOp> {
 protected:

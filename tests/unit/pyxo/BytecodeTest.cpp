@@ -114,7 +114,7 @@ TEST_F(BytecodeTest, DamagedRecordsSayWhatWasExpected) {
   struct {
     std::vector<uint64_t> numbers;
     std::function<dosk::LogicalResult(Reader &)> read;
-    const char *error;
+    std::string error;
   } cases[] = {
       {{3, 0, 2, 1, 2, 0, 2}, readArray, "expected an array of at most 2 numbers"},
       {{1, 2, 2}, readArray, "expected an element of an array"},
@@ -124,7 +124,7 @@ TEST_F(BytecodeTest, DamagedRecordsSayWhatWasExpected) {
       {{200, 'a'}, readText, "expected a string"},
       {{0}, readAttribute, "a required attribute is missing"},
       {{99}, readAttribute, "expected an attribute"},
-      {{0, 0}, readFlag, "can't read the version of dialect 't' at byte 13"},
+      {{0, 0}, readFlag, cannotRead("the version of dialect 't'", 13)},
   };
   for (const auto &test : cases) {
     probe->write = [&](Writer &writer) {
@@ -184,7 +184,7 @@ TEST_F(BytecodeTest, EveryTruncatedFileIsRefused) {
 
 TEST_F(BytecodeTest, BytesAfterTheLastSectionAreRefused) {
   std::string file = writeProbe();
-  EXPECT_EQ(getReadError(file + file), "can't read a section at byte " + std::to_string(file.size()));
+  EXPECT_EQ(getReadError(file + file), cannotRead("a section", file.size()));
 }
 
 TEST_F(BytecodeTest, AlignmentsAboveAPageAreRefused) {
@@ -214,22 +214,27 @@ TEST_F(BytecodeTest, CountsAreComparedWithTheRemainingBytes) {
   constexpr uint64_t many = uint64_t(1) << 40;
   struct {
     std::string file;
-    const char *error;
+    std::string error;
   } cases[] = {
-      {File().add(BytecodeSection::Dialects, {many}).str(), "can't read the dialects at byte 14"},
-      {File().add(BytecodeSection::Resources, {many}).str(), "can't read the resources at byte 14"},
+      {File().add(BytecodeSection::Dialects, {many}).str(), cannotRead("the dialects", 14)},
+      {File().add(BytecodeSection::Resources, {many}).str(), cannotRead("the resources", 14)},
       {File().add(BytecodeSection::Dialects, {0}).add(BytecodeSection::Dialects, {0}).str(),
-       "can't read a section at byte 9"},
-      {File().add(BytecodeSection::Dialects, {2, 0, 0, 0, 0}).str(), "can't read a dialect at byte 13"},
+       cannotRead("a section", 9)},
+      {File().add(BytecodeSection::Dialects, {2, 0, 0, 0, 0}).str(), cannotRead("a dialect", 13)},
       {File().add(BytecodeSection::Shapes, {0, 0, 0, 0, 0, 0, 0}).str(),
-       "can't read the shape of an operation at byte 9"},
+       cannotRead("the shape of an operation", 9)},
       {File()
-           .add(BytecodeSection::Values, {0, 2, '"', '"'})
+           .add(BytecodeSection::AttributesAndTypes, {0, 2, '"', '"'})
            .add(BytecodeSection::Shapes, {1, 0, 0, 0, 0, 0, 0})
            .str(),
-       "can't read the shape of an operation at byte 15"},
-      {File().add(BytecodeSection::Operations, {0}).str(), "can't read an operation at byte 9"},
+       cannotRead("the shape of an operation", 15)},
+      {File().add(BytecodeSection::Operations, {0}).str(), cannotRead("an operation", 9)},
       {File().str(), "the file holds no operation"},
+      {File()
+           .add(BytecodeSection::Dialects, {1, 1, 'u', 0})
+           .add(BytecodeSection::AttributesAndTypes, {1, 0, 0})
+           .str(),
+       "no registered dialect can read the attributes and types of 'u'"},
   };
   for (const auto &test : cases)
     EXPECT_EQ(getReadError(test.file), test.error);
@@ -262,31 +267,31 @@ TEST_F(BytecodeTest, AliasesHaveTheSameLimitAsInText) {
       {often, "aliases or counts make the program too large for so short a text"},
   };
   for (const auto &test : cases) {
-    ByteSink values;
+    ByteSink records;
     for (const auto &[header, text] : test.records) {
-      values.writeByte(header);
-      values.writeString(text);
+      records.writeByte(header);
+      records.writeString(text);
     }
     File file;
-    file.sink.writeSection(BytecodeSection::Values, values);
+    file.sink.writeSection(BytecodeSection::AttributesAndTypes, records);
     EXPECT_EQ(getReadError(file.str()), test.error);
   }
 }
 
 TEST_F(BytecodeTest, AliasesCountForEachOperationThatSharesThem) {
   auto readWithUsers = [&](size_t count) {
-    ByteSink values;
+    ByteSink records;
     for (const auto &[header, text] : std::initializer_list<std::pair<uint8_t, std::string>>{
              {detail::aliasHeader, defineLongType()}, {2, "!a17"}, {0, "\"a.b\""}, {0, "unknown_loc"}}) {
-      values.writeByte(header);
-      values.writeString(text);
+      records.writeByte(header);
+      records.writeString(text);
     }
     // All operations that use the long type are in the region of the outermost operation.
     std::vector<uint64_t> operations = {0, 1, 0, count}, locations = {2 << 2 | 1};
     operations.resize(operations.size() + count, 1);
     locations.resize(1 + count, 2);
     File file;
-    file.sink.writeSection(BytecodeSection::Values, values);
+    file.sink.writeSection(BytecodeSection::AttributesAndTypes, records);
     return getReadError(file.add(BytecodeSection::Shapes, {1, 0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1, 1})
                             .add(BytecodeSection::Locations, locations)
                             .add(BytecodeSection::Operations, operations)
@@ -306,21 +311,21 @@ TEST_F(BytecodeTest, WideIntegersCountOnceForAllOperationsThatShareThem) {
 }
 
 TEST_F(BytecodeTest, NestedRegionsShareTheRemainingBytes) {
-  std::vector<uint64_t> values;
+  std::vector<uint64_t> records;
   for (const char *text : {"\"a.b\"", "unknown_loc"}) {
-    values.insert(values.end(), {0, std::strlen(text)});
-    values.insert(values.end(), text, text + std::strlen(text));
+    records.insert(records.end(), {0, std::strlen(text)});
+    records.insert(records.end(), text, text + std::strlen(text));
   }
   // An operation with a region of ten blocks. The first block contains such an operation again.
   std::vector<uint64_t> operations = {0, 10, 0, 1, 0, 10};
   operations.resize(operations.size() + 18);
   std::string file = File()
-                         .add(BytecodeSection::Values, values)
+                         .add(BytecodeSection::AttributesAndTypes, records)
                          .add(BytecodeSection::Shapes, {1, 0, 0, 0, 0, 1, 0})
                          .add(BytecodeSection::Locations, {2 << 2 | 1, 2})
                          .add(BytecodeSection::Operations, operations)
                          .str();
-  EXPECT_EQ(getReadError(file), "can't read a region at byte " + std::to_string(file.size() - 18));
+  EXPECT_EQ(getReadError(file), cannotRead("a region", file.size() - 18));
 }
 
 TEST_F(BytecodeTest, DeepNestingIsRefusedWhenWritten) {

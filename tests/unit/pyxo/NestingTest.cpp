@@ -121,7 +121,7 @@ TEST_F(NestingTest, NoDepthOfAttributesAndTypesExhaustsTheStack) {
     place = NameLoc::get(builder.getStringAttr("a"), cast<LocationAttr>(place));
   }
   EXPECT_EQ(detail::replaceAttributes(deep, [](Attribute) { return Attribute(); }), deep);
-  EXPECT_EQ(findSourcePlace(cast<LocationAttr>(place)), std::nullopt);
+  EXPECT_EQ(findFilePosition(cast<LocationAttr>(place)), std::nullopt);
   auto getComplaint = [&](OwnedOperation op) {
     errors.clear();
     EXPECT_TRUE(failed(verify(op.get())));

@@ -200,8 +200,8 @@ TEST_F(BytecodeTest, AttributesThatDontReadBackAreRefused) {
   EXPECT_TRUE(stream.str().empty());
   ASSERT_EQ(errors.size(), 1u);
   EXPECT_EQ(errors.front(),
-            "can't be written as bytecode: the text of {none = #test.bit_enum<>} doesn't read back as the "
-            "same value");
+            "can't be written as bytecode: the text of {none = #test.bit_enum<>} doesn't read back "
+            "unchanged");
 }
 
 /// A dialect with one type, whose record is a list of numbers.
