@@ -26,13 +26,6 @@ bool contains(ArrayRef<StringRef> words, StringRef word) {
   return std::find(words.begin(), words.end(), word) != words.end();
 }
 
-/// Whether a string comes next. In an operation, a string before "(" doesn't count, because it is the name of
-/// the next operation.
-bool isOptionalString(const detail::TextReader &reader, bool isInOperation) {
-  return reader.isNext(TokenKind::String) &&
-         !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
-}
-
 /// The opening and closing token of each `ListDelimiter`, in the order of the enumeration.
 constexpr std::pair<TokenKind, TokenKind> delimiters[] = {
     {TokenKind::End, TokenKind::End},
@@ -43,15 +36,14 @@ constexpr std::pair<TokenKind, TokenKind> delimiters[] = {
     {TokenKind::LeftBrace, TokenKind::RightBrace},
 };
 
-/// Reads the next token as a keyword. If code completion was requested here, returns an empty keyword.
-ParseResult takeKeyword(detail::TextReader &reader, StringRef *keyword) {
-  if (reader.isCompletionWanted()) {
-    *keyword = "";
-    return success();
-  }
-  *keyword = reader.peek().getText();
+/// Consumes the next token and returns its text. If code completion was requested here, consumes nothing and
+/// returns an empty text.
+StringRef takeKeyword(detail::TextReader &reader) {
+  if (reader.isCompletionWanted())
+    return "";
+  StringRef keyword = reader.peek().getText();
   reader.consume();
-  return success();
+  return keyword;
 }
 
 }  // namespace
@@ -93,15 +85,22 @@ ParseResult AsmParser::parseKeyword(const StringRef &word, dosk::Twine extra) {
   return reader.emitExpected("'") << word << "'" << extra;
 }
 
-bool AsmParser::isOptionalKeyword() const {
+bool AsmParser::isKeywordNext() const {
   return reader.isNext(TokenKind::Keyword) &&
          !(isInOperation && static_cast<detail::OperationReader &>(reader).opensNextPart());
+}
+
+bool AsmParser::isStringNext() const {
+  // A string before "(" is the name of the next operation.
+  return reader.isNext(TokenKind::String) &&
+         !(isInOperation && reader.lookAhead().next().is(TokenKind::LeftParenthesis));
 }
 
 ParseResult AsmParser::parseKeyword(StringRef *keyword) {
   if (!reader.isNext(TokenKind::Keyword) && !reader.isCompletionWanted())
     return reader.emitError("expected valid keyword");
-  return takeKeyword(reader, keyword);
+  *keyword = takeKeyword(reader);
+  return success();
 }
 
 ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
@@ -112,8 +111,10 @@ ParseResult AsmParser::parseOptionalKeyword(const StringRef &word) {
 }
 
 ParseResult AsmParser::parseOptionalKeyword(StringRef *keyword) {
-  return isOptionalKeyword() || reader.isCompletionWanted() ? takeKeyword(reader, keyword)
-                                                            : ParseResult(failure());
+  if (!isKeywordNext() && !reader.isCompletionWanted())
+    return failure();
+  *keyword = takeKeyword(reader);
+  return success();
 }
 
 ParseResult AsmParser::parseOptionalKeyword(StringRef *keyword, ArrayRef<StringRef> allowedWords) {
@@ -135,7 +136,7 @@ ParseResult AsmParser::parseKeywordOrString(std::string &text) {
 }
 
 ParseResult AsmParser::parseOptionalKeywordOrString(std::string &text) {
-  if (!isOptionalKeyword() && !isOptionalString(reader, isInOperation))
+  if (!isKeywordNext() && !isStringNext())
     return failure();
   return parseKeywordOrString(text);
 }
@@ -144,7 +145,7 @@ ParseResult AsmParser::parseOptionalKeywordOrString(std::string &text, ArrayRef<
   std::optional<std::string> next;
   if (reader.isNext(TokenKind::Keyword))
     next = reader.peek().getText();
-  else if (isOptionalString(reader, isInOperation))
+  else if (isStringNext())
     if (auto decoded = detail::decodeEscaped(reader.peek().getStringLiteral()); !decoded.unknownEscape)
       next = std::move(decoded.bytes);
   if (!next || !contains(allowedWords, *next))
@@ -206,7 +207,7 @@ ParseResult AsmParser::parseString(std::string &text) {
 }
 
 ParseResult AsmParser::parseOptionalString(std::string &text) {
-  return isOptionalString(reader, isInOperation) ? parseString(text) : ParseResult(failure());
+  return isStringNext() ? parseString(text) : ParseResult(failure());
 }
 
 ParseResult AsmParser::parseBase64Bytes(std::vector<char> &bytes) {
@@ -236,7 +237,7 @@ OptionalParseResult AsmParser::parseOptionalType(Type &result) {
 ParseResult AsmParser::parseTypeList(dosk::SmallVectorImpl<Type> &types) {
   Type first;
   OptionalParseResult result = parseOptionalType(first);
-  // No form has "(" after a list of types. So it must begin a type here.
+  // Only a type could begin with "(" here, and this one is incomplete.
   if (!result.has_value())
     return reader.isNext(TokenKind::LeftParenthesis) ? reader.emitError("expected a type")
                                                      : ParseResult(success());
@@ -278,8 +279,7 @@ ParseResult AsmParser::parseAttribute(Attribute &result, Type type) {
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type type) {
-  if (!reader.beginsAttribute() ||
-      (reader.isNext(TokenKind::String) && !isOptionalString(reader, isInOperation)))
+  if (!reader.beginsAttribute() || (reader.isNext(TokenKind::String) && !isStringNext()))
     return std::nullopt;
   const char *begin = reader.peek().begin;
   if (parseAttribute(result, type))
@@ -293,7 +293,7 @@ OptionalParseResult AsmParser::parseOptionalAttribute(Attribute &result, Type ty
 }
 
 OptionalParseResult AsmParser::parseOptionalAttribute(StringAttr &result, Type type) {
-  if (!isOptionalString(reader, isInOperation) && !isa<StringAttr>(reader.peekAlias()))
+  if (!isStringNext() && !isa<StringAttr>(reader.peekAlias()))
     return std::nullopt;
   return parseAttribute(result, type);
 }

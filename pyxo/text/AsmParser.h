@@ -330,8 +330,6 @@ public:
 protected:
   dosk::ParseResult parseToken(detail::TokenKind kind);
   dosk::ParseResult parseOptionalToken(detail::TokenKind kind);
-  /// Whether a keyword follows that doesn't begin the next operation.
-  bool isOptionalKeyword() const;
 
   detail::TextReader &reader;
   /// Whether optional reads must not consume the beginning of the next operation.
@@ -340,6 +338,9 @@ protected:
   std::optional<SourcePosition> uncheckedDictionary;
 
 private:
+  /// Whether a keyword or string comes next that doesn't begin the next operation.
+  bool isKeywordNext() const;
+  bool isStringNext() const;
   /// Returns negative numbers as two's complement.
   OptionalParseResult parseIntegerInRange(int64_t minimum, uint64_t maximum, bool isDecimal,
                                           uint64_t &result);
