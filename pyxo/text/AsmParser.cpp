@@ -304,8 +304,8 @@ OptionalParseResult AsmParser::parseOptionalAttribute(SymbolRefAttr &result, Typ
   return parseAttribute(result, type);
 }
 
-OptionalParseResult AsmParser::parseOptionalAttributeOfClass(Attribute &result, Type type) {
-  // Attributes of the requested class never begin with "{", so it begins the dictionary of the operation.
+OptionalParseResult AsmParser::parseOptionalAttributeWithoutBrace(Attribute &result, Type type) {
+  // A "{" begins the dictionary of the operation.
   if (isInOperation && reader.isNext(TokenKind::LeftBrace))
     return std::nullopt;
   return parseOptionalAttribute(result, type);

@@ -238,7 +238,9 @@ public:
   OptionalParseResult parseOptionalAttribute(T &result, Type type = {}) {
     SourcePosition start = getCurrentLocation();
     Attribute attribute;
-    OptionalParseResult read = parseOptionalAttributeOfClass(attribute, type);
+    OptionalParseResult read = std::is_same_v<T, DictionaryAttr>
+                                   ? parseOptionalAttribute(attribute, type)
+                                   : parseOptionalAttributeWithoutBrace(attribute, type);
     if (!read.has_value() || failed(*read))
       return read;
     result = dyn_cast<T>(attribute);
@@ -376,7 +378,8 @@ private:
   dosk::ParseResult reportWrongAttribute(SourcePosition start);
   dosk::ParseResult reportWrongOptionalAttribute(SourcePosition start, Attribute attribute,
                                                  dosk::StringRef expectedName);
-  OptionalParseResult parseOptionalAttributeOfClass(Attribute &result, Type type);
+  /// Reads an attribute of a class whose text never begins with "{".
+  OptionalParseResult parseOptionalAttributeWithoutBrace(Attribute &result, Type type);
   dosk::ParseResult parseAttributeWithFallback(Attribute &result, Type type,
                                                dosk::function_ref<Attribute(AsmParser &, Type)> parseBody,
                                                bool isDenseArray);

@@ -92,6 +92,14 @@ dosk::ParseResult parseShadowing(OpAsmParser &parser, OperationState &state) {
              : dosk::success();
 }
 
+dosk::ParseResult parseOptionalDictionary(OpAsmParser &parser, OperationState &state) {
+  DictionaryAttr dictionary;
+  OptionalParseResult read = parser.parseOptionalAttribute(dictionary);
+  if (dictionary)
+    state.addAttribute("dictionary", dictionary);
+  return read.has_value() ? *read : dosk::success();
+}
+
 dosk::ParseResult failSilently(OpAsmParser &, OperationState &) { return dosk::failure(); }
 
 /// Returns success even if `parseInteger` reported an error, as a careless dialect might.
@@ -165,6 +173,8 @@ public:
       return ParseOpHook(&parseWords);
     if (name == "demo.shadow")
       return ParseOpHook(&parseShadowing);
+    if (name == "demo.dictionary")
+      return ParseOpHook(&parseOptionalDictionary);
     if (name == "demo.silent")
       return ParseOpHook(&failSilently);
     if (name == "demo.stubborn")
@@ -270,6 +280,13 @@ TEST_F(TextReaderTest, OptionalWordsDontConsumeTheNextOperation) {
     EXPECT_EQ(operations[0]->getAttrOfType<StringAttr>("parts").str(), test.parts) << test.text;
     EXPECT_EQ(operations[0]->getNumRegions(), test.regions) << test.text;
   }
+}
+
+TEST_F(TextReaderTest, AnOptionalDictionaryIsRead) {
+  std::vector<Operation *> operations = parse("demo.dictionary {a = 1} demo.dictionary");
+  ASSERT_EQ(operations.size(), 2u) << errors;
+  EXPECT_EQ(operations[0]->getAttr("dictionary"), parseAttribute(&context, "{a = 1}"));
+  EXPECT_FALSE(operations[1]->getAttr("dictionary"));
 }
 
 TEST_F(TextReaderTest, UnregisteredOperationsMayHaveADefaultDialect) {
