@@ -100,11 +100,11 @@ ParseResult OpAsmParser::resolveOperands(ArrayRef<UnresolvedOperand> operands, T
 // Regions and blocks.
 
 ParseResult OpAsmParser::parseArgument(Argument &result, bool withType) {
-  SourcePosition start = getCurrentLocation();
   if (parseOperand(result.name))
     return failure();
-  if (result.name.number != 0)
-    return emitError(start, "an argument is a single value");
+  bool hasNumber = reader.getPreviousEnd() != result.name.name.end();
+  if (hasNumber)
+    return emitError(result.name.location, "an argument is a single value");
   return withType && (parseColon() || parseType(result.type)) ? failure() : success();
 }
 
