@@ -23,8 +23,9 @@ namespace {
 
 // Literals. `AsmParser::parseAttribute` describes how the expected type is used.
 
-/// Finds the type of a literal: the type that is written after it, or else `expected`, or else null. If the
-/// literal can't have a type, `expected` is ignored, and a type after the literal is an error.
+/// Finds the type of the literal that was just read: the type written after it, else `expected` if the
+/// literal can have it, else null. Reports a written type that it can't have, but leaves a function type
+/// unread.
 ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_ref<bool(Type)> canHave,
                             Type &type) {
   bool isTaken = expected && !isa<NoneType>(expected) && canHave(expected);
@@ -46,7 +47,11 @@ ParseResult readLiteralType(TextReader &reader, Type expected, dosk::function_re
     return success();
   }
   reader.moveTo(colon + 1);
-  return reader.emitError("a literal of this kind can't have type ") << suffix.type;
+  InFlightDiagnostic error = reader.emitError("a literal of this kind can't have type ") << suffix.type;
+  // All literals except decimal integers can have a float type.
+  if (isa<FloatType>(suffix.type))
+    error << ": a float has a point, as in 5.0";
+  return error;
 }
 
 /// Reads the literal at `begin` again as a float, since the type behind it is a float type.
@@ -320,8 +325,8 @@ static DictionaryAttr readEntries(TextReader &reader) {
 }
 
 static DictionaryAttr readDictionaryAttribute(TextReader &reader) {
-  // `readOnce` remembers dictionaries that were read before, and recognizes them by the text up to the first
-  // closing brace. This is the whole text of most dictionaries, since few contain another one.
+  // Few dictionaries contain another one, so the text up to the first "}" is usually all of it. `readOnce`
+  // recognizes known dictionaries by this text.
   return reader.readOnce<DictionaryAttr>('}', 256, [&] { return readEntries(reader); });
 }
 
@@ -430,7 +435,7 @@ public:
   }
 
 private:
-  /// Dimensions are named d0, d1 and so on, symbols s0, s1. Dimensions come first.
+  /// Reads the next input: first the dimensions d0, d1 and so on, then the symbols s0, s1.
   ParseResult readInput() {
     std::string dimension = "d" + std::to_string(dimensions);
     std::string symbol = "s" + std::to_string(symbols);

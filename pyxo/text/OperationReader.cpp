@@ -247,6 +247,11 @@ bool OperationReader::canFollowOperation() {
   }
 }
 
+bool OperationReader::opensAlias() const {
+  return (isNext(TokenKind::AttributeName) || isNext(TokenKind::TypeName)) &&
+         lookAhead().next().is(TokenKind::Equal);
+}
+
 ParseResult OperationReader::reportUnreadText() {
   if (isNext(TokenKind::OpenString))
     return reportMissing(TokenKind::String);
@@ -288,7 +293,7 @@ ParseResult OperationReader::readOperation(Block &block) {
 }
 
 ParseResult OperationReader::readOptionalLocation(Operation *op) {
-  if (!isNext(TokenKind::AttributeName) && !isNext(TokenKind::Keyword))
+  if ((!isNext(TokenKind::AttributeName) && !isNext(TokenKind::Keyword)) || opensAlias())
     return success();
   std::optional<Location> location;
   if (AsmParser(*this).parseOptionalLocationSpecifier(location))
@@ -358,6 +363,7 @@ ParseResult OperationReader::nameResults(Operation *op, ArrayRef<ResultGroup> gr
 Operation *OperationReader::readCustomOperation() {
   if (!isNext(TokenKind::Keyword)) {
     (void)(isNext(TokenKind::OpenString) ? reportMissing(TokenKind::String)
+           : opensAlias()                ? emitError("aliases must be defined before the first operation")
                                          : emitError("expected an operation"));
     return nullptr;
   }

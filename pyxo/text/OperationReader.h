@@ -71,6 +71,8 @@ private:
   };
 
   bool opensResources() const;
+  /// Whether the next tokens define an alias, which is too late behind the first operation.
+  bool opensAlias() const;
   bool canFollowOperation();
   [[gnu::cold]] dosk::ParseResult reportUnreadText();
   /// Reads operations up to a token of the kind `end`. `open` is the position of the opening brace, for

@@ -63,8 +63,11 @@ void ValueScopes::claim(dosk::StringRef name, Entry &entry) {
 dosk::ParseResult ValueScopes::defineAgain(dosk::StringRef name, SourcePosition position, Entry &entry,
                                            Value first, uint32_t count) {
   bool isOwn = entry.depth == depth;
-  if (entry.first && (isOwn || entry.depth >= firstSeenDepth))
-    return reader.emitError(position, "redefinition of value '%") << name << "'";
+  if (entry.first && (isOwn || entry.depth >= firstSeenDepth)) {
+    InFlightDiagnostic error = reader.emitError(position, "redefinition of value '%") << name << "'";
+    error.attachNote(Value(entry.first).getLoc()) << "first defined here";
+    return error;
+  }
   uint32_t lastUse = isOwn ? entry.countOrUse : none;
   if (lastUse == none)
     claim(name, entry);
