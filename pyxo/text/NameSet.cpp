@@ -27,7 +27,7 @@ std::string_view NameSet::makeValid(std::string_view wish) {
   return scratch;
 }
 
-dosk::StringRef NameSet::claim(dosk::StringRef wish) {
+const std::string &NameSet::claim(dosk::StringRef wish) {
   Names::value_type &wanted = find(makeValid(wish));
   if (isFree(wanted)) {
     change(wanted, 1);

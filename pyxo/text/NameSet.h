@@ -20,7 +20,7 @@ public:
   explicit NameSet(bool allowsDots = true) : allowsDots(allowsDots) {}
 
   /// The returned text is valid as long as the set.
-  dosk::StringRef claim(dosk::StringRef wish);
+  const std::string &claim(dosk::StringRef wish);
   /// Marks a name as used.
   void reserve(dosk::StringRef name);
 

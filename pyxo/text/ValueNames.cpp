@@ -14,8 +14,8 @@ void ValueNames::print(Value value, dosk::raw_ostream &stream) {
     return;
   }
   Name name = get(value);
-  write('%', name.name, stream);
-  if (name.position != alone)
+  write('%', name, stream);
+  if (name.position != none)
     stream << '#' << name.position;
 }
 
@@ -24,7 +24,7 @@ void ValueNames::print(Block *block, dosk::raw_ostream &stream) {
     stream << "<<no block>>";
     return;
   }
-  const uint32_t *name = blocks.find(block);
+  const Name *name = blocks.find(block);
   if (!name) {
     numberBlocks(*block->getParent());
     name = blocks.find(block);
@@ -38,8 +38,8 @@ void ValueNames::printResults(Operation *op, dosk::raw_ostream &stream) {
     Name name = get(op, first);
     if (first != 0)
       stream << ", ";
-    write('%', name.name, stream);
-    if (name.position == alone)
+    write('%', name, stream);
+    if (name.position == none)
       continue;
     while (end < count && get(op, end).position == end - first)
       ++end;
@@ -47,12 +47,12 @@ void ValueNames::printResults(Operation *op, dosk::raw_ostream &stream) {
   }
 }
 
-void ValueNames::write(char sign, uint32_t name, dosk::raw_ostream &stream) const {
+void ValueNames::write(char sign, Name name, dosk::raw_ostream &stream) {
   stream << sign;
-  if (name & topBit)
-    stream << texts[name & ~topBit];
+  if (name.text)
+    stream << *name.text;
   else
-    stream << name;
+    stream << name.number;
 }
 
 // Looking up and creating names.
@@ -62,7 +62,7 @@ ValueNames::Name ValueNames::get(Value value) {
     OpResult result = OpResult::castFrom(value);
     return get(result.getOwner(), result.getResultNumber());
   }
-  auto [name, isNew] = arguments.insert(value.getAsOpaquePointer(), {nextNumber, alone});
+  auto [name, isNew] = arguments.insert(value.getAsOpaquePointer(), {nullptr, nextNumber});
   if (isNew) {
     Region *region = BlockArgument::castFrom(value).getOwner()->getParent();
     if (region != lastArguments.region)
@@ -77,35 +77,24 @@ ValueNames::Name ValueNames::get(Operation *op, unsigned result) {
   uint32_t &known = operations[op];
   if (known == 0)
     known = ++nextNumber;
-  if (!(known & topBit))
-    return {known - 1, op->getNumResults() == 1 ? alone : result};
+  if (known < suggested)
+    return {nullptr, known - 1, op->getNumResults() == 1 ? none : result};
 
-  Name *results = &resultNames[known & ~topBit];
-  if (results[result].name == noNumberYet)
-    numberGroup(results, op->getNumResults(), result);
-  return results[result];
-}
-
-void ValueNames::numberGroup(Name *results, unsigned count, unsigned member) {
-  unsigned first = results[member].position == alone ? member : member - results[member].position;
-  results[first].name = nextNumber;
-  for (unsigned index = first + 1; index < count && results[index].position == index - first; ++index)
-    results[index].name = nextNumber;
-  ++nextNumber;
+  Name *name = &resultNames[known - suggested + result];
+  uint32_t position = name->position;
+  Name &first = position == none ? *name : *(name - position);
+  if (!first.text && first.number == none)
+    first.number = nextNumber++;
+  return {first.text, first.number, position};
 }
 
 void ValueNames::numberBlocks(Region &region) {
   uint32_t number = 0;
   for (Block &block : region)
-    blocks.insert(&block, number++);
+    blocks.insert(&block, {nullptr, number++});
 }
 
 // Names that operations suggest.
-
-uint32_t ValueNames::addText(dosk::StringRef text) {
-  texts.push_back(text);
-  return static_cast<uint32_t>(texts.size() - 1) | topBit;
-}
 
 void ValueNames::nameResults(Operation *op) {
   unsigned count = op->getNumResults();
@@ -119,21 +108,21 @@ void ValueNames::nameResults(Operation *op) {
   hooks.getAsmResultNames([&](Value value, dosk::StringRef wish) {
     if (!value || value.getDefiningOp() != op)
       return;
-    resultNames.resize(start + count, {noNumberYet, alone});
+    resultNames.resize(start + count);
     Name &name = resultNames[start + OpResult::castFrom(value).getResultNumber()];
-    if (name.position == alone)
-      name = {wish.empty() ? noNumberYet : addText(names.claim(wish)), 0};
+    if (name.position == none)
+      name = {wish.empty() ? nullptr : &names.claim(wish), none, 0};
   });
   if (resultNames.size() == start)
     return;
-  operations[op] = static_cast<uint32_t>(start) | topBit;
+  operations[op] = static_cast<uint32_t>(start) + suggested;
 
   // A named result begins a group, which includes the unnamed results behind it.
   Name *results = &resultNames[start];
   for (unsigned first = 0, end = 1; first < count; first = end++) {
-    for (; end < count && results[end].position == alone; ++end)
-      results[end] = {results[first].name, end - first};
-    results[first].position = end - first == 1 ? alone : 0;
+    for (; end < count && results[end].position == none; ++end)
+      results[end].position = end - first;
+    results[first].position = end - first == 1 ? none : 0;
   }
 }
 
@@ -151,10 +140,10 @@ void ValueNames::nameArguments(Region &region, Operation *op) {
     const Name *name = arguments.find(argument.getAsOpaquePointer());
     if (!name)
       continue;
-    if (name->name & topBit)
-      names.reserve(texts[name->name & ~topBit]);
+    if (name->text)
+      names.reserve(*name->text);
     else
-      nextNumber = std::max(nextNumber, name->name + 1);
+      nextNumber = std::max(nextNumber, name->number + 1);
   }
 
   OpAsmOpInterface hooks = dyn_cast<OpAsmOpInterface>(op);
@@ -162,7 +151,7 @@ void ValueNames::nameArguments(Region &region, Operation *op) {
     return;
   hooks.getAsmBlockArgumentNames(region, [&](Value value, dosk::StringRef wish) {
     if (value && !wish.empty() && !arguments.find(value.getAsOpaquePointer()))
-      arguments.insert(value.getAsOpaquePointer(), {addText(names.claim(wish)), alone});
+      arguments.insert(value.getAsOpaquePointer(), {&names.claim(wish)});
   });
 }
 
@@ -174,7 +163,7 @@ void ValueNames::nameBlocks(Region &region, Operation *op) {
   NameSet::Scope scope = blockNames.openScope(/*isIsolated=*/true);
   hooks.getAsmBlockNames([&](Block *block, dosk::StringRef wish) {
     if (block && block->getParent() == &region && !wish.empty() && !blocks.find(block))
-      blocks.insert(block, addText(blockNames.claim(wish)));
+      blocks.insert(block, {&blockNames.claim(wish)});
   });
   blockNames.closeScope(scope);
 }

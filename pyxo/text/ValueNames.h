@@ -42,22 +42,19 @@ public:
   void close(Scope scope);
 
 private:
-  /// `name` is a number. If its highest bit is set, the other bits are the index of a text. `position` is the
-  /// index in a group of results, or `alone`.
+  static constexpr uint32_t none = ~0u;
   struct Name {
-    uint32_t name;
-    uint32_t position;
+    /// Null if the name is a number.
+    const std::string *text = nullptr;
+    /// `none` as long as the value wasn't printed.
+    uint32_t number = none;
+    /// The index of a result in its group; `none` if the value is in no group.
+    uint32_t position = none;
   };
-  static constexpr uint32_t topBit = 1u << 31;
-  /// The `name` of results that get a number when they are first printed.
-  static constexpr uint32_t noNumberYet = ~0u;
-  static constexpr uint32_t alone = ~0u;
 
   Name get(Operation *op, unsigned result);
   Name get(Value value);
-  void numberGroup(Name *results, unsigned count, unsigned member);
-  void write(char sign, uint32_t name, dosk::raw_ostream &stream) const;
-  uint32_t addText(dosk::StringRef text);
+  static void write(char sign, Name name, dosk::raw_ostream &stream);
 
   void nameArguments(Region &region, Operation *op);
   void nameBlocks(Region &region, Operation *op);
@@ -73,15 +70,15 @@ private:
     uint32_t count = 0;
   } lastArguments;
   /// For an operation without suggested names: 0 if its results have no number yet, otherwise their number
-  /// plus one (4 for `%3`). For others: the index of the first result in `resultNames`, with the highest bit
-  /// set.
+  /// plus one (4 for `%3`). For others: the index of the first result in `resultNames`, plus `suggested`.
   OperationNumbers operations;
+  static constexpr uint32_t suggested = 1u << 31;
+  /// In a group, only the first result has a text or number.
   std::vector<Name> resultNames;
   PointerMap<Name> arguments;
-  PointerMap<uint32_t> blocks;
+  PointerMap<Name> blocks;
   NameSet names;
   NameSet blockNames;
-  std::vector<dosk::StringRef> texts;
 };
 
 }  // namespace pyxo::detail
