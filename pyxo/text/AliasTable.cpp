@@ -44,60 +44,61 @@ template std::string AliasSources::findWish(Attribute) const;
 template std::string AliasSources::findWish(Type) const;
 
 template <class ValueT>
-dosk::StringRef AliasTable::findAlias(ValueT value, char sign, TextWriter &user) {
-  const void *&lastNameless =
-      nameless[reinterpret_cast<uintptr_t>(value.getAsOpaquePointer()) / 16 % nameless.size()];
-  if (lastNameless == value.getAsOpaquePointer())
+dosk::StringRef AliasTable::find(ValueT value, TextWriter &user) {
+  const void *key = value.getAsOpaquePointer();
+  const void *&lastNameless = nameless[reinterpret_cast<uintptr_t>(key) / 16 % nameless.size()];
+  if (lastNameless == key)
     return {};
-  dosk::ArrayRef<Type> openTypes = user.cyclicTypes;
-  if (const uint32_t *known = indices.find(value.getAsOpaquePointer()))
-    return aliases[*known];
-  std::string wish = sources.findWish(value);
-  if (wish.empty()) {
-    lastNameless = value.getAsOpaquePointer();
-    return {};
-  }
-  auto isOpen = [&](const void *type) {
-    return std::any_of(openTypes.begin(), openTypes.end(),
-                       [&](Type open) { return open.getAsOpaquePointer() == type; });
+  const Alias *alias = aliases.find(key);
+  if (alias && alias->isDefined)
+    return alias->name;
+  auto isOpen = [&](Type type) {
+    return std::find(user.cyclicTypes.begin(), user.cyclicTypes.end(), type) != user.cyclicTypes.end();
   };
-  auto waiting = leadingOut.find(value.getAsOpaquePointer());
-  if (isOpen(value.getAsOpaquePointer()) || (waiting != leadingOut.end() && isOpen(waiting->second)))
+  if (alias && (!alias->blockingType || isOpen(alias->blockingType)))
     return {};
-  // The attribute or type has no alias until its definition is complete, because the definition must contain
-  // its full text.
-  if (openTypes.empty())
-    indices.insert(value.getAsOpaquePointer(), none);
-  else
-    leadingOut[value.getAsOpaquePointer()] = openTypes.back().getAsOpaquePointer();
+  if (!alias) {
+    std::string wish = sources.findWish(value);
+    if (wish.empty()) {
+      lastNameless = key;
+      return {};
+    }
+    aliases.insert(key, {names.claim(wish)});
+  }
+  return define(value, user);
+}
 
-  // Inside a recursive type, `value` gets no alias if its text refers to that type. This is only known when
-  // the text is complete, so the name is not claimed before.
-  std::string alias = openTypes.empty() ? sign + std::string(names.claim(wish)) : std::string();
+template <class ValueT>
+dosk::StringRef AliasTable::define(ValueT value, TextWriter &user) {
+  const dosk::SmallVector<Type, 4> &openTypes = user.cyclicTypes;
+  // The definition contains the full text, so the alias is blocked until it is complete.
+  Alias *alias = aliases.find(value.getAsOpaquePointer());
+  alias->blockingType = openTypes.empty() ? Type() : openTypes.back();
+
   dosk::raw_buffer_ostream definition;
   TextWriter writer(definition, user, &document);
   writer.isInType = true;
   writer.indentation = 0;
   size_t reachedBefore = std::exchange(document.outermostReached, openTypes.size());
+  // Only the printed text shows whether it refers to a type that is still open.
   AsmPrinter printer(writer);
   printer << value;
   size_t reached = document.outermostReached;
   document.outermostReached = std::min(reached, reachedBefore);
+
+  // Printing may have added other aliases, which moves the entries.
+  alias = aliases.find(value.getAsOpaquePointer());
   if (reached < openTypes.size()) {
-    leadingOut[value.getAsOpaquePointer()] = openTypes[reached].getAsOpaquePointer();
+    alias->blockingType = openTypes[reached];
     return {};
   }
-  if (alias.empty())
-    alias = sign + std::string(names.claim(wish));
-  definitions.append(alias).append(" = ").append(definition.str()).append("\n");
-
-  indices.insert(value.getAsOpaquePointer(), none);
-  *indices.find(value.getAsOpaquePointer()) = static_cast<uint32_t>(aliases.size());
-  aliases.push_back(std::move(alias));
-  return aliases.back();
+  alias->isDefined = true;
+  definitions.append(1, aliasSign<ValueT>).append(alias->name).append(" = ");
+  definitions.append(definition.str()).append("\n");
+  return alias->name;
 }
 
-template dosk::StringRef AliasTable::findAlias(Attribute, char, TextWriter &);
-template dosk::StringRef AliasTable::findAlias(Type, char, TextWriter &);
+template dosk::StringRef AliasTable::find(Attribute, TextWriter &);
+template dosk::StringRef AliasTable::find(Type, TextWriter &);
 
 }  // namespace pyxo::detail

@@ -2,9 +2,8 @@
 
 #include <array>
 #include <cstdint>
-#include <deque>
 #include <string>
-#include <unordered_map>
+#include <type_traits>
 #include <vector>
 
 #include "dosk/Stream.h"
@@ -30,42 +29,52 @@ private:
   std::vector<OpAsmDialectInterface *> dialects;
 };
 
+/// The character in front of an alias.
+template <class ValueT>
+constexpr char aliasSign = std::is_same_v<ValueT, Type> ? '!' : '#';
+
 /// The aliases of a text, with their definitions.
 ///
 /// An alias is defined when its attribute or type is first printed, so there are no unused definitions.
 /// Definitions are written in front of the text when the text is complete. An alias is defined before its
 /// first use, also if another definition uses it.
+///
+/// Aliases are also defined inside recursive types. Otherwise, the text of types that name each other twice
+/// would grow exponentially.
 class AliasTable {
 public:
   AliasTable(PYXOContext *context, PrintedDocument &document) : document(document), sources(context) {}
 
-  /// The alias with its prefix, as in `#name` or `!name`. Empty if the attribute or type is printed in full.
+  /// The alias without its sign. Empty if the attribute or type is printed in full.
   ///
   /// `user` is the writer that needs the alias. While it prints the body of a recursive type, types that
   /// contain this recursive type get no alias: the alias would occur in its own definition.
-  dosk::StringRef find(Attribute attribute, TextWriter &user) { return findAlias(attribute, '#', user); }
-  dosk::StringRef find(Type type, TextWriter &user) { return findAlias(type, '!', user); }
+  template <class ValueT>
+  dosk::StringRef find(ValueT value, TextWriter &user);
 
   /// One line for each alias.
   dosk::StringRef getDefinitions() const { return definitions; }
 
 private:
-  /// The index for an attribute or type without an alias, or whose alias is just being defined.
-  static constexpr uint32_t none = 0;
+  struct Alias {
+    dosk::StringRef name;
+    bool isDefined = false;
+    /// As long as this recursive type is being printed, the alias can't be defined, because its definition
+    /// would refer to the type. Null while the alias is being defined outside of recursive types.
+    Type blockingType = {};
+  };
 
+  /// Defines an alias, unless the definition would refer to a recursive type that is being printed. Returns
+  /// the same as `find`.
   template <class ValueT>
-  dosk::StringRef findAlias(ValueT value, char sign, TextWriter &user);
+  dosk::StringRef define(ValueT value, TextWriter &user);
 
   PrintedDocument &document;
   AliasSources sources;
-  PointerMap<uint32_t> indices;
+  PointerMap<Alias> aliases;
   /// Recently printed attributes and types without an alias: a fast lookup for the most common case.
   std::array<const void *, 1024> nameless{};
-  /// Types that refer to a recursive type which is being printed. They have no alias until its body is
-  /// complete.
-  std::unordered_map<const void *, const void *> leadingOut;
   NameSet names{/*allowsDots=*/false};
-  std::deque<std::string> aliases{std::string()};
   std::string definitions;
 };
 

@@ -152,8 +152,10 @@ static dosk::LogicalResult printAliasOf(ValueT value, detail::TextWriter &writer
   if (!value || !writer.document || !writer.document->aliases)
     return dosk::failure();
   dosk::StringRef alias = writer.document->aliases->find(value, writer);
-  writer.stream << alias;
-  return dosk::success(!alias.empty());
+  if (alias.empty())
+    return dosk::failure();
+  writer.stream << detail::aliasSign<ValueT> << alias;
+  return dosk::success();
 }
 dosk::LogicalResult AsmPrinter::printAlias(Attribute attribute) { return printAliasOf(attribute, writer); }
 dosk::LogicalResult AsmPrinter::printAlias(Type type) { return printAliasOf(type, writer); }
