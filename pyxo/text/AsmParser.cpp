@@ -230,7 +230,8 @@ ParseResult AsmParser::parseType(Type &result) {
 OptionalParseResult AsmParser::parseOptionalType(Type &result) {
   if (reader.beginsType())
     return parseType(result);
-  reader.noteAbsentType(reader.peek());
+  if (reader.isNext(TokenKind::Keyword))
+    reader.noteAbsentType(reader.peek().begin);
   return std::nullopt;
 }
 

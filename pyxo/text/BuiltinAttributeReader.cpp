@@ -156,7 +156,7 @@ Attribute readDense(TextReader &reader, AsmParser &parser, Type expected) {
     return Attribute();
   }
   TextReader::TypeSuffix suffix;
-  if (!isa<NoneType>(expected) && reader.findTypeSuffixAfterBrackets(suffix))
+  if (!isa<NoneType>(expected) && reader.findTypeSuffix(suffix))
     return Attribute();
   reader.consume();
   Attribute elements = readDenseElements(reader, suffix.type ? suffix.type : expected);

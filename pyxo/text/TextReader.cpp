@@ -1,103 +1,18 @@
 #include "pyxo/text/TextReader.h"
 
-#include <algorithm>
-#include <bit>
-
 #include "pyxo/interfaces/TypedAttr.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Dialect.h"
 #include "pyxo/text/AliasTable.h"
 #include "pyxo/text/BuiltinReader.h"
-#include "pyxo/text/Keyword.h"
 #include "pyxo/text/OpAsmDialectInterface.h"
 
 namespace pyxo::detail {
 
-namespace {
-
-/// The name of a missing token in messages.
-std::string getSpelling(TokenKind kind) {
-  switch (kind) {
-  case TokenKind::Value:
-    return "a value such as '%0'";
-  case TokenKind::Block:
-    return "a block such as '^bb0'";
-  case TokenKind::Arrow:
-    return "'->'";
-  case TokenKind::Ellipsis:
-    return "'...'";
-  default:
-    break;
-  }
-  for (size_t i = 0; i < punctuation.size(); ++i)
-    if (kind == getPunctuationKind(i))
-      return {'\'', punctuation[i], '\''};
-  return "another token";
-}
-
-}  // namespace
-
 TextReader::TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer,
                        const CompletionRequest *completion)
-    : context(context), name(name), text(text), buffer(buffer), completion(completion), lexer(text) {
-  // How many results `readOnce` can remember. For a small text, one is enough. For large texts, more save
-  // time: with only one, the benchmark `read/attributes` takes twice as long.
-  size_t count = std::bit_ceil(std::clamp<size_t>(text.size() / 256, 1, 16384));
-  std::apply([&](auto &...known) { (known.texts.resize(count), ...); }, knownTexts);
+    : TokenReader(context, name, text, buffer, completion), knownTexts(text.size(), text.size()) {
   ownNames.size.fileSize = text.size();
-  moveTo(text.data());
-}
-
-// Locations and messages.
-
-Location TextReader::getLocation(SourcePosition position) {
-  ++locationCount;
-  if (!buffer) {
-    ownBuffer = std::make_unique<SourceBuffer>(context, name.str(), text.str());
-    buffer = ownBuffer.get();
-  }
-  return buffer->at(position.getOffset());
-}
-
-InFlightDiagnostic TextReader::emitError(SourcePosition position, dosk::Twine message) {
-  InFlightDiagnostic error = pyxo::emitError(getLocation(position), message);
-  if (std::exchange(reportedError, true))
-    return error;
-  // If a closing quote is missing, the string continues to the next quote, and the error comes after that.
-  if (std::optional<SourcePosition> string = findLongString(position))
-    error.attachNote(getLocation(*string)) << "this string spans several lines";
-  return error;
-}
-
-std::optional<SourcePosition> TextReader::findLongString(SourcePosition position) const {
-  const char *place = text.data() + position.getOffset();
-  const char *line = text.data() + text.take_front(position.getOffset()).rfind('\n') + 1;
-  // Reads the text from its start. Otherwise, it is unknown which quotes begin a string.
-  Lexer rest(text);
-  Token next = rest.next();
-  while (next.getEnd() < line)
-    next = rest.next();
-  bool isLong = next.begin < line && line < next.getEnd() && next.getEnd() <= place;
-  return isLong ? std::optional(getPosition(next.begin)) : std::nullopt;
-}
-
-dosk::ParseResult TextReader::reportMissing(TokenKind kind, dosk::StringRef others,
-                                            std::optional<SourcePosition> open) {
-  if (token.is(TokenKind::OpenString))
-    return emitError("string has no closing quote");
-  if (isTypeMissing())
-    return reportMissingType();
-  InFlightDiagnostic error = emitExpected(others) << getSpelling(kind);
-  if (open && token.is(TokenKind::End))
-    error.attachNote(getLocation(*open)) << "this '" << text[open->getOffset()] << "' is still open";
-  return error;
-}
-
-bool TextReader::isCompletionWanted() const {
-  if (!completion)
-    return false;
-  const char *place = text.data() + completion->offset;
-  return previousEnd <= place && place <= token.getEnd();
 }
 
 // Types.
@@ -134,25 +49,13 @@ Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()
   // Inside the body of a type that contains itself, the same text may have another meaning.
   if (!isBehindAliases || !cyclicTypes.empty() || completion)
     return read();
-  auto &[texts, latest] = std::get<KnownTexts<Handle>>(knownTexts);
-  const char *begin = token.begin;
-  dosk::StringRef rest = text.drop_front(getPosition().getOffset());
-  auto isNextText = [&](const KnownText<Handle> &known) {
-    return known.value && rest.starts_with(known.text) && !continuesKeyword(begin[known.text.size()]);
-  };
-  // Often, the text is the same as the previous one.
-  bool isKnown = isNextText(texts[latest]);
-  if (!isKnown) {
-    dosk::StringRef beginning = rest.take_front(length);
-    latest = static_cast<size_t>(hash_value(beginning.take_front(beginning.find(end)))) & (texts.size() - 1);
-    isKnown = isNextText(texts[latest]);
-  }
-  KnownText<Handle> &known = texts[latest];
+  dosk::StringRef rest = getText().drop_front(getPosition().getOffset());
+  auto [known, isKnown] = std::get<KnownTexts<Handle>>(knownTexts).find(rest, end, length);
   if (isKnown) {
-    if (checkDepth(known.value.getLevels()))
+    if (checkDepth(known->value.getLevels()))
       return Handle();
-    moveTo(begin + known.text.size());
-    return known.value;
+    moveTo(rest.data() + known->text.size());
+    return known->value;
   }
 
   size_t locationsBefore = locationCount;
@@ -160,7 +63,7 @@ Handle TextReader::readOnce(char end, size_t length, dosk::function_ref<Handle()
   Handle value = read();
   if (value && isClosed(value) && locationCount == locationsBefore &&
       names->size.impliedSize == aliasedBefore)
-    known = {dosk::StringRef(begin, static_cast<size_t>(previousEnd - begin)), value};
+    *known = {rest.take_front(static_cast<size_t>(getPreviousEnd() - rest.data())), value};
   return value;
 }
 
@@ -171,20 +74,20 @@ Type TextReader::readType() {
   NestedLevel level(*this);
   if (level.check())
     return Type();
-  if (token.is(TokenKind::TypeName))
+  if (peek().is(TokenKind::TypeName))
     return readDialectType();
-  if (token.is(TokenKind::LeftParenthesis))
+  if (peek().is(TokenKind::LeftParenthesis))
     return readFunctionType(*this);
-  if (token.is(TokenKind::Keyword))
+  if (peek().is(TokenKind::Keyword))
     return readBuiltinType(*this);
   emitExpected("a type");
   return Type();
 }
 
 Dialect *TextReader::enterDialectValue() {
-  const char *begin = token.begin + 1;
-  dosk::StringRef prefix = token.getName().split('.').first;
-  Dialect *dialect = context->getOrLoadDialect(prefix);
+  const char *begin = peek().begin + 1;
+  dosk::StringRef prefix = peek().getName().split('.').first;
+  Dialect *dialect = getContext()->getOrLoadDialect(prefix);
   if (!dialect) {
     emitError("dialect '") << prefix << "' is unknown";
     return nullptr;
@@ -196,7 +99,7 @@ Dialect *TextReader::enterDialectValue() {
 // Aliases.
 
 dosk::ParseResult TextReader::readAliases() {
-  while (token.is(TokenKind::AttributeName) || token.is(TokenKind::TypeName))
+  while (peek().is(TokenKind::AttributeName) || peek().is(TokenKind::TypeName))
     if (readAlias())
       return dosk::failure();
   isBehindAliases = true;
@@ -204,12 +107,12 @@ dosk::ParseResult TextReader::readAliases() {
 }
 
 dosk::ParseResult TextReader::readAlias() {
-  bool isType = token.is(TokenKind::TypeName);
-  dosk::StringRef alias = token.getName();
+  bool isType = peek().is(TokenKind::TypeName);
+  dosk::StringRef alias = peek().getName();
   if (alias.contains('.'))
     return emitError("the name of an alias has no '.'");
   if (isType ? names->types.find(alias) != nullptr : names->attributes.find(alias) != nullptr)
-    return emitError("redefinition of alias '") << token.getText() << "'";
+    return emitError("redefinition of alias '") << peek().getText() << "'";
   consume();
   if (expect(TokenKind::Equal))
     return dosk::failure();
@@ -233,10 +136,10 @@ TextReader::Alias<ValueT> TextReader::measureAlias(dosk::StringRef alias, ValueT
   unsigned levels = std::exchange(deepestLevel, 0);
   // If the printer also writes an alias for `value`, uses of the alias don't count towards the size of the
   // program, see ProgramSize.
-  if (!AliasSources(context).findWish(value).empty())
+  if (!AliasSources(getContext()).findWish(value).empty())
     return {value, 0, levels};
   uint64_t aliased = std::exchange(names->size.impliedSize, aliasedBefore) - aliasedBefore;
-  return {value, aliased + static_cast<uint64_t>(previousEnd - alias.data()), levels};
+  return {value, aliased + static_cast<uint64_t>(getPreviousEnd() - alias.data()), levels};
 }
 
 dosk::ParseResult TextReader::addImpliedSize(uint64_t size, SourcePosition position) {
@@ -266,7 +169,7 @@ ValueT TextReader::useAlias(const Alias<ValueT> &alias) {
 }
 
 Type TextReader::readDialectType() {
-  dosk::StringRef full = token.getName();
+  dosk::StringRef full = peek().getName();
   SourcePosition start = getPosition();
   if (!full.contains('.')) {
     const Alias<Type> *alias = names->types.find(full);
@@ -293,7 +196,7 @@ Type TextReader::readDialectType() {
 // Attributes.
 
 bool TextReader::beginsAttribute() const {
-  switch (token.kind) {
+  switch (peek().kind) {
   case TokenKind::Integer:
   case TokenKind::Float:
   case TokenKind::String:
@@ -303,19 +206,19 @@ bool TextReader::beginsAttribute() const {
   case TokenKind::LeftBrace:
     return true;
   case TokenKind::Keyword:
-    return isBuiltinAttributeWord(token.getText()) || isBuiltinTypeWord(token.getText());
+    return isBuiltinAttributeWord(peek().getText()) || isBuiltinTypeWord(peek().getText());
   default:
     return beginsType();
   }
 }
 
 bool TextReader::beginsLocation() {
-  return token.is(TokenKind::Keyword) ? isLocationWord(token.getText()) : isa<LocationAttr>(peekAlias());
+  return peek().is(TokenKind::Keyword) ? isLocationWord(peek().getText()) : isa<LocationAttr>(peekAlias());
 }
 
 Attribute TextReader::peekAlias() {
   const Alias<Attribute> *alias =
-      token.is(TokenKind::AttributeName) ? names->attributes.find(token.getName()) : nullptr;
+      peek().is(TokenKind::AttributeName) ? names->attributes.find(peek().getName()) : nullptr;
   return alias ? alias->value : Attribute();
 }
 
@@ -323,18 +226,18 @@ Attribute TextReader::readAttribute(Type expected) {
   NestedLevel level(*this);
   if (level.check())
     return Attribute();
-  return token.is(TokenKind::AttributeName) ? readDialectAttribute(expected)
-                                            : readBuiltinAttribute(*this, expected);
+  return peek().is(TokenKind::AttributeName) ? readDialectAttribute(expected)
+                                             : readBuiltinAttribute(*this, expected);
 }
 
 dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
-  if (!token.is(TokenKind::Colon))
+  if (!peek().is(TokenKind::Colon))
     return dosk::success();
-  Lexer rest = lexer;
+  Lexer rest = lookAhead();
   Token first = rest.next();
   // A fast path for integer types, the most frequent ones.
   if (first.is(TokenKind::Keyword))
-    suffix = {getIntegerType(context, first.getText()), token.begin, first.getEnd()};
+    suffix = {getIntegerType(getContext(), first.getText()), peek().begin, first.getEnd()};
   if (suffix.type) {
     moveTo(suffix.end);
     return dosk::success();
@@ -345,34 +248,29 @@ dosk::ParseResult TextReader::readTypeSuffix(TypeSuffix &suffix) {
   if (first.is(TokenKind::LeftParenthesis) && !isInsideValue)
     return dosk::success();
   if (!beginsType(first, rest)) {
-    const char *end = token.getEnd();
+    const char *end = peek().getEnd();
     bool endsLine = dosk::StringRef(end, static_cast<size_t>(first.begin - end)).contains('\n');
-    missingType = {endsLine ? end : first.begin, token.begin};
+    noteAbsentType(endsLine ? end : first.begin);
     return dosk::success();
   }
-  suffix.begin = token.begin;
-  previousEnd = token.getEnd();
-  token = first;
-  lexer = rest;
+  suffix.begin = peek().begin;
+  consume();
   suffix.type = readType();
-  suffix.end = previousEnd;
+  suffix.end = getPreviousEnd();
   return dosk::success(static_cast<bool>(suffix.type));
 }
 
-dosk::ParseResult TextReader::findTypeSuffixAfterBrackets(TypeSuffix &suffix) {
-  const char *begin = token.begin;
-  const char *end = findClosingBracket();
-  if (!end)
-    return dosk::success();
-  moveTo(end + 1);
-  if (readTypeSuffix(suffix))
-    return dosk::failure();
+dosk::ParseResult TextReader::findTypeSuffix(TypeSuffix &suffix) {
+  const char *begin = peek().begin;
+  if (const char *end = peek().is(TokenKind::Less) ? findClosingBracket() : nullptr)
+    moveTo(end + 1);
+  dosk::ParseResult result = readTypeSuffix(suffix);
   moveTo(begin);
-  return dosk::success();
+  return result;
 }
 
 Attribute TextReader::readDialectAttribute(Type expected) {
-  dosk::StringRef full = token.getName();
+  dosk::StringRef full = peek().getName();
   if (!full.contains('.')) {
     const Alias<Attribute> *alias = names->attributes.find(full);
     if (!alias) {
@@ -389,41 +287,44 @@ Attribute TextReader::readDialectAttribute(Type expected) {
   return attribute;
 }
 
-/// Reads an attribute whose body may depend on the type behind it. If the body is a single word or in angle
-/// brackets, the type is easy to find. Any other body must be read to find its end, and is read again if a
-/// type follows.
+dosk::ParseResult TextReader::findTypeBehindBody(TypeSuffix &suffix) {
+  const char *body = peek().begin;
+  if (auto known = knownSuffixes.find(body); known != knownSuffixes.end()) {
+    suffix = known->second;
+    return dosk::success();
+  }
+  consume();
+  dosk::ParseResult result = findTypeSuffix(suffix);
+  moveTo(body);
+  return result;
+}
+
 Attribute TextReader::readDialectAttributeWithType(Dialect &dialect, Type expected) {
   // The type `none` means that the caller reads the colon itself.
   if (isa<NoneType>(expected))
     return readDialectAttributeBody(dialect, expected);
 
-  const char *body = token.begin;
+  const char *body = peek().begin;
   TypeSuffix suffix;
-  Token next = lookAhead().next();
-  if (next.is(TokenKind::Less) || next.is(TokenKind::Colon)) {
-    consume();
-    if (next.is(TokenKind::Less) ? findTypeSuffixAfterBrackets(suffix) : readTypeSuffix(suffix))
-      return Attribute();
-    moveTo(body);
-  }
-  if (auto known = knownSuffixes.find(body); !suffix.type && known != knownSuffixes.end())
-    suffix = known->second;
-
+  if (findTypeBehindBody(suffix))
+    return Attribute();
   Attribute attribute = readDialectAttributeBody(dialect, suffix.type ? suffix.type : expected);
   // The colon belongs to the attribute only if the attribute has a type.
   if (!attribute || !isa<TypedAttr>(attribute))
     return attribute;
-  if (!suffix.type) {
-    if (readTypeSuffix(suffix))
-      return Attribute();
-    if (!suffix.type)
-      return attribute;
-    knownSuffixes.emplace(body, suffix);
-    moveTo(body);
-    attribute = readDialectAttributeBody(dialect, suffix.type);
+  if (suffix.type) {
+    skipTypeSuffix(suffix);
+    return attribute;
   }
-  skipTypeSuffix(suffix);
-  return attribute;
+
+  // The end of a longer body is only known now. If a type follows it, reads the body again with this type.
+  if (readTypeSuffix(suffix))
+    return Attribute();
+  if (!suffix.type)
+    return attribute;
+  knownSuffixes.emplace(body, suffix);
+  moveTo(body);
+  return readDialectAttributeWithType(dialect, expected);
 }
 
 Attribute TextReader::readDialectAttributeBody(Dialect &dialect, Type type) {
@@ -433,31 +334,6 @@ Attribute TextReader::readDialectAttributeBody(Dialect &dialect, Type type) {
   if (!attribute && errors.getCount() == 0)
     emitError(nameLocation, "invalid attribute");
   return attribute;
-}
-
-const char *TextReader::findClosingBracket() {
-  auto isBefore = [](const std::pair<const char *, const char *> &pair, const char *place) {
-    return pair.first < place;
-  };
-  auto known = std::lower_bound(brackets.begin(), brackets.end(), token.begin, isBefore);
-  if (known != brackets.end() && known->first == token.begin)
-    return known->second;
-
-  brackets.clear();
-  std::vector<size_t> open;
-  Lexer rest = lexer;
-  for (Token next = token; !next.is(TokenKind::End); next = rest.next()) {
-    if (next.is(TokenKind::Less)) {
-      open.push_back(brackets.size());
-      brackets.emplace_back(next.begin, nullptr);
-    } else if (next.is(TokenKind::Greater)) {
-      brackets[open.back()].second = next.begin;
-      open.pop_back();
-      if (open.empty())
-        return next.begin;
-    }
-  }
-  return nullptr;
 }
 
 // Resources.

@@ -8,100 +8,22 @@
 #include "pyxo/ir/BuiltinAttributes.h"
 #include "pyxo/ir/BuiltinTypes.h"
 #include "pyxo/ir/Nesting.h"
-#include "pyxo/ir/SourceBuffer.h"
 #include "pyxo/text/AliasesAndResources.h"
 #include "pyxo/text/AsmParser.h"
-#include "pyxo/text/Lexer.h"
-#include "pyxo/text/Parser.h"
+#include "pyxo/text/KnownTexts.h"
+#include "pyxo/text/TokenReader.h"
 
 namespace pyxo::detail {
 
-/// Reads a text token by token. Contains the current position, and the aliases and resources that were read
-/// so far. All parsers of a text refer to the same reader. It reads aliases and the attributes and types of
-/// dialects. BuiltinReader.h declares functions for the attributes and types of the framework.
-class TextReader {
+/// Reads attributes and types, and contains the aliases and resources that were read so far. All parsers of a
+/// text refer to the same reader. It reads aliases and the attributes and types of dialects. BuiltinReader.h
+/// declares functions for the attributes and types of the framework.
+class TextReader : public TokenReader {
 public:
   /// The text must not change or move while it is read, and a zero byte must follow it.
   TextReader(PYXOContext *context, dosk::StringRef name, dosk::StringRef text, SourceBuffer *buffer = nullptr,
              const CompletionRequest *completion = nullptr);
 
-  PYXOContext *getContext() const { return context; }
-  dosk::StringRef getText() const { return text; }
-
-  // Tokens.
-
-  /// The next token.
-  const Token &peek() const { return token; }
-  bool isNext(TokenKind kind) const { return token.is(kind); }
-  void consume() {
-    previousEnd = token.getEnd();
-    token = lexer.next();
-  }
-  bool consumeIf(TokenKind kind) {
-    if (!token.is(kind))
-      return false;
-    consume();
-    return true;
-  }
-  /// Continues at another position of the text.
-  void moveTo(const char *position) {
-    previousEnd = position;
-    lexer.setPosition(position);
-    token = lexer.next();
-  }
-  /// The end of the last consumed token.
-  const char *getPreviousEnd() const { return previousEnd; }
-  /// Whether the next token is the first in its line. Most line ends directly follow the last token, so they
-  /// are checked first.
-  bool isInNewLine() const {
-    return *previousEnd == '\n' ||
-           dosk::StringRef(previousEnd, static_cast<size_t>(token.begin - previousEnd)).contains('\n');
-  }
-  /// Returns a lexer for the tokens behind the next one. Consumes nothing.
-  Lexer lookAhead() const { return lexer; }
-  dosk::ParseResult expect(TokenKind kind) {
-    if (token.is(kind)) {
-      consume();
-      return dosk::success();
-    }
-    return reportMissing(kind);
-  }
-  /// `others` begins the list of expected tokens in the message: with `',' or `, a missing "]" gives
-  /// "expected ',' or ']'". If a closing bracket is missing at the end of the text, `open` is the position of
-  /// the opening one, which the message then also shows.
-  [[gnu::cold]] dosk::ParseResult reportMissing(TokenKind kind, dosk::StringRef others = {},
-                                                std::optional<SourcePosition> open = std::nullopt);
-
-  // Positions and messages.
-
-  SourcePosition getPosition(const char *place) const {
-    return SourcePosition(static_cast<uint64_t>(place - text.data()));
-  }
-  /// The position of the next token. At the end of the text, this is the end of the last token, so that
-  /// messages show the line of that token, not an empty line after it.
-  SourcePosition getPosition() const {
-    return getPosition(token.is(TokenKind::End) ? previousEnd : token.begin);
-  }
-  Location getLocation(SourcePosition position);
-  /// Must be called if the result of reading may contain locations. Otherwise, these locations become invalid
-  /// when the reader is destroyed.
-  void keepLocations() {
-    if (ownBuffer)
-      SourceBuffer::add(std::move(ownBuffer));
-  }
-  [[gnu::cold]] InFlightDiagnostic emitError(SourcePosition position, dosk::Twine message = {});
-  /// Reports an error at the next token.
-  [[gnu::cold]] InFlightDiagnostic emitError(dosk::Twine message) {
-    return emitError(getPosition(), message);
-  }
-  /// Reports "expected " and the missing text: at the next token, or at the end of the last token if the next
-  /// token is in another line.
-  [[gnu::cold]] InFlightDiagnostic emitExpected(dosk::StringRef missing) {
-    return emitError(isInNewLine() ? getPosition(previousEnd) : getPosition()) << "expected " << missing;
-  }
-  /// Whether this reader has reported an error. If so, the text must be rejected, even if a later function
-  /// succeeds.
-  bool hasReportedError() const { return reportedError; }
   /// The position of the operation name, attribute or type that is being read.
   SourcePosition nameLocation;
 
@@ -111,25 +33,14 @@ public:
   Attribute readAttribute(Type expected);
   Type readType();
   /// Returns the result of an earlier read if the same text follows again, which is frequent in programs.
-  /// Otherwise, calls `read`. The text is found by a hash of its beginning, up to the character `end` but at
-  /// most `length` bytes. In alias definitions, always calls `read`.
+  /// Otherwise, calls `read`. See `KnownTexts::find` for `end` and `length`. In alias definitions, always
+  /// calls `read`.
   template <class Handle>
   Handle readOnce(char end, size_t length, dosk::function_ref<Handle()> read);
   /// Whether the next token begins an attribute or type. False for keywords that the framework doesn't
   /// define.
   bool beginsAttribute() const;
-  bool beginsType() const { return beginsType(token, lexer); }
-  /// Remembers the word that was found in place of an optional type.
-  void noteAbsentType(const Token &word) {
-    if (word.is(TokenKind::Keyword))
-      missingType = {word.begin, word.begin};
-  }
-  /// Whether nothing was read since an optional type was found to be absent. If the next token is unexpected,
-  /// the type is missing or misspelled.
-  bool isTypeMissing() const { return token.begin == missingType.unread; }
-  [[gnu::cold]] dosk::ParseResult reportMissingType() {
-    return emitError(getPosition(missingType.place), "expected a type");
-  }
+  bool beginsType() const { return beginsType(peek(), lookAhead()); }
   /// Whether the next token begins a location of the framework or is the alias of any location.
   bool beginsLocation();
   /// The attribute whose alias is the next token. Null if there is none.
@@ -143,11 +54,11 @@ public:
   };
   /// Reads a suffix if the next tokens are a colon and the beginning of a type.
   dosk::ParseResult readTypeSuffix(TypeSuffix &suffix);
-  /// Finds the suffix behind the body in angle brackets that begins at the next token. Consumes nothing.
-  dosk::ParseResult findTypeSuffixAfterBrackets(TypeSuffix &suffix);
+  /// Finds a suffix at the next token or, if this is a "<", behind the closing bracket. Consumes nothing.
+  dosk::ParseResult findTypeSuffix(TypeSuffix &suffix);
   /// Skips a suffix that was already read.
   void skipTypeSuffix(const TypeSuffix &suffix) {
-    if (suffix.type && token.begin == suffix.begin)
+    if (suffix.type && peek().begin == suffix.begin)
       moveTo(suffix.end);
   }
 
@@ -191,17 +102,10 @@ public:
     unsigned &depth;
   };
 
-  /// Whether code completion was requested for the next token.
-  bool isCompletionWanted() const;
-  void offerWords(dosk::ArrayRef<dosk::StringRef> words) { completion->offer(words); }
-
   /// The types whose bodies are being read. They may contain themselves.
   dosk::SmallVector<Type, 4> cyclicTypes;
 
 private:
-  /// Finds a string that ends before the position in the same line, but begins in an earlier line.
-  std::optional<SourcePosition> findLongString(SourcePosition position) const;
-
   template <class Handle>
   using Alias = AliasesAndResources::Alias<Handle>;
   dosk::ParseResult readAlias();
@@ -226,21 +130,16 @@ private:
 
   bool beginsType(const Token &first, Lexer rest) const;
   Attribute readDialectAttribute(Type expected);
+  /// Reads an attribute whose body may depend on the type behind it.
   Attribute readDialectAttributeWithType(Dialect &dialect, Type expected);
+  /// Finds the type behind the body that begins at the next token, if the body is a single word, is in angle
+  /// brackets or was read before. Consumes nothing.
+  dosk::ParseResult findTypeBehindBody(TypeSuffix &suffix);
   Attribute readDialectAttributeBody(Dialect &dialect, Type type);
   Type readDialectType();
   /// Returns the dialect of `#name.` or `!name.` and consumes this prefix. Returns null after an error.
   Dialect *enterDialectValue();
-  const char *findClosingBracket();
 
-  PYXOContext *context;
-  dosk::StringRef name;
-  dosk::StringRef text;
-  /// If no buffer was passed to the constructor, it is created for the first message or location.
-  SourceBuffer *buffer;
-  std::unique_ptr<SourceBuffer> ownBuffer;
-  const CompletionRequest *completion;
-  bool reportedError = false;
   unsigned depth = 0;
   unsigned bodyDepth = 0;
   /// The deepest level so far in the current definition of an alias, or in all operations.
@@ -248,37 +147,11 @@ private:
   /// Whether the definitions of aliases have ended and the operations have begun.
   bool isBehindAliases = false;
 
-  Lexer lexer;
-  Token token;
-  const char *previousEnd;
-  /// Set when an optional type is absent: `place` is the position for an error message, `unread` the
-  /// beginning of the next token.
-  struct {
-    const char *place = nullptr;
-    const char *unread = nullptr;
-  } missingType;
-
-  /// A text and its result, see `readOnce`. If several texts have the same hash, only the last one is stored.
-  template <class Handle>
-  struct KnownText {
-    dosk::StringRef text;
-    Handle value;
-  };
-  template <class Handle>
-  struct KnownTexts {
-    std::vector<KnownText<Handle>> texts;
-    size_t latest = 0;
-  };
   std::tuple<KnownTexts<DictionaryAttr>, KnownTexts<FunctionType>> knownTexts;
-  /// The number of locations and messages that were created. `readOnce` doesn't remember text that creates
-  /// any.
-  size_t locationCount = 0;
   AliasesAndResources ownNames;
   AliasesAndResources *names = &ownNames;
-  /// The angle brackets that the last search has found, as pairs of positions, sorted by the opening bracket.
-  /// Thanks to this list, nested attributes don't search the same text again.
-  std::vector<std::pair<const char *, const char *>> brackets;
-  /// Maps the position of an attribute's body to the type suffix behind it. Only for bodies without brackets.
+  /// Maps the position of an attribute's body to the type suffix behind it. Only for bodies that had to be
+  /// read to find their end. Without this map, the time for nested ones would double with each level.
   std::unordered_map<const char *, TypeSuffix> knownSuffixes;
 };
 
