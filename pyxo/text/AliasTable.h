@@ -58,9 +58,10 @@ public:
 private:
   struct Alias {
     dosk::StringRef name;
+    /// False until the definition is complete.
     bool isDefined = false;
-    /// As long as this recursive type is being printed, the alias can't be defined, because its definition
-    /// would refer to the type. Null while the alias is being defined outside of recursive types.
+    /// While this recursive type is being printed, the alias can't be defined, because the definition would
+    /// refer to the type. Null while the definition is being printed outside of recursive types.
     Type blockingType = {};
   };
 

@@ -261,7 +261,7 @@ void OpAsmPrinter::printRegion(Region &region, bool entryArguments, bool termina
 
 void OpState::printOpName(Operation *op, OpAsmPrinter &printer, StringRef defaultDialect) {
   OperationName name = op->getName();
-  // A name with a dot would be read as a complete name.
+  // If the rest of the name has a dot, the reader would take its first part for the dialect.
   bool isShort = !defaultDialect.empty() && name.getDialectNamespace() == defaultDialect &&
                  !name.stripDialect().contains('.');
   printer << (isShort ? name.stripDialect() : name.getStringRef());

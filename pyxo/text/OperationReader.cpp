@@ -554,7 +554,7 @@ OperationName::Impl *OperationReader::resolveName(StringRef text, StringRef dial
 }
 
 OperationName OperationReader::getCustomName(StringRef name) {
-  // A name with a dot is complete.
+  // A name with a dot begins with its dialect.
   return findName(name, name.contains('.') ? StringRef() : defaultDialect);
 }
 

@@ -15,9 +15,9 @@
 
 namespace pyxo::detail {
 
-/// Reads attributes and types, and contains the aliases and resources that were read so far. All parsers of a
-/// text refer to the same reader. It reads aliases and the attributes and types of dialects. BuiltinReader.h
-/// declares functions for the attributes and types of the framework.
+/// Reads the aliases, attributes and types of a text. All parsers of the text refer to the same reader,
+/// because it contains the aliases and resources that were read so far. BuiltinReader.h declares the
+/// functions for the attributes and types of the framework; those of dialects are read here.
 class TextReader : public TokenReader {
 public:
   /// The text must not change or move while it is read, and a zero byte must follow it.
