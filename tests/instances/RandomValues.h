@@ -54,6 +54,7 @@ public:
 
   std::vector<Attribute> attributes;
   std::vector<Type> types;
+  bool makesEmptyLists = true;
 
 private:
   size_t literalCount;
@@ -86,9 +87,8 @@ private:
 
   template <class Element>
   dosk::ArrayRef<Element> makeOther(std::type_identity<dosk::ArrayRef<Element>>, Dice &dice) {
-    // The list is never empty, because the parser refuses the text of empty lists.
     auto list = std::make_shared<dosk::SmallVector<Element>>();
-    for (size_t count = 1 + dice.roll(3); count != 0; --count)
+    for (size_t count = makesEmptyLists ? dice.roll(4) : 1 + dice.roll(3); count != 0; --count)
       list->push_back(make<Element>(dice));
     storage.push_back(list);
     return *list;

@@ -267,6 +267,7 @@ private:
       return nullptr;
     DiagnosticSilence silence;
     OwnedOperation module;
+    values.makesEmptyLists = !isMeantToLose(getName(number), Loss::EmptyLists);
     if (number < valueClasses.size()) {
       Attribute attribute = valueClasses[number].make(context.get(), values, dice);
       if (!attribute)

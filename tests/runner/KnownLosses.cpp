@@ -22,6 +22,10 @@ static const KnownLoss knownLosses[] = {
     // attribute `type`. "test.switch_with_no_break" omits cases without a region.
     {Loss::OwnAttributes, {"test.typed_attr", "test.switch_with_no_break"}},
 
+    {Loss::EmptyLists,
+     {"test.arr_struct", "test.arr_struct_last", "test.attr_with_format", "test.no_parser",
+      "test.test_memref", "test.test_tensor", "test.type_pred_trait_combined"}},
+
     // Strings are printed without quotes, so the parser might reject them.
     {Loss::Parts,
      {"test.struct", "test.custom_type_string", "test.custom_float", "test.parse_wrapped_keyword",

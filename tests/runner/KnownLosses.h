@@ -10,6 +10,8 @@ enum class Loss {
   AddedAttributes,
   /// Inherent attributes.
   OwnAttributes,
+  /// Lists without elements. The parser rejects their text.
+  EmptyLists,
   /// Other parts. The parser may even reject the text.
   Parts,
 };

@@ -15,6 +15,7 @@ static const Definitions held = [] {
       .parameter("content", "std::optional<terse::InnerAttr>")
       .parameter("lining", "std::optional<terse::HeldType>")
       .parameter("layers", "dosk::ArrayRef<terse::HeldType>")
+      .predicate("there are layers", "!layers.empty()")
       .parameter("label", "dosk::StringRef")
       .form("`<` qualified(content) `in` qualified(lining) `of` qualified(layers) `as` qualified(label) `>`");
   attribute("CountedAttr", "counted")
@@ -24,6 +25,7 @@ static const Definitions held = [] {
   // The default value of a parameter is a C++ expression.
   type("BoxType", "box")
       .parameter("sizes", "dosk::ArrayRef<int64_t>", {.defaultValue = "{1, 2}"})
+      .predicate("there are sizes", "!sizes.empty()")
       .parameter("bits", "int", {.defaultValue = "2 | 8"})
       .parameter("content", "pyxo::Type", {.defaultValue = "IntegerType::get(context, 32)"})
       .parameter("label", "std::string", {.isInSquares = true})

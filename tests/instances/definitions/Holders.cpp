@@ -14,6 +14,7 @@ static const Definitions holders = [] {
   attribute("InnerAttr", "inner").parameter("number", "int").form("`<` number `>`");
   attribute("OuterAttr", "outer")
       .parameter("held", "dosk::ArrayRef<terse::HeldType>", {.isInSquares = true})
+      .predicate("it holds something", "!held.empty()")
       .form("`<` held `>`");
 };
 
@@ -30,6 +31,7 @@ static const Definitions texts = [] {
   // The type of this attribute is always i1, so the text omits it.
   attribute("MeasureAttr", "measure")
       .parameter("numbers", "dosk::ArrayRef<bool>")
+      .predicate("there are numbers", "!numbers.empty()")
       .selfType("builder.getI1Type()")
       .implements("TypedAttr")
       .form("`<` numbers `>`");
