@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "generator/model/Constraints.h"
 
 // The constraints on types that definitions use, and functions that create further ones.
@@ -102,8 +104,8 @@ inline TypeConstraint anyTypeOf(const std::vector<TypeConstraint> &types) {
   return result;
 }
 
-/// A type with elements. `summary` is placed before the summary of the element type. `function` tests the
-/// type and its elements.
+/// A type with elements. `summary` is placed before the summary of the element type. `function` is the name
+/// of a C++ function that tests the type and its elements, and gets `moreArguments`.
 inline TypeConstraint containerOf(const std::string &summary, const TypeConstraint &element,
                                   const std::string &function, const std::string &cppClass,
                                   const std::string &moreArguments = {}) {
@@ -132,7 +134,7 @@ inline TypeConstraint staticMemrefOf(const TypeConstraint &element) {
   return containerOf("statically shaped memref", element, "isStaticMemRefOf", "pyxo::MemRefType");
 }
 
-/// Returns "0D/1D" and ", {0, 1}" for the ranks 0 and 1.
+/// For the ranks 0 and 1: returns "0D/1D" for the summary, and ", {0, 1}" as an argument of the condition.
 inline std::pair<std::string, std::string> describeRanks(const std::vector<unsigned> &ranks) {
   std::string words, list;
   for (unsigned rank : ranks) {
@@ -170,10 +172,12 @@ inline const TypeConstraint BufferLike = {.summary = "BufferLikeType instance",
                                           .cppClass = "pyxo::bufferization::BufferLikeType",
                                           .headers = {"pyxo/interfaces/BufferLikeType.h"}};
 
-/// A type class of a dialect, such as "test::CompoundAType". Has no summary, so diagnostics don't name the
-/// class. `header` is only needed if no definition of the same library creates the class.
-inline TypeConstraint dialectType(const std::string &cppClass, const std::string &header = {}) {
-  return {.condition = "isa<" + cppClass + ">(type)",
+/// A type class of a dialect, such as "test::CompoundAType". Without a `summary`, messages name the class.
+/// `header` is only needed if no definition of the same library creates the class.
+inline TypeConstraint dialectType(const std::string &cppClass, const std::optional<std::string> &summary = {},
+                                  const std::string &header = {}) {
+  return {.summary = summary.value_or(cppClass),
+          .condition = "isa<" + cppClass + ">(type)",
           .cppClass = cppClass,
           .headers = {header},
           .hasShortForm = true};

@@ -17,24 +17,20 @@ inline const AttributeConstraint TestBitEnumAttr = enumAttr(TestBitEnum, Attribu
 inline const AttributeConstraint TestBitEnumVerticalBarAttr =
     enumAttr(TestBitEnumVerticalBar, AttributeText::Short);
 
-// Other attributes and types.
+// Other attributes and types. Messages about them don't say which class is expected: the summaries are empty.
 
-inline const AttributeConstraint CompoundAAttr =
-    dialectAttr("test::CompoundAAttr", "test-dialect/attributes/Compound.h");
-inline const AttributeConstraint CompoundAttrNestedAttr =
-    dialectAttr("test::CompoundAttrNestedAttr", "test-dialect/attributes/Compound.h");
-inline const AttributeConstraint CompoundNestedOuterAttr =
-    dialectAttr("test::CompoundNestedOuterAttr", "test-dialect/attributes/Compound.h");
+inline const AttributeConstraint CompoundAAttr = dialectAttr("test::CompoundAAttr", "");
+inline const AttributeConstraint CompoundAttrNestedAttr = dialectAttr("test::CompoundAttrNestedAttr", "");
+inline const AttributeConstraint CompoundNestedOuterAttr = dialectAttr("test::CompoundNestedOuterAttr", "");
 /// An attribute class that wraps an array. The operation's getters and setters work on the elements.
 inline AttributeConstraint dialectArrayAttr(const std::string &cppClass, const std::string &element) {
-  AttributeConstraint attribute = dialectAttr(cppClass, "test-dialect/attributes/Arrays.h");
+  AttributeConstraint attribute = dialectAttr(cppClass, "");
   attribute.plainType = "dosk::ArrayRef<" + element + ">";
   attribute.read = "attribute.getValue()";
   attribute.write = cppClass + "::get(builder.getContext(), value)";
   return attribute;
 }
-inline const TypeConstraint CompoundNestedOuterType =
-    dialectType("test::CompoundNestedOuterType", "test-dialect/types/Compound.h");
+inline const TypeConstraint CompoundNestedOuterType = dialectType("test::CompoundNestedOuterType", "");
 
 inline const RegionConstraint oneBlock = {"region with 1 blocks", 1};
 

@@ -18,8 +18,7 @@ static const Definitions literalSyntax = [] {
       .form("(`(` value^ `)`)? `:` type attr-dict");
 
   op("FormatMaybeEmptyType", "format_maybe_empty_type")
-      .operand("input",
-               dialectType("test::TestTypeOptionalValueTypeType", "test-dialect/types/OptionalParameters.h"))
+      .operand("input", dialectType("test::TestTypeOptionalValueTypeType", ""))
       .form("input `:` type(input) attr-dict");
   op("FormatBuildableTypeOp", "format_buildable_type_op")
       .operand("input", I64)
