@@ -79,8 +79,8 @@ OperationDefinition &function(std::string className, std::string name, Definitio
       .attribute("res_attrs", optional(DictionaryArrayAttr), location)
       .attribute("sym_visibility", optional(StringAttr), location)
       .region("body", {}, location)
-      .textNeeds("isUntyped(op.getSymNameAttr())")
-      .textNeeds("isUntyped(op.getSymVisibilityAttr())")
+      .textNeeds("isUntyped(op.getSymNameAttr())", location)
+      .textNeeds("isUntyped(op.getSymVisibilityAttr())", location)
       .implements("SymbolOpInterface", {}, location)
       .implements("ArgAndResultAttrsOpInterface", {}, location)
       .implements("CallableOpInterface",

@@ -11,6 +11,8 @@ namespace generator {
 namespace {
 
 constexpr size_t lineWidth = 110;
+/// Marks the end of C++ code that a definition contains, until `completeLineDirectives` replaces it.
+constexpr std::string_view endOfCode = "#line\n";
 
 /// Returns where to break a line that is too long: after the last comma within `width` and outside quotes. If
 /// there is no such comma: after the last " = ", " : " or " { ". Otherwise `npos`.
@@ -136,6 +138,37 @@ void SourceWriter::appendLine(std::string_view line) {
     indentation.assign(depth * 2 + 4, ' ');
   }
   text.append(indentation).append(line) += '\n';
+}
+
+/// Returns a `#line` directive: it tells the compiler that the next line is from this file of the project.
+/// The path begins with "..", because the compiler runs in a folder of the project, the build tree.
+static std::string makeLineDirective(unsigned line, const std::string &file) {
+  return "#line " + std::to_string(line) + " \"../" + file + "\"\n";
+}
+
+void SourceWriter::appendFrom(const DefinitionLocation &location, const std::string &lines) {
+  if (wantsBlank && !atStart)
+    text += '\n';
+  wantsBlank = atStart = false;
+  if (text.ends_with(endOfCode))
+    text.resize(text.size() - endOfCode.size());
+  text += makeLineDirective(location.line, location.file);
+  // Doesn't break long lines, because the compiler would count each part.
+  std::istringstream stream(lines);
+  for (std::string line; std::getline(stream, line);)
+    text.append(depth * 2, ' ').append(line) += '\n';
+  text += endOfCode;
+}
+
+std::string completeLineDirectives(const std::string &text, const std::string &path) {
+  std::istringstream lines(text);
+  std::string result;
+  unsigned number = 1;
+  for (std::string line; std::getline(lines, line); ++number) {
+    line += '\n';
+    result += line == endOfCode ? makeLineDirective(number + 1, path) : line;
+  }
+  return result;
 }
 
 void writeIfChanged(const std::filesystem::path &path, std::string_view text) {

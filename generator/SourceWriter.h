@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include "generator/model/DefinitionLocation.h"
+
 namespace generator {
 
 /// Replaces `$0`, `$1`, ... in `text` by the arguments. Any other `$` is kept.
@@ -26,6 +28,14 @@ public:
   template <class... Texts>
   void line(std::string_view text, const Texts &...arguments) {
     append(format(text, {std::string_view(arguments)...}));
+  }
+
+  /// Like `line`, for C++ code that a definition contains. If this code is wrong, the compiler names the line
+  /// of the definition. Only for sources: a header would change with each line that is inserted above the
+  /// definition.
+  template <class... Texts>
+  void lineFrom(const DefinitionLocation &location, std::string_view text, const Texts &...arguments) {
+    appendFrom(location, format(text, {std::string_view(arguments)...}));
   }
 
   /// Appends a comment, broken into lines that begin with `prefix`.
@@ -60,6 +70,7 @@ public:
 private:
   void append(std::string_view lines);
   void appendLine(std::string_view line);
+  void appendFrom(const DefinitionLocation &location, const std::string &lines);
 
   std::string text;
   std::string currentNamespace;
@@ -67,6 +78,10 @@ private:
   bool wantsBlank = false;
   bool atStart = true;
 };
+
+/// Completes the text of the generated file `path`: after C++ code from a definition, the compiler must name
+/// the generated file again.
+std::string completeLineDirectives(const std::string &text, const std::string &path);
 
 /// Writes a file, and creates its folders. If the file already has this text, it isn't touched, so that files
 /// that depend on it aren't built again. If writing fails, the process ends with a message.

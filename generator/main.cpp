@@ -31,7 +31,7 @@ static void writeLocations(const std::filesystem::path &path, const std::deque<D
                            const LibraryDescription &library) {
   std::ofstream out(path);
   auto add = [&](const char *sigil, const std::string &name, const DefinitionLocation &location) {
-    out << sigil << library.dialect << '.' << name << ' ' << location.file << ':' << location.line << '\n';
+    out << sigil << library.dialect << '.' << name << ' ' << location.str() << '\n';
   };
   for (const DefinitionFile &file : files) {
     for (const OperationDefinition &op : file.operations)
@@ -60,8 +60,10 @@ int main(int count, char **arguments) {
     std::cerr << problem.str() << '\n';
   if (!generation.problems.empty())
     return 1;
-  for (const GeneratedFile &file : generation.files)
-    writeIfChanged(std::filesystem::path(arguments[1]) / file.name, file.text);
+  for (const GeneratedFile &file : generation.files) {
+    std::filesystem::path path = std::filesystem::path(arguments[1]) / file.name;
+    writeIfChanged(path, completeLineDirectives(file.text, std::filesystem::relative(path).string()));
+  }
   writeLocations(std::filesystem::path(arguments[1]) / (library.dialect + ".locations"), definitions,
                  library);
   return 0;

@@ -4,6 +4,7 @@
 #include <bit>
 #include <set>
 
+#include "generator/emit/AttrOrTypeClass.h"
 #include "generator/emit/CppTypes.h"
 #include "generator/emit/FormQueries.h"
 
@@ -31,6 +32,7 @@ public:
       report("the type of an attribute is printed automatically; remove \"type\" from the form");
     if (!definition.parameters.empty() && !definition.hasText() && definition.builders.empty())
       report(definition.location, "the parameters have no text; add form() or ownText()");
+    checkBuilders();
     if (!definition.hasForm || problems.size() > known)
       return;
     for (const FormElement &element : form)
@@ -59,6 +61,19 @@ private:
         report(parameter.location, "the accessor " + accessor + " for \"" + parameter.name +
                                        "\" already exists; choose another name");
     }
+  }
+
+  /// Reports an `onlyBuilder` with other parameters than the definition. The generated parser and
+  /// `getChecked` call `get` with the parameters of the definition.
+  void checkBuilders() {
+    std::string parameters = declareParameters(definition);
+    auto fits = [&](const auto &own) { return own.parameters == parameters; };
+    if (definition.builders.empty() || (definition.hasOwnText && !definition.isChecked()) ||
+        std::any_of(definition.builders.begin(), definition.builders.end(), fits))
+      return;
+    report(definition.builders[0].location,
+           "generated code calls get() with the parameters of the definition; write \"" + parameters +
+               "\" in onlyBuilder()" + (definition.hasOwnText ? "" : ", or add ownText()"));
   }
 
   void checkType(const Parameter &parameter) {
@@ -192,33 +207,40 @@ void checkAttrOrType(const AttrOrTypeDefinition &definition, const std::vector<F
 }
 
 void checkEnumeration(const EnumerationDefinition &enumeration, Problems &problems) {
-  auto report = [&](const std::string &text) {
-    problems.push_back({enumeration.location, enumeration.qualifiedName() + ": " + text});
+  auto report = [&](const DefinitionLocation &location, const std::string &text) {
+    problems.push_back({location, enumeration.qualifiedName() + ": " + text});
   };
   unsigned width = enumeration.width;
   std::string bits = std::to_string(width);
   if (width != 8 && width != 16 && width != 32 && width != 64)
-    return report("an enumeration can't have " + bits + " bits; use 8, 16, 32 or 64");
+    return report(enumeration.location, "an enumeration can't have " + bits + " bits; use 8, 16, 32 or 64");
   if (enumeration.cases.empty())
-    return report("there are no cases; add one by value(...)");
+    return report(enumeration.location, "there are no cases; add one by value(...)");
   if (enumeration.separator && enumeration.separator != ',' && enumeration.separator != '|')
-    report(std::string("its keywords can't be separated by \"") + enumeration.separator +
-           "\"; use ',' or '|'");
+    report(enumeration.location, std::string("its keywords can't be separated by \"") +
+                                     enumeration.separator + "\"; use ',' or '|'");
   std::set<uint64_t> numbers;
   std::set<std::string> keywords;
-  for (const auto &[name, keyword, number] : enumeration.cases) {
-    requireClassName(name, enumeration.qualifiedName(), enumeration.location, problems);
+  std::set<std::string> names;
+  for (const auto &[name, keyword, number, location] : enumeration.cases) {
+    requireClassName(name, enumeration.qualifiedName(), location, problems);
+    if (!names.insert(name).second) {
+      report(location, "there is already a case " + name + "; choose another name");
+      continue;
+    }
     if (enumeration.separator && !std::all_of(keyword.begin(), keyword.end(), isWordCharacter))
-      report("the keyword of " + name +
-             " must be a single word, because the cases are bits; use only letters, digits and \"_\"");
+      report(location,
+             "the keyword of " + name +
+                 " must be a single word, because the cases are bits; use only letters, digits and \"_\"");
     if (width < 64 && number >> width)
-      report("the number of " + name + " needs more than " + bits + " bits; make the enumeration wider");
+      report(location,
+             "the number of " + name + " needs more than " + bits + " bits; make the enumeration wider");
     if (!numbers.insert(number).second)
-      report(name + " has the same number as another case; choose another one");
+      report(location, name + " has the same number as another case; choose another one");
     if (!keywords.insert(keyword).second)
-      report(name + " has the same keyword as another case; choose another one");
+      report(location, name + " has the same keyword as another case; choose another one");
     if (enumeration.separator && !std::has_single_bit(number))
-      report("the number of " + name + " is not a single bit; use 1, 2, 4, 8 and so on");
+      report(location, "the number of " + name + " is not a single bit; use 1, 2, 4, 8 and so on");
   }
 }
 

@@ -15,14 +15,6 @@ std::string kindNameOf(const AttrOrTypeDefinition &definition) {
   return definition.isAttribute() ? "Attribute" : "Type";
 }
 
-std::string declareParameters(const AttrOrTypeDefinition &definition, const std::string &before = {}) {
-  std::vector<std::string> result;
-  if (!before.empty())
-    result.push_back(before);
-  for (const AttrOrTypeParameter &parameter : definition.parameters)
-    result.push_back(declare(parameter.cppType, toVariable(parameter.name)));
-  return joinTexts(result);
-}
 std::string nameParameters(const AttrOrTypeDefinition &definition) {
   std::vector<std::string> result;
   for (const AttrOrTypeParameter &parameter : definition.parameters)
@@ -100,6 +92,15 @@ bool beginsWithAnother(const AttrOrTypeDefinition &definition, const std::vector
 }
 
 }  // namespace
+
+std::string declareParameters(const AttrOrTypeDefinition &definition, const std::string &before) {
+  std::vector<std::string> result;
+  if (!before.empty())
+    result.push_back(before);
+  for (const AttrOrTypeParameter &parameter : definition.parameters)
+    result.push_back(declare(parameter.cppType, toVariable(parameter.name)));
+  return joinTexts(result);
+}
 
 void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                          const LibraryDescription &library, const InterfaceSet &interfaces,
@@ -213,7 +214,7 @@ private:
       if (!own.body.empty())
         out.block(format("$0 $1::get(PYXOContext *context$2) {",
                          {own.result, name, own.parameters.empty() ? "" : ", " + own.parameters}),
-                  "}", [&] { out.line(own.body); });
+                  "}", [&] { out.lineFrom(own.location, own.body); });
     if (!definition.builders.empty())
       return;
     out.line("$0 $0::get($1) { return Base::get($2); }", name,
@@ -260,12 +261,13 @@ private:
         format("dosk::LogicalResult $0::verifyInvariantsImpl($1) {", {name, joinTexts(declared)}), "}", [&] {
           for (const AttrOrTypeParameter &parameter : definition.parameters)
             if (!parameter.options.condition.empty())
-              out.line("if (const auto &value = $0; !($1))\n  return emitOptionalError(emitError, $2);",
-                       nameOf(parameter), parameter.options.condition,
-                       quote("failed to verify '" + parameter.name + "': " + parameter.options.summary));
+              out.lineFrom(parameter.location,
+                           "if (const auto &value = $0; !($1))\n  return emitOptionalError(emitError, $2);",
+                           nameOf(parameter), parameter.options.condition,
+                           quote("failed to verify '" + parameter.name + "': " + parameter.options.summary));
           for (const Predicate &predicate : definition.predicates)
-            out.line("if (!($0))\n  return emitOptionalError(emitError, $1);", predicate.condition,
-                     quote("failed to verify that " + predicate.summary));
+            out.lineFrom(predicate.location, "if (!($0))\n  return emitOptionalError(emitError, $1);",
+                         predicate.condition, quote("failed to verify that " + predicate.summary));
           out.line("return dosk::success();");
         });
   }
@@ -343,8 +345,8 @@ private:
       flushReads();
       for (const AttrOrTypeParameter &parameter : definition.parameters)
         if (!parameter.options.defaultValue.empty())
-          out.line("if (!$0.isRead)\n  $0.value = $1;", toVariable(parameter.name),
-                   parameter.options.defaultValue);
+          out.lineFrom(parameter.location, "if (!$0.isRead) $0.value = $1;", toVariable(parameter.name),
+                       parameter.options.defaultValue);
       emitResult();
     });
   }
@@ -367,7 +369,8 @@ private:
                                                            : toVariable(parameter.name) + ".value");
     if (definition.hasSelfType && !hasRequiredSelfType()) {
       out.line("[[maybe_unused]] Builder builder = parser.getBuilder();");
-      out.line("Type selfType = givenType ? givenType : Type($0);", definition.selfTypeValue);
+      out.lineFrom(definition.findParameter("type")->location,
+                   "Type selfType = givenType ? givenType : Type($0);", definition.selfTypeValue);
     }
     if (definition.isChecked())
       out.line("return parser.getChecked<$0>(form.getStart(), $1);", name, joinTexts(arguments));

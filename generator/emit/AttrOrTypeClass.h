@@ -7,6 +7,10 @@
 
 namespace generator {
 
+/// Declares a function's parameters: `before`, and then all parameters of the definition, as in "int a, bool
+/// b".
+std::string declareParameters(const AttrOrTypeDefinition &definition, const std::string &before = {});
+
 /// Writes the class of an attribute or type to the generated header.
 void emitAttrOrTypeClass(const AttrOrTypeDefinition &definition, const std::vector<FormElement> &form,
                          const LibraryDescription &library, const InterfaceSet &interfaces,

@@ -27,6 +27,8 @@ struct BuildFunction {
   /// Whether the function may infer result types. Inference fails for arbitrary arguments, so
   /// `tests/builders` only compiles calls of such functions.
   bool mayInferTypes = false;
+  /// Where a definition contains the body; null if the body is generated.
+  const DefinitionLocation *location = nullptr;
 };
 
 /// Returns the parameters in a function declaration, after a comma.
@@ -119,7 +121,8 @@ public:
                          "addLists(state, description, operands, attributes);\n");
     }
     for (const auto &own : op.ownBuilders)
-      functions.push_back({parseParameters(own.parameters), own.body, false, facts.infersTypes()});
+      functions.push_back(
+          {parseParameters(own.parameters), own.body, false, facts.infersTypes(), &own.location});
     return std::move(functions);
   }
 
@@ -376,11 +379,14 @@ void emitBuilderDeclarations(const OperationFacts &facts, SourceWriter &out) {
 void emitBuilders(const OperationFacts &facts, SourceWriter &out) {
   const std::string &name = facts.op.className;
   for (const BuildFunction &function : BuilderCollector(facts).collect()) {
+    auto emitBody = [&] {
+      function.location ? out.lineFrom(*function.location, function.body) : out.line(function.body);
+    };
     if (!function.body.empty())
       out.block(format("void $0::build(OpBuilder &$1, OperationState &state$2) {",
                        {name, mentions(function.body, "builder") ? "builder" : "",
                         declareAll(function.parameters)}),
-                "}", [&] { out.line(function.body); });
+                "}", emitBody);
   }
 }
 

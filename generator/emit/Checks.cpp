@@ -135,12 +135,14 @@ static void checkImplicitTerminators(const std::deque<DefinitionFile> &files,
 
 void checkNamesOfLibrary(const std::deque<DefinitionFile> &files, const LibraryDescription &library,
                          Problems &problems) {
-  std::set<std::string> classes, operations, attributes, types;
-  auto claim = [&](std::set<std::string> &names, const std::string &name, const std::string &what,
+  using Claims = std::map<std::string, DefinitionLocation>;
+  Claims classes, operations, attributes, types;
+  auto claim = [&](Claims &claims, const std::string &name, const std::string &what,
                    const DefinitionLocation &location) {
-    bool isNew = names.insert(name).second;
+    auto [other, isNew] = claims.try_emplace(name, location);
     if (!isNew)
-      problems.push_back({location, what + " " + name + " is already defined; choose another name"});
+      problems.push_back({location, what + " " + name + " is also defined at " + other->second.str() +
+                                        "; rename one of them"});
     return isNew;
   };
   for (const DefinitionFile &file : files) {

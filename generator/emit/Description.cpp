@@ -79,7 +79,7 @@ private:
       return;
     emitTable("ValueGroup", name, [&] {
       for (const auto &group : groups) {
-        std::string constraint = constants.refer(group.values.type);
+        std::string constraint = constants.refer(group.values.type, group.location);
         out.line("{$0, $1, $2$3},", quote(group.name), nameOf(group.values.kind),
                  constraint.empty() ? "&uncheckedType" : "&" + constraint,
                  group.isNested() ? ", " + quote(group.values.sizes) : "");
@@ -104,7 +104,7 @@ private:
       for (const Predicate &predicate : op.predicates) {
         out.block("{[](Operation *operation) -> bool {", format(" }, $0},", {quote(predicate.summary)}), [&] {
           out.line("[[maybe_unused]] $0 op(operation);", op.className);
-          out.line("return $0;", predicate.condition);
+          out.lineFrom(predicate.location, "return $0;", predicate.condition);
         });
       }
     });
@@ -117,20 +117,20 @@ private:
       emitTable("AttributeField", "attributesOf", [&] {
         for (size_t number : facts.sortedAttributes) {
           const auto &[name, constraint, location] = op.attributes[number];
-          std::string check = constants.refer(constraint);
-          std::string makeDefault = constraint.presence != Presence::Defaulted
-                                        ? ""
-                                        : ", []([[maybe_unused]] Builder &builder) -> Attribute { return " +
-                                              constraint.defaultValue + "; }";
-          out.line("{$0, offsetof($1, $2), &attributeClass<$3>, $4, $5$6},", quote(name), members,
+          std::string check = constants.refer(constraint, location);
+          bool hasDefault = constraint.presence == Presence::Defaulted;
+          out.line("{$0, offsetof($1, $2), &attributeClass<$3>, $4, $5$6", quote(name), members,
                    toIdentifier(name), constraint.storageClass, nameOf(constraint.presence),
-                   check.empty() ? "nullptr" : "&" + check, makeDefault);
+                   check.empty() ? "nullptr" : "&" + check, hasDefault ? "," : "},");
+          if (hasDefault)
+            out.lineFrom(location, "    []([[maybe_unused]] Builder &builder) -> Attribute { return $0; }},",
+                         constraint.defaultValue);
         }
       });
     if (!op.propertyMembers.empty())
       emitTable("PropertyField", "propertiesOf", [&] {
         for (const auto &[name, constraint, location] : op.propertyMembers)
-          emitPropertyField(members, name, constraint);
+          emitPropertyField(members, name, constraint, location);
       });
   }
 
@@ -165,7 +165,7 @@ private:
   }
 
   void emitPropertyField(const std::string &members, const std::string &name,
-                         const PropertyConstraint &constraint) {
+                         const PropertyConstraint &constraint, const DefinitionLocation &location) {
     std::string setDefault = "nullptr, nullptr", accepts = "nullptr";
     if (!constraint.defaultValue.empty())
       setDefault = format(
@@ -176,8 +176,9 @@ private:
       accepts =
           format("[](const void *field) { const auto &value = *static_cast<const $0 *>(field); return $1; }",
                  {constraint.storage, constraint.condition});
-    out.line("{$0, offsetof($1, $2), &propertyKind<$3>, $4, $5, $6},", quote(name), members,
-             toIdentifier(name), constraint.kind, setDefault, accepts, quote(constraint.summary));
+    out.line("{$0, offsetof($1, $2), &propertyKind<$3>,", quote(name), members, toIdentifier(name),
+             constraint.kind);
+    out.lineFrom(location, "    $0, $1, $2},", setDefault, accepts, quote(constraint.summary));
   }
 
   /// Returns the indices of the attributes and properties in the property dictionary, in the order of the

@@ -103,6 +103,8 @@ private:
     if (definition.hasImpliedType())
       headers.insert("pyxo/ir/TypeTraits.h");
     headers.insert(definition.headers.begin(), definition.headers.end());
+    includeNamedClasses(definition.storageClass, definition.className,
+                        definition.headers.empty() ? &definition.location : nullptr);
     for (const auto &parameter : definition.parameters) {
       headers.insert(parameter.options.header);
       bool hasHeader = !parameter.options.header.empty() || !definition.headers.empty();

@@ -19,7 +19,7 @@ static void forEachMethod(const InterfaceUses &uses, const InterfaceSet &interfa
     for (const Method &method : use.methods)
       for (const InterfaceMethod &candidate : definition->methods)
         if (candidate.entry == method.name)
-          visit(*definition, candidate, method.body);
+          visit(*definition, candidate, method.body, use.location);
   }
 }
 
@@ -40,24 +40,25 @@ static bool isConst(const InterfaceDefinition &interface, const InterfaceMethod 
 }
 
 void emitInterfaceMethods(const InterfaceUses &uses, const InterfaceSet &interfaces, SourceWriter &out) {
-  forEachMethod(
-      uses, interfaces,
-      [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &) {
-        out.line("$0$1$2;", method.isStatic ? "static " : "", declareMethod(interface, method, "", ""),
-                 isConst(interface, method) ? " const" : "");
-      });
+  forEachMethod(uses, interfaces,
+                [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const auto &...) {
+                  out.line("$0$1$2;", method.isStatic ? "static " : "",
+                           declareMethod(interface, method, "", ""),
+                           isConst(interface, method) ? " const" : "");
+                });
 }
 
 void emitMethodBodies(const std::string &className, const InterfaceUses &uses, const InterfaceSet &interfaces,
                       SourceWriter &out) {
   forEachMethod(
       uses, interfaces,
-      [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &body) {
+      [&](const InterfaceDefinition &interface, const InterfaceMethod &method, const std::string &body,
+          const DefinitionLocation &location) {
         if (body.empty())
           return;
         out.block(format("$0$1 {", {declareMethod(interface, method, className + "::", "[[maybe_unused]] "),
                                     isConst(interface, method) ? " const" : ""}),
-                  "}", [&] { out.line(body); });
+                  "}", [&] { out.lineFrom(location, body); });
       });
 }
 

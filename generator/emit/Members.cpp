@@ -125,7 +125,7 @@ private:
       tests.push_back("name == " + quote(derived.name));
       out.block(format("$0 $1::get$2() const {", {derived.type, name, toCamelCase(derived.name)}), "}", [&] {
         out.line("[[maybe_unused]] $0 op = *this;", name);
-        out.line("return $0;", derived.value);
+        out.lineFrom(derived.location, "return $0;", derived.value);
       });
     }
     out.line("bool $0::isDerivedAttribute(dosk::StringRef name) { return $1; }", name,
@@ -136,8 +136,8 @@ private:
       for (const auto &derived : op.derivedAttributes)
         out.block("{", "}", [&] {
           out.line("auto value = get$0();", toCamelCase(derived.name));
-          out.line("if (Attribute attribute = $1)\n  attributes.append($0, attribute);", quote(derived.name),
-                   derived.attribute);
+          out.lineFrom(derived.location, "Attribute attribute = $0;", derived.attribute);
+          out.line("if (attribute)\n  attributes.append($0, attribute);", quote(derived.name));
         });
       out.line("return attributes.getDictionary(op->getContext());");
     });

@@ -50,41 +50,44 @@ static std::string makeName(const std::string &summary, const std::string &class
 
 SourceConstants::SourceConstants(const std::string &path) : ownNamespace(makeName(path)) {}
 
-std::string SourceConstants::define(const std::string &type, std::string name, const std::string &value) {
+std::string SourceConstants::define(const std::string &type, std::string name, const std::string &value,
+                                    const DefinitionLocation &location) {
   auto [entry, isNew] = names.try_emplace(type + value);
   if (!isNew)
     return entry->second;
   if (unsigned times = timesUsed[name]++)
     name += "_" + std::to_string(times + 1);
-  lines.push_back("constexpr " + type + " " + name + " = {" + value + "};");
+  lines.push_back({"constexpr " + type + " " + name + " = {" + value + "};", location});
   return entry->second = ownNamespace + "::" + name;
 }
 
-std::string SourceConstants::refer(const TypeConstraint &constraint) {
+std::string SourceConstants::refer(const TypeConstraint &constraint, const DefinitionLocation &location) {
   if (constraint.condition.empty() && constraint.build.empty())
     return "";
   std::string value = constraint.condition.empty() ? "nullptr" : asFunction(constraint);
   value += ", " + quote(constraint.summary);
   if (!constraint.build.empty())
     value += ", [](Builder &builder) -> Type { return " + constraint.build + "; }";
-  return define("TypeConstraint", makeName(constraint.summary, constraint.cppClass), value);
+  return define("TypeConstraint", makeName(constraint.summary, constraint.cppClass), value, location);
 }
 
-std::string SourceConstants::refer(const AttributeConstraint &constraint) {
+std::string SourceConstants::refer(const AttributeConstraint &constraint,
+                                   const DefinitionLocation &location) {
   std::string test = testOfAnyClass(constraint);
   if (test.empty())
     return "";
   return define("AttributeConstraint", makeName(constraint.summary, constraint.storageClass),
                 "[](Attribute attribute) { return " + test + "; }, " + quote(constraint.summary) +
-                    (constraint.condition.empty() ? ", true" : ""));
+                    (constraint.condition.empty() ? ", true" : ""),
+                location);
 }
 
 void SourceConstants::emit(const std::string &nameSpace, SourceWriter &out) const {
   if (lines.empty())
     return;
   out.inNamespace(nameSpace + "::" + ownNamespace);
-  for (const std::string &line : lines)
-    out.line(line);
+  for (const auto &[line, location] : lines)
+    out.lineFrom(location, "$0", line);
   out.inNamespace("");
 }
 

@@ -16,21 +16,24 @@ public:
   explicit SourceConstants(const std::string &path);
 
   /// Returns the name of the constant for a constraint. Returns an empty name if the constraint needs no
-  /// constant, because it has neither a condition nor a type that builders can create.
-  std::string refer(const TypeConstraint &constraint);
+  /// constant, because it has neither a condition nor a type that builders can create. `location` is the
+  /// place in the definition that uses the constraint.
+  std::string refer(const TypeConstraint &constraint, const DefinitionLocation &location);
   /// Like `refer` for a type constraint. The constant also checks the attribute's class.
-  std::string refer(const AttributeConstraint &constraint);
+  std::string refer(const AttributeConstraint &constraint, const DefinitionLocation &location);
 
   void emit(const std::string &nameSpace, SourceWriter &out) const;
 
 private:
-  std::string define(const std::string &type, std::string name, const std::string &value);
+  std::string define(const std::string &type, std::string name, const std::string &value,
+                     const DefinitionLocation &location);
 
   std::string ownNamespace;
   /// Maps the type and value of a constant to its name.
   std::map<std::string, std::string> names;
   std::map<std::string, unsigned> timesUsed;
-  std::vector<std::string> lines;
+  /// The definitions of the constants, and the places that use them first.
+  std::vector<std::pair<std::string, DefinitionLocation>> lines;
 };
 
 /// Returns the text as a C++ string literal.

@@ -40,7 +40,6 @@ public:
       requirePlace(piece);
     if (op.hasLossyText)
       conditions.clear();
-    conditions.insert(conditions.end(), op.textConditions.begin(), op.textConditions.end());
     return std::move(conditions);
   }
 
@@ -351,7 +350,7 @@ private:
 std::string emitTextCondition(const OperationFacts &facts, const std::vector<FormElement> &form,
                               SourceWriter &out) {
   std::vector<std::string> conditions = ConditionFinder(facts).find(form);
-  if (conditions.empty())
+  if (conditions.empty() && facts.op.textConditions.empty())
     return "";
   for (std::string &condition : conditions)
     if (conditions.size() > 1 && condition.find("||") != std::string::npos)
@@ -359,7 +358,9 @@ std::string emitTextCondition(const OperationFacts &facts, const std::vector<For
   std::string function = "hasTextFor" + facts.op.className;
   out.block(format("static bool $0(Operation *operation) {", {function}), "}", [&] {
     out.line("$0 op(operation);", facts.op.className);
-    out.line("return $0;", joinTexts(conditions, " && "));
+    for (const auto &[condition, location] : facts.op.textConditions)
+      out.lineFrom(location, "if (!($0))\n  return false;", condition);
+    out.line("return $0;", conditions.empty() ? "true" : joinTexts(conditions, " && "));
   });
   return function;
 }

@@ -55,8 +55,8 @@ AttrOrType &AttrOrType::verifier() {
   hasVerifier = true;
   return *this;
 }
-AttrOrType &AttrOrType::predicate(std::string summary, std::string test) {
-  predicates.push_back({std::move(summary), std::move(test)});
+AttrOrType &AttrOrType::predicate(std::string summary, std::string test, DefinitionLocation location) {
+  predicates.push_back({std::move(summary), std::move(test), std::move(location)});
   return *this;
 }
 AttrOrType &AttrOrType::checked() {
@@ -77,8 +77,9 @@ AttrOrType &AttrOrType::ownStorage(std::string cppClass) {
   storageClass = std::move(cppClass);
   return *this;
 }
-AttrOrType &AttrOrType::onlyBuilder(std::string result, std::string parameters, std::string body) {
-  builders.push_back({std::move(result), std::move(parameters), std::move(body)});
+AttrOrType &AttrOrType::onlyBuilder(std::string result, std::string parameters, std::string body,
+                                    DefinitionLocation location) {
+  builders.push_back({std::move(result), std::move(parameters), std::move(body), std::move(location)});
   return *this;
 }
 AttrOrType &AttrOrType::members(std::string declarations) {
@@ -113,11 +114,12 @@ EnumerationDefinition::EnumerationDefinition(std::string qualifiedName, std::str
   name = separator == std::string::npos ? qualifiedName : qualifiedName.substr(separator + 2);
 }
 
-EnumerationDefinition &EnumerationDefinition::value(std::string name, uint64_t number, std::string keyword) {
+EnumerationDefinition &EnumerationDefinition::value(std::string name, uint64_t number, std::string keyword,
+                                                    DefinitionLocation location) {
   if (keyword.empty())
     for (char letter : name)
       keyword += static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
-  cases.push_back({std::move(name), std::move(keyword), number});
+  cases.push_back({std::move(name), std::move(keyword), number, std::move(location)});
   return *this;
 }
 EnumerationDefinition &EnumerationDefinition::bits(char newSeparator) {

@@ -61,7 +61,7 @@ public:
   AttrOrTypeDefinition &verifier();
   /// Adds a C++ condition, which can use all parameters by name. `summary` describes the condition in
   /// messages.
-  AttrOrTypeDefinition &predicate(std::string summary, std::string test);
+  AttrOrTypeDefinition &predicate(std::string summary, std::string test, DefinitionLocation location = {});
   /// Generates `getChecked` even if the definition has no conditions.
   AttrOrTypeDefinition &checked();
 
@@ -78,7 +78,8 @@ public:
   AttrOrTypeDefinition &ownStorage(std::string cppClass);
   /// Replaces the generated `get` by a function with this return type, these parameters after the context,
   /// and this body.
-  AttrOrTypeDefinition &onlyBuilder(std::string result, std::string parameters, std::string body);
+  AttrOrTypeDefinition &onlyBuilder(std::string result, std::string parameters, std::string body,
+                                    DefinitionLocation location = {});
   AttrOrTypeDefinition &members(std::string declarations);
   AttrOrTypeDefinition &include(std::string header);
 
@@ -92,6 +93,7 @@ public:
   };
   struct OwnBuilder {
     std::string result, parameters, body;
+    DefinitionLocation location;
   };
 
   Kind kind;
@@ -131,7 +133,8 @@ public:
                         DefinitionLocation location);
 
   /// Adds a case. The default keyword is the name in lower case.
-  EnumerationDefinition &value(std::string name, uint64_t number, std::string keyword = {});
+  EnumerationDefinition &value(std::string name, uint64_t number, std::string keyword = {},
+                               DefinitionLocation location = {});
   /// Makes the cases bits that can be combined. In text, `separator` separates them: "," or "|".
   EnumerationDefinition &bits(char separator);
   /// The name in messages.
@@ -143,6 +146,7 @@ public:
   struct Case {
     std::string name, keyword;
     uint64_t number;
+    DefinitionLocation location;
   };
 
   std::string nameSpace, name, messageName, summary;

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "generator/model/DefinitionLocation.h"
+
 // Constraints: what definitions demand of a single type, attribute, property or region. Each constraint is a
 // named constant in one of the files beside this one, so that all definitions can use it.
 //
@@ -160,6 +162,7 @@ struct Predicate {
   std::string summary = {};
   /// Sees an operation as `op`, and the parameters of an attribute or type by their names.
   std::string condition = {};
+  DefinitionLocation location = {};
 };
 
 }  // namespace generator

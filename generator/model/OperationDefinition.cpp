@@ -95,19 +95,19 @@ Definition &Definition::pure() {
   return implements("ConditionallySpeculatable").traits(AlwaysSpeculatableImplTrait).noMemoryEffects();
 }
 
-Definition &Definition::predicate(std::string summary, std::string test) {
-  predicates.push_back({std::move(summary), std::move(test)});
+Definition &Definition::predicate(std::string summary, std::string test, DefinitionLocation location) {
+  predicates.push_back({std::move(summary), std::move(test), std::move(location)});
   return *this;
 }
 
 Definition &Definition::sameOf(const std::string &function, const std::string &what,
                                std::vector<std::string> names, DefinitionLocation location) {
-  comparisons.push_back({names, std::move(location)});
+  comparisons.push_back({names, location});
   std::vector<std::string> types;
   for (const std::string &name : names)
     types.push_back("typeOf(op.get" + toCamelCase(name) + "())");
-  predicates.push_back(
-      {"all of {" + joinTexts(names) + "} have same " + what, function + "({" + joinTexts(types) + "})"});
+  predicates.push_back({"all of {" + joinTexts(names) + "} have same " + what,
+                        function + "({" + joinTexts(types) + "})", location});
   return *this;
 }
 
@@ -139,10 +139,11 @@ Definition &Definition::typeFrom(std::string target, std::string source, std::st
                 std::move(summary));
 }
 Definition &Definition::relate(TypeRelation relation, std::string summary) {
-  predicates.push_back({std::move(summary), "typesRelate(op.get" + toCamelCase(relation.names[1]) +
-                                                "(), op.get" + toCamelCase(relation.names[0]) +
-                                                "(), [](Type type) -> Type { return " + relation.transform +
-                                                "; }" + (relation.isInferred ? ", true)" : ")")});
+  predicates.push_back({std::move(summary),
+                        "typesRelate(op.get" + toCamelCase(relation.names[1]) + "(), op.get" +
+                            toCamelCase(relation.names[0]) + "(), [](Type type) -> Type { return " +
+                            relation.transform + "; }" + (relation.isInferred ? ", true)" : ")"),
+                        relation.location});
   typeRelations.push_back(std::move(relation));
   return *this;
 }
@@ -157,8 +158,8 @@ Definition &Definition::ownText() {
   hasOwnText = true;
   return *this;
 }
-Definition &Definition::textNeeds(std::string condition) {
-  textConditions.push_back(std::move(condition));
+Definition &Definition::textNeeds(std::string condition, DefinitionLocation location) {
+  textConditions.push_back({std::move(condition), std::move(location)});
   return *this;
 }
 Definition &Definition::lossyText() {
@@ -189,8 +190,8 @@ Definition &Definition::canonicalizer() {
   hasCanonicalizer = true;
   return *this;
 }
-Definition &Definition::builder(std::string parameters, std::string body) {
-  ownBuilders.push_back({std::move(parameters), std::move(body)});
+Definition &Definition::builder(std::string parameters, std::string body, DefinitionLocation location) {
+  ownBuilders.push_back({std::move(parameters), std::move(body), std::move(location)});
   return *this;
 }
 Definition &Definition::onlyOwnBuilders() {

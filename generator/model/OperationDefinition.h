@@ -75,7 +75,7 @@ public:
 
   /// `test` sees the operation as `op`. If it fails, the diagnostic is "failed to verify that", followed by
   /// the summary.
-  OperationDefinition &predicate(std::string summary, std::string test);
+  OperationDefinition &predicate(std::string summary, std::string test, DefinitionLocation location = {});
   /// The named operands, results and typed attributes must have the same type. The form needs to write only
   /// one of these types.
   OperationDefinition &sameTypes(std::vector<std::string> names, DefinitionLocation location = {});
@@ -101,7 +101,7 @@ public:
   /// A condition under which the operation's own text is complete; it sees the operation as `op`. If it
   /// fails, the operation is printed in the generic form. Conditions that follow from the form are added
   /// automatically.
-  OperationDefinition &textNeeds(std::string condition);
+  OperationDefinition &textNeeds(std::string condition, DefinitionLocation location = {});
   /// Prints the operation's own text even if the text omits a part of the operation.
   OperationDefinition &lossyText();
   /// `parseProperties` and `printProperties`, for the property dictionary, are written by hand.
@@ -119,7 +119,8 @@ public:
   OperationDefinition &canonicalizer();
   /// Adds a `build` function. `parameters` follow the builder and the state, which `body` sees as `builder`
   /// and `state`. Without a body, the function is written by hand.
-  OperationDefinition &builder(std::string parameters, std::string body = {});
+  OperationDefinition &builder(std::string parameters, std::string body = {},
+                               DefinitionLocation location = {});
   /// Leaves out the generated `build` functions.
   OperationDefinition &onlyOwnBuilders();
   /// Adds declarations to the class.
@@ -198,6 +199,11 @@ public:
   };
   struct OwnBuilder {
     std::string parameters, body;
+    DefinitionLocation location;
+  };
+  struct TextCondition {
+    std::string condition;
+    DefinitionLocation location;
   };
 
   std::string className;
@@ -220,7 +226,7 @@ public:
   std::vector<Comparison> comparisons;
 
   std::string formText;
-  std::vector<std::string> textConditions;
+  std::vector<TextCondition> textConditions;
   DefinitionLocation formLocation;
   bool hasForm = false, hasOwnText = false, hasLossyText = false, hasOwnPropertyText = false,
        hasOwnPropertyBytecode = false;

@@ -64,8 +64,9 @@ inline const PropertyConstraint Int32ListProp = integerListProperty("int32_t");
 /// Returns why a list or an optional property can't contain `inner`; empty if it can.
 inline std::string findInnerFault(const PropertyConstraint &inner) {
   bool isWrittenByHand = inner.kind.starts_with("StructProperty<");
-  return isWrittenByHand ? inner.storage + " is written by hand, so it can't be optional or in a list; write a "
-                                           "class that contains the list or std::optional"
+  return isWrittenByHand ? inner.storage +
+                               " is written by hand, so it can't be optional or in a list; write a "
+                               "class that contains the list or std::optional"
                          : inner.fault;
 }
 

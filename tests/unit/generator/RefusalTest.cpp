@@ -35,8 +35,6 @@ static const Refusal refusals[] = {
      {R"(X: the accessor getAB for "aB" already exists; choose another name)"}},
     {[] { x().attribute("a", I32Attr).attribute("a_attr", I32Attr); },
      {R"(X: the accessor getAAttr for "a_attr" already exists; choose another name)"}},
-    {[] { x(), op("X", "y"); }, {"the class test::X is already defined; choose another name"}},
-    {[] { x(), op("Y", "x"); }, {"the operation x is already defined; choose another name"}},
     {[] { op("X", "test.x"); },
      {R"(X: the dialect's prefix is added automatically; remove "test." from the name)"}},
     {[] { x().operand("two words", I32); },
@@ -50,8 +48,6 @@ static const Refusal refusals[] = {
     {[] { op("union", "x"); }, {R"(union: "union" is a C++ keyword; choose another name)"}},
     {[] { op("y", "X"); },
      {R"(y: "y" should be the name in C++, which begins with a capital letter; correct it)"}},
-    {[] { op("Y", "y"), op("YAdaptor", "x"); },
-     {"the class test::YAdaptor is already defined; choose another name"}},
     {[] { x().attribute("", I32Attr); }, {"X: an attribute has no name; add one"}},
     {[] { x().operand("operation_name", I32); },
      {R"(X: the accessor getOperationName for "operation_name" already exists; choose another name)"}},
@@ -334,6 +330,16 @@ static const Refusal refusals[] = {
     {[] { attribute("XAttr", "x").base("LocationAttr"); },
      {"XAttr: the base class can't be used: the type LocationAttr has no namespace; write it as in "
       "pyxo::Type"}},
+    {[] {
+       attribute("XAttr", "x")
+           .parameter("a", "int")
+           .onlyBuilder("XAttr", "bool a", "return Base::get(context, 2 * a);")
+           .form("`<` a `>`");
+     },
+     {R"(XAttr: generated code calls get() with the parameters of the definition; write "int a" in onlyBuilder(), or add ownText())"}},
+    {[] { attribute("XAttr", "x").ownStorage("test::XStorage"); },
+     {"XAttr: no definition creates the class test::XStorage; add one or, if the class is written by hand, "
+      "name its header"}},
     {[] { attribute("XAttr", "x").parameter("a", "int"); },
      {"XAttr: the parameters have no text; add form() or ownText()"}},
     {[] { attribute("XAttr", "x").parameter("a", "int", {.isOptional = true}).form("(`x` a)?"); },
@@ -364,6 +370,7 @@ static const Refusal refusals[] = {
      {"test::E: B has the same number as another case; choose another one"}},
     {[] { e(8).value("A", 1).value("B", 2, "a"); },
      {"test::E: B has the same keyword as another case; choose another one"}},
+    {[] { e(8).value("A", 1).value("A", 2); }, {"test::E: there is already a case A; choose another name"}},
     {[] { e(8).bits(',').value("A", 3); },
      {"test::E: the number of A is not a single bit; use 1, 2, 4, 8 and so on"}},
 };
@@ -422,6 +429,27 @@ TEST(Refusals, NameTheLineOfTheCall) {
   EXPECT_EQ(problems[1].location.line, start + 4);
   EXPECT_TRUE(problems[0].str().find("RefusalTest.cpp:" + std::to_string(start + 3) + ": error: X: there") !=
               std::string::npos);
+}
+
+TEST(Refusals, NameBothPlacesOfEqualNames) {
+  static unsigned start;
+  Problems problems = findProblems([] {
+    start = __LINE__;
+    op("X", "x");
+    op("X", "y");
+    op("Y", "x");
+    op("XAdaptor", "z");
+  });
+  ASSERT_EQ(problems.size(), 3u);
+  const char *const beginnings[] = {"the class test::X is", "the operation x is",
+                                    "the class test::XAdaptor is"};
+  for (unsigned i = 0; i < 3; ++i) {
+    EXPECT_EQ(problems[i].location.line, start + 2 + i);
+    EXPECT_TRUE(problems[i].text.starts_with(beginnings[i])) << problems[i].str();
+    EXPECT_NE(problems[i].text.find("RefusalTest.cpp:" + std::to_string(start + 1) + "; rename"),
+              std::string::npos)
+        << problems[i].str();
+  }
 }
 
 TEST(Refusals, LeaveSensibleDefinitionsAlone) {
