@@ -239,12 +239,17 @@ PendingCasts::Values PendingCasts::getInputs(Operation *cast) const {
 static bool hasSharedCast(Value value) {
   Operation *user = value.hasOneUse() ? *value.getUsers().begin() : nullptr;
   // The limit ends the loop if casts form a cycle, as they may in a graph region.
-  for (size_t i = 0; i < PendingCasts::maxValues && user && isa<UnrealizedConversionCastOp>(user); ++i)
-    for (Operation *other : std::exchange(user, nullptr)->getUsers()) {
-      if (user && (user != other || !isa<UnrealizedConversionCastOp>(user)))
-        return true;
-      user = other;
-    }
+  for (size_t i = 0; i < PendingCasts::maxValues && user && isa<UnrealizedConversionCastOp>(user); ++i) {
+    // Stops at the second user, because a cast may have many.
+    Operation *next = nullptr;
+    for (OpResult result : user->getResults())
+      for (Operation *other : result.getUsers()) {
+        if (next && (next != other || !isa<UnrealizedConversionCastOp>(next)))
+          return true;
+        next = other;
+      }
+    user = next;
+  }
   return false;
 }
 

@@ -157,7 +157,9 @@ private:
     const TypeConverter &converter = *getTypeConverter();
     auto isLegal = [&](BlockArgument argument) { return converter.isLegal(Value(argument)); };
     TypeConverter::SignatureConversion arguments(block->getNumArguments());
-    if (isReachedByBranchesOnly(block) && !std::ranges::all_of(block->getArguments(), isLegal) &&
+    // Each branch to the block calls this function. So it looks at all branches only until the arguments are
+    // converted.
+    if (!std::ranges::all_of(block->getArguments(), isLegal) && isReachedByBranchesOnly(block) &&
         succeeded(converter.convertSignatureArgs(block->getArguments(), arguments)))
       rewriter.applySignatureConversion(block, arguments, &converter);
   }

@@ -4,6 +4,7 @@
 
 #include "RewritingTest.h"
 #include "dosk/Stream.h"
+#include "pyxo/dialects/cf/ControlFlowDialect.h"
 #include "pyxo/dialects/func/FuncDialect.h"
 #include "pyxo/dialects/func/FuncOps.h"
 #include "pyxo/interfaces/FunctionOpInterface.h"
@@ -96,6 +97,7 @@ class DialectConversionTest : public RewritingTest {
 protected:
   DialectConversionTest() {
     context.getOrLoadDialect<func::FuncDialect>();
+    context.getOrLoadDialect<cf::ControlFlowDialect>();
     target.setLegalityCallback([](Operation *op) -> std::optional<bool> {
       for (Value operand : op->getOperands())
         EXPECT_TRUE(operand.getParentBlock());
@@ -1578,6 +1580,51 @@ TEST_F(DialectConversionTest, TakesLinearTime) {
     return success();
   });
   EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
+}
+
+/// A value or a block may have many users. The conversion doesn't look at all of them for each user.
+TEST_F(DialectConversionTest, ConvertsManyUsersInLinearTime) {
+  constexpr unsigned count = 90'000;
+  std::clock_t start = std::clock();
+  // All operations use a value that is replaced by two values.
+  struct Doubling : SplittingConverter {
+    Doubling() {
+      addConversion([](IntegerType type, dosk::SmallVectorImpl<Type> &results) -> ConversionResult {
+        results.append(2, type);
+        return success();
+      });
+    }
+  } doubling;
+  std::string uses = "%a = \"x.value\"() : () -> i32\n";
+  for (unsigned i = 0; i < count; ++i)
+    uses += "\"x.user\"(%a) : (i32) -> ()\n";
+  parse(uses);
+  patterns.add<FunctionConversion>(doubling, &context, "x.value", [&](Operation *op, auto, auto &rewriter) {
+    rewriter.replaceOpWithMultiple(
+        op, {ValueRange(rewriter.create(op->getLoc(), "x.pair", {}, {i32, i32})->getResults())});
+    return success();
+  });
+  unsigned seen = 0;
+  patterns.add<FunctionConversion>(doubling, &context, "x.user", [&](Operation *, auto operands, auto &) {
+    seen += operands[0].size() == 2;
+    return failure();
+  });
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(seen, count);
+
+  // All blocks branch to the last one, whose argument gets a new type.
+  std::string successors, branches;
+  for (unsigned i = 0; i < count; ++i) {
+    successors += (i ? ", ^" : "^") + std::to_string(i);
+    branches += "^" + std::to_string(i) + ": \"cf.br\"(%a)[^end] : (i32) -> ()\n";
+  }
+  parse("func.func @f(%a: i32) { \"x.switch\"()[" + successors + "] : () -> ()\n" + branches +
+        "^end(%b: i32): \"x.end\"() : () -> () }");
+  CastingConverter converter;
+  cf::populateCFStructuralTypeConversionsAndLegality(converter, patterns, target);
+  EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+  EXPECT_EQ(find("end")->getBlock()->getArgument(0).getType(), Float32Type::get(&context));
   EXPECT_LT(std::clock() - start, 10 * CLOCKS_PER_SEC);
 }
 
