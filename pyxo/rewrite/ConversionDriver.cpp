@@ -97,7 +97,7 @@ bool ConversionDriver::legalize(Operation *op, Legality legality) {
   if (legality == Legality::Legal)
     return true;
   size_t outer = attempts.size();
-  attempts.push_back({op, legality});
+  beginAttempt(op, legality);
   while (true) {
     Attempt &attempt = attempts.back();
     if (attempt.step && beginNextProduct(*attempt.step))
@@ -115,23 +115,37 @@ bool ConversionDriver::legalize(Operation *op, Legality legality) {
   }
 }
 
-static bool mayFold(Operation *op) { return op->isRegistered() && !op->getName().getFacts().isConstantLike; }
+void ConversionDriver::beginAttempt(Operation *op, Legality legality) {
+  Attempt &attempt = attempts.emplace_back(Attempt{op, legality});
+  bool mayFold = op->isRegistered() && !op->getName().getFacts().isConstantLike;
+  if (mayFold && config.foldingMode == DialectConversionFoldingMode::BeforePatterns)
+    attempt.candidates.push_back(nullptr);
+  dosk::ArrayRef<const RewritePattern *> found = patterns.getPatternsFor(op->getName());
+  attempt.candidates.append(found.begin(), found.end());
+  if (mayFold && config.foldingMode == DialectConversionFoldingMode::AfterPatterns)
+    attempt.candidates.push_back(nullptr);
+}
+
+bool ConversionDriver::enter(const RewritePattern *pattern, const Attempt &attempt) {
+  if (!pattern || pattern->hasBoundedRewriteRecursion())
+    return true;
+  if (std::ranges::find(inProgress, pattern) == inProgress.end()) {
+    inProgress.push_back(pattern);
+    return true;
+  }
+  if (!isAcceptable(attempt.legality))
+    notifyMatchFailure(attempt.op->getLoc(), [&](Diagnostic &reason) {
+      reason << "pattern '" << pattern->getDebugName()
+             << "' needs setHasBoundedRewriteRecursion() to be applied to operations that it created";
+    });
+  return false;
+}
 
 bool ConversionDriver::beginNextStep(Attempt &attempt) {
-  dosk::ArrayRef<const RewritePattern *> candidates = patterns.getPatternsFor(attempt.op->getName());
-  while (!isStopped() && attempt.stepCount < candidates.size() + 2) {
-    size_t number = attempt.stepCount++;
-    bool isFold = number == 0 || number > candidates.size();
-    if (isFold && (!mayFold(attempt.op) ||
-                   config.foldingMode != (number == 0 ? DialectConversionFoldingMode::BeforePatterns
-                                                      : DialectConversionFoldingMode::AfterPatterns)))
+  while (!isStopped() && attempt.nextCandidate < attempt.candidates.size()) {
+    const RewritePattern *pattern = attempt.candidates[attempt.nextCandidate++];
+    if (!enter(pattern, attempt))
       continue;
-    const RewritePattern *pattern = isFold ? nullptr : candidates[number - 1];
-    if (pattern && !pattern->hasBoundedRewriteRecursion()) {
-      if (std::find(inProgress.begin(), inProgress.end(), pattern) != inProgress.end())
-        continue;
-      inProgress.push_back(pattern);
-    }
     Step &step = attempt.step.emplace(Step{pattern, log.size(), pattern ? ++turns : turns});
     if (apply(pattern, attempt.op)) {
       step.end = log.size();
@@ -196,7 +210,7 @@ bool ConversionDriver::beginNextProduct(Step &step) {
       continue;
     if (step.pattern && attempts.size() >= maxPatternsInARow)
       return stopEndless(*step.pattern, maxPatternsInARow);
-    attempts.push_back({op, legality});
+    beginAttempt(op, legality);
     return true;
   }
   return false;

@@ -62,11 +62,13 @@ private:
     dosk::SmallVector<Operation *, 1> unconverted = {};
     bool hasFailed = false;
   };
-  /// The work on an operation that is not legal: tries steps until one succeeds.
+  /// The work on an operation that is not legal: tries the candidates until a step succeeds.
   struct Attempt {
     Operation *op;
     Legality legality;
-    size_t stepCount = 0;
+    unsigned nextCandidate = 0;
+    /// The patterns to try, in this order. Null stands for a fold.
+    dosk::SmallVector<const RewritePattern *, 2> candidates = {};
     std::optional<Step> step = {};
   };
 
@@ -75,7 +77,8 @@ private:
   bool legalize(Operation *op, Legality legality);
   /// Returns the operations that could not be converted. The last one may have stopped the conversion.
   std::vector<Operation *> legalize(const std::vector<Operation *> &found);
-  /// Applies the next fold or pattern that changes something. False if none is left.
+  void beginAttempt(Operation *op, Legality legality);
+  /// Applies the next candidate that changes something. False if none is left.
   bool beginNextStep(Attempt &attempt);
   dosk::LogicalResult fold(Operation *op);
   /// Applies the pattern or, if it is null, folds the operation. Returns whether that changed anything.
@@ -94,6 +97,8 @@ private:
   /// The two `undo` functions undo changes, and always return false.
   bool undo(const Step &step);
   bool undo(size_t start);
+  /// Forbids a pattern until its products are legal or undone. Returns false if the pattern is forbidden.
+  bool enter(const RewritePattern *pattern, const Attempt &attempt);
   /// Allows the pattern again, after its products are legal or undone.
   void leave(const RewritePattern *pattern) {
     if (pattern && !pattern->hasBoundedRewriteRecursion())

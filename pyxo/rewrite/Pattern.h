@@ -36,7 +36,8 @@ public:
   /// The operations that the pattern says it creates. It may also create others.
   dosk::ArrayRef<OperationName> getGeneratedOps() const { return generated; }
 
-  /// Whether applying the pattern to the operations that it creates, again and again, comes to an end.
+  /// Whether applying the pattern to the operations that it creates, again and again, comes to an end. If
+  /// not, a dialect conversion doesn't apply the pattern to these operations.
   bool hasBoundedRewriteRecursion() const { return boundedRecursion; }
   void setHasBoundedRewriteRecursion(bool bounded = true) { boundedRecursion = bounded; }
 

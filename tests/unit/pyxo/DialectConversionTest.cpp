@@ -715,6 +715,22 @@ TEST_F(DialectConversionTest, ExplainsFrequentMistakes) {
   }
 }
 
+/// A pattern that creates the kind of operation that it converts must say that this comes to an end.
+TEST_F(DialectConversionTest, ExplainsWhyAPatternIsNotRepeated) {
+  parse(R"("x.loop"() : () -> ())");
+  target.setOpAction("x.loop", Action::Illegal);
+  addRenaming("x.loop", "x.loop");
+  patterns.getNativePatterns().front()->setDebugName("P");
+  std::vector<std::string> reasons;
+  config.notifyCallback = [&](Diagnostic &reason) { reasons.push_back(reason.str()); };
+  EXPECT_TRUE(failed(convert(applyPartialConversion)));
+  EXPECT_EQ(
+      reasons,
+      (std::vector<std::string>{
+          "pattern 'P' needs setHasBoundedRewriteRecursion() to be applied to operations that it created",
+          "pattern 'P' leaves 'x.loop' illegal"}));
+}
+
 /// The functions of a type converter may take a value instead of a type. They also set the types of block
 /// arguments.
 TEST_F(DialectConversionTest, ConvertsArgumentsByTheirValues) {
