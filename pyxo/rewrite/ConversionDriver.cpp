@@ -169,17 +169,22 @@ LogicalResult ConversionDriver::fold(Operation *op) {
   return success();
 }
 
+LogicalResult ConversionDriver::applyOnce(const RewritePattern *pattern, Operation *op) {
+  PendingCasts::Turn turn(pendingCasts, op);
+  rewriter.setInsertionPoint(op);
+  rewriter.converter = nullptr;
+  if (!pattern)
+    return fold(op);
+  notifyPatternBegin(*pattern, op);
+  LogicalResult status = pattern->matchAndRewrite(op, rewriter);
+  notifyPatternEnd(*pattern, status);
+  return status;
+}
+
 bool ConversionDriver::apply(const RewritePattern *pattern, Operation *op) {
   for (size_t i = 0; i < maxPatternsInARow; ++i) {
-    size_t start = log.size(), turn = pendingCasts.useOperands(op);
-    rewriter.setInsertionPoint(op);
-    rewriter.converter = nullptr;
-    if (pattern)
-      notifyPatternBegin(*pattern, op);
-    LogicalResult status = pattern ? pattern->matchAndRewrite(op, rewriter) : fold(op);
-    if (pattern)
-      notifyPatternEnd(*pattern, status);
-    pendingCasts.endTurn(turn);
+    size_t start = log.size();
+    LogicalResult status = applyOnce(pattern, op);
     bool isSound = log.checkSoundness(start);
     // Folds and patterns with bounded recursion are repeated until they change nothing any more.
     if (failed(status) && i > 0 && !log.hasChanges(start))
@@ -400,12 +405,12 @@ void ConversionDriver::removeRoundTrips() {
   for (Operation *cast : casts) {
     PendingCasts::Values source =
         UnrealizedConversionCastOp::findOriginals(cast->getOperands(), cast->getResultTypes());
+    if (source.empty())
+      continue;
+    PendingCasts::Turn turn(pendingCasts, cast);
     // An undone pattern may have left the insertion point at an operation that no longer exists.
     rewriter.setInsertionPoint(cast);
-    size_t turn = pendingCasts.useOperands(cast);
-    if (!source.empty())
-      rewriter.replaceOp(cast, ValueRange(source));
-    pendingCasts.endTurn(turn);
+    rewriter.replaceOp(cast, ValueRange(source));
   }
 }
 
@@ -436,7 +441,7 @@ bool ConversionDriver::makeCasts() {
   for (Operation *op : operations)
     if (areKept && log.isOutside(op, root))
       areKept = op->walk<WalkOrder::PreOrder>(keep) != WalkResult::Interrupt;
-  pendingCasts.takeAllOut();
+  pendingCasts.removeAll();
   return areKept;
 }
 

@@ -81,7 +81,10 @@ private:
   /// Applies the next candidate that changes something. False if none is left.
   bool beginNextStep(Attempt &attempt);
   dosk::LogicalResult fold(Operation *op);
-  /// Applies the pattern or, if it is null, folds the operation. Returns whether that changed anything.
+  /// Applies the pattern or, if it is null, folds the operation.
+  dosk::LogicalResult applyOnce(const RewritePattern *pattern, Operation *op);
+  /// Does the same, but repeats folds and patterns with bounded recursion. Returns whether anything has
+  /// changed.
   bool apply(const RewritePattern *pattern, Operation *op);
   /// Begins an attempt for the next product that is not legal. False if none is left.
   bool beginNextProduct(Step &step);

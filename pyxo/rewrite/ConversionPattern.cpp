@@ -8,6 +8,7 @@
 
 namespace pyxo {
 
+using detail::PendingCasts;
 using dosk::ArrayRef;
 using dosk::failure;
 using dosk::LogicalResult;
@@ -15,7 +16,7 @@ using dosk::SmallVector;
 using dosk::success;
 
 void ConversionPatternRewriter::startOpModification(Operation *op) {
-  driver.pendingCasts.useOperands(op);
+  driver.pendingCasts.holdOperands(op);
   driver.log.save(op);
 }
 
@@ -38,82 +39,60 @@ Operation *ConversionPatternRewriter::insert(Operation *op) {
 Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
   if (driver.pendingCasts.isPendingCast(&op))
     return driver.pendingCasts.clone(&op, mapping, saveInsertionPoint());
+  PendingCasts::Change change(driver.pendingCasts);
   Operation *copy = PatternRewriter::clone(op, mapping);
-  size_t start = driver.pendingCasts.countInUse();
   op.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
-  driver.pendingCasts.placeUsed(start);
   return copy;
 }
 
 void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destination, Block *before,
                                                   IRMapping &mapping) {
+  PendingCasts::Change change(driver.pendingCasts);
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
-  size_t start = driver.pendingCasts.countInUse();
   region.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
-  driver.pendingCasts.placeUsed(start);
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,
                                                   ValueRange values) {
-  size_t start = driver.pendingCasts.countInUse();
+  PendingCasts::Change change(driver.pendingCasts);
   for (unsigned i = 0; i < std::min<size_t>(source->getNumArguments(), values.size()); ++i)
     retireValue(source->getArgument(i), values[i]);
   PatternRewriter::inlineBlockBefore(source, destination, before);
-  // Users that were moved may now come before their pending casts.
-  driver.pendingCasts.placeAgain(start);
-}
-
-void ConversionPatternRewriter::takeOutPendingCasts(Operation *op) {
-  op->walk([&](Operation *nested) {
-    driver.pendingCasts.useOperands(nested);
-    if (!driver.pendingCasts.isPendingCast(nested))
-      return;
-    leaveOperation(nested);
-    driver.pendingCasts.takeOut(nested);
-  });
+  // The users of the arguments have moved, and may now come before the pending casts that replace the
+  // arguments.
+  change.unlinkAll();
 }
 
 void ConversionPatternRewriter::eraseOp(Operation *op) {
   if (driver.log.isErased(op) || driver.refusesToErase(op))
     return;
+  leaveOperation(op);
   // A pending cast is not erased, but taken out of its block. If it stayed there, a pattern that erases
   // operations until the block is empty would never end.
   if (driver.pendingCasts.isPendingCast(op))
-    return takeOutPendingCasts(op);
-  leaveOperation(op);
+    return driver.pendingCasts.takeOut(op);
   if (Listener *rewriteListener = getRewriteListener())
     rewriteListener->notifyOperationErased(op);
-  size_t start = driver.pendingCasts.countInUse();
-  takeOutPendingCasts(op);
+  PendingCasts::Change change(driver.pendingCasts);
+  driver.pendingCasts.takeOut(op);
   driver.log.erase(op);
   for (OpResult result : op->getResults())
     replaceAllUsesWith(result, ValueRange());
-  driver.pendingCasts.placeUsed(start);
 }
 
 void ConversionPatternRewriter::eraseBlock(Block *block) {
   if (driver.refusesToErase(block))
     return;
   leaveBlock(block);
-  size_t start = driver.pendingCasts.countInUse();
+  PendingCasts::Change change(driver.pendingCasts);
   for (auto op = block->begin(); op != block->end();)
-    takeOutPendingCasts(&*op++);
+    driver.pendingCasts.takeOut(&*op++);
   std::vector<Value> values(block->getArguments().begin(), block->getArguments().end());
   for (Operation &op : *block)
     values.insert(values.end(), op.getResults().begin(), op.getResults().end());
   driver.log.erase(block);
   for (Value value : values)
     replaceAllUsesWith(value, ValueRange());
-  driver.pendingCasts.placeUsed(start);
-}
-
-Value ConversionPatternRewriter::makeStandIn(Value from, ValueRange to) {
-  driver.pendingCasts.use(from, {});
-  SmallVector<Value, 2> values;
-  for (Value value : to)
-    if (value)
-      values.push_back(driver.log.getLatest(value));
-  return driver.pendingCasts.makeStandIn(from, ValueRange(values), converter);
 }
 
 void ConversionPatternRewriter::announceModified(ArrayRef<OpOperand *> uses) {
@@ -124,16 +103,9 @@ void ConversionPatternRewriter::announceModified(ArrayRef<OpOperand *> uses) {
 }
 
 Value ConversionPatternRewriter::replaceValue(Value from, ValueRange to) {
-  size_t start = driver.pendingCasts.countInUse();
-  Value standIn = makeStandIn(from, to);
-  SmallVector<OpOperand *, 4> uses = driver.pendingCasts.getUses(from, standIn);
-  for (OpOperand *use : uses) {
-    driver.log.setOperand(*use, standIn);
-    driver.pendingCasts.keepBehindInput(*use);
-  }
-  driver.pendingCasts.placeUsed(start);
-  announceModified(uses);
-  return standIn;
+  Value replacement;
+  announceModified(driver.pendingCasts.replaceUses(from, to, converter, replacement));
+  return replacement;
 }
 
 void ConversionPatternRewriter::retireValue(Value from, ValueRange to) {
@@ -184,29 +156,8 @@ void ConversionPatternRewriter::replaceAllUsesWith(Value from, ValueRange to) {
 void ConversionPatternRewriter::replaceUsesWithIf(Value from, ValueRange to,
                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
                                                   bool *allReplaced) {
-  size_t start = driver.pendingCasts.countInUse();
-  Value standIn = makeStandIn(from, to);
-  bool replacesAll = true;
-  SmallVector<OpOperand *, 4> chosen;
-  // Also calls `shouldReplace` for the users of pending casts. The chosen users get their own pending casts.
-  dosk::SetVector<Value> values = driver.pendingCasts.getWithCopies(from);
-  IRMapping mapping;
-  for (Value value : values)
-    mapping.map(value, standIn);
-  for (size_t i = 0; i < values.size(); ++i)
-    for (OpOperand *use : driver.pendingCasts.getUses(values[i], standIn)) {
-      Operation *user = use->getOwner();
-      if (driver.pendingCasts.isPendingCast(user))
-        values.insert(user->getResults().begin(), user->getResults().end());
-      else if (shouldReplace(*use))
-        chosen.push_back(use);
-      else
-        replacesAll = false;
-    }
-  for (OpOperand *use : chosen)
-    driver.log.setOperand(*use, driver.pendingCasts.getCopy(use->get(), mapping));
-  driver.pendingCasts.placeUsed(start);
-  announceModified(chosen);
+  bool replacesAll;
+  announceModified(driver.pendingCasts.replaceUsesWithIf(from, to, converter, shouldReplace, replacesAll));
   if (allReplaced)
     *allReplaced = replacesAll;
 }
@@ -300,7 +251,7 @@ LogicalResult ConversionPattern::matchAndRewrite(Operation *op, PatternRewriter 
     dosk::report_fatal_error("conversion pattern '" + getDebugName().str() +
                              "' is applied by a driver that is no dialect conversion");
   conversion->converter = typeConverter;
-  detail::PendingCasts &casts = conversion->driver.pendingCasts;
+  PendingCasts &casts = conversion->driver.pendingCasts;
   SmallVector<Value, 4> values;
   SmallVector<size_t, 4> ends;
   for (Value operand : op->getOperands()) {

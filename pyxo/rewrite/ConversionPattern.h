@@ -75,9 +75,6 @@ private:
   friend class ConversionPattern;
 
   void replaceResults(Operation *op, dosk::ArrayRef<ValueRange> values);
-  /// Unlinks the pending casts in an operation, before the operation is erased.
-  void takeOutPendingCasts(Operation *op);
-  Value makeStandIn(Value from, ValueRange to);
   void announceModified(dosk::ArrayRef<OpOperand *> uses);
   /// Replaces all uses of `from`, and returns their new value.
   Value replaceValue(Value from, ValueRange to);

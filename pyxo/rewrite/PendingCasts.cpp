@@ -92,9 +92,10 @@ void PendingCasts::placeForUsers(Operation *cast) {
     return insert(cast, place);
 
   // No place is before all users, so each block with users gets a cast of its own.
-  SmallVector<OpOperand *, 4> uses;
+  Uses uses;
   for (OpResult result : cast->getResults())
-    uses.append(getUses(result, {}));
+    for (OpOperand &use : result.getUses())
+      uses.push_back(&use);
   PointerMap<Operation *> casts;
   for (OpOperand *use : uses) {
     Block *block = findBlock(last.getParentRegion(), findUser(use->getOwner()));
@@ -102,9 +103,9 @@ void PendingCasts::placeForUsers(Operation *cast) {
       continue;
     auto [own, isNew] = casts.insert(block, cast);
     if (isNew && cast->getBlock())
-      *own = make(cast->getLoc(), cast->getOperands(), cast->getResultTypes(), *getInfo(cast));
-    if (isNew)
-      insert(*own, getStart(block));
+      *own = copy(cast, cast->getOperands(), getStart(block));
+    else if (isNew)
+      insert(cast, getStart(block));
     if (*own != cast)
       log.setOperand(*use, (*own)->getResult(OpResult::castFrom(use->get()).getResultNumber()));
   }
@@ -136,14 +137,10 @@ void PendingCasts::keepBehindInput(OpOperand &use) {
     return;
   Block *block = use.get().getParentBlock();
   Operation *ancestor = block ? block->findAncestorOpInBlock(*cast) : nullptr;
-  if (!ancestor || (definition && !definition->isBeforeInBlock(ancestor)))
-    takeOut(cast);
-}
-
-void PendingCasts::placeAgain(size_t start) {
-  for (size_t i = start; i < inUse.size(); ++i)
-    remove(inUse[i]);
-  placeUsed(start);
+  if (!ancestor || (definition && !definition->isBeforeInBlock(ancestor))) {
+    hold(cast);
+    remove(cast);
+  }
 }
 
 void PendingCasts::insert(Operation *cast, InsertPoint point) {
@@ -159,17 +156,22 @@ void PendingCasts::remove(Operation *cast) {
   cast->remove();
 }
 
-void PendingCasts::takeOut(Operation *cast) {
-  hold(cast);
-  remove(cast);
+void PendingCasts::takeOut(Operation *op) {
+  op->walk([&](Operation *nested) {
+    holdOperands(nested);
+    if (isPendingCast(nested)) {
+      hold(nested);
+      remove(nested);
+    }
+  });
 }
 
-void PendingCasts::takeAllOut() {
+void PendingCasts::removeAll() {
   for (const Made &entry : made)
     remove(entry.cast);
 }
 
-void PendingCasts::use(Value value, InsertPoint point) {
+void PendingCasts::holdDefinition(Value value, InsertPoint point) {
   Operation *cast = value.getDefiningOp();
   if (!isPendingCast(cast))
     return;
@@ -178,17 +180,15 @@ void PendingCasts::use(Value value, InsertPoint point) {
     insert(cast, point);
 }
 
-size_t PendingCasts::useOperands(Operation *op) {
-  size_t turn = inUse.size();
+void PendingCasts::holdOperands(Operation *op) {
   for (Value operand : op->getOperands())
     if (operand)
-      use(operand, {});
-  return turn;
+      holdDefinition(operand);
 }
 
-void PendingCasts::endTurn(size_t turn) {
-  placeUsed(turn);
-  while (inUse.size() > turn) {
+void PendingCasts::endTurn(size_t start) {
+  placeUsed(start);
+  while (inUse.size() > start) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
@@ -202,7 +202,7 @@ void PendingCasts::endTurn(size_t turn) {
       if (Value input = operand.get()) {
         log.setOperand(operand, Value());
         // If the input comes from another pending cast that is now unused, this loop removes that cast, too.
-        use(input, {});
+        holdDefinition(input);
       }
   }
 }
@@ -262,13 +262,13 @@ LogicalResult PendingCasts::convert(Value value, const TypeConverter *converter,
   Operation *source = value.getDefiningOp();
   if (isPendingCast(source) && source->getNumOperands() != 0 && !source->getOperand(0))
     return failure();
-  use(value, point);
+  holdDefinition(value, point);
   Values parts;
   if (!findNewest(value, parts) || (converter && failed(adapt(value, parts, *converter, point))))
     return failure();
   for (Value part : parts) {
     results.push_back(part);
-    use(part, point);
+    holdDefinition(part, point);
   }
   // Patterns may check whether a value has only one use. Users that are not converted yet still use the old
   // value, so this adds a use for them.
@@ -316,20 +316,19 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   return success();
 }
 
-SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replacements) const {
+PendingCasts::Uses PendingCasts::getUses(Value value, Value replacement) const {
   dosk::SetVector<Operation *> makers;
-  auto addMakers = [&](ValueRange values) {
-    for (Value made : values)
-      if (made && isPendingCast(made.getDefiningOp()))
-        makers.insert(made.getDefiningOp());
+  auto addMaker = [&](Value made) {
+    if (made && isPendingCast(made.getDefiningOp()))
+      makers.insert(made.getDefiningOp());
   };
-  // The pending casts that compute `replacements` must keep `value` as their operand. Only searches for them
+  // The pending casts that compute `replacement` must keep `value` as their operand. Only searches for them
   // if a pending cast uses `value` at all, because it can take long to follow a chain of casts.
   if (std::ranges::any_of(value.getUsers(), [&](Operation *user) { return isPendingCast(user); }))
-    addMakers(replacements);
+    addMaker(replacement);
   for (size_t i = 0; i < makers.size(); ++i)
-    addMakers(makers[i]->getOperands());
-  SmallVector<OpOperand *, 4> uses;
+    std::ranges::for_each(makers[i]->getOperands(), addMaker);
+  Uses uses;
   for (OpOperand &use : value.getUses())
     if (makers.empty() || !makers.count(use.getOwner()))
       uses.push_back(&use);
@@ -337,13 +336,57 @@ SmallVector<OpOperand *, 4> PendingCasts::getUses(Value value, ValueRange replac
 }
 
 Value PendingCasts::makeStandIn(Value old, ValueRange values, const TypeConverter *converter) {
-  if (values.size() == 1 && values[0].getType() == old.getType())
-    return values[0];
+  holdDefinition(old);
+  Values latest;
+  for (Value value : values)
+    if (value)
+      latest.push_back(log.getLatest(value));
+  if (latest.size() == 1 && latest[0].getType() == old.getType())
+    return latest[0];
   CastInfo info{converter, {}};
   if (SmallVector<Type, 2> types;
       converter && old.getParentBlock() && succeeded(converter->convertType(old, types)))
     info.types = types;
-  return make(old.getLoc(), values, TypeRange(old.getType()), info)->getResult(0);
+  return make(old.getLoc(), ValueRange(latest), TypeRange(old.getType()), info)->getResult(0);
+}
+
+PendingCasts::Uses PendingCasts::replaceUses(Value from, ValueRange to, const TypeConverter *converter,
+                                             Value &replacement) {
+  Change change(*this);
+  replacement = makeStandIn(from, to, converter);
+  Uses uses = getUses(from, replacement);
+  for (OpOperand *use : uses) {
+    log.setOperand(*use, replacement);
+    keepBehindInput(*use);
+  }
+  return uses;
+}
+
+PendingCasts::Uses PendingCasts::replaceUsesWithIf(Value from, ValueRange to, const TypeConverter *converter,
+                                                   dosk::function_ref<bool(OpOperand &)> shouldReplace,
+                                                   bool &replacesAll) {
+  Change change(*this);
+  Value standIn = makeStandIn(from, to, converter);
+  replacesAll = true;
+  Uses chosen;
+  // Also calls `shouldReplace` for the users of pending casts. The chosen users get their own pending casts.
+  dosk::SetVector<Value> values = getWithCopies(from);
+  IRMapping mapping;
+  for (Value value : values)
+    mapping.map(value, standIn);
+  for (size_t i = 0; i < values.size(); ++i)
+    for (OpOperand *use : getUses(values[i], standIn)) {
+      Operation *user = use->getOwner();
+      if (isPendingCast(user))
+        values.insert(user->getResults().begin(), user->getResults().end());
+      else if (shouldReplace(*use))
+        chosen.push_back(use);
+      else
+        replacesAll = false;
+    }
+  for (OpOperand *use : chosen)
+    log.setOperand(*use, getCopy(use->get(), mapping));
+  return chosen;
 }
 
 Value PendingCasts::getCopy(Value value, IRMapping &mapping) {
@@ -373,14 +416,18 @@ dosk::SetVector<Value> PendingCasts::getWithCopies(Value value) const {
 }
 
 Operation *PendingCasts::clone(Operation *cast, IRMapping &mapping, InsertPoint point) {
-  size_t start = inUse.size();
+  Change change(*this);
   Values inputs;
   for (Value input : cast->getOperands())
     inputs.push_back(input ? getCopy(input, mapping) : input);
-  Operation *copy = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast));
+  Operation *made = copy(cast, ValueRange(inputs), point);
+  mapping.mapRange(cast->getResults(), made->getResults());
+  return made;
+}
+
+Operation *PendingCasts::copy(Operation *cast, ValueRange inputs, InsertPoint point) {
+  Operation *copy = make(cast->getLoc(), inputs, cast->getResultTypes(), *getInfo(cast));
   insert(copy, point);
-  mapping.mapRange(cast->getResults(), copy->getResults());
-  placeUsed(start);
   return copy;
 }
 
