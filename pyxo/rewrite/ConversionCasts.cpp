@@ -120,11 +120,30 @@ const ConversionCasts::Values *ConversionCasts::getReplacements(Operation *first
   return results.find(first);
 }
 
+void ConversionCasts::copyUnreached(OpOperand &first) {
+  std::vector<OpOperand *> uses = {&first};
+  for (size_t i = 0; i < uses.size() && i < PendingCasts::maxValues; ++i) {
+    OpOperand &use = *uses[i];
+    Operation *user = use.getOwner(), *cast = use.get() ? use.get().getDefiningOp() : nullptr;
+    if (!pendingCasts.isPendingCast(cast))
+      continue;
+    unsigned number = OpResult::castFrom(use.get()).getResultNumber();
+    // An earlier user may already have got the real cast, which can be at another place than the pending one.
+    const Values *known = results.find(cast);
+    if (isDefined(known ? (*known)[number] : use.get(), user))
+      continue;
+    Operation *copy = pendingCasts.copy(cast, cast->getOperands(), {user->getBlock(), user});
+    log.setOperand(use, copy->getResult(number));
+    for (OpOperand &input : copy->getOpOperands())
+      uses.push_back(&input);
+  }
+}
+
 LogicalResult ConversionCasts::provideOperands(Operation *op) {
   for (OpOperand &use : op->getOpOperands()) {
-    Operation *definition = use.get() ? use.get().getDefiningOp() : nullptr;
-    if (pendingCasts.isPendingCast(definition)) {
-      const Values *values = getReplacements(definition, use);
+    if (use.get() && pendingCasts.isPendingCast(use.get().getDefiningOp())) {
+      copyUnreached(use);
+      const Values *values = getReplacements(use.get().getDefiningOp(), use);
       if (!values)
         return failure();
       log.setOperand(use, (*values)[OpResult::castFrom(use.get()).getResultNumber()]);

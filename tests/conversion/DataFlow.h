@@ -46,6 +46,9 @@ public:
 
   /// Whether all operands are defined before they are used, in all blocks and at any time of the conversion.
   bool isOrderly = false;
+  /// Whether a pattern has moved an operation before a pending cast that it uses. Such an operation gets its
+  /// own cast only at the end of the conversion.
+  bool hasRaisedUser = false;
 
 private:
   bool isSame(const std::string &before, const std::string &now, unsigned depth = 0) const;

@@ -210,7 +210,7 @@ public:
           for (Value operand : nested->getOperands())
             expectPlace(operand);
         });
-    if (flow.isOrderly)
+    if (flow.isOrderly && !flow.hasRaisedUser)
       expectOrder(op);
     ValueNames names;
     for (unsigned i = 0; i < operands.size(); ++i)
@@ -344,6 +344,31 @@ public:
       return use.getOwner() != copy && dominance.isDefined(copy->getResult(0), use.getOwner());
     });
     return markDone(op, rewriter);
+  }
+
+  /// Moves another user of the first operand directly behind the operation that defines the converted
+  /// operand.
+  LogicalResult raiseUser(Operation *op, Operands operands, ConversionPatternRewriter &rewriter) const {
+    Operation *producer = findProducer(op, operands);
+    if (!producer || operands[0].size() != 1)
+      return failure();
+    Value operand = op->getOperand(0);
+    // Between both, there may only be pending casts: the user must not move before a cast that stays.
+    for (Value value = operand; value.getDefiningOp() != producer;) {
+      Operation *cast = value.getDefiningOp();
+      if (!cast || !isa<UnrealizedConversionCastOp>(cast) || cast->hasAttr("keep") ||
+          cast->getNumOperands() != 1)
+        return failure();
+      value = cast->getOperand(0);
+    }
+    for (Operation *user : operand.getUsers())
+      if (user != op && user->hasAttr("id") && user->getNumOperands() == 1 && user->getNumRegions() == 0 &&
+          user->getNextNode()) {
+        rewriter.moveOpAfter(user, producer);
+        flow.hasRaisedUser = true;
+        return markDone(op, rewriter);
+      }
+    return failure();
   }
 
   /// Replaces later uses of an operand by one or two new values, and repeats this with the new values.
@@ -850,6 +875,7 @@ void addRandomPatterns(RewritePatternSet &patterns, ArrayRef<const TypeConverter
       {"r.fold", &P::fold},
       {"r.constant", &P::rebuild},
       {"r.constant", &P::update},
+      {"x.old", &P::raiseUser},
   };
   PYXOContext *context = patterns.getContext();
   for (const Choice &choice : choices) {

@@ -1827,6 +1827,35 @@ TEST_F(DialectConversionTest, PlacesPendingCastsBeforeAllUsers) {
   }
 }
 
+/// A pattern may move an operation before a pending cast that it uses. At the end, the operation gets a cast
+/// of its own. It needs two casts if the old value was replaced by a value that was itself converted.
+TEST_F(DialectConversionTest, GivesMovedUsersTheirOwnCasts) {
+  CastingConverter converter;
+  for (auto [type, result] : {std::pair("f32", "func{new cast moved cast user end}"),
+                              {"i1", "func{new cast cast moved cast cast user end}"}}) {
+    SCOPED_TRACE(type);
+    parse("func.func @f() { %new = \"x.new\"() : () -> " + std::string(type) + R"(
+      %a = "x.copy"(%new) : ()" +
+          type + R"() -> i32
+      "x.root"() : () -> ()
+      "x.moved"(%a) : (i32) -> ()
+      "x.user"(%a) : (i32) -> ()
+      "x.end"() : () -> () })");
+    patterns.add<FunctionConversion>(converter, &context, "x.copy",
+                                     [](Operation *op, auto operands, auto &rewriter) {
+                                       rewriter.replaceOp(op, operands[0]);
+                                       return success();
+                                     });
+    addPattern("x.root", [&](Operation *op, PatternRewriter &rewriter) {
+      rewriter.moveOpAfter(find("moved"), find("new"));
+      rewriter.eraseOp(op);
+      return success();
+    });
+    EXPECT_TRUE(succeeded(convert(applyPartialConversion)));
+    EXPECT_EQ(outline(), result);
+  }
+}
+
 /// An earlier conversion left a cast of the argument from i32 to i64. This conversion changes the argument
 /// itself to i64, so the cast must disappear.
 TEST_F(DialectConversionTest, RemovesCastsOfEarlierConversions) {
