@@ -45,9 +45,10 @@ PYXO_EXPORT dosk::LogicalResult applyFullConversion(Operation *op, const Convers
                                                     const FrozenRewritePatternSet &patterns,
                                                     ConversionConfig config = {});
 /// Makes all illegal operations legal. Operations for which the target has no rule may stay.
-/// Reports each operation that stays illegal. The conversion then fails, but keeps all other changes. It
-/// undoes all changes if a value can't be converted to the type that a user needs, if a branch doesn't pass
-/// the operands that its successor now needs, or if a limit is reached.
+///
+/// If an operation stays illegal, the conversion reports it and fails, but keeps all other changes. It undoes
+/// all changes only if a value can't be converted to the type that a user needs, if a branch doesn't pass the
+/// operands that its successor now needs, or if a limit is reached.
 PYXO_EXPORT dosk::LogicalResult applyPartialConversion(Operation *op, const ConversionTarget &target,
                                                        const FrozenRewritePatternSet &patterns,
                                                        ConversionConfig config = {});
