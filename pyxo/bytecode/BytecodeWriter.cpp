@@ -223,6 +223,7 @@ private:
     } else {
       writeText(entry, kind);
     }
+    // `known` may be invalid now, because the record may have added references.
     return *references.find(entry.getAsOpaquePointer()) = ++count;
   }
 

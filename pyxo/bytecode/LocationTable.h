@@ -74,6 +74,7 @@ public:
   /// The position at which a search has ended. The search for a later location can continue there.
   struct Search {
     LocationRecords records;
+    /// How many locations `records` has passed. The initial value makes `getPosition` begin a new search.
     uint64_t locationsRead = UINT64_MAX;
   };
 

@@ -173,15 +173,16 @@ void Block::moveOneByOne(Operation *before, Block *source, Operation *from, Oper
 }
 
 bool Block::movesMost(const Block &source, Operation *from, Operation *to) const {
-  // Steps through both kinds of operations at the same pace. So this takes no longer than moving the fewer.
+  // For each operation that moves, `other` advances by one of the operations that don't: first those of
+  // `source`, then those of this block. So this takes no longer than moving the fewer of the two.
   unsigned surplus = 0;
-  bool isHere = false;
+  bool isInThisBlock = false;
   Operation *other = &source.front();
   for (Operation *op = from; op != to; op = op->getNextNode()) {
     if (other == from)
       other = to;
-    if (!other && !isHere) {
-      isHere = true;
+    if (!other && !isInThisBlock) {
+      isInThisBlock = true;
       other = operations.getFirst();
     }
     if (other)
@@ -214,8 +215,9 @@ void Block::splice(Operation *before, Block &source, Operation *from, Operation 
   }
   Operation *own = operations.getFirst();
   operations = std::exchange(source.operations, {});
-  Block **free = sharedBlock == &self ? &source.self : sharedBlock;
-  sharedBlock = std::exchange(source.sharedBlock, free);
+  // The blocks also exchange their pointers, except that each keeps its own `self`.
+  Block **pointerForSource = sharedBlock == &self ? &source.self : sharedBlock;
+  sharedBlock = std::exchange(source.sharedBlock, pointerForSource);
   *sharedBlock = this;
   *source.sharedBlock = &source;
 

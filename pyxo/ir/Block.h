@@ -118,7 +118,7 @@ private:
   void link(Operation *before, Operation *op);
   /// Moves operations one by one, from another block or from a chain that is in no block (`source` is null).
   void moveOneByOne(Operation *before, Block *source, Operation *from, Operation *to);
-  /// Whether `splice` would move many more operations than all others in the two blocks.
+  /// Whether the operations that `splice` moves are many more than all other operations in the two blocks.
   bool movesMost(const Block &source, Operation *from, Operation *to) const;
   /// Gives a newly linked operation an order number between the numbers of its neighbours.
   void numberOperation(Operation *op);

@@ -54,15 +54,15 @@ public:
   LogicalResult verifyRegionInvariants(Operation *) final { return success(); }
 };
 
-/// The model of a name that was used before its registration. A host may read a program first, and then run a
-/// pass that loads the dialect. Without this class, the operations would stay unregistered, so the pass would
-/// succeed and change nothing.
+/// The model of a name that was not registered when it was first used. Forwards all calls to the model of
+/// unregistered operations or, as soon as the name is registered, to the registered model.
 ///
-/// Operations and patterns already refer to this object, so it can't be replaced. Once the name is
-/// registered, the object forwards all calls to the registered model.
-class EarlyOperationName final : public OperationName::Impl {
+/// A host may read a program first, and then run a pass that loads the dialect. The operations and patterns
+/// already refer to this object, so it can't be replaced. Without this class, the operations would stay
+/// unregistered, so the pass would succeed and change nothing.
+class ForwardingOperationModel final : public OperationName::Impl {
 public:
-  EarlyOperationName(StringRef name, Dialect *dialect)
+  ForwardingOperationModel(StringRef name, Dialect *dialect)
       : Impl(name, dialect, TypeID(), detail::InterfaceMap()),
         model(std::make_unique<UnregisteredOperationModel>()) {}
 
@@ -254,7 +254,7 @@ OperationName::Impl *OperationNameRegistry::getOrInsert(StringRef name, PYXOCont
   auto found = entries.find(name);
   if (found != entries.end())
     return found->second.get();
-  auto entry = std::make_unique<EarlyOperationName>(name, dialect);
+  auto entry = std::make_unique<ForwardingOperationModel>(name, dialect);
   OperationName::Impl *impl = entry.get();
   impl->setName(identifier);
   entries.emplace(impl->getNameText(), std::move(entry));
@@ -285,7 +285,7 @@ void OperationNameRegistry::insert(std::unique_ptr<OperationName::Impl> model) {
       return;
     if (impl->isRegistered())
       dosk::report_fatal_error("two operation classes have the name '" + impl->getNameText().str() + "'");
-    static_cast<EarlyOperationName *>(impl)->registerModel(std::move(model));
+    static_cast<ForwardingOperationModel *>(impl)->registerModel(std::move(model));
   }
   registrationOrder.push_back(impl);
   registered.emplace(impl->getTypeID(), impl);

@@ -190,7 +190,7 @@ dosk::LogicalResult PassManager::run(Step &step, Operation *root) {
   Pass &pass = *step.pass;
   for (Operation *target : findTargets(step.anchors, root)) {
     if (!pass.canScheduleOn(target->getName().getStringRef()))
-      return target->emitOpError("is none that pass '" + pass.getArgument().str() + "' runs on");
+      return reportPass(pass, target, "does not run on '" + target->getName().getStringRef().str() + "'");
 
     ErrorCounter errors;
     pass.operation = target;

@@ -146,7 +146,7 @@ bool ConversionDriver::beginNextStep(Attempt &attempt) {
     const RewritePattern *pattern = attempt.candidates[attempt.nextCandidate++];
     if (!enter(pattern, attempt))
       continue;
-    Step &step = attempt.step.emplace(Step{pattern, log.size(), pattern ? ++turns : turns});
+    Step &step = attempt.step.emplace(Step{pattern, log.size(), pattern ? ++patternCount : patternCount});
     if (apply(pattern, attempt.op)) {
       step.end = log.size();
       step.products = log.getNewOrModified(step.start).takeEntries();
@@ -275,9 +275,10 @@ bool ConversionDriver::finishStep(Attempt &attempt) {
 bool ConversionDriver::undo(const Step &step) {
   leave(step.pattern);
   bool hasChanges = step.pattern && log.hasChanges(step.start);
+  // Folds and patterns that didn't match only count if other patterns were applied in the meantime.
   if (hasChanges && !config.allowPatternRollback && mode != ConversionMode::Analysis)
     stop("needs a pattern to be undone, which is not allowed");
-  else if ((hasChanges || turns != step.turn) && undone++ == mostUndone)
+  else if ((hasChanges || patternCount != step.patternNumber) && undone++ == mostUndone)
     stop("needs more than " + std::to_string(mostUndone) + " patterns to be undone");
   return undo(step.start);
 }

@@ -37,10 +37,11 @@ public:
 private:
   using Legality = ConversionTarget::Legality;
 
-  bool refuseIf(bool mustNotBe) {
-    if (mustNotBe)
+  /// If the change is forbidden, records that the current pattern must be undone. Returns `isForbidden`.
+  bool refuseIf(bool isForbidden) {
+    if (isForbidden)
       log.addRefused();
-    return mustNotBe;
+    return isForbidden;
   }
   void collect(Operation *op, std::vector<Operation *> &found) const;
   bool isNestedInLegal(Operation *op) const;
@@ -53,9 +54,12 @@ private:
   struct Step {
     /// Null for a fold.
     const RewritePattern *pattern;
-    /// `start`, `end`: the size of the log before and after the step. `turn`: the number of patterns applied
-    /// in the whole conversion up to and including `pattern`.
-    size_t start, turn, end = 0;
+    /// The size of the log before the step.
+    size_t start;
+    /// The value of `patternCount` after the step.
+    size_t patternNumber;
+    /// The size of the log after the step.
+    size_t end = 0;
     std::vector<Operation *> products = {};
     size_t nextProduct = 0;
     /// Products that are still illegal but have users. The conversion of the users may erase them.
@@ -100,9 +104,10 @@ private:
   /// The two `undo` functions undo changes, and always return false.
   bool undo(const Step &step);
   bool undo(size_t start);
-  /// Forbids a pattern until its products are legal or undone. Returns false if the pattern is forbidden.
+  /// Puts a pattern into `inProgress` until its products are legal or undone. Returns false if it is already
+  /// there, and so must not be applied.
   bool enter(const RewritePattern *pattern, const Attempt &attempt);
-  /// Allows the pattern again, after its products are legal or undone.
+  /// Must be called when the products of a pattern are legal or undone.
   void leave(const RewritePattern *pattern) {
     if (pattern && !pattern->hasBoundedRewriteRecursion())
       inProgress.pop_back();
@@ -145,7 +150,7 @@ private:
   /// The reason why the conversion ends early; empty while it goes on.
   std::string whyStopped;
   /// The number of patterns that were applied.
-  size_t turns = 0;
+  size_t patternCount = 0;
   /// How many patterns may be undone, and how many were. Without a limit, trying all combinations of patterns
   /// that fail could take forever.
   size_t mostUndone = 0, undone = 0;

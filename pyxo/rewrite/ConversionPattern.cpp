@@ -41,7 +41,7 @@ Operation *ConversionPatternRewriter::clone(Operation &op, IRMapping &mapping) {
     return driver.pendingCasts.clone(&op, mapping, saveInsertionPoint());
   PendingCasts::Change change(driver.pendingCasts);
   Operation *copy = PatternRewriter::clone(op, mapping);
-  op.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
+  op.walk([&](Operation *nested) { driver.pendingCasts.completeCopy(nested, mapping); });
   return copy;
 }
 
@@ -49,7 +49,7 @@ void ConversionPatternRewriter::cloneRegionBefore(Region &region, Region &destin
                                                   IRMapping &mapping) {
   PendingCasts::Change change(driver.pendingCasts);
   PatternRewriter::cloneRegionBefore(region, destination, before, mapping);
-  region.walk([&](Operation *nested) { driver.pendingCasts.addCopy(nested, mapping); });
+  region.walk([&](Operation *nested) { driver.pendingCasts.completeCopy(nested, mapping); });
 }
 
 void ConversionPatternRewriter::inlineBlockBefore(Block *source, Block *destination, Operation *before,

@@ -76,7 +76,9 @@ public:
       constants.push_back(op);
   }
 
-  /// Fails if a limit was reached before the end.
+  /// Always visits the operation next that was put on the worklist last, unless it waits for its producers.
+  /// When the worklist is empty, the users of an operation in `modified` are put on it. When both lists are
+  /// empty, an operation in `waiting` is visited. Fails if a limit was reached before the end.
   LogicalResult run() {
     if (config.useTopDownTraversal)
       worklist.reverse();
@@ -156,10 +158,13 @@ public:
   }
 
 private:
-  /// Whether to visit the operation only after those that define its operands. This saves time in three
-  /// cases. Bottom-up, an operation that was rewritten before could otherwise be rewritten once for each
-  /// operation before it in a chain. If it has many operands, each could cause another visit. If it has many
-  /// uses, and is replaced by its operand, which is replaced later, all these uses change twice.
+  /// Whether to visit the operation only after those that define its operands. This saves time:
+  /// - Going bottom-up, an operation at the end of a chain could be rewritten again after each rewrite in the
+  ///   chain.
+  /// - An operation with many operands could be visited again after each change of an operand.
+  /// - If an operation with many uses is replaced by its operand, and the operand is replaced later, all
+  /// these
+  ///   uses change twice.
   bool waitsForProducers(Operation *op) {
     if (op->getNumOperands() == 0)
       return false;

@@ -71,7 +71,7 @@ public:
     Block *around = call->getBlock();
     // The operations that convert the arguments, and those of the body's first block, join the block of the
     // call. If the body has no other blocks, those that convert the results join it, too.
-    for (int joined = isSingleBlock ? 3 : 2; joined != 0; --joined) {
+    for (int i = 0, joined = isSingleBlock ? 3 : 2; i < joined; ++i) {
       Block &block = copy.front();
       if (!block.empty())
         around->splice(call, block, &block.front(), nullptr);

@@ -24,7 +24,7 @@ Operation *PendingCasts::make(Location location, ValueRange inputs, TypeRange ty
 }
 
 void PendingCasts::add(Operation *cast, const CastInfo &newInfo) {
-  infos.insert(cast, newInfo).first->holders = 0;
+  infos.insert(cast, newInfo).first->holdCount = 0;
   made.push_back({cast, log.size()});
   hold(cast);
   log.addPendingCast(cast);
@@ -192,8 +192,8 @@ void PendingCasts::endTurn(size_t start) {
     Operation *cast = inUse.back();
     inUse.pop_back();
     copies.erase(cast);
-    // The cast stays if a turn that began earlier also uses it. `holders` counts these turns.
-    bool isHeld = --infos.find(cast)->holders > 0;
+    // Waits for the last entry of the cast, which may belong to a turn that began earlier.
+    bool isHeld = --infos.find(cast)->holdCount > 0;
     if (isHeld || !cast->use_empty())
       continue;
     remove(cast);
@@ -289,31 +289,36 @@ LogicalResult PendingCasts::adapt(Value value, Values &parts, const TypeConverte
   if (own && !own->converter)
     own->converter = &converter;
 
+  // If the converter asks for the old type, the pattern receives the old value or its stand-in.
   if (ValueRange(parts).getTypes() != TypeRange(types) && types.size() == 1 && types[0] == value.getType())
     parts = {value};
   // An earlier conversion may have left a cast from exactly these types.
   Values source = UnrealizedConversionCastOp::findOriginals(ValueRange(parts), TypeRange(types));
-  if (source.empty() && !types.empty()) {
-    // Reuses the last cast for this value if it has no users. Otherwise each use gets its own cast, because
-    // patterns may count uses.
-    Operation *&answer = *answers.insert(value.getAsOpaquePointer(), nullptr).first;
-    CastInfo *given = infos.find(answer);
-    // The place behind `value` is also behind all `parts`, the values that replace it.
-    InsertPoint place = getPlaceBehind(value);
-    if (!place.isSet() && point.getOperation() && value.getParentRegion())
-      place = getStart(findBlock(value.getParentRegion(), point.getOperation()));
-    if (!place.isSet())
-      place = point;
-    if (!given || !answer->use_empty() || given->converter != &converter ||
-        answer->getBlock() != place.getBlock() || !(answer->getOperands() == ValueRange(parts)) ||
-        !(answer->getResultTypes() == TypeRange(types))) {
-      answer = make(value.getLoc(), ValueRange(parts), TypeRange(types), {&converter, value.getType()});
-      insert(answer, place);
-    }
-    source.append(answer->getResults().begin(), answer->getResults().end());
-  }
+  if (source.empty() && !types.empty())
+    source = Values(provideCast(value, ValueRange(parts), TypeRange(types), converter, point)->getResults());
   parts = source;
   return success();
+}
+
+Operation *PendingCasts::provideCast(Value value, ValueRange parts, TypeRange types,
+                                     const TypeConverter &converter, InsertPoint point) {
+  // The place behind `value` is also behind all `parts`, the values that replace it.
+  InsertPoint place = getPlaceBehind(value);
+  if (!place.isSet() && point.getOperation() && value.getParentRegion())
+    place = getStart(findBlock(value.getParentRegion(), point.getOperation()));
+  if (!place.isSet())
+    place = point;
+
+  Operation *&last = *lastCasts.insert(value.getAsOpaquePointer(), nullptr).first;
+  CastInfo *info = infos.find(last);
+  bool isReusable = info && last->use_empty() && info->converter == &converter &&
+                    last->getBlock() == place.getBlock() && last->getOperands() == parts &&
+                    last->getResultTypes() == types;
+  if (!isReusable) {
+    last = make(value.getLoc(), parts, types, {&converter, value.getType()});
+    insert(last, place);
+  }
+  return last;
 }
 
 PendingCasts::Uses PendingCasts::getUses(Value value, Value replacement) const {
@@ -385,17 +390,17 @@ PendingCasts::Uses PendingCasts::replaceUsesWithIf(Value from, ValueRange to, co
         replacesAll = false;
     }
   for (OpOperand *use : chosen)
-    log.setOperand(*use, getCopy(use->get(), mapping));
+    log.setOperand(*use, getMapped(use->get(), mapping));
   return chosen;
 }
 
-Value PendingCasts::getCopy(Value value, IRMapping &mapping) {
+Value PendingCasts::getMapped(Value value, IRMapping &mapping) {
   Operation *cast = value.getDefiningOp();
   if (mapping.contains(value) || !isPendingCast(cast))
     return mapping.lookupOrDefault(value);
   Values inputs;
   for (Value input : cast->getOperands())
-    inputs.push_back(input ? getCopy(input, mapping) : input);
+    inputs.push_back(input ? getMapped(input, mapping) : input);
   hold(cast);
   if (!(ValueRange(inputs) == cast->getOperands())) {
     Operation *copy = make(cast->getLoc(), ValueRange(inputs), cast->getResultTypes(), *getInfo(cast));
@@ -419,7 +424,7 @@ Operation *PendingCasts::clone(Operation *cast, IRMapping &mapping, InsertPoint 
   Change change(*this);
   Values inputs;
   for (Value input : cast->getOperands())
-    inputs.push_back(input ? getCopy(input, mapping) : input);
+    inputs.push_back(input ? getMapped(input, mapping) : input);
   Operation *made = copy(cast, ValueRange(inputs), point);
   mapping.mapRange(cast->getResults(), made->getResults());
   return made;
@@ -431,7 +436,7 @@ Operation *PendingCasts::copy(Operation *cast, ValueRange inputs, InsertPoint po
   return copy;
 }
 
-void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
+void PendingCasts::completeCopy(Operation *original, IRMapping &mapping) {
   Operation *copy = mapping.lookupOrNull(original);
   if (!copy)
     return;
@@ -439,21 +444,21 @@ void PendingCasts::addCopy(Operation *original, IRMapping &mapping) {
   // this cast.
   for (OpOperand &operand : original->getOpOperands())
     if (operand.get() && isPendingCast(operand.get().getDefiningOp()))
-      copy->setOperand(operand.getOperandNumber(), getCopy(operand.get(), mapping));
+      copy->setOperand(operand.getOperandNumber(), getMapped(operand.get(), mapping));
   if (isPendingCast(original))
     add(copy, *getInfo(original));
 }
 
 dosk::SmallVector<Operation *, 4> PendingCasts::getMade(size_t start, size_t end) const {
   dosk::SmallVector<Operation *, 4> casts;
-  for (size_t i = made.size(); i-- > 0 && made[i].change >= start;)
-    if (made[i].change < end)
+  for (size_t i = made.size(); i-- > 0 && made[i].logEntry >= start;)
+    if (made[i].logEntry < end)
       casts.push_back(made[i].cast);
   return casts;
 }
 
 void PendingCasts::forgetUndone() {
-  for (; !made.empty() && made.back().change >= log.size(); made.pop_back())
+  for (; !made.empty() && made.back().logEntry >= log.size(); made.pop_back())
     infos.erase(made.back().cast);
 }
 

@@ -26,7 +26,8 @@ namespace pyxo::detail {
 /// The pattern for "x.add" receives %b, the input of the stand-in. While the pattern runs, there may be other
 /// pending casts:
 /// - If its converter asks for f32, the pattern receives the result of a pending cast from %b to f32.
-/// - A pending cast without results also uses %b, because patterns may ask whether a value has only one use.
+/// - %b has only one use, the stand-in, but the program uses it twice. Patterns may ask whether a value has
+///   only one use. So a pending cast without results also uses %b.
 ///
 /// After each pattern, the pending casts without users are removed. Here only the stand-in stays, for
 /// "x.print":
@@ -40,10 +41,8 @@ namespace pyxo::detail {
 ///
 /// Patterns may look up where a value is defined, insert operations there, and copy or move pending casts. So
 /// a pending cast with users stands behind its inputs and before its users. Only a pattern that moves a user
-/// can put it before the cast; ConversionCasts then gives this user its own cast.
-///
-/// A pending cast moves when an input is replaced by a value that is defined later. Few programs need this:
-/// when each pending cast was placed only once, 18 of 8.6 million random conversions failed.
+/// can put it before the cast; ConversionCasts then gives this user its own cast. If an input is replaced by
+/// a value that is defined later, the pending cast moves behind this value.
 class PendingCasts {
 public:
   struct CastInfo {
@@ -52,8 +51,9 @@ public:
     /// The type before the conversion; null for a stand-in.
     Type originalType;
     /// How often `inUse` contains the cast.
-    size_t holders = 0;
-    /// For a stand-in: the types that the converter gave for the old value. They may depend on the value.
+    size_t holdCount = 0;
+    /// For a stand-in: the types that the converter gave for the old value. Its answer for the stand-in could
+    /// differ, because converters may look at the value.
     std::optional<dosk::SmallVector<Type, 2>> types = {};
 
     bool isStandIn() const { return !originalType; }
@@ -87,7 +87,8 @@ public:
     ~Change() { casts.placeUsed(start); }
     Change(const Change &) = delete;
 
-    /// Must be called if the users of the new pending casts have moved: unlinks these casts.
+    /// Unlinks all pending casts that the change has made or used, so that they get new places. Must be
+    /// called if their users have moved.
     void unlinkAll() {
       for (size_t i = start; i < casts.inUse.size(); ++i)
         casts.remove(casts.inUse[i]);
@@ -133,7 +134,7 @@ public:
   /// Copies a pending cast. `mapping` replaces its inputs, and the inputs of the casts that define them.
   Operation *clone(Operation *cast, IRMapping &mapping, OpBuilder::InsertPoint point);
   /// Completes the copy of an operation: copies of pending casts are pending casts too.
-  void addCopy(Operation *original, IRMapping &mapping);
+  void completeCopy(Operation *original, IRMapping &mapping);
 
   // Called between patterns, or at the end of the conversion.
 
@@ -147,7 +148,8 @@ public:
 private:
   struct Made {
     Operation *cast;
-    size_t change;
+    /// The index of the entry in the log that records the creation of the cast.
+    size_t logEntry;
   };
 
   Operation *make(Location location, ValueRange inputs, TypeRange types, const CastInfo &newInfo);
@@ -155,7 +157,7 @@ private:
   /// Keeps the pending cast until the end of the turn.
   void hold(Operation *cast) {
     inUse.push_back(cast);
-    ++infos.find(cast)->holders;
+    ++infos.find(cast)->holdCount;
   }
   /// Holds the pending cast that defines the value, if any. Inserts it at `point` if it is unlinked.
   void holdDefinition(Value value, OpBuilder::InsertPoint point = {});
@@ -173,13 +175,18 @@ private:
   /// Converts `parts`, the values that replaced `value`, to the types that the converter asks for.
   dosk::LogicalResult adapt(Value value, Values &parts, const TypeConverter &converter,
                             OpBuilder::InsertPoint point);
+  /// Returns a pending cast from `parts` to `types`. Reuses the last one for this value if it has no users.
+  /// Otherwise each use gets its own cast, because patterns may count uses.
+  Operation *provideCast(Value value, ValueRange parts, TypeRange types, const TypeConverter &converter,
+                         OpBuilder::InsertPoint point);
   /// The uses of a value, except by the pending casts that compute `replacement`.
   Uses getUses(Value value, Value replacement) const;
   /// Returns the new value if there is only one, with the type of the old value; otherwise a stand-in.
   Value makeStandIn(Value old, ValueRange values, const TypeConverter *converter);
-  /// Returns the mapped value. Copies a pending cast if its inputs are mapped.
-  Value getCopy(Value value, IRMapping &mapping);
-  /// Returns the value and its copies. If a pending cast defines the value, `getCopy` may have copied this
+  /// Returns the value that replaces `value` in a copied operation. If a pending cast defines `value`, and an
+  /// input of this cast is mapped, returns the result of a copy of the cast.
+  Value getMapped(Value value, IRMapping &mapping);
+  /// Returns the value and its copies. If a pending cast defines the value, `getMapped` may have copied this
   /// cast in the current turn, and some users of the value may now use the result of a copy.
   dosk::SetVector<Value> getWithCopies(Value value) const;
   /// Follows stand-ins to the latest values. Fails after `maxValues` steps.
@@ -193,8 +200,8 @@ private:
   std::vector<Operation *> inUse;
   /// The copies that the current turns made of each pending cast.
   PointerMap<std::vector<Operation *>> copies;
-  /// The pending cast that a pattern received last for each value.
-  PointerMap<Operation *> answers;
+  /// The last result of `provideCast` for each value.
+  PointerMap<Operation *> lastCasts;
 };
 
 }  // namespace pyxo::detail
